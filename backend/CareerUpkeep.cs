@@ -34,7 +34,7 @@ public static class CareerUpkeep
     /// <summary>The longest time that a deal in the shop lasts, in days.</summary>
     private const int MaxDealDays = 7;
 
-    private static int MoodMinutes(ServerCall call, int trait) => call.Content.StatsTraits.GetValueOrDefault(trait)?.DUR ?? 60;
+    private static int GetTemporaryTraitMinutes(ServerCall call, int trait) => call.Content.StatsTraits.GetValueOrDefault(trait)?.DUR ?? 60;
 
     /// <summary>
     /// Shortens waiting times that would take years, because the computer's clock has
@@ -47,8 +47,8 @@ public static class CareerUpkeep
         headquarters.ApplicantRefreshTime = GetEarlierTime(headquarters.ApplicantRefreshTime, StaffFunctions.ApplicantRefreshMinutes);
         if (headquarters.ProjectInProgress is { } running && call.Content.Projects.Projects.Find(project => project.id == running.ProjectID) is { } project)
             running.EndTime = GetEarlierTime(running.EndTime, project.buildTimeMins);
-        foreach (var building in call.Parts.Building)
-            if (building != null) building.EndTime = GetEarlierTime(building.EndTime, call.Content.Parts.GetPartBalanceData(building.Part.partType, building.Level)?.BuildTime ?? 0);
+        foreach (var partBeingBuilt in call.Parts.Building)
+            if (partBeingBuilt != null) partBeingBuilt.EndTime = GetEarlierTime(partBeingBuilt.EndTime, call.Content.Parts.GetPartBalanceData(partBeingBuilt.Part.partType, partBeingBuilt.Level)?.BuildTime ?? 0);
         // How long a sponsor's contract runs depends on the series in which it was signed, so its length is taken from its own start and end.
         call.Sponsor.endTime = GetEarlierTime(call.Sponsor.endTime, TimeSpan.FromMilliseconds(call.Sponsor.endTime - call.Sponsor.startTime).TotalMinutes);
         if (call.Player.Has("HourlyReward"))
@@ -61,10 +61,10 @@ public static class CareerUpkeep
         foreach (var (slot, deal) in store.DealEndTimes.ToArray())
             if (deal.End > call.Now.AddDays(MaxDealDays)) store.DealEndTimes.Remove(slot);
         foreach (var temporaryTrait in call.Deck.Drivers.Select(deckDriver => call.Player.Driver(deckDriver.ItemId)).OfType<Owned<DriverCardState>>().SelectMany(driver => driver.State.TemporaryTraits))
-            temporaryTrait.ET = Math.Min(temporaryTrait.ET, call.InMinutes(MoodMinutes(call, temporaryTrait.ID)) / 1000);
+            temporaryTrait.ET = Math.Min(temporaryTrait.ET, call.MinutesFromNow(GetTemporaryTraitMinutes(call, temporaryTrait.ID)) / 1000);
         if (call.Player.OwnEngine?.Data is { Building: { } step } engine) step.EndTime = GetEarlierTime(step.EndTime, CustomEngineFunctions.GetUpgradeMinutes(call, engine, step));
 
-        long GetEarlierTime(long end, double minutes) => Math.Min(end, call.InMinutes(minutes));
+        long GetEarlierTime(long end, double minutes) => Math.Min(end, call.MinutesFromNow(minutes));
     }
 
     /// <summary>Repairs parts that the player can't replace yet. Such parts only wore out in earlier versions of the game.</summary>
@@ -106,7 +106,7 @@ public static class CareerUpkeep
     {
         if (call.Player.Driver(driver) is not { } owned) return [];
         var id = TraitIds.GetTraitIDFromDesignString($"DS{number}");
-        owned.State.TemporaryTraits = [new() { ID = id, ET = call.InMinutes(MoodMinutes(call, id)) / 1000 }];
+        owned.State.TemporaryTraits = [new() { ID = id, ET = call.MinutesFromNow(GetTemporaryTraitMinutes(call, id)) / 1000 }];
         return owned.State.TemporaryTraits;
     }
 

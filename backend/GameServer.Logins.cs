@@ -60,9 +60,9 @@ public sealed partial class GameServer
     {
         var now = Clock.UtcNow;
         var deviceHash = HashIdentity(request.DeviceId);
-        if (hasFolderAccess && request.CreateAccount && FindOwner(session, deviceHash) == null)
+        if (hasFolderAccess && request.CreateAccount && FindPlayerByIdentity(session, deviceHash) == null)
             session.Execute("INSERT INTO devices SELECT $1, id FROM players WHERE id = (SELECT value FROM meta WHERE key = 'owner')", deviceHash);
-        var player = FindOwner(session, deviceHash) is { } owner ? FindOwnRecord(session, owner, now) : null;
+        var player = FindPlayerByIdentity(session, deviceHash) is { } owner ? FindOwnRecord(session, owner, now) : null;
         if (player != null && AccountFunctions.IsDueForDeletion(player, now))
         {
             player.Delete();
@@ -104,7 +104,7 @@ public sealed partial class GameServer
         player.Save();
         // Records which player owns this folder. All other careers in the folder belong
         // to additional windows of the game, even if the owner has deleted his career.
-        if (hasFolderAccess) session.SetMeta("owner", player.Id);
+        if (hasFolderAccess) session.SetSharedValue("owner", player.Id);
 
         return new LoginReply
         {
@@ -134,23 +134,23 @@ public sealed partial class GameServer
 
     private static string Hash(string secret) => Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(secret)));
 
-    private static string? FindOwner(ISession session, string identityHash) =>
+    private static string? FindPlayerByIdentity(ISession session, string identityHash) =>
         session.Query("SELECT player FROM devices WHERE hash = $1", row => row.GetString(0), identityHash).FirstOrDefault();
 
     /// <summary>
     /// The most devices, accounts and recovery keys that can open one career. They are never
     /// deleted, and a player whose computer is wiped every night collects hundreds of them in time.
     /// </summary>
-    private const int MaxIdentities = 1000;
+    private const int MaxIdentitiesPerPlayer = 1000;
 
     private static long CountIdentities(ISession session, string player) => session.Query("SELECT count(*) FROM devices WHERE player = $1", row => row.GetInt64(0), player)[0];
 
-    private DoneReply LinkIdentity(PlayerRecord player, string identityHash, bool canMoveIdentity)
+    private EmptyReply LinkIdentity(PlayerRecord player, string identityHash, bool canMoveIdentity)
     {
-        var (session, owner) = (player.Session, FindOwner(player.Session, identityHash));
+        var (session, owner) = (player.Session, FindPlayerByIdentity(player.Session, identityHash));
         if (owner == player.Id) return new();
-        if (owner != null && !canMoveIdentity) throw new BackendException(BackendErrorCode.LinkedElsewhere, "This account already belongs to another career.");
-        if (CountIdentities(session, player.Id) >= MaxIdentities) throw new BackendException(BackendErrorCode.InvalidRequest, "This career is linked to too many devices.");
+        if (owner != null && !canMoveIdentity) throw new BackendException(BackendErrorCode.IdentityLinkedElsewhere, "This account already belongs to another career.");
+        if (CountIdentities(session, player.Id) >= MaxIdentitiesPerPlayer) throw new BackendException(BackendErrorCode.InvalidRequest, "This career is linked to too many devices.");
         session.Execute("DELETE FROM devices WHERE hash = $1", identityHash);
         session.Execute("INSERT INTO devices VALUES ($1, $2)", identityHash, player.Id);
         // This was the last device or account that could open its previous career, so that career's player
@@ -163,9 +163,9 @@ public sealed partial class GameServer
         return new();
     }
 
-    private static DoneReply UnlinkIdentity(PlayerRecord player, string identityHash)
+    private static EmptyReply UnlinkIdentity(PlayerRecord player, string identityHash)
     {
-        if (FindOwner(player.Session, identityHash) != player.Id) return new();
+        if (FindPlayerByIdentity(player.Session, identityHash) != player.Id) return new();
         if (CountIdentities(player.Session, player.Id) < 2)
             throw new BackendException(BackendErrorCode.InvalidRequest, "This is the only login for this career, so it can't be removed.");
         player.Session.Execute("DELETE FROM devices WHERE hash = $1", identityHash);
@@ -187,9 +187,9 @@ public sealed partial class GameServer
         return new() { Key = key };
     }
 
-    private FoundCareerReply FindCareer(ISession session, string? typedKey)
+    private FoundCareerReply FindCareer(ISession session, string? typedRecoveryKey)
     {
-        if (RecoveryKeys.Read(typedKey) is not { } key || FindOwner(session, HashIdentity(RecoveryKeys.GetLoginIdentity(key))) is not { } owner)
+        if (RecoveryKeys.Read(typedRecoveryKey) is not { } key || FindPlayerByIdentity(session, HashIdentity(RecoveryKeys.GetLoginIdentity(key))) is not { } owner)
             throw new BackendException(BackendErrorCode.AccountNotFound, "No career has this recovery key.");
         var foundPlayer = FindPlayer(session, owner);
         return new() { PlayerId = foundPlayer.Id, Team = foundPlayer.Name, Series = foundPlayer.CareerProgress.Series, LastPlayed = foundPlayer.LastLogin };
@@ -211,7 +211,7 @@ public sealed partial class GameServer
     {
         var oldSessions = session.Query("SELECT hash, used FROM sessions WHERE player = $1 ORDER BY used DESC", row => (Hash: row.GetString(0), Used: row.GetInt64(1)), player);
         var oldestValidTime = Calendar.ToMilliseconds(now - _options.SessionLifetime);
-        foreach (var (sessionHash, _) in oldSessions.Where((entry, i) => i >= SessionsPerPlayer - 1 || entry.Used < oldestValidTime))
+        foreach (var (sessionHash, _) in oldSessions.Where((entry, i) => i >= MaxSessionsPerPlayer - 1 || entry.Used < oldestValidTime))
             session.Execute("DELETE FROM sessions WHERE hash = $1", sessionHash);
         var ticket = Convert.ToHexString(RandomNumberGenerator.GetBytes(24));
         session.Execute("INSERT INTO sessions VALUES ($1, $2, $3)", HashTicket(ticket), player, Calendar.ToMilliseconds(now));
@@ -243,7 +243,7 @@ public sealed partial class GameServer
     /// last five minutes is checked from memory, so that the player needn't wait while races are being
     /// set up. A shared database is always asked, because another service may have ended the session.
     /// </summary>
-    public bool IsPlayer(string player, string ticket)
+    public bool IsTicketOfPlayer(string player, string ticket)
     {
         if (Storage is SqliteStorage && _ticketHolders.TryGetValue(ticket, out var ticketHolder) && (Clock.UtcNow - ticketHolder.Seen).Duration() < SessionUpdateInterval) return ticketHolder.Player == player;
         return Storage.Transaction(session =>

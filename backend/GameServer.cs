@@ -6,7 +6,7 @@ using VLTShared;
 
 namespace Backend;
 
-public sealed record BackendOptions(string Folder)
+public sealed record BackendOptions(string CareerFolder)
 {
     public GameClock Clock { get; init; } = new();
     /// <summary>The full version number that games need to connect to this server. They find it in the remote configuration.</summary>
@@ -27,7 +27,7 @@ public sealed record BackendOptions(string Folder)
     /// </summary>
     public string? BundlesFolder { get; init; }
     /// <summary>Opens the storage of all accounts; null to use the career file in the server's folder.</summary>
-    public Func<IStorage>? Storage { get; init; }
+    public Func<IStorage>? OpenStorage { get; init; }
     /// <summary>Receives the server's log messages: errors with their stack trace, but never secrets.</summary>
     public Action<string> Log { get; init; } = _ => { };
 }
@@ -38,7 +38,7 @@ public sealed record BackendOptions(string Folder)
 /// </summary>
 public sealed partial class GameServer : IDisposable
 {
-    private const int SessionsPerPlayer = 8;
+    private const int MaxSessionsPerPlayer = 8;
     private static readonly TimeSpan SessionUpdateInterval = TimeSpan.FromMinutes(5);
 
     private readonly BackendOptions _options;
@@ -75,10 +75,10 @@ public sealed partial class GameServer : IDisposable
         Shop = new(options.ContentFolder);
         Leaderboards = new(this);
         Matches = new(this, options.ContentFolder);
-        Storage = options.Storage?.Invoke() ?? new SqliteStorage(options.Folder, options.Clock, options.Log, options.ClientVersion);
+        Storage = options.OpenStorage?.Invoke() ?? new SqliteStorage(options.CareerFolder, options.Clock, options.Log, options.ClientVersion);
         try
         {
-            if (options.Storage == null) Matches.CloseAll();
+            if (options.OpenStorage == null) Matches.CloseAll();
             Storage.Transaction(session =>
             {
                 TitleData.StoreCurrentLists(session, options.Clock.UtcNow);
@@ -176,7 +176,7 @@ public sealed partial class GameServer : IDisposable
                 GetCatalogItemsRequest => new CatalogReply { Catalog = Shop.GetCatalogue() },
                 GetStoreItemsRequest store => RunOnRecord(session, player, call => new StoreReply { StoreId = store.StoreId, Store = Shop.Store(call, store.StoreId) }),
                 GetLeaderboardRequest board => Leaderboards.Top(session, board, player),
-                GetLeaderboardAroundPlayerRequest board => Leaderboards.GetAroundPlayer(session, board, player),
+                GetLeaderboardAroundPlayerRequest board => Leaderboards.GetRowsAroundPlayer(session, board, player),
                 GetPictureRequest picture => ProfilePictureStore.Get(session, picture.PlayerId),
                 LinkProfileRequest link => RunOnRecord(session, player, call => ProfilePictureStore.LinkProfile(call, link)),
                 StartEventsRequest start => UsageEventCollector.Start(session, player, start),
@@ -244,19 +244,19 @@ public sealed partial class GameServer : IDisposable
                 if (email.Email is not { Length: <= 200 } || email.Email != "" && !email.Email.Contains('@'))
                     throw new BackendException(BackendErrorCode.InvalidRequest, "This isn't an e-mail address.");
                 player.SetEmail(email.Email);
-                return new DoneReply();
+                return new EmptyReply();
             case UpdateAvatarUrlRequest avatar:
-                if (avatar.ImageUrl is not { Length: <= MaxAddressLength } || avatar.ImageUrl != ""
+                if (avatar.ImageUrl is not { Length: <= MaxImageUrlLength } || avatar.ImageUrl != ""
                     && !(Uri.TryCreate(avatar.ImageUrl, UriKind.Absolute, out var url) && url.Scheme == "https"))
                     throw new BackendException(BackendErrorCode.InvalidRequest, "This isn't the address of a picture.");
                 player.SetAvatar(avatar.ImageUrl);
-                return new DoneReply();
+                return new EmptyReply();
             default:
                 throw new BackendException(BackendErrorCode.NotSupported, $"This server doesn't support {request.GetType().Name}.");
         }
     }
 
-    private const int MaxAddressLength = 500, MaxCallIdLength = 64;
+    private const int MaxImageUrlLength = 500, MaxCallIdLength = 64;
 
     private static DataReply CreateDataReply(IReadOnlyList<string>? keys, Dictionary<string, string> data, int version) => new()
     {
@@ -280,7 +280,7 @@ public sealed partial class GameServer : IDisposable
     private static string RenamePlayer(PlayerRecord player, string name)
     {
         name = NameRules.CheckName(name);
-        if (!NameRules.IsNameFree(player.Session, name, player.Id))
+        if (!NameRules.IsNameAvailable(player.Session, name, player.Id))
             throw new BackendException(BackendErrorCode.NameTaken, "This name is already taken.");
         // Stores the old name if the player chose it himself: a new name
         // costs tokens, and if he doesn't pay, he gets the old one back.
@@ -352,16 +352,16 @@ public sealed partial class GameServer : IDisposable
     {
         if (callId is { Length: > MaxCallIdLength }) throw new BackendException(BackendErrorCode.InvalidRequest, "The call's ID is too long.");
         session.Lock(player);
-        var previousChanges = session.ChangeCount;
-        var storedReplies = callId == null ? null : session.QueryDeferred("SELECT reply FROM replies WHERE player = $1 AND call = $2", row => row.GetString(0), player, callId);
+        var previousChangeCount = session.ChangeCount;
+        var getStoredReplies = callId == null ? null : session.QueryDeferred("SELECT reply FROM replies WHERE player = $1 AND call = $2", row => row.GetString(0), player, callId);
         var call = new ServerCall(this, FindPlayerWithData(session, player));
-        if (storedReplies?.Invoke() is [var storedReply]) return readReply(storedReply);
+        if (getStoredReplies?.Invoke() is [var storedReply]) return readReply(storedReply);
 
         // The reply is serialised before the record is saved, because saving may replace objects that it refers to.
         var text = Json.Write(work(call));
         call.Player.Save();
         // Store the reply only if the call has changed something. Otherwise the call can simply be carried out again.
-        if (callId != null && session.ChangeCount > previousChanges)
+        if (callId != null && session.ChangeCount > previousChangeCount)
         {
             if (call.Random.Next(40) == 0) DeleteOldReplies(call);
             session.Execute("INSERT INTO replies VALUES ($1, $2, $3, $4)", player, callId, text, call.NowMs);

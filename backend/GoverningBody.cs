@@ -49,7 +49,7 @@ public static class GoverningBody
         return ban;
     }
 
-    private static GMAVoteOptionData[] GetBallots(GameServer server, int week) => server.TitleData.GetListForTurn<GMAVoteOptionData>(TitleData.BallotsKey, week);
+    private static GMAVoteOptionData[] GetBallots(GameServer server, int week) => server.TitleData.GetRotatingList<GMAVoteOptionData>(TitleData.BallotsKey, week);
 
     /// <summary>The two strategies between which the players vote in a week.</summary>
     public static GMAVoteOptionData GetBallot(GameServer server, int week)
@@ -93,7 +93,7 @@ public static class GoverningBody
         {
             PlayerId = row.GetString(0),
             BannedStratId = VLTShared.Json.Read<GMAPlayerData>(row.GetString(1)).GetBannedStrategy(Calendar.ToMilliseconds(Calendar.WeekStart(week + 1)))
-        }, PlayerStatistics.Bans, week).FindAll(static playerBan => playerBan.BannedStratId != "");
+        }, PlayerStatistics.StrategyBans, week).FindAll(static playerBan => playerBan.BannedStratId != "");
 
     /// <summary>
     /// Records in the player's statistics whether he has banned a strategy for this week or the next.
@@ -102,7 +102,7 @@ public static class GoverningBody
     public static void RecordPlayerBans(ServerCall call)
     {
         foreach (var week in (int[])[call.Week, call.Week + 1])
-            if (call.Player.Get<GMAPlayerData>("GMAData").GetBannedStrategy(Calendar.ToMilliseconds(Calendar.WeekStart(week + 1))) != "") call.Player.Statistics.Set(PlayerStatistics.Bans, 1, week);
+            if (call.Player.Get<GMAPlayerData>("GMAData").GetBannedStrategy(Calendar.ToMilliseconds(Calendar.WeekStart(week + 1))) != "") call.Player.Statistics.Set(PlayerStatistics.StrategyBans, 1, week);
     }
 
     /// <summary>The strategies that teams in this series may not use this week.</summary>

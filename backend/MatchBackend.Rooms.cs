@@ -9,7 +9,7 @@ public sealed class KnownFriend { public string Id = ""; public long Raced; }
 /// <summary>The backend's side of the rooms in which friends meet, and of the races that start there. These races cost and pay nothing.</summary>
 public sealed partial class MatchBackend
 {
-    public const string GroupKey = "GroupData", FriendsKey = "$friends";
+    public const string CurrentRoomKey = "GroupData", FriendsKey = "$friends";
     private const string RoomServersKey = "GroupsServerData";
     private const int MaxFriends = 200;
 
@@ -55,13 +55,13 @@ public sealed partial class MatchBackend
         // A player whose paid race is still running on another server can't enter: a race from
         // this room would replace it, and he would lose both its result and his entry fee.
         if (call.CareerProgress.Series < EventSchedule.FirstSeriesWithEvents || !RemoveFromStoppedMatch(call)) return null;
-        call.Player.Set(GroupKey, new PlayerReconnectGroupData { groupCode = code, gameVersion = server.GameVersion });
+        call.Player.Set(CurrentRoomKey, new PlayerReconnectGroupData { groupCode = code, gameVersion = server.GameVersion });
         return new LobbyPass(call.CareerProgress.Series, call.Player.Membership == VIPStatus.GoldVIP, call.Random.NextBits());
     });
 
     public void LeaveLobby(string player, string code) => server.RunAs(player, call =>
     {
-        if (GetRoomCode(call.Player) == code) call.Player.Remove(GroupKey);
+        if (GetRoomCode(call.Player) == code) call.Player.Remove(CurrentRoomKey);
     });
 
     /// <summary>
@@ -70,11 +70,11 @@ public sealed partial class MatchBackend
     /// </summary>
     public void RemoveFromOldRoom(ServerCall call)
     {
-        if (call.Player.Has(GroupKey) && call.Player.Get<PlayerReconnectGroupData>(GroupKey).gameVersion != server.GameVersion) call.Player.Remove(GroupKey);
+        if (call.Player.Has(CurrentRoomKey) && call.Player.Get<PlayerReconnectGroupData>(CurrentRoomKey).gameVersion != server.GameVersion) call.Player.Remove(CurrentRoomKey);
     }
 
     /// <summary>The code of the room that the player is in; empty when he is in none.</summary>
-    public static string GetRoomCode(PlayerRecord player) => player.Has(GroupKey) ? player.Get<PlayerReconnectGroupData>(GroupKey).groupCode : "";
+    public static string GetRoomCode(PlayerRecord player) => player.Has(CurrentRoomKey) ? player.Get<PlayerReconnectGroupData>(CurrentRoomKey).groupCode : "";
 
     // ---- Races ----
 
@@ -85,7 +85,7 @@ public sealed partial class MatchBackend
             new() { Mode = GameModes.PlayWithFriends, Championship = call.CareerProgress.Championship, Series = call.CareerProgress.Series, Seed = plan.Seed, Started = call.NowMs });
     }
 
-    private List<int> GetRainCurves(CircuitEntry circuit) => _climates.Value.ClimateData[circuit.Climate] is { canRain: true, allowableCurves.Count: > 0 } climate
+    private List<int> GetRainWeatherCurves(CircuitEntry circuit) => _climates.Value.ClimateData[circuit.Climate] is { canRain: true, allowableCurves.Count: > 0 } climate
         ? climate.allowableCurves : _climates.Value.ClimateData.First(other => other is { canRain: true, allowableCurves.Count: > 0 }).allowableCurves;
 
     /// <summary>
@@ -99,7 +99,7 @@ public sealed partial class MatchBackend
     }
 
     /// <summary>Makes players who race from the same room friends of each other.</summary>
-    private static void AddFriends(ServerCall[] players)
+    private static void RecordAsFriends(ServerCall[] players)
     {
         foreach (var call in players)
         {

@@ -19,8 +19,8 @@ public sealed class PlayerMatch
 public sealed partial class MatchBackend(GameServer server, string? contentFolder) : IMatchBackend
 {
     public const string MatchKey = "$match", LostRaceKey = "$lostRace", OpponentTeamsKey = "$teams";
-    private const string ServerPrefix = "matchserver/", InRaceKey = "PlayerInRace", VersionKey = "VersionData";
-    private const int MaxTeams = 10;
+    private const string ServerKeyPrefix = "matchserver/", PlayerInRaceKey = "PlayerInRace", VersionDataKey = "VersionData";
+    private const int MaxTeamsPerRace = 10;
 
     /// <summary>A match server that hasn't reported for this long counts as stopped, and its races as lost.</summary>
     private static readonly TimeSpan MaxServerSilence = TimeSpan.FromSeconds(15);
@@ -62,23 +62,23 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     private string StoreReport(ISession session, MatchServerReport report, bool isFirstReport)
     {
         var (servers, aliveServers, now) = FindServers(session);
-        var own = ServerPrefix + report.Instance;
+        var own = ServerKeyPrefix + report.Instance;
         // With a career file, an unchanged report isn't stored: no other process reads it, and this one keeps its own servers' reports in memory.
         if (server.Storage is SqliteStorage && servers.Find(knownServer => knownServer.Key == own).Server is { } same && same.Report == report) return same.Letters;
         foreach (var (key, knownServer) in servers.Where(knownServer => knownServer.Key != own))
             // Only one match server can run at an address, so an earlier one there is deleted. If it
             // still runs, because a host name leads to two machines, its next report adds it again.
-            if (isFirstReport && knownServer.Report.Address == report.Address || !aliveServers.Contains(knownServer) && GetSilence(knownServer, now) > CodeLettersLifetime)
+            if (isFirstReport && knownServer.Report.Address == report.Address || !aliveServers.Contains(knownServer) && GetTimeSinceLastReport(knownServer, now) > CodeLettersLifetime)
                 session.Execute("DELETE FROM meta WHERE key = $1", key);
             // If the storage was unavailable for a while, match servers that were
             // alive before count as just seen, so that they have time to report again.
-            else if (aliveServers.Contains(knownServer) && GetSilence(knownServer, now) > MaxServerSilence)
+            else if (aliveServers.Contains(knownServer) && GetTimeSinceLastReport(knownServer, now) > MaxServerSilence)
             {
                 knownServer.At = Calendar.ToMilliseconds(now);
                 session.Execute("UPDATE meta SET value = $2 WHERE key = $1", key, Json.Write(knownServer));
             }
         var letters = ChooseCodeLetters(own, servers);
-        session.SetMeta(ServerPrefix + report.Instance, Json.Write(new KnownServer { Report = report, At = Calendar.ToMilliseconds(now), Letters = letters }));
+        session.SetSharedValue(ServerKeyPrefix + report.Instance, Json.Write(new KnownServer { Report = report, At = Calendar.ToMilliseconds(now), Letters = letters }));
         return letters;
     }
 
@@ -95,7 +95,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         _ownServers.TryRemove(instance, out _);
         server.Storage.Transaction(session =>
         {
-            session.Execute("DELETE FROM meta WHERE key = $1", ServerPrefix + instance);
+            session.Execute("DELETE FROM meta WHERE key = $1", ServerKeyPrefix + instance);
             return true;
         });
     }
@@ -103,7 +103,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     private static List<(string Key, KnownServer Server)> ReadServers(ISession session) =>
         session.Query("SELECT key, value FROM meta WHERE key LIKE 'matchserver/%'", row => (row.GetString(0), Json.Read<KnownServer>(row.GetString(1))));
 
-    private static TimeSpan GetSilence(KnownServer knownServer, DateTime now) => (now - Calendar.FromMilliseconds(knownServer.At)).Duration();
+    private static TimeSpan GetTimeSinceLastReport(KnownServer knownServer, DateTime now) => (now - Calendar.FromMilliseconds(knownServer.At)).Duration();
 
     /// <summary>
     /// Finds all match servers, those that are alive, and the storage's current time. If no server at all has
@@ -114,10 +114,10 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     {
         var time = session.Time();
         var (servers, now) = (ReadServers(session), time());
-        var from = servers.Exists(knownServer => GetSilence(knownServer.Server, now) <= MaxServerSilence) ? now : Calendar.FromMilliseconds(servers.Select(knownServer => knownServer.Server.At).DefaultIfEmpty().Max());
+        var from = servers.Exists(knownServer => GetTimeSinceLastReport(knownServer.Server, now) <= MaxServerSilence) ? now : Calendar.FromMilliseconds(servers.Select(knownServer => knownServer.Server.At).DefaultIfEmpty().Max());
         return (servers, [.. servers.Select(knownServer => knownServer.Server).Where(IsAlive)], now);
 
-        bool IsAlive(KnownServer knownServer) => _ownServers.TryGetValue(knownServer.Report.Instance, out var own) ? !IsExpired(own.At) : GetSilence(knownServer, from) <= MaxServerSilence;
+        bool IsAlive(KnownServer knownServer) => _ownServers.TryGetValue(knownServer.Report.Instance, out var own) ? !IsExpired(own.At) : GetTimeSinceLastReport(knownServer, from) <= MaxServerSilence;
     }
 
     /// <summary>
@@ -141,14 +141,14 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     public Dictionary<string, string> AddMatchServer(ISession session, string player, Dictionary<string, string> data)
     {
         data = AddRoomServers(session, data);
-        if (!data.TryGetValue(VersionKey, out var text)) return data;
+        if (!data.TryGetValue(VersionDataKey, out var text)) return data;
         var playerMatch = session.Query("SELECT value FROM data WHERE player = $1 AND key = $2", row => Json.Read<PlayerMatch>(row.GetString(0)), player, MatchKey).FirstOrDefault();
         var servers = FindAliveServers(session).Where(HasSameVersion).ToArray();
         if ((Array.Find(servers, knownServer => knownServer.Instance == playerMatch?.Server) ?? ChooseServer(session, player, servers)) is not { } chosenServer) return data;
         var versions = Json.Read<Dictionary<string, VersionData?>>(text);
         foreach (var version in versions.Values)
             if (version != null) (version.ServerDns, version.ServerCertificate) = (chosenServer.Address, chosenServer.Certificate);
-        return new(data) { [VersionKey] = Json.Write(versions) };
+        return new(data) { [VersionDataKey] = Json.Write(versions) };
     }
 
     /// <summary>
@@ -167,7 +167,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
 
     // ---- Players ----
 
-    public bool IsTicketOfPlayer(string id, string ticket) => server.IsPlayer(id, ticket);
+    public bool IsTicketOfPlayer(string id, string ticket) => server.IsTicketOfPlayer(id, ticket);
 
     public MatchCriteria? GetCriteria(string player, GameModes mode) => server.RunAs(player, call => FindCriteria(call, mode));
 
@@ -221,7 +221,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             call.Player.Remove(RaceEntryFunctions.TicketKey);
             call.Player.Save();
         }
-        if (criteria.Lobby != null) AddFriends(calls);
+        if (criteria.Lobby != null) RecordAsFriends(calls);
         return plan;
     });
 
@@ -242,9 +242,9 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         var circuit = _circuits.Value.Find(race.circuit, race.layout) ?? throw new InvalidOperationException($"There is no circuit {race.circuit}.");
         var ruleset = content.Ruleset(tournament?.ruleset ?? eventData?.ruleset ?? (criteria.Mode == GameModes.Championship || series.Ruleset == 0 ? championship.Ruleset : series.Ruleset));
 
-        var bots = tournament != null ? TournamentFunctions.Field(players, championship, MaxTeams - players.Length, random) : [.. ComputerTeams.Ids(championship.ID)];
+        var bots = tournament != null ? TournamentFunctions.Field(players, championship, MaxTeamsPerRace - players.Length, random) : [.. ComputerTeams.Ids(championship.ID)];
         random.Shuffle(bots);
-        string[] ids = [.. players.Select(player => player.Player.Id), .. bots.Take(MaxTeams - players.Length)];
+        string[] ids = [.. players.Select(player => player.Player.Id), .. bots.Take(MaxTeamsPerRace - players.Length)];
         random.Shuffle(ids);
         var hiredDrivers = players.SelectMany(player => player.Deck.Drivers).Select(driver => driver.ItemId);
         // Where an event lends teams, each computer team gets a different one that no player has chosen.
@@ -304,7 +304,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// <param name="requestedWeather">0 for a wet race, 1 for a dry one; anything else leaves it to chance.</param>
     private int ChooseWeather(CircuitEntry circuit, Dice random, int? requestedWeather = null)
     {
-        if (requestedWeather == 0) return random.Pick(GetRainCurves(circuit));
+        if (requestedWeather == 0) return random.Pick(GetRainWeatherCurves(circuit));
         if (requestedWeather == 1) return -1;
         var climate = _climates.Value.ClimateData[circuit.Climate];
         return climate.canRain && climate.allowableCurves.Count > 0 && random.Chance(circuit.RainChance) ? random.Pick(climate.allowableCurves) : -1;
@@ -359,7 +359,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     {
         call.Player.Remove(MatchKey);
         call.Player.Remove(OpponentTeamsKey);
-        call.Player.Remove(InRaceKey);
+        call.Player.Remove(PlayerInRaceKey);
     }
 
     public void Store(MatchPlan match, PlayfabPlayerResults results) => SettleForEachPlayer(match, (call, own) =>
@@ -380,17 +380,17 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         if (!call.Player.Has(RaceEntryFunctions.FeeKey)) call.Player.Set(RaceEntryFunctions.FeeKey, own.Fee);
     }
 
-    public bool IsPlayerInMatch(MatchPlan match, string player) => server.RunAs(player, call => IsIn(match, call));
-    private static bool IsIn(MatchPlan match, ServerCall call) => call.Player.Has(MatchKey) && call.Player.Get<PlayerMatch>(MatchKey).Id == match.Id;
+    public bool IsPlayerInMatch(MatchPlan match, string player) => server.RunAs(player, call => IsCallerInMatch(match, call));
+    private static bool IsCallerInMatch(MatchPlan match, ServerCall call) => call.Player.Has(MatchKey) && call.Player.Get<PlayerMatch>(MatchKey).Id == match.Id;
 
     public void RemovePlayer(MatchPlan match, string player) => server.RunAs(player, call =>
     {
         // The player's game reports that he has left, too, but that may take longer.
-        if (IsIn(match, call)) new PostRaceFunctions(call).ForfeitRace();
+        if (IsCallerInMatch(match, call)) new PostRaceFunctions(call).ForfeitRace();
     });
 
     /// <returns>The match that the player has left; null if he was in none.</returns>
-    public static PlayerMatch? Leave(ServerCall call)
+    public static PlayerMatch? LeaveMatch(ServerCall call)
     {
         if (!call.Player.Has(MatchKey)) return null;
         var own = call.Player.Get<PlayerMatch>(MatchKey);
@@ -401,7 +401,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     }
 
     /// <summary>Makes the player's game return to his match when it starts.</summary>
-    private static void SetReturnToMatch(ServerCall call, GameModes mode, string? address) => call.Player.Set(InRaceKey, new PlayerInRace
+    private static void SetReturnToMatch(ServerCall call, GameModes mode, string? address) => call.Player.Set(PlayerInRaceKey, new PlayerInRace
     {
         // Any IP address tells the game that there is a race to return to.
         // The match server's real address is in the remote configuration.
@@ -414,7 +414,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     {
         if (!call.Player.Has(MatchKey))
         {
-            call.Player.Remove(InRaceKey);
+            call.Player.Remove(PlayerInRaceKey);
             return true;
         }
         var own = call.Player.Get<PlayerMatch>(MatchKey);
@@ -422,7 +422,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         {
             if (HasSameVersion(server)) SetReturnToMatch(call, own.Ticket.Mode, server.Address);
             // The player's game was updated meanwhile and can't return to that server: the computer drives on without him.
-            else call.Player.Remove(InRaceKey);
+            else call.Player.Remove(PlayerInRaceKey);
             return false;
         }
         // A tournament race in the player's own game counts as given up, otherwise he could close the

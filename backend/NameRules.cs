@@ -7,7 +7,7 @@ namespace Backend;
 /// <summary>The rules for the names of teams and engines, which other players read.</summary>
 public static class NameRules
 {
-    private static readonly string[] OffensiveParts = ["fuck", "cunt", "nigg", "faggot", "hitler", "whore", "bullshit", "shithead"];
+    private static readonly string[] OffensiveWordParts = ["fuck", "cunt", "nigg", "faggot", "hitler", "whore", "bullshit", "shithead"];
 
     /// <summary>
     /// Offensive words that are refused only as whole words, because they also occur
@@ -18,7 +18,7 @@ public static class NameRules
     /// <summary>Characters that can't be seen, although Unicode doesn't classify them as invisible.</summary>
     private const string InvisibleCharacters = "\u034F\u115F\u1160\u17B4\u17B5\u2800\u3164\uFFA0";
 
-    private const int MaxMarksPerLetter = 2;
+    private const int MaxAccentsPerLetter = 2;
 
     /// <exception cref="BackendException">The name is too short, too long or not allowed.</exception>
     public static string CheckName(string? name, int minLength = 3, int maxLength = TeamNameGenerator.MaxNameLength)
@@ -30,7 +30,7 @@ public static class NameRules
         var words = new string([.. Key(name).Select(character => char.IsLetter(character) ? character : ' ')]).Split(' ');
         if (words.Any(word => word.Any(char.IsAsciiLetter) && word.Any(IsLookAlike))) throw Bad("That name mixes two alphabets in one word.");
         var joinedWords = string.Concat(words);
-        if (OffensiveParts.Any(joinedWords.Contains) || OffensiveWords.Any(word => joinedWords == word || words.Contains(word))) throw Bad("Please choose another name.");
+        if (OffensiveWordParts.Any(joinedWords.Contains) || OffensiveWords.Any(word => joinedWords == word || words.Contains(word))) throw Bad("Please choose another name.");
         return name;
     }
 
@@ -40,7 +40,7 @@ public static class NameRules
         .Select(char.ToUpperInvariant).Select(char.ToLowerInvariant)]);
 
     /// <summary>Whether no other player has this name.</summary>
-    public static bool IsNameFree(ISession session, string name, string player) =>
+    public static bool IsNameAvailable(ISession session, string name, string player) =>
         session.Query("SELECT id FROM players WHERE name_key = $1 AND id <> $2", row => row.GetString(0), Key(name), player).Count == 0;
 
     /// <summary>
@@ -50,7 +50,7 @@ public static class NameRules
     public static string? ChooseTeamName(ISession session, string player)
     {
         var computerTeamNames = Enumerable.Range(0, TournamentTeams.Count).Select(TournamentTeams.Name).Concat(ServerLeaderboards.EventTeamNames).ToHashSet();
-        return TeamNameGenerator.GetInitialNames(player).OrderBy(computerTeamNames.Contains).FirstOrDefault(name => IsNameFree(session, name, player));
+        return TeamNameGenerator.GetInitialNames(player).OrderBy(computerTeamNames.Contains).FirstOrDefault(name => IsNameAvailable(session, name, player));
     }
 
     /// <summary>
@@ -67,12 +67,12 @@ public static class NameRules
     /// </summary>
     private static bool IsVisible(string name)
     {
-        var markCount = 0;
+        var accentCount = 0;
         foreach (var rune in name.EnumerateRunes())
         {
             var category = Rune.GetUnicodeCategory(rune);
-            markCount = category is UnicodeCategory.NonSpacingMark or UnicodeCategory.EnclosingMark ? markCount + 1 : 0;
-            if (markCount > MaxMarksPerLetter || rune.Value is '<' or '>' or >= 0xFE00 and <= 0xFE0F or >= 0xE0100 and <= 0xE01EF
+            accentCount = category is UnicodeCategory.NonSpacingMark or UnicodeCategory.EnclosingMark ? accentCount + 1 : 0;
+            if (accentCount > MaxAccentsPerLetter || rune.Value is '<' or '>' or >= 0xFE00 and <= 0xFE0F or >= 0xE0100 and <= 0xE01EF
                 || rune.IsBmp && InvisibleCharacters.Contains((char)rune.Value)
                 || category is UnicodeCategory.Control or UnicodeCategory.Format or UnicodeCategory.Surrogate or UnicodeCategory.PrivateUse
                     or UnicodeCategory.OtherNotAssigned or UnicodeCategory.LineSeparator or UnicodeCategory.ParagraphSeparator

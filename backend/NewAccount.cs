@@ -10,7 +10,7 @@ public static class NewAccount
 {
     public static readonly string[] Drivers = ["DC18", "DC40", "DC25", "DC41"], Strategies = ["MC4", "MC20"];
 
-    private const int FirstContractRaces = 14;
+    private const int FirstContractRaceCount = 14;
 
     /// <param name="isNewcomer">Whether the player starts with the tutorial; see <see cref="TutorialFunctions"/>.</param>
     public static void Fill(ServerCall call, bool isNewcomer = false)
@@ -66,15 +66,15 @@ public static class NewAccount
         var data = content.Driver(id)!;
         var card = new DriverCardState
         {
-            Version = data.Version, Patience = content.Balance.GetContractRow(data.GetOverallStat())!.BasePatience,
+            Version = data.Version, Patience = content.BalancingValues.GetContractRow(data.GetOverallStat())!.BasePatience,
             ContractRaceCount = 0,
         };
         if (contract)
         {
-            card.Contract = new() { CarQuality = GameEnums.CarQuality.Equal, Cost = 85, Length = FirstContractRaces };
+            card.Contract = new() { CarQuality = GameEnums.CarQuality.Equal, Cost = 85, Length = FirstContractRaceCount };
             // The weaker driver's contract ends three races earlier, so that the contracts
             // don't end together and the first new driver is offered the weaker one's seat.
-            card.ContractRaceCount = id == Drivers[1] ? FirstContractRaces - 3 : FirstContractRaces;
+            card.ContractRaceCount = id == Drivers[1] ? FirstContractRaceCount - 3 : FirstContractRaceCount;
         }
         return card.ToCustomData();
     }

@@ -69,9 +69,9 @@ public sealed class NewsGenerator
     private void AddLeaderboardNews()
     {
         var previousWeek = Calendar.LeaderboardWeek(_call.Now) - 1;
-        var countingTime = Calendar.LeaderboardPrizeTime(previousWeek);
+        var prizeTime = Calendar.LeaderboardPrizeTime(previousWeek);
         var winner = _call.Server.Leaderboards.Top(_call.Session, new GetLeaderboardRequest("PrizeMoney", Version: previousWeek, MaxResultsCount: 1), _call.Player.Id).Leaderboard.FirstOrDefault();
-        if (winner is { SanitiseName: false }) AddNews(NewsTopic.WeeklyWinner, countingTime, 2, "sign:trophy", [winner.DisplayName]);
+        if (winner is { SanitiseName: false }) AddNews(NewsTopic.WeeklyWinner, prizeTime, 2, "sign:trophy", [winner.DisplayName]);
     }
 
     private void AddTournamentNews()
@@ -107,7 +107,7 @@ public sealed class NewsGenerator
             || Array.Find(_call.Content.Events.EventsLocalData, eventTexts => eventTexts.eventID == eventData.id) is not { } eventTexts) return;
         // The item appears two hours after the event's end, when the weekly leaderboards have been
         // counted. If the event ended on a Monday, the item is then listed above the leaderboards' news.
-        var newsTime = Calendar.DayStart(EventSchedule.GetFirstDay(playerEventData.lastPlayedLeaderboardVersion) + eventData.durationDays).AddHours(2);
+        var newsTime = Calendar.DayStart(EventSchedule.GetFirstDayOfOccurrence(playerEventData.lastPlayedLeaderboardVersion) + eventData.durationDays).AddHours(2);
         if (_call.Now < newsTime || _call.Now >= newsTime.AddDays(1)) return;
         var place = _call.Server.Leaderboards.Position(_call.Session, EventFunctions.LeaderboardName, playerEventData.lastPlayedLeaderboardVersion, _call.Player.Id, out _);
         AddNews(NewsTopic.EventEnds, newsTime, 1, $"sign:{eventTexts.logo}", [eventTexts.eventName, $"{_call.Player.Statistics.Get(EventFunctions.LeaderboardName, playerEventData.lastPlayedLeaderboardVersion)}"], place + 1);
@@ -135,7 +135,7 @@ public sealed class NewsGenerator
         var (startTime, endTime) = (Calendar.FromMilliseconds(pass.startDateUTCMS), Calendar.FromMilliseconds(pass.endDateUTCMS));
         AddNews(NewsTopic.SeasonPassBegins, startTime.AddMinutes(2), 4, "sign:star", [pass.nameID], pass.levels);
         if (_call.Player.Has(SeasonPassFunctions.SettledPassKey) && _call.Player.Get<SeasonPassFunctions.SettledPass>(SeasonPassFunctions.SettledPassKey) is var settledPass)
-            AddNews(NewsTopic.SeasonPassRewardsPaid, settledPass.Time, 7, "sign:gift", [_call.Server.TitleData.GetPassByNumber(settledPass.Pass).nameID], settledPass.Rewards);
+            AddNews(NewsTopic.SeasonPassRewardsPaid, settledPass.Time, 7, "sign:gift", [_call.Server.TitleData.GetSeasonPassByNumber(settledPass.Pass).nameID], settledPass.Rewards);
         AddNews(NewsTopic.SeasonPassEnds, endTime.AddDays(-3), 1, "sign:star", [pass.nameID]);
     }
 }

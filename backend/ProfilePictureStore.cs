@@ -9,7 +9,7 @@ public static class ProfilePictureStore
     public const string ProfileLinkedKey = "FriendsLinked";
     private static ReadOnlySpan<byte> PngHeader => [0x89, 0x50, 0x4E, 0x47, 0x0D, 0x0A, 0x1A, 0x0A];
 
-    public static DoneReply LinkProfile(ServerCall call, LinkProfileRequest request)
+    public static EmptyReply LinkProfile(ServerCall call, LinkProfileRequest request)
     {
         var (player, session) = (call.Player, call.Session);
         session.Execute("DELETE FROM pictures WHERE player = $1", player.Id);
@@ -42,7 +42,7 @@ public static class ProfilePictureStore
     /// <summary>Whether this is a PNG picture of the right size. Games unpack it, so a small file mustn't hold a huge picture.</summary>
     private static bool IsValidPicture(string text)
     {
-        if (text.Length > ProfilePictures.MaxTextLength) return false;
+        if (text.Length > ProfilePictures.MaxBase64Length) return false;
         var bytes = new byte[text.Length];
         return Convert.TryFromBase64String(text, bytes, out var length) && length > 24 && bytes.AsSpan().StartsWith(PngHeader)
             && BinaryPrimitives.ReadInt32BigEndian(bytes.AsSpan(16)) == ProfilePictures.SideLength && BinaryPrimitives.ReadInt32BigEndian(bytes.AsSpan(20)) == ProfilePictures.SideLength;

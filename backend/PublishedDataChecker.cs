@@ -63,13 +63,13 @@ internal sealed class PublishedDataChecker(ICareerTables content)
     /// Checks the rows of a published table. Rows can be changed and added, but a missing or duplicate
     /// row is refused, because it would stop every game that needs it, sometimes only weeks later.
     /// </summary>
-    private static void CheckRows(JsonNode? own, JsonNode? published, string place)
+    private static void CheckRows(JsonNode? own, JsonNode? publishedTable, string place)
     {
-        var publishedKeys = GetRowKeys(published).ToList();
+        var publishedKeys = GetRowKeys(publishedTable).ToList();
         if (GetRowKeys(own).Except(publishedKeys).ToList() is { Count: > 0 } missingKeys) throw new JsonException($"{place} lacks {string.Join(", ", missingKeys)}, which the game needs.");
         if (publishedKeys.CountBy(key => key).FirstOrDefault(key => key.Value > 1).Key is { } duplicateKey) throw new JsonException($"{place} contains {duplicateKey} twice.");
         foreach (var (name, table) in own as JsonObject ?? [])
-            if (!Free.Contains(name)) CheckRows(table, published![name], name);
+            if (!Free.Contains(name)) CheckRows(table, publishedTable![name], name);
     }
 
     /// <summary>The keys of a table's rows: their names or IDs, or otherwise their row numbers.</summary>

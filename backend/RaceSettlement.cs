@@ -51,7 +51,7 @@ public sealed class RaceOutcome
 public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
 {
     public const string RaceOutcomeKey = "$outcome", SettledResultKey = "$settled", UnreadResultKey = "$unread",
-        ChampionshipRacesKey = "$classRaces", FinishedTrialsKey = "$trials";
+        ChampionshipRaceCountKey = "$classRaces", FinishedTrialRacesKey = "$trials";
 
     private readonly PlayerRecord _player = call.Player;
     private readonly CareerContent _content = call.Content;
@@ -93,7 +93,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
             CountRaceForSponsor();
             return SettleWithoutPrizes();
         }
-        if (race.IsTrial && !TryRecordTrial())
+        if (race.IsTrial && !TryRecordTrialRace())
         {
             AddChampionshipPoints();
             return SettleWithoutPrizes();
@@ -123,11 +123,11 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         return new() { RewardsResult = _result, TicksResult = ticksResult, DriverResults = drivers };
     }
 
-    private bool TryRecordTrial()
+    private bool TryRecordTrialRace()
     {
-        var finishedTrials = _player.Get<List<int>>(FinishedTrialsKey);
-        if (finishedTrials.Contains(race.RaceIndex)) return false;
-        finishedTrials.Add(race.RaceIndex);
+        var finishedTrialRaces = _player.Get<List<int>>(FinishedTrialRacesKey);
+        if (finishedTrialRaces.Contains(race.RaceIndex)) return false;
+        finishedTrialRaces.Add(race.RaceIndex);
         return true;
     }
 
@@ -146,7 +146,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
             {
                 ID = driver.Id, XP = driver.State!.XP, WillRenew = driver.State.Renew, Traits = driver.State.TemporaryTraits,
             })],
-            TicksResult = GetUnchangedCounts(call),
+            TicksResult = GetUnchangedRaceCounts(call),
         };
     }
 
@@ -156,8 +156,8 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     {
         var prizes = race.Mode switch
         {
-            GameModes.Championship => _content.Payment(_content.Championship(race.Championship)!.PerRacePaymentID),
-            GameModes.Exhibition => _content.Payment(_content.Series(race.Series)!.ExPerRacePayment),
+            GameModes.Championship => _content.GetPerRacePayment(_content.Championship(race.Championship)!.PerRacePaymentID),
+            GameModes.Exhibition => _content.GetPerRacePayment(_content.Series(race.Series)!.ExPerRacePayment),
             GameModes.Event => EventFunctions.GetPrizes(_content, race),
             GameModes.Tournament or GameModes.PlayWithFriends or GameModes.WMC or GameModes.NotSet => null,
         };
@@ -186,7 +186,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         else results.Add(_result.Pts);
         _result.TotalPoints = progress.ChampionshipPoints[championship.IDString] =
             progress.ChampionshipPoints.GetValueOrDefault(championship.IDString) + _result.Pts;
-        _player.Set(ChampionshipRacesKey, _player.GetNumber(ChampionshipRacesKey) + 1);
+        _player.Set(ChampionshipRaceCountKey, _player.GetNumber(ChampionshipRaceCountKey) + 1);
 
         if (_content.Series(race.Series)!.EndGame) AddRankPoints();
         // The player may have joined the next championship before this race was settled. The race then no longer promotes the team.
@@ -258,7 +258,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
             if (!race.IsTrial) ChangeMood(driver, team.GetPerformance(car) < team.GetPerformance(1 - car));
             // A driver whose team has reached its sponsor's target is willing to renew his
             // contract, unless he has risen by more than two levels since he signed it.
-            if (race.ReachedTarget && driver.State.Level - SignedLevels.GetValueOrDefault(_driverIds[car]) <= 2)
+            if (race.ReachedTarget && driver.State.Level - LevelsAtSigning.GetValueOrDefault(_driverIds[car]) <= 2)
                 driver.State.Renew = true;
 
             var currentTraits = driver.State.TemporaryTraits.ConvertAll(trait => trait.ID);
@@ -271,7 +271,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         return results;
     }
 
-    private Dictionary<string, int> SignedLevels => _player.Get<Dictionary<string, int>>(DriverFunctions.SignedLevelsKey);
+    private Dictionary<string, int> LevelsAtSigning => _player.Get<Dictionary<string, int>>(DriverFunctions.LevelsAtSigningKey);
 
     private void ChangeMood(Owned<DriverCardState> driver, bool hadWorseCar)
     {
@@ -290,11 +290,11 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     private void GiveMaterials()
     {
         if (race.Mode == GameModes.Event) return;
-        var items = _content.Balance.DevelopmentItemBalance;
+        var items = _content.BalancingValues.DevelopmentItemBalance;
         var open = items.Select(item => call.CareerProgress.IsUnlocked(_content, item.unlocksAtSeries, (int)item.unlocksAtClass)
             ? item.forcedWeight : 0).ToArray();
         var step = Math.Clamp(race.Championship, 0, 21);
-        int[] amounts = [2 + step / 7, 1 + step / 6, 1 + step / 16];
+        int[] amountsByRarity = [2 + step / 7, 1 + step / 6, 1 + step / 16];
 
         var drawCount = 4 + (race.Better <= 3 ? 1 : 0) + (race.Better == 1 ? 1 : 0) - (race.Better > 12 ? 1 : 0);
         if (race.Mode == GameModes.Exhibition) drawCount /= 2;
@@ -307,7 +307,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
 
         var team = TeamBuilder.BuildPlayerTeam(call, _player, drivers: race.Drivers);
         for (var car = 0; car < 2; car++)
-            foreach (var id in team.Cars[car].DriverTraits)
+            foreach (var id in team.Cars[car].DriverTraitIds)
                 if (_content.StatsTraits.TryGetValue(id, out var trait) && trait.B.TryGetValue("EXTRA_MAT", out var extra))
                     award.TraitDeltas.Add(new() { TraitId = id, Items = [.. Enumerable.Range(0, extra).Select(_ => DrawCommonMaterial())] });
         if (_player.Membership != VIPStatus.NotVIP)
@@ -321,7 +321,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         ShortDevItem DrawMaterial(int[] weights)
         {
             var type = call.Random.PickWeightedIndex(weights);
-            var amount = amounts[type / 3];
+            var amount = amountsByRarity[type / 3];
             call.Materials.DevItems[type] += amount;
             return new() { DevItem = type, Amount = amount };
         }
@@ -349,7 +349,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         SeasonPassFunctions.GetCurrentProgress(call).totalValue++;
         _player.Set("RaceFinished", true);
         _player.Remove(CareerUpkeep.EmergencyMoneyKey);
-        WearParts();
+        ApplyPartWear();
         _player.Set(PartsFunctions.PartImprovedKey, false);
 
         (ticksResult.headquarters, ticksResult.carParts, ticksResult.sponsor, ticksResult.seasonPass) = (call.Headquarters, call.Parts, call.Sponsor, SeasonPassFunctions.GetCurrentProgress(call));
@@ -366,7 +366,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     /// <summary>
     /// The current state of contracts, cool-downs and everything else that lasts for a number of races. Sent after a race that doesn't count.
     /// </summary>
-    public static PostRaceTicksResult GetUnchangedCounts(ServerCall call) => new()
+    public static PostRaceTicksResult GetUnchangedRaceCounts(ServerCall call) => new()
     {
         driverContracts = [.. call.Deck.Drivers.Select(deckDriver => call.Player.Driver(deckDriver.ItemId)).OfType<Owned<DriverCardState>>()
             .Select(driver => new DriverContractData { ID = driver.Item.ItemId, contract = driver.State.ContractRaceCount ?? 0 })],
@@ -397,7 +397,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     }
 
     /// <summary>Lets one part of each car wear, and stores how much the part has lost, so that the game can show it.</summary>
-    private void WearParts()
+    private void ApplyPartWear()
     {
         foreach (var car in new[] { call.Parts.CarParts.Car1, call.Parts.CarParts.Car2 })
         {

@@ -29,13 +29,13 @@ public sealed class RankCounter
     /// <param name="isExact">Whether to ignore cached counts.</param>
     public int Ahead(ISession session, string board, int version, int value, string? player = null, bool isExact = false)
     {
-        var equalPlayers = player == null ? null : session.QueryDeferred(
+        var countEqualPlayers = player == null ? null : session.QueryDeferred(
             "SELECT count(*) FROM statistics WHERE name = $1 AND version = $2 AND value = $3 AND player < $4", row => row.GetInt32(0), board, version, value, player);
-        var (cachedValue, ahead) = isExact ? (int.MaxValue, 0) : FindNearestCount(board, version, value);
-        if (cachedValue != value)
-            ahead += session.Query("SELECT count(*) FROM statistics WHERE name = $1 AND version = $2 AND value > $3 AND value <= $4", row => row.GetInt32(0), board, version, value, cachedValue)[0];
-        if (ahead >= MinCachedCount) CacheCount(board, version, value, ahead);
-        return ahead + (equalPlayers?.Invoke()[0] ?? 0);
+        var (cachedScore, ahead) = isExact ? (int.MaxValue, 0) : FindNearestCount(board, version, value);
+        if (cachedScore != value)
+            ahead += session.Query("SELECT count(*) FROM statistics WHERE name = $1 AND version = $2 AND value > $3 AND value <= $4", row => row.GetInt32(0), board, version, value, cachedScore)[0];
+        if (ahead >= MinCachedCount) AddCountToCache(board, version, value, ahead);
+        return ahead + (countEqualPlayers?.Invoke()[0] ?? 0);
     }
 
     /// <returns>The nearest score, at or above this one, for which the number of players ahead is cached, and that number. <see cref="int.MaxValue"/> and 0 if none is cached.</returns>
@@ -52,7 +52,7 @@ public sealed class RankCounter
         }
     }
 
-    private void CacheCount(string board, int version, int value, int ahead)
+    private void AddCountToCache(string board, int version, int value, int ahead)
     {
         var now = Environment.TickCount64;
         if (_countsByBoard.Count > MaxCachedBoards) _countsByBoard.Clear();

@@ -63,14 +63,14 @@ public static class RequestReader
 
     private static Field[] FindCheckedFields(Type type)
     {
-        var context = new NullabilityInfoContext();
+        var nullabilityContext = new NullabilityInfoContext();
         return
         [
             .. type.GetFields(BindingFlags.Public | BindingFlags.Instance).Where(field => !field.FieldType.IsPrimitive)
-                .Select(field => new Field(field.Name, field.GetValue, context.Create(field))),
+                .Select(field => new Field(field.Name, field.GetValue, nullabilityContext.Create(field))),
             .. type.GetProperties(BindingFlags.Public | BindingFlags.Instance)
                 .Where(property => property is { CanRead: true, CanWrite: true } && !property.PropertyType.IsPrimitive && property.GetIndexParameters().Length == 0)
-                .Select(property => new Field(property.Name, property.GetValue, context.Create(property))),
+                .Select(property => new Field(property.Name, property.GetValue, nullabilityContext.Create(property))),
         ];
     }
 }

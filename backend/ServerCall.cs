@@ -26,7 +26,7 @@ public sealed class ServerCall(GameServer server, PlayerRecord player)
     public int Number(string name) => Content.ConfigNumbers[name];
 
     public long In(TimeSpan span) => Calendar.ToMilliseconds(Now + span);
-    public long InMinutes(double minutes) => In(TimeSpan.FromMinutes(minutes));
+    public long MinutesFromNow(double minutes) => In(TimeSpan.FromMinutes(minutes));
 
     /// <summary>
     /// Whether a time in milliseconds has been reached. Fractions of a second are ignored,

@@ -52,7 +52,7 @@ public sealed class ServerLeaderboards(GameServer server)
             ? AddPlayerDetails(session, [.. Friends(session, board, version, player).Skip(start).Take(count)]) : GetRows(session, board, version, GetComputerTeams(session, board, version, player), start, count));
     }
 
-    public LeaderboardReply GetAroundPlayer(ISession session, GetLeaderboardAroundPlayerRequest request, string player)
+    public LeaderboardReply GetRowsAroundPlayer(ISession session, GetLeaderboardAroundPlayerRequest request, string player)
     {
         var (board, version) = (request.StatisticName, Version(request.StatisticName, request.Version));
         var id = request.PlayerId ?? player;
@@ -166,7 +166,7 @@ public sealed class ServerLeaderboards(GameServer server)
     /// The players at these places. The top of a long leaderboard is cached
     /// for some seconds, because everybody looks at it and it hardly changes.
     /// </summary>
-    private List<LeaderboardEntry> GetPlayers(ISession session, string board, int version, int first, int count)
+    private List<LeaderboardEntry> GetPlayerEntries(ISession session, string board, int version, int first, int count)
     {
         if (first > 0 || count > TopEntryCount || _rankCounter.All(session, board, version) < RankCounter.MinCachedCount) return AddPlayerDetails(session, Read(first, count));
         if (!_topEntries.TryGetValue((board, version), out var head) || Environment.TickCount64 - head.Made > TopEntriesLifetime.TotalMilliseconds)
@@ -185,7 +185,7 @@ public sealed class ServerLeaderboards(GameServer server)
     {
         // Each computer team can push a player down by one place at most, so players further up than this can't be in the requested rows.
         var first = Math.Max(0, start - teams.Length);
-        var players = GetPlayers(session, board, version, first, start + count - first);
+        var players = GetPlayerEntries(session, board, version, first, start + count - first);
         if (players.Count == 0 && first > 0) return [];
 
         var rows = new List<LeaderboardEntry>();
@@ -239,7 +239,7 @@ public sealed class ServerLeaderboards(GameServer server)
         var opponentResults = PlayerRecord.Find(session, player, now) is { } record ? TournamentFunctions.GetOpponentResults(record) : [];
         return Enumerable.Range(0, TournamentTeams.Count).Select(team =>
         {
-            var entry = CreateComputerTeamEntry(ComputerTeams.TournamentNameGroup, team, TournamentTeams.Points(team, tournament, now, opponentResults));
+            var entry = CreateComputerTeamEntry(ComputerTeams.TournamentTeamNameGroup, team, TournamentTeams.Points(team, tournament, now, opponentResults));
             entry.Tags = [TournamentFunctions.CreateRaceCountTag(now, TournamentTeams.CountRacesToday(team, tournament, now, opponentResults))];
             return entry;
         });
@@ -259,7 +259,7 @@ public sealed class ServerLeaderboards(GameServer server)
     /// <summary>The computer teams on an event's leaderboard, each with up to 12 races. For an event without a first day, there are none.</summary>
     private IEnumerable<LeaderboardEntry> Event(int number, DateTime now)
     {
-        var (eventData, first) = (server.TitleData.Event(now), Calendar.DayStart(EventSchedule.GetFirstDay(number)));
+        var (eventData, first) = (server.TitleData.Event(now), Calendar.DayStart(EventSchedule.GetFirstDayOfOccurrence(number)));
         if (number < MinFirstDayNumber || first > now) yield break;
         // The leaderboard may belong to another event than the current one. If a published event has replaced one of the game's
         // own events, that event's computer teams go on scoring as if it still ran. A withdrawn published event counts as over.
@@ -361,7 +361,7 @@ public sealed class ServerLeaderboards(GameServer server)
         {
             var teamRandom = new Dice("life", id);
             var (group, team) = ParseComputerTeamId(id) ?? ("", 0);
-            var tournament = group == ComputerTeams.TournamentNameGroup && team is >= 0 and < TournamentTeams.Count ? team : -1;
+            var tournament = group == ComputerTeams.TournamentTeamNameGroup && team is >= 0 and < TournamentTeams.Count ? team : -1;
             var races = teamRandom.NextBetween(80, 900);
             var drivers = call.Content.Cards.Drivers;
             return new()

@@ -101,7 +101,7 @@ public static class TeamBuilder
     private static double GetHandicap(ServerCall call, int championship)
     {
         if (championship != call.CareerProgress.Championship || championship is < 0 or > 20) return 0;
-        var races = call.Player.GetNumber(RaceSettlement.ChampionshipRacesKey);
+        var races = call.Player.GetNumber(RaceSettlement.ChampionshipRaceCountKey);
         return Math.Clamp(0.06 * (races - 1.5 * (7 + 0.6 * championship)), 0, 1);
     }
 

@@ -20,14 +20,14 @@ public sealed class TitleData : ICareerTables
     ];
 
     private readonly GameServer _server;
-    private const string BundlesKey = "AssetBundleVersions";
+    private const string BundleVersionsKey = "AssetBundleVersions";
 
     private readonly string _clientVersion, _shortVersion, _contentFolder, _bundlesFolder;
     private readonly Dictionary<string, int> _bundleVersions = [];
 
     /// <summary>Keys that the operator has published. Their data replaces what would be generated here.</summary>
     private readonly HashSet<string> _publishedKeys = [];
-    private readonly Dictionary<string, string> _textsByKey = [];
+    private readonly Dictionary<string, string> _jsonByKey = [];
     private sealed record DailyData(int Day, Dictionary<string, string> Data);
     private DailyData? _todaysData;
 
@@ -37,12 +37,12 @@ public sealed class TitleData : ICareerTables
         _clientVersion = options.ClientVersion;
         _shortVersion = GetShortVersion(options.ClientVersion);
         _contentFolder = options.ContentFolder ?? ContentFolder.Root;
-        foreach (var file in FindFiles(_contentFolder)) _textsByKey[Path.GetFileNameWithoutExtension(file)] = Read(file);
+        foreach (var file in FindFiles(_contentFolder)) _jsonByKey[Path.GetFileNameWithoutExtension(file)] = Read(file);
         foreach (var file in FindFiles(options.PublishedFolder ?? Path.Combine(_contentFolder, "published")))
         {
             var name = Path.GetFileNameWithoutExtension(file);
             var key = name.Split('_')[0];
-            if (key == BundlesKey)
+            if (key == BundleVersionsKey)
             {
                 options.Log($"{file} is no longer used, because games get the server's own bundles. Delete it, and the bundle folders next to it.");
                 continue;
@@ -56,7 +56,7 @@ public sealed class TitleData : ICareerTables
             }
             try
             {
-                _textsByKey[key] = Read(file, key);
+                _jsonByKey[key] = Read(file, key);
                 _publishedKeys.Add(key);
             }
             catch (InvalidDataException fileError)
@@ -67,9 +67,9 @@ public sealed class TitleData : ICareerTables
         }
 
         _bundlesFolder = options.BundlesFolder ?? Path.Combine(AppContext.BaseDirectory, "AssetBundles");
-        if (Path.Combine(_bundlesFolder, $"{BundlesKey}.json") is var list && File.Exists(list))
+        if (Path.Combine(_bundlesFolder, $"{BundleVersionsKey}.json") is var list && File.Exists(list))
             _bundleVersions = Json.ReadFile<AssetBundleVersionsAsset>(list).bundleVersions.ToDictionary(bundle => bundle.first, bundle => bundle.second);
-        _textsByKey[BundlesKey] = Json.Write(_bundleVersions);
+        _jsonByKey[BundleVersionsKey] = Json.Write(_bundleVersions);
 
         static IEnumerable<string> FindFiles(string folder) => Path.Combine(folder, "titledata") is var data && Directory.Exists(data)
             ? Directory.EnumerateFiles(data, "*.json") : [];
@@ -82,7 +82,7 @@ public sealed class TitleData : ICareerTables
         var text = File.ReadAllText(file);
         try
         {
-            if (publishedKey != null) new PublishedDataChecker(this).CheckData(publishedKey, text, _textsByKey.GetValueOrDefault(publishedKey));
+            if (publishedKey != null) new PublishedDataChecker(this).CheckData(publishedKey, text, _jsonByKey.GetValueOrDefault(publishedKey));
             return Json.Read<JsonNode>(text).ToJsonString(Json.Options);
         }
         catch (JsonException error)
@@ -113,11 +113,11 @@ public sealed class TitleData : ICareerTables
     {
         var day = Calendar.DayIndex(now);
         if (_todaysData is { } cachedData && cachedData.Day == day) return cachedData.Data;
-        var data = _textsByKey.ToDictionary(entry => GetStoredKey(entry.Key), entry => entry.Value);
+        var data = _jsonByKey.ToDictionary(entry => GetStoredKey(entry.Key), entry => entry.Value);
         foreach (var (key, value) in CreateCalendarData(now))
             if (!_publishedKeys.Contains(key)) data[GetStoredKey(key)] = value is string text ? text : Json.Write(value);
         // For these keys, the files contain several events, season passes or ballots. Games get only the current one.
-        (data["EventData"], data["SeasonPassData"], data[BallotsKey]) = (Json.Write(Event(now)), Json.Write(GetSeasonPass(day)), GetListForTurn(BallotsKey, Calendar.WeekIndex(now)));
+        (data["EventData"], data["SeasonPassData"], data[BallotsKey]) = (Json.Write(Event(now)), Json.Write(GetSeasonPass(day)), GetRotatingList(BallotsKey, Calendar.WeekIndex(now)));
         _todaysData = new(day, data);
         return data;
     }
@@ -136,10 +136,10 @@ public sealed class TitleData : ICareerTables
     public T Read<T>(string name) where T : class => name.Split('/') is ["titledata", var key] ? GetData<T>(key) : Json.ReadFile<T>(Path.Combine(_contentFolder, $"{name}.json"));
 
     /// <summary>The data under a key of the remote configuration. The key is given without the version at its end.</summary>
-    public T GetData<T>(string key) => Json.Read<T>(_textsByKey[key]);
+    public T GetData<T>(string key) => Json.Read<T>(_jsonByKey[key]);
 
     /// <summary>The data of a key that only the operator can publish; null if he hasn't published any.</summary>
-    public T? FindPublishedData<T>(string key) where T : class => _textsByKey.TryGetValue(key, out var text) ? Json.Read<T>(text) : null;
+    public T? FindPublishedData<T>(string key) where T : class => _jsonByKey.TryGetValue(key, out var text) ? Json.Read<T>(text) : null;
 
     /// <summary>
     /// The file of an asset bundle that a game wants to download; null if there is no such bundle. The requested
@@ -178,7 +178,7 @@ public sealed class TitleData : ICareerTables
 
         static BotsAtChampionship GetBots(int championship) => new()
         {
-            championshipID = championship, minimumSkillforBots = ComputerTeams.MinimumSkill(championship),
+            championshipID = championship, minimumSkillforBots = ComputerTeams.GetMinimumSkillLevel(championship),
             playfabIds = [.. ComputerTeams.Ids(championship)],
         };
     }
@@ -194,7 +194,7 @@ public sealed class TitleData : ICareerTables
         foreach (var championship in content.Ladder.Championships)
         {
             var series = content.Ladder.Series.Find(s => s.Championships.Contains(championship.ID))?.ID ?? 0;
-            var open = content.Balance.DevelopmentItemBalance
+            var open = content.BalancingValues.DevelopmentItemBalance
                 .Where(item => Unlocks.IsUnlocked(item.unlocksAtSeries, (int)item.unlocksAtClass, series,
                     (int)championship.Class))
                 .Select(item => (int)item.type).ToList();
@@ -259,7 +259,7 @@ public sealed class TitleData : ICareerTables
     public SeasonPassData GetSeasonPass(int day)
     {
         var number = day / SeasonPassDays;
-        var pass = new SeasonPassData { state = SeasonPassData.State.Running, data = GetPassByNumber(number) };
+        var pass = new SeasonPassData { state = SeasonPassData.State.Running, data = GetSeasonPassByNumber(number) };
         pass.data.startDateUTCMS = pass.data.announcementDateUTCMS = Calendar.ToMilliseconds(Calendar.DayStart(number * SeasonPassDays));
         pass.data.endDateUTCMS = Calendar.ToMilliseconds(Calendar.DayStart((number + 1) * SeasonPassDays));
         pass.daysUntilEnd = SeasonPassDays - day % SeasonPassDays;
@@ -270,9 +270,9 @@ public sealed class TitleData : ICareerTables
     /// The season pass with this number. After the last of the game's
     /// passes, the first one comes again, but with a new number.
     /// </summary>
-    public SeasonPassDataEntry GetPassByNumber(int number)
+    public SeasonPassDataEntry GetSeasonPassByNumber(int number)
     {
-        var passes = GetListForTurn<SeasonPassDataEntry>(SeasonPassesKey, number);
+        var passes = GetRotatingList<SeasonPassDataEntry>(SeasonPassesKey, number);
         var pass = passes[number % passes.Length];
         pass.id = number;
         return pass;
@@ -283,16 +283,16 @@ public sealed class TitleData : ICareerTables
     public const string SeasonPassesKey = "SeasonPassData", BallotsKey = "GMAVotesList";
 
     /// <summary>For each list, how many days an entry is current before the next one follows.</summary>
-    private static readonly Dictionary<string, int> DaysPerTurn = new() { [SeasonPassesKey] = SeasonPassDays, [BallotsKey] = 7 };
+    private static readonly Dictionary<string, int> DaysPerEntry = new() { [SeasonPassesKey] = SeasonPassDays, [BallotsKey] = 7 };
 
     private readonly Dictionary<string, List<ListVersion>> _listVersions = [];
 
     /// <param name="From">The number of the first season pass, or of the first week, for which this list is used.</param>
     private sealed record ListVersion(int From, string List);
 
-    private string GetListForTurn(string key, int number) => _listVersions.GetValueOrDefault(key)?.FindLast(listVersion => listVersion.From <= number)?.List ?? _textsByKey[key];
+    private string GetRotatingList(string key, int number) => _listVersions.GetValueOrDefault(key)?.FindLast(listVersion => listVersion.From <= number)?.List ?? _jsonByKey[key];
 
-    public T[] GetListForTurn<T>(string key, int number) => Json.Read<T[]>(GetListForTurn(key, number));
+    public T[] GetRotatingList<T>(string key, int number) => Json.Read<T[]>(GetRotatingList(key, number));
 
     /// <summary>
     /// Stores the current lists of season passes and ballots. If a list has changed, the new one is used only from the next season
@@ -300,15 +300,15 @@ public sealed class TitleData : ICareerTables
     /// </summary>
     public void StoreCurrentLists(ISession session, DateTime now)
     {
-        foreach (var (key, days) in DaysPerTurn)
+        foreach (var (key, days) in DaysPerEntry)
         {
-            var (next, currentList) = (Calendar.DayIndex(now) / days + 1, _textsByKey[key]);
+            var (next, currentList) = (Calendar.DayIndex(now) / days + 1, _jsonByKey[key]);
             var listVersions = _listVersions[key] = session.Query("SELECT value FROM meta WHERE key = $1", row => Json.Read<List<ListVersion>>(row.GetString(0)), key).FirstOrDefault() ?? [];
             if (listVersions.LastOrDefault()?.List == currentList) continue;
             listVersions.RemoveAll(listVersion => listVersion.From >= next);
             if (listVersions.LastOrDefault() is { } last && GetEntryNames(last.List).SequenceEqual(GetEntryNames(currentList))) listVersions[^1] = last with { List = currentList };
             else listVersions.Add(new(listVersions.Count == 0 ? 0 : next, currentList));
-            session.SetMeta(key, Json.Write(listVersions));
+            session.SetSharedValue(key, Json.Write(listVersions));
         }
     }
 

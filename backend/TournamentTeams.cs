@@ -14,7 +14,7 @@ public static class TournamentTeams
     public const int Count = 120;
     private const int RacesPerDay = 2;
 
-    public static string Name(int team) => TeamNameGenerator.Name(ComputerTeams.TournamentNameGroup, team);
+    public static string Name(int team) => TeamNameGenerator.Name(ComputerTeams.TournamentTeamNameGroup, team);
 
     /// <summary>Every fourth team races late in the day, so that a player always finds opponents.</summary>
     private const int LateTeamInterval = 4;

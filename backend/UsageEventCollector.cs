@@ -15,13 +15,13 @@ public sealed record StoredUsageEvent(DateTime At, string Type, string Session, 
 /// </summary>
 public static class UsageEventCollector
 {
-    private const int MaxBodyLength = 200_000, MaxEventsPerPackage = 20, MaxTypeLength = 50, MaxSourcesPerPlayer = 10;
+    private const int MaxBodyLength = 200_000, MaxEventsPerPackage = 20, MaxTypeLength = 50, MaxInstallationsPerPlayer = 10;
 
     public static EventsKeyReply Start(ISession session, string player, StartEventsRequest request)
     {
         if (!Guid.TryParse(request.Source, out _)) throw CreateInvalidRequestError("The installation's ID isn't valid.");
-        if (FindKey(session, player, request.Source) is { } existingKey) return new() { Key = existingKey };
-        if (session.Query("SELECT count(*) FROM event_sources WHERE player = $1", row => row.GetInt64(0), player)[0] >= MaxSourcesPerPlayer)
+        if (FindSigningKey(session, player, request.Source) is { } existingKey) return new() { Key = existingKey };
+        if (session.Query("SELECT count(*) FROM event_sources WHERE player = $1", row => row.GetInt64(0), player)[0] >= MaxInstallationsPerPlayer)
             throw CreateInvalidRequestError("This player has too many installations.");
         var key = new Guid(RandomNumberGenerator.GetBytes(16)).ToString();
         session.Execute("INSERT INTO event_sources VALUES ($1, $2, $3)", player, request.Source, key);
@@ -32,7 +32,7 @@ public static class UsageEventCollector
     /// Deletes the usage events of an installation in all careers that were played on it, because its player has withdrawn his
     /// consent. No further proof is needed that the request is his, because only his game knows the installation's secret ID.
     /// </summary>
-    public static DoneReply DeleteEvents(ISession session, ForgetEventsRequest request)
+    public static EmptyReply DeleteEvents(ISession session, ForgetEventsRequest request)
     {
         foreach (var player in session.Query("SELECT player FROM event_sources WHERE source = $1", row => row.GetString(0), request.Source))
         {
@@ -46,7 +46,7 @@ public static class UsageEventCollector
     public static EventPackageReply StorePackage(ISession session, string player, EventPackageRequest package)
     {
         if (package.Body.Length > MaxBodyLength) throw CreateInvalidRequestError("The package is too large.");
-        if (FindKey(session, player, package.Source) is not { } key || !IsSigned(package, key)) throw CreateInvalidRequestError("The package isn't signed by a known installation.");
+        if (FindSigningKey(session, player, package.Source) is not { } key || !IsSigned(package, key)) throw CreateInvalidRequestError("The package isn't signed by a known installation.");
         foreach (var entry in Read(package)) Store(session, player, package.Source, entry);
         DeleteOldEvents(session, player, package.Body.Length);
         return new() { Answer = $$"""{"content":[{"type":"user_property","name":"recorded_since","value":"{{GetFirstEventTime(session, player, package.Source):yyyy-MM-dd}}"}]}""" };
@@ -62,10 +62,10 @@ public static class UsageEventCollector
     private const int MaxTotalCharacters = 10_000_000, ExtraCharactersPerEvent = 100;
 
     /// <summary>Deletes a player's oldest events if he has too many, so that nobody can fill the disk.</summary>
-    /// <param name="addedCharacters">How many characters were just added. Adding up all events takes long, so that is done only at random: the more characters were added, the likelier.</param>
-    private static void DeleteOldEvents(ISession session, string player, int addedCharacters)
+    /// <param name="addedLength">How many characters were just added. Adding up all events takes long, so that is done only at random: the more characters were added, the likelier.</param>
+    private static void DeleteOldEvents(ISession session, string player, int addedLength)
     {
-        if (RandomNumberGenerator.GetInt32(MaxBodyLength) < addedCharacters)
+        if (RandomNumberGenerator.GetInt32(MaxBodyLength) < addedLength)
             session.Execute("DELETE FROM events WHERE player = $1 AND at <= (SELECT max(at) FROM (SELECT at, sum(length(body) + $3) OVER (ORDER BY at DESC) AS size "
                 + "FROM events WHERE player = $1) AS kept WHERE size > $2)", player, MaxTotalCharacters, ExtraCharactersPerEvent);
     }
@@ -73,9 +73,9 @@ public static class UsageEventCollector
     private const int MaxCounterLength = 2_000;
 
     /// <summary>Stores a game's report on how well the sending of events works.</summary>
-    public static DoneReply Count(ISession session, string player, EventCounterRequest counter, DateTime now)
+    public static EmptyReply Count(ISession session, string player, EventCounterRequest counter, DateTime now)
     {
-        if (counter.Body.Length > MaxCounterLength || FindKey(session, player, counter.Source) == null) throw CreateInvalidRequestError("The counter doesn't come from a known installation.");
+        if (counter.Body.Length > MaxCounterLength || FindSigningKey(session, player, counter.Source) == null) throw CreateInvalidRequestError("The counter doesn't come from a known installation.");
         string name;
         try
         {
@@ -100,14 +100,14 @@ public static class UsageEventCollector
     public static void Log(ServerCall call, string source, List<AnalyticsLog> logs)
     {
         var (session, player) = (call.Session, call.Player.Id);
-        if (FindKey(session, player, source) == null) return;
-        var (timeMs, addedCharacters) = (call.NowMs, 0);
+        if (FindSigningKey(session, player, source) == null) return;
+        var (timeMs, addedLength) = (call.NowMs, 0);
         foreach (var log in logs.Take(MaxLogsPerCall).Where(log => log.category is { Length: > 0 and < MaxTypeLength } && log.json is { Length: < 10_000 }))
         {
             Store(session, player, source, new(Calendar.FromMilliseconds(timeMs++), $"log {log.category}"[..Math.Min(MaxTypeLength, log.category.Length + 4)], "", log.json));
-            addedCharacters += log.json.Length;
+            addedLength += log.json.Length;
         }
-        DeleteOldEvents(session, player, addedCharacters);
+        DeleteOldEvents(session, player, addedLength);
     }
 
     public static List<StoredUsageEvent> All(ISession session, string player) =>
@@ -130,7 +130,7 @@ public static class UsageEventCollector
     /// The key with which an installation signs its usage events; null if the installation is unknown. Also locks the
     /// player until the transaction ends, so that his events can't be deleted while new ones are being stored.
     /// </summary>
-    private static string? FindKey(ISession session, string player, string source)
+    private static string? FindSigningKey(ISession session, string player, string source)
     {
         session.Lock(player);
         return session.Query("SELECT key FROM event_sources WHERE player = $1 AND source = $2", row => row.GetString(0), player, source).FirstOrDefault();

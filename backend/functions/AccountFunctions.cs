@@ -13,7 +13,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         var dilemma = call.Dilemmas;
         return new()
         {
-            Races = dilemma.Races, HasDilemma = dilemma.Open != null, HasRaceFees = RaceEntryFunctions.HasPaid(call),
+            Races = dilemma.Races, HasDilemma = dilemma.Open != null, HasRaceFees = RaceEntryFunctions.HasPaidFee(call),
             Fee = RaceEntryFunctions.FindPaidFee(call.Player),
             HasLostRace = call.Player.Has(MatchBackend.LostRaceKey),
             State = (int)RaceSettlement.GetResultState(call.Player),
@@ -167,13 +167,13 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         if (!call.Player.Has(PaidNameKey)) return;
         var paid = call.Player.Get<PaidName>(PaidNameKey);
         if (paid.Name == "" || paid.Name == call.Player.Name) return;
-        if (NameRules.IsNameFree(call.Session, paid.Name, call.Player.Id)) call.Player.Rename(paid.Name);
+        if (NameRules.IsNameAvailable(call.Session, paid.Name, call.Player.Id)) call.Player.Rename(paid.Name);
         else paid.Name = call.Player.Name;
     }
 
     public sealed class PaidName { public string Name = ""; public int Changes; }
 
-    private const int ReportsUntilHidden = 3;
+    private const int ReportsUntilNameIsHidden = 3;
 
     public void Player_ReportName(RequestReportPlayerName request)
     {
@@ -187,7 +187,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         if (reportedNames.Contains(name)) return;
         reportedNames.Add(name);
         other.Statistics.Add(PlayerStatistics.NameReports, 1);
-        other.Tag("SANITISE_NAME", other.Statistics[PlayerStatistics.NameReports] >= ReportsUntilHidden);
+        other.Tag("SANITISE_NAME", other.Statistics[PlayerStatistics.NameReports] >= ReportsUntilNameIsHidden);
         other.Save();
     }
 

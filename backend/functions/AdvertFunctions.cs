@@ -8,8 +8,8 @@ namespace Backend;
 /// </summary>
 public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
 {
-    private const string OpenCardKey = "$advert";
-    private const int CardSeconds = 15, SponsorCount = 12;
+    private const string OpenSponsorCardKey = "$advert";
+    private const int SponsorCardSeconds = 15, SponsorCount = 12;
 
     public sealed class HandedOutCard { public int Count; public long EndsAt = -1; }
 
@@ -22,16 +22,16 @@ public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
     public AdvertCard Advert_NextCard()
     {
         if (!GetRewardTable().advertRewards.ContainsKey($"{call.CareerProgress.Series}") && !Days(call).Exists(day => day.path == DailyLoginPathType.Ad)) return new();
-        var handedOutCard = call.Player.Get<HandedOutCard>(OpenCardKey);
+        var handedOutCard = call.Player.Get<HandedOutCard>(OpenSponsorCardKey);
         // One second less than the game waits, because the clocks of game and server differ a little.
-        handedOutCard.EndsAt = call.In(TimeSpan.FromSeconds(CardSeconds - 1));
-        return new() { sponsor = handedOutCard.Count++ % SponsorCount, seconds = CardSeconds };
+        handedOutCard.EndsAt = call.In(TimeSpan.FromSeconds(SponsorCardSeconds - 1));
+        return new() { sponsor = handedOutCard.Count++ % SponsorCount, seconds = SponsorCardSeconds };
     }
 
     /// <summary>Whether the player has watched a sponsor's card to its end. Each card counts once.</summary>
-    public static bool TryUseCard(ServerCall call)
+    public static bool TryUseSponsorCard(ServerCall call)
     {
-        var handedOutCard = call.Player.Get<HandedOutCard>(OpenCardKey);
+        var handedOutCard = call.Player.Get<HandedOutCard>(OpenSponsorCardKey);
         if (handedOutCard.EndsAt < 0 || handedOutCard.EndsAt > call.NowMs) return false;
         handedOutCard.EndsAt = -1;
         return true;
@@ -44,7 +44,7 @@ public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
         var state = call.Player.Get<PlayerAdvertRewardsData>("AdRewardData");
         if (state.nextResetTimeUTCMS > 0 && call.IsDue(state.nextResetTimeUTCMS)) (state.adIndex, state.nextResetTimeUTCMS) = (0, -1);
         var reply = new RetentionAdvertWatchResponse();
-        if (request.adIndex == state.adIndex && seriesRewards.Find(entry => entry.index == state.adIndex) is { } next && TryUseCard(call))
+        if (request.adIndex == state.adIndex && seriesRewards.Find(entry => entry.index == state.adIndex) is { } next && TryUseSponsorCard(call))
         {
             reply.claimed = true;
             reply.rewards = call.GiveRewardOrTokens(next.rewards);

@@ -10,7 +10,7 @@ public sealed class BoardFunctions(ServerCall call) : IBoardFunctions
 
     private League OwnLeague => call.Player.Get<League>("$league");
 
-    private List<int> Paid => PaidLeaderboardPeriods.GetPaidVersions(call, "PrizeMoney", call.Player.GetNumber("$seasonCollected", -1));
+    private List<int> Paid => PaidLeaderboardPeriods.GetPaidPeriods(call, "PrizeMoney", call.Player.GetNumber("$seasonCollected", -1));
     private int FindUnpaidWeek() => PaidLeaderboardPeriods.Next(call, LeagueBoardNames[(int)OwnLeague.Tier], Paid);
 
     public EndSeasonResults Season_GetResults(RequestCollectEndSeasonLeaderboardRewards request)
@@ -46,7 +46,7 @@ public sealed class BoardFunctions(ServerCall call) : IBoardFunctions
         league.Tier = (LeaderboardTier)Math.Clamp((int)league.Tier + prizes.League?.action switch { LeaderboardRewardAction.Promote => 1, LeaderboardRewardAction.Demote => -1, _ => 0 },
             (int)LeaderboardTier.Bronze, (int)LeaderboardTier.Platinum);
         // Prize money that the player has won since that week is moved to the leaderboard of his new league.
-        foreach (var laterWeek in call.Player.Statistics.GetScoredVersions("PrizeMoney").Where(version => version > week).ToArray())
+        foreach (var laterWeek in call.Player.Statistics.GetScoredPeriods("PrizeMoney").Where(version => version > week).ToArray())
         {
             call.Player.Statistics.Set(left, 0, laterWeek);
             call.Player.Statistics.Set(LeagueBoardNames[(int)league.Tier], call.Player.Statistics.Get("PrizeMoney", laterWeek), laterWeek);

@@ -30,7 +30,7 @@ public sealed class CarFunctions(ServerCall call) : ICarFunctions
     {
         var livery = Livery(request.liveryID);
         if (call.Garage.IsLiveryOwned(livery.ID)) return CreatePurchaseReply(livery.ID);
-        if (!TournamentFunctions.GetOpenStores(call).Any(store => store.liveryID == livery.ID))
+        if (!TournamentFunctions.GetOpenTournamentStores(call).Any(store => store.liveryID == livery.ID))
             throw new RefusedException("This isn't in the tournament shop at the moment.");
         call.Player.Pay(CurrencyType.TournamentTokens, livery.TournamentTokens);
         call.GiveLivery(livery.ID);

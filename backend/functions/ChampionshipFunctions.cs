@@ -37,7 +37,7 @@ public sealed class ChampionshipFunctions(ServerCall call) : IChampionshipFuncti
         progress.ChampionshipPoints[championship.IDString] = 0;
         if (!championship.IsTutorialChampionship()) reply.Interview = DilemmaFunctions.Interview(call);
         if (reply.Interview == null) progress.ChampInterview = championship.ID;
-        call.Player.Set(RaceSettlement.ChampionshipRacesKey, 0);
+        call.Player.Set(RaceSettlement.ChampionshipRaceCountKey, 0);
 
         (reply.Data, reply.CarParts) = (progress, call.Parts);
         return reply;
@@ -90,7 +90,7 @@ public static class EndGame
     /// <summary>The ID of the championship for the player's current rank points.</summary>
     public static int GetChampionshipId(ServerCall call)
     {
-        var ranks = call.Content.Balance.RankData;
+        var ranks = call.Content.BalancingValues.RankData;
         return First + (int)ranks[Math.Max(0, RankRules.FindRankIndex(ranks, call.Player.GetNumber("RankPoints")))].Group;
     }
 }

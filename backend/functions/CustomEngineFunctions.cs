@@ -64,8 +64,8 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
     {
         var engine = GetCurrentEngine(call).Data;
         var (tree, nodes) = GetTechTree(call);
-        if (engine.Building is { } building)
-            return building.Col == request.column && building.Idx == request.index
+        if (engine.Building is { } runningUpgrade)
+            return runningUpgrade.Col == request.column && runningUpgrade.Idx == request.index
                 ? CreateReply(paid: true) : throw new RefusedException("One upgrade at a time.");
         var open = CustomEngineRules.GetOpenColumnCount(tree, TournamentSchedule.At(call.Now).GlobalIndex);
         if (request.column < 0 || request.column >= open || request.index < 0
@@ -84,16 +84,16 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
         call.Player.Pay(CurrencyType.Money, node.MN ?? 0);
         call.Player.Pay(CurrencyType.Tokens, node.PT ?? 0);
         call.PayMaterials(node.DevItems);
-        engine.Building = new() { Col = request.column, Idx = request.index, Staff = staff, EndTime = call.InMinutes(node.Time) };
+        engine.Building = new() { Col = request.column, Idx = request.index, Staff = staff, EndTime = call.MinutesFromNow(node.Time) };
         return CreateReply(paid: true);
     }
 
     public CustomEngineResponse CustomEngine_Rush()
     {
-        if (GetCurrentEngine(call).Data.Building is { } building && building.EndTime > call.NowMs)
+        if (GetCurrentEngine(call).Data.Building is { } runningUpgrade && runningUpgrade.EndTime > call.NowMs)
         {
             call.Player.Pay(CurrencyType.InstantResearchTokens, 1);
-            building.EndTime = call.NowMs;
+            runningUpgrade.EndTime = call.NowMs;
         }
         return CreateReply(paid: true);
     }
@@ -101,15 +101,15 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
     public CustomEngineResponse CustomEngine_TryFinishBuild()
     {
         var engine = GetCurrentEngine(call).Data;
-        if (engine.Building is not { } building || !call.IsDue(building.EndTime)) return CreateReply();
+        if (engine.Building is not { } runningUpgrade || !call.IsDue(runningUpgrade.EndTime)) return CreateReply();
         var (tree, nodes) = GetTechTree(call);
-        var node = nodes[tree.Cols[building.Col][building.Idx].ID];
+        var node = nodes[tree.Cols[runningUpgrade.Col][runningUpgrade.Idx].ID];
         engine.Perf += node.Perf ?? 0;
         engine.Rel += node.Rel ?? 0;
         engine.FE += node.FE ?? 0;
         if (node.Mode is { } mode && !engine.Modes.Contains(mode)) engine.Modes.Add(mode);
         if (node.Trait is { } trait && !engine.Traits.Contains(trait)) engine.Traits.Add(trait);
-        engine.LastUpgrade = new() { Col = building.Col, Idx = building.Idx };
+        engine.LastUpgrade = new() { Col = runningUpgrade.Col, Idx = runningUpgrade.Idx };
         engine.Completed.Add(engine.LastUpgrade);
         engine.Building = null;
         return CreateReply();
@@ -133,7 +133,7 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
         if (request.CarId is not (0 or 1) || request.index < 0 || request.index >= engine.MaxModes
             || !engine.Modes.Contains(request.mode) || !CustomEngineRules.IsModeAllowedInSlot(request.mode, request.index))
             throw new RefusedException("This engine mode can't be used in that slot.");
-        var chosenModes = CustomEngineRules.GetCarModes(engine, request.CarId);
+        var chosenModes = CustomEngineRules.GetCarEngineModes(engine, request.CarId);
         // If the chosen mode is already in another slot, the two slots swap their modes.
         if (chosenModes.IndexOf(request.mode) is >= 0 and var other)
         {

@@ -5,10 +5,10 @@ namespace Backend;
 /// <summary>The server functions for drivers: contracts, experience and levels.</summary>
 public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
 {
-    private const int CooldownRaces = 5;
+    private const int CooldownRaceCount = 5;
 
     /// <summary>The key under which a player's record stores the level that each driver had when he signed his contract.</summary>
-    public const string SignedLevelsKey = "$signedLevels";
+    public const string LevelsAtSigningKey = "$signedLevels";
 
     private PlayfabContractResult CreateReply(Owned<DriverCardState> driver, bool? success = null) => new()
     {
@@ -108,7 +108,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         (driver.State.DealOffer, driver.State.DealPoint, driver.State.InHire) = ([], 0, false);
         driver.State.Patience = GetContractTerms(driver).BasePatience;
         if (!IsCoolingDown(driver.Item.ItemId))
-            call.Cooldowns.Add(new() { DriverID = driver.Item.ItemId, RacesRemaining = CooldownRaces });
+            call.Cooldowns.Add(new() { DriverID = driver.Item.ItemId, RacesRemaining = CooldownRaceCount });
         CareerUpkeep.KeepDriversAvailable(call);
     }
 
@@ -142,7 +142,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         driver.State.ContractRaceCount = driver.State.Contract.Length;
         (driver.State.DealOffer, driver.State.DealPoint, driver.State.InHire, driver.State.Renew) = ([], 0, false, true);
         driver.State.Patience = row.BasePatience;
-        call.Player.Get<Dictionary<string, int>>(SignedLevelsKey)[driver.Item.ItemId] = driver.State.Level;
+        call.Player.Get<Dictionary<string, int>>(LevelsAtSigningKey)[driver.Item.ItemId] = driver.State.Level;
         call.Player.Get<List<string>>("$brokenPromises").Remove(driver.Item.ItemId);
 
         // After this call, the game sends the player's new team. Until then, the stored team must already contain the new driver.
@@ -188,7 +188,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         if (IsCoolingDown(request.DriverID))
         {
             var overall = Overall(call.Driver(request.DriverID));
-            call.Player.Pay(CurrencyType.Tokens, call.Content.Balance.GetDriverLevelRow(overall)!.SkipWontSign);
+            call.Player.Pay(CurrencyType.Tokens, call.Content.BalancingValues.GetDriverLevelRow(overall)!.SkipWontSign);
             call.Cooldowns.RemoveAll(cooldown => cooldown.DriverID == request.DriverID);
         }
         return new() { PT = call.Player.Tokens, Cooldown = call.Cooldowns };
@@ -211,21 +211,21 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     }
 
     /// <summary>The ID of a tutorial step, and the number of steps before it in which a driver's level-up costs nothing.</summary>
-    private const int LevelUpTutorialStepId = 320200485, FreeTutorialSteps = 10;
+    private const int LevelUpTutorialStepId = 320200485, FreeTutorialStepCount = 10;
 
     private bool IsLevelUpFree()
     {
         if (!TutorialFunctions.IsInTutorial(call) || !call.Player.Has("CurrentTutorialStep")) return false;
         var steps = call.Server.TitleData.GetData<VersionedTutorialData>("TutorialData").Data;
         var (last, now) = (steps.FindIndex(step => step.Id == LevelUpTutorialStepId), steps.FindIndex(step => step.Id == call.Player.GetNumber("CurrentTutorialStep")));
-        return now < last && last - now <= FreeTutorialSteps;
+        return now < last && last - now <= FreeTutorialStepCount;
     }
 
     public UpgradeResponse Driver_UpgradeDriver(RequestUpgradeDriver request)
     {
         var driver = call.Driver(request.cardID);
         var overall = Overall(driver);
-        var row = call.Content.Balance.GetDriverLevelRow(overall)!;
+        var row = call.Content.BalancingValues.GetDriverLevelRow(overall)!;
         var level = driver.State.Level;
         if (level >= DriverRules.GetHighestLevel(call.Content, call.Content.Driver(driver.Item.ItemId)!)) throw new RefusedException("This driver has reached his highest level.");
         if (driver.State.XP < row.XP[level]) throw new RefusedException("This driver needs more experience first.");
@@ -260,7 +260,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         {
             // Redistributing a driver's stats is free once after an update has changed his base values.
             if (driver.State.Version >= version)
-                call.Player.Pay(CurrencyType.Tokens, call.Content.Balance.GetDriverLevelRow(Overall(driver))!.Respec);
+                call.Player.Pay(CurrencyType.Tokens, call.Content.BalancingValues.GetDriverLevelRow(Overall(driver))!.Respec);
             driver.State.Stats = [.. request.stats];
         }
         driver.State.Version = version;
@@ -302,7 +302,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
             var experience = 0;
             for (var level = 0; level < driver.State.Level; level++)
             {
-                var row = call.Content.Balance.GetDriverLevelRow(overall + level)!;
+                var row = call.Content.BalancingValues.GetDriverLevelRow(overall + level)!;
                 if (experience < row.XP[level]) (boostCount, experience) = (boostCount + 1, experience + row.XPBoost);
                 experience -= row.XP[level];
                 money += call.Bonuses.ModifyDriverUpgradeCost(row.Price[level]);

@@ -39,7 +39,7 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
     public static EventChampionshipData? FindChampionship(CareerContent content, int id) => Array.Find(content.Events.EventsChampionshipData, championship => championship.id == id);
 
     public static PerRacePayment? GetPrizes(CareerContent content, RaceOutcome race) =>
-        content.Payment(FindChampionship(content, race.Event) is { perRacePayment.Length: > 0 } own ? own.perRacePayment : content.Series(race.Series)!.ExPerRacePayment);
+        content.GetPerRacePayment(FindChampionship(content, race.Event) is { perRacePayment.Length: > 0 } own ? own.perRacePayment : content.Series(race.Series)!.ExPerRacePayment);
 
     /// <summary>Which of the event's races is run today; 0 if they don't change every day.</summary>
     public static int GetTodaysRaceIndex(GameServer server) => Running(server)?.raceRotation == EventRaceRotationType.Daily ? GetCurrentEvent(server).raceIndex : 0;
@@ -168,7 +168,7 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
         playerEventData.collectedLeaderboardVersion = playerEventData.lastPlayedLeaderboardVersion;
         if (FindChampionship(call.Content, playerEventData.lastPlayedEventID) is not { rewardStructure: EventRewardStructureType.Leaderboard } championship) return prize;
         // Check whether this event has already paid its prizes: it may have been replaced by another event, and then have come back.
-        var paid = PaidLeaderboardPeriods.GetPaidVersions(call, LeaderboardName, 0);
+        var paid = PaidLeaderboardPeriods.GetPaidPeriods(call, LeaderboardName, 0);
         if (paid.Contains(playerEventData.lastPlayedLeaderboardVersion)) return prize;
         paid.Add(playerEventData.lastPlayedLeaderboardVersion);
 

@@ -40,7 +40,7 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
 
         var row = rows[headquarters.HQLevel - 1];
         call.Player.Pay(CurrencyType.Money, row.UpgradeCost);
-        (headquarters.IsUpgrading, headquarters.UpgradeTime) = (true, call.InMinutes(row.UpgradeTime));
+        (headquarters.IsUpgrading, headquarters.UpgradeTime) = (true, call.MinutesFromNow(row.UpgradeTime));
         return CreateReply(call, builtProject: builtProject);
     }
 
@@ -82,7 +82,7 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
         {
             var profiles = RequestReader.Read<EngineerCreationData[]>(request.EngineerCreationData);
             headquarters.Applicants = [.. profiles.Take(call.Content.Engineers.GetApplicantSlotCount(call.Bonuses)).Select(profile => StaffFunctions.CreateApplicant(call, StaffFunctions.Profile(profile)))];
-            headquarters.ApplicantRefreshTime = call.InMinutes(StaffFunctions.ApplicantRefreshMinutes - 10 * call.Bonuses.GetBonus(FrontendBonuses.Type.Refresh_Engineers));
+            headquarters.ApplicantRefreshTime = call.MinutesFromNow(StaffFunctions.ApplicantRefreshMinutes - 10 * call.Bonuses.GetBonus(FrontendBonuses.Type.Refresh_Engineers));
         }
         return CreateReply(call, money: false, builtProject: builtProject);
     }
@@ -109,7 +109,7 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
         headquarters.ProjectInProgress = new()
         {
             ProjectID = project.id, StaffAllocated = staff,
-            EndTime = call.InMinutes(project.buildTimeMins)
+            EndTime = call.MinutesFromNow(project.buildTimeMins)
         };
         return CreateReply(call, builtProject: builtProject);
     }
@@ -145,7 +145,7 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
 
         if (call.Materials.LastStorePruchase[request.DevItem] != call.Day)
         {
-            var price = call.Content.Balance.DevelopmentItemBalance[request.DevItem].tokenCost * request.Amount * call.Number("MaterialPercentageDiscount") / 100;
+            var price = call.Content.BalancingValues.DevelopmentItemBalance[request.DevItem].tokenCost * request.Amount * call.Number("MaterialPercentageDiscount") / 100;
             call.Player.Pay(CurrencyType.Tokens, (int)MathF.Round(price, MidpointRounding.ToEven));
             call.Materials.DevItems[request.DevItem] += request.Amount;
             call.Materials.LastStorePruchase[request.DevItem] = call.Day;

@@ -9,7 +9,7 @@ namespace Backend;
 public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
 {
     public const string ReferrerKey = "$referrer";
-    private const string InvitationsKey = "$invitations";
+    private const string RoomInvitationsKey = "$invitations";
     private const int MaxInvitations = 20;
 
     /// <summary>An invitation to a room. It is open as long as its sender is in that room.</summary>
@@ -25,9 +25,9 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
 
     private static DateTime GetLastSeenTime(PlayerRecord player)
     {
-        var lastUsed = player.Session.Query("SELECT used FROM sessions WHERE player = $1 ORDER BY used DESC LIMIT 1", row => row.GetInt64(0), player.Id).FirstOrDefault();
+        var lastSessionUse = player.Session.Query("SELECT used FROM sessions WHERE player = $1 ORDER BY used DESC LIMIT 1", row => row.GetInt64(0), player.Id).FirstOrDefault();
         var lastLogin = player.LastLogin ?? player.Created;
-        return lastUsed > Calendar.ToMilliseconds(lastLogin) ? Calendar.FromMilliseconds(lastUsed) : lastLogin;
+        return lastSessionUse > Calendar.ToMilliseconds(lastLogin) ? Calendar.FromMilliseconds(lastSessionUse) : lastLogin;
     }
 
     /// <summary>Invites a friend into the room that the player is in.</summary>
@@ -37,7 +37,7 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
         if (!MatchBackend.GetFriends(call.Player).Exists(entry => entry.Id == request.targetPlayfabID)) throw new RefusedException("Only friends can be invited.");
         call.Session.Lock(request.targetPlayfabID);
         if (PlayerRecord.Find(call.Session, request.targetPlayfabID, call.Now) is not { } friend) return;
-        var invitations = friend.Get<List<Invitation>>(InvitationsKey);
+        var invitations = friend.Get<List<Invitation>>(RoomInvitationsKey);
         invitations.RemoveAll(entry => entry.Sender == call.Player.Id);
         invitations.Add(new() { Code = request.groupUniqueCode, Sender = call.Player.Id, Sent = call.NowMs });
         if (invitations.Count > MaxInvitations) invitations.RemoveAt(0);
@@ -47,8 +47,8 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
     /// <summary>The player's open invitations. Those whose sender has left the room are deleted.</summary>
     public List<PWFInviteData> PushNotifications_GetGroupInvitations()
     {
-        if (!call.Player.Has(InvitationsKey)) return [];
-        var (invitations, open) = (call.Player.Get<List<Invitation>>(InvitationsKey), new List<PWFInviteData>());
+        if (!call.Player.Has(RoomInvitationsKey)) return [];
+        var (invitations, open) = (call.Player.Get<List<Invitation>>(RoomInvitationsKey), new List<PWFInviteData>());
         foreach (var invitation in invitations.ToArray())
             if (PlayerRecord.Find(call.Session, invitation.Sender, call.Now) is { } sender && MatchBackend.GetRoomCode(sender) == invitation.Code)
                 open.Add(new()

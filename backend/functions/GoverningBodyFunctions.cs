@@ -25,9 +25,9 @@ public sealed class GoverningBodyFunctions(ServerCall call) : IGoverningBodyFunc
         {
             if (call.Content.Strategy(id) == null) throw new RefusedException("There is no such strategy.");
             if (call.Player.OwnEngine == null) throw new RefusedException("Only the top tier bans strategies.");
-            var submittedPicks = GoverningBody.GetPlayerBans(call.Session, call.Week + 1);
-            if (submittedPicks.Count >= GoverningBody.MaxPlayerBans && !submittedPicks.Exists(pick => pick.PlayerId == call.Player.Id)) throw new RefusedException("No more strategies can be banned for next week.");
-            call.Player.Statistics.Set(PlayerStatistics.Bans, 1, call.Week + 1);
+            var submittedBans = GoverningBody.GetPlayerBans(call.Session, call.Week + 1);
+            if (submittedBans.Count >= GoverningBody.MaxPlayerBans && !submittedBans.Exists(playerBan => playerBan.PlayerId == call.Player.Id)) throw new RefusedException("No more strategies can be banned for next week.");
+            call.Player.Statistics.Set(PlayerStatistics.StrategyBans, 1, call.Week + 1);
         }
         var record = call.Player.Get<GMAPlayerData>("GMAData");
         var end = Calendar.ToMilliseconds(Calendar.WeekStart(call.Week + 2));

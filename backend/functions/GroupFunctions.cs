@@ -8,13 +8,13 @@ namespace Backend;
 /// </summary>
 public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
 {
-    private const string MembershipKey = "$memberOf", InvitationsKey = "$groupInvitations";
+    private const string GroupMembershipKey = "$memberOf", GroupInvitationsKey = "$groupInvitations";
     private const int MaxInvitations = 20;
 
     private const string GroupKeyPrefix = "$group:";
     private static string GetGroupKey(string id) => GroupKeyPrefix + id;
 
-    public static bool IsGroupKey(string key) => key is MembershipKey or InvitationsKey || key.StartsWith(GroupKeyPrefix);
+    public static bool IsGroupKey(string key) => key is GroupMembershipKey or GroupInvitationsKey || key.StartsWith(GroupKeyPrefix);
 
     private sealed record StoredGroup(PlayerRecord FounderRecord, GroupWithRoles Data)
     {
@@ -35,12 +35,12 @@ public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
     private StoredGroup GetOwnGroup(string id) =>
         FindGroup(call, id) is { } group && group.FindMember(call.Player.Id) != null ? group : throw new RefusedException("You are not in that group.");
 
-    private static string GetGroupId(PlayerRecord player) => player.Has(MembershipKey) ? player.Get(MembershipKey, () => "") : "";
+    private static string GetGroupId(PlayerRecord player) => player.Has(GroupMembershipKey) ? player.Get(GroupMembershipKey, () => "") : "";
 
     public List<GroupWithRoles> Groups_ListMembership() => FindGroup(call, GetGroupId(call.Player)) is { } group ? [group.Data] : [];
 
-    public List<GroupInvitation> Groups_ListMembershipOpportunities() => call.Player.Has(InvitationsKey)
-        ? [.. call.Player.Get<List<string>>(InvitationsKey).Where(id => FindGroup(call, id) != null).Select(id => new GroupInvitation { GroupId = id })] : [];
+    public List<GroupInvitation> Groups_ListMembershipOpportunities() => call.Player.Has(GroupInvitationsKey)
+        ? [.. call.Player.Get<List<string>>(GroupInvitationsKey).Where(id => FindGroup(call, id) != null).Select(id => new GroupInvitation { GroupId = id })] : [];
 
     /// <summary>The group's name and founding date, for members and for players who are invited.</summary>
     public Group Groups_GetGroup(RequestGroup request)
@@ -49,7 +49,7 @@ public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
         return new() { GroupId = group.Data.GroupId, GroupName = group.Data.GroupName, Created = group.Data.Created };
     }
 
-    private bool IsInvited(string id) => call.Player.Has(InvitationsKey) && call.Player.Get<List<string>>(InvitationsKey).Contains(id);
+    private bool IsInvited(string id) => call.Player.Has(GroupInvitationsKey) && call.Player.Get<List<string>>(GroupInvitationsKey).Contains(id);
 
     public List<GroupRole> Groups_ListGroupMembers(RequestGroup request)
     {
@@ -70,7 +70,7 @@ public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
             MemberList = [new() { EntityId = call.Player.Id, RoleId = GroupWithRoles.AdminsRoleID }],
         };
         call.Player.Set(GetGroupKey(id), group);
-        call.Player.Set(MembershipKey, id);
+        call.Player.Set(GroupMembershipKey, id);
         return new() { GroupId = id, GroupName = group.GroupName, Created = group.Created };
     }
 
@@ -81,7 +81,7 @@ public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
         if (!MatchBackend.GetFriends(call.Player).Exists(knownPlayer => knownPlayer.Id == request.EntityId)) throw new RefusedException("Only friends can be invited.");
         call.Session.Lock(request.EntityId);
         if (PlayerRecord.Find(call.Session, request.EntityId, call.Now) is not { } friend) return;
-        var invitations = friend.Get<List<string>>(InvitationsKey);
+        var invitations = friend.Get<List<string>>(GroupInvitationsKey);
         invitations.Remove(request.GroupId);
         invitations.Add(request.GroupId);
         if (invitations.Count > MaxInvitations) invitations.RemoveAt(0);
@@ -93,10 +93,10 @@ public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
         if (!IsInvited(request.GroupId)) throw new RefusedException("Nobody has invited you to that group.");
         if (FindGroup(call, GetGroupId(call.Player)) != null) throw new RefusedException("You are in a group already.");
         var group = FindGroup(call, request.GroupId) ?? throw new RefusedException("This group doesn't exist any more.");
-        if (group.Data.MemberList.Count >= GroupWithRoles.MaxMembers) throw new RefusedException("That group is full.");
+        if (group.Data.MemberList.Count >= GroupWithRoles.MaxMemberCount) throw new RefusedException("That group is full.");
         group.Data.MemberList.Add(new() { EntityId = call.Player.Id, RoleId = GroupWithRoles.MembersRoleID });
-        call.Player.Get<List<string>>(InvitationsKey).Remove(request.GroupId);
-        call.Player.Set(MembershipKey, request.GroupId);
+        call.Player.Get<List<string>>(GroupInvitationsKey).Remove(request.GroupId);
+        call.Player.Set(GroupMembershipKey, request.GroupId);
         SaveGroup(group);
     }
 
@@ -119,7 +119,7 @@ public sealed class GroupFunctions(ServerCall call) : IGroupFunctions
     {
         var group = GetOwnGroup(request.GroupId);
         group.Data.MemberList.RemoveAll(member => member.EntityId == call.Player.Id);
-        call.Player.Remove(MembershipKey);
+        call.Player.Remove(GroupMembershipKey);
         if (group.Data.MemberList.Count == 0) group.FounderRecord.Remove(GetGroupKey(request.GroupId));
         else if (!group.HasAdmin) group.Data.MemberList[0].RoleId = GroupWithRoles.AdminsRoleID;
         SaveGroup(group);

@@ -36,7 +36,7 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
         var parts = call.Parts;
         if (parts.Version >= call.Number("PartsVersion")) return CreateReply();
         parts.Version = call.Number("PartsVersion");
-        foreach (var part in parts.CarParts.Car1.Concat(parts.CarParts.Car2).Concat(parts.Building.OfType<BuildingPart>().Select(building => building.Part)))
+        foreach (var part in parts.CarParts.Car1.Concat(parts.CarParts.Car2).Concat(parts.Building.OfType<BuildingPart>().Select(buildJob => buildJob.Part)))
         {
             var today = PartsRules.CreatePart(call.Content, part.partType, part.level, call.Bonuses);
             part.performance = (int)Math.Round(today.maxPerformance * (part.performance / (double)Math.Max(1, part.maxPerformance)));
@@ -61,7 +61,7 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
         call.Parts.Building[(int)type] = new()
         {
             Part = PartsRules.CreatePart(call.Content, type, level, call.Bonuses), Level = level, StaffAllocated = staff,
-            EndTime = call.InMinutes(row.BuildTime),
+            EndTime = call.MinutesFromNow(row.BuildTime),
         };
         call.Parts.Building[(int)type]!.Part.isNew = true;
         return CreateReply(money: true);
@@ -71,11 +71,11 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
     {
         AdvertRefusal.RefuseIfWatched(request.WatchAd);
         var type = Type(request.PartId);
-        var building = call.Parts.Building[(int)type] ?? throw new RefusedException("Nothing is being built there.");
-        if (building.EndTime > call.NowMs)
+        var buildJob = call.Parts.Building[(int)type] ?? throw new RefusedException("Nothing is being built there.");
+        if (buildJob.EndTime > call.NowMs)
         {
-            call.Player.Pay(CurrencyType.Tokens, call.Content.Parts.GetPartBalanceData(type, building.Level)!.RushCost);
-            building.EndTime = RushRules.GetShortenedEndTime(building.EndTime, call.NowMs);
+            call.Player.Pay(CurrencyType.Tokens, call.Content.Parts.GetPartBalanceData(type, buildJob.Level)!.RushCost);
+            buildJob.EndTime = RushRules.GetShortenedEndTime(buildJob.EndTime, call.NowMs);
         }
         return CreateReply(tokens: true);
     }
@@ -102,11 +102,11 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
     private Part TakeFinishedPart(Part requestedPart)
     {
         var type = Type((int)requestedPart.PT);
-        var building = call.Parts.Building[(int)type];
-        if (building == null || !call.IsDue(building.EndTime)) throw new RefusedException("This part isn't finished yet.");
+        var buildJob = call.Parts.Building[(int)type];
+        if (buildJob == null || !call.IsDue(buildJob.EndTime)) throw new RefusedException("This part isn't finished yet.");
         call.Parts.Building[(int)type] = null;
         call.Player.Statistics.Add("PartsBuilt", 1);
-        return building.Part;
+        return buildJob.Part;
     }
 
     public PlayfabPartsResult Parts_FitPart(RequestFitPart request)

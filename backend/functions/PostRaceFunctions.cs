@@ -108,7 +108,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
 
     public List<PostRaceDriverResult> PostRace_ProcessDrivers() => RaceSettlement.SettleLastRace(call).DriverResults;
 
-    public TicksAndParts PostRace_DoPostRaceTicks()
+    public PostRaceTicksReply PostRace_DoPostRaceTicks()
     {
         var ticks = RaceSettlement.SettleLastRace(call).TicksResult;
         return new()
@@ -130,14 +130,14 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
     /// Gives up the player's race. The entry fee isn't refunded. If the race
     /// still counts as driven, contracts and cool-downs get one race shorter.
     /// </summary>
-    public PostRaceTicksResult PostRace_ForfeitRace() => (RaceEntryFunctions.IsFromEarlierRace(call) ? null : ForfeitRace()) ?? RaceSettlement.GetUnchangedCounts(call);
+    public PostRaceTicksResult PostRace_ForfeitRace() => (RaceEntryFunctions.IsFromEarlierRace(call) ? null : ForfeitRace()) ?? RaceSettlement.GetUnchangedRaceCounts(call);
 
     /// <returns>The changes of contracts and cool-downs; null if the race didn't count.</returns>
     public PostRaceTicksResult? ForfeitRace()
     {
         PaidFee fee;
         RaceTicket ticket;
-        if (MatchBackend.Leave(call) is { } match) (fee, ticket) = (match.Fee, match.Ticket);
+        if (MatchBackend.LeaveMatch(call) is { } match) (fee, ticket) = (match.Fee, match.Ticket);
         else
         {
             (fee, ticket) = (call.Player.Get<PaidFee>(RaceEntryFunctions.FeeKey), call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey));

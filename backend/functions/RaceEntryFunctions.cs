@@ -92,13 +92,13 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     public static bool IsFromEarlierRace(ServerCall call) => call.Race is { } race && FindPaidFee(call.Player)?.Number is { } paid && paid != race;
 
     /// <summary>Whether the player has paid for a race. Races of friends cost nothing, so their empty fee doesn't count.</summary>
-    public static bool HasPaid(ServerCall call) => call.Player.Has(FeeKey) && call.Player.Get<PaidFee>(FeeKey).Mode != GameModes.PlayWithFriends;
+    public static bool HasPaidFee(ServerCall call) => call.Player.Has(FeeKey) && call.Player.Get<PaidFee>(FeeKey).Mode != GameModes.PlayWithFriends;
 
     /// <summary>
     /// Whether the player has paid for this kind of race. The fee for another kind doesn't
     /// count. Otherwise he could enter an expensive race after paying for a cheap one.
     /// </summary>
-    public static bool HasPaid(ServerCall call, GameModes mode) => call.Player.Has(FeeKey) && call.Player.Get<PaidFee>(FeeKey).Mode == mode;
+    public static bool HasPaidFee(ServerCall call, GameModes mode) => call.Player.Has(FeeKey) && call.Player.Get<PaidFee>(FeeKey).Mode == mode;
 
     /// <summary>
     /// Whether the player has paid for this kind of race and set off for it. Before he sets off,
@@ -106,12 +106,12 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     /// event has begun, because that event may have another fee and lend other teams or none.
     /// </summary>
     public static bool CanRace(ServerCall call, GameModes mode) =>
-        HasPaid(call, mode) && (call.Player.Get<PaidFee>(FeeKey).Event is not { } paid || paid == EventFunctions.GetCurrentEventAndNumber(call.Server).Number)
+        HasPaidFee(call, mode) && (call.Player.Get<PaidFee>(FeeKey).Event is not { } paid || paid == EventFunctions.GetCurrentEventAndNumber(call.Server).Number)
         && call.Player.Get<RaceTicket>(TicketKey) is { Seed: not 0 } ticket && ticket.Mode == mode;
 
     public static void CheckFeePaid(ServerCall call, GameModes mode)
     {
-        if (!HasPaid(call, mode)) throw new RefusedException("The entry fee hasn't been paid.");
+        if (!HasPaidFee(call, mode)) throw new RefusedException("The entry fee hasn't been paid.");
     }
 
     /// <summary>

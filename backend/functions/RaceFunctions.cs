@@ -6,11 +6,11 @@ namespace Backend;
 /// <summary>The server functions that prepare a race: the teams, their qualifying powers and stats, and the grid.</summary>
 public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
 {
-    private const int MaxTeams = 10;
+    private const int MaxTeamsPerRace = 10;
 
     private static void CheckTeamCount(int count)
     {
-        if (count is < 1 or > MaxTeams) throw new RefusedException($"A race needs between 1 and {MaxTeams} teams.");
+        if (count is < 1 or > MaxTeamsPerRace) throw new RefusedException($"A race needs between 1 and {MaxTeamsPerRace} teams.");
     }
 
     /// <summary>

@@ -37,18 +37,18 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
 
     public sealed class DailyLogin { public int Index, AdIndex, LastDay = int.MinValue; public long LastTime = -1; }
 
-    private const int CalendarDays = 7;
+    private const int LoginCalendarDays = 7;
 
-    private DailyLogin GetCalendar()
+    private DailyLogin GetLoginCalendar()
     {
         var calendar = call.Player.Get<DailyLogin>("$dailyLogin");
         // If the clock has been set back, the last claim may be in the future. It then counts as today's,
         // otherwise the calendar would be locked. A claim from tomorrow is left as it is, so that nobody can
         // set the clock back at midnight and claim a day twice. After the last day, the calendar starts over.
         if (calendar.LastDay > call.Day + 1) calendar.LastDay = call.Day;
-        for (var skippedDays = 0; skippedDays <= CalendarDays && calendar.LastDay < call.Day; skippedDays++)
+        for (var skippedDays = 0; skippedDays <= LoginCalendarDays && calendar.LastDay < call.Day; skippedDays++)
         {
-            if (calendar.Index >= CalendarDays) calendar.Index = calendar.AdIndex = 0;
+            if (calendar.Index >= LoginCalendarDays) calendar.Index = calendar.AdIndex = 0;
             // Days without a reward are skipped.
             if (FindDailyReward(calendar.Index, DailyLoginPathType.Free) != null) break;
             calendar.Index++;
@@ -61,7 +61,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
 
     public DailyLoginCheckStatusResult DailyLogin_CheckStatus()
     {
-        var calendar = GetCalendar();
+        var calendar = GetLoginCalendar();
         var claimed = calendar.LastDay >= call.Day;
         return new()
         {
@@ -73,7 +73,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
 
     public DailyLoginDataClaimResult DailyLogin_Claim(DailyLoginDataClaimRequest request)
     {
-        var calendar = GetCalendar();
+        var calendar = GetLoginCalendar();
         var reply = new DailyLoginDataClaimResult
         {
             claimDayIndex = request.dayIndex, claimPath = request.path,
@@ -88,7 +88,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
         }
         // The second reward of a day. The player gets it for watching a sponsor's card.
         else if (request.path == DailyLoginPathType.Ad && request.dayIndex == calendar.AdIndex && calendar.AdIndex <= DailyLogin_CheckStatus().currentDailyIndex
-            && FindDailyReward(calendar.AdIndex, request.path) is { } adReward && AdvertFunctions.TryUseCard(call))
+            && FindDailyReward(calendar.AdIndex, request.path) is { } adReward && AdvertFunctions.TryUseSponsorCard(call))
         {
             reply.reward = call.GiveRewardOrTokens(adReward);
             reply.claimed = true;
@@ -101,7 +101,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
     public DailyLoginCheckStatusResult Debug_DailyLogin_NextDay()
     {
         if (!call.Server.Development) throw new RefusedException("This only works on a test server.");
-        GetCalendar().LastDay--;
+        GetLoginCalendar().LastDay--;
         return DailyLogin_CheckStatus();
     }
 
@@ -159,13 +159,13 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
     /// </summary>
     public static ItemInstance GiveMembership(ServerCall call, string id, string itemClass, DateTime? expiryTime)
     {
-        var isTodayPaid = FindMembership(call) is { } own && GetPaidDays(call).Contains(MembershipRules.DaysLeft(own.Expiration, call.Now));
+        var isTodaysRewardPaid = FindMembership(call) is { } own && GetPaidDays(call).Contains(MembershipRules.DaysLeft(own.Expiration, call.Now));
         foreach (var oldMembership in call.Player.Items.Where(item => expiryTime != null && MembershipRules.IsMembership(item) && item.Expiration != null).ToArray())
             call.Player.Revoke(oldMembership);
         var token = call.Player.Grant(id, itemClass, call.Now, expiryTime: expiryTime);
         GetPaidDays(call).Clear();
         call.Player.Remove(LastPaidDayKey);
-        if (isTodayPaid) RecordPaidDay(call, MembershipRules.DaysLeft(FindMembership(call)!.Expiration, call.Now));
+        if (isTodaysRewardPaid) RecordPaidDay(call, MembershipRules.DaysLeft(FindMembership(call)!.Expiration, call.Now));
         call.RefreshMembershipTags();
         return token;
     }

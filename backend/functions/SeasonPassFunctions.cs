@@ -25,7 +25,7 @@ public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
     private static void PayUnclaimedRewards(ServerCall call, PlayerSeasonPassData progress)
     {
         if (progress.totalValue == 0) return;
-        var pass = call.Server.TitleData.GetPassByNumber(progress.seasonPassID);
+        var pass = call.Server.TitleData.GetSeasonPassByNumber(progress.seasonPassID);
         var end = Calendar.DayStart((progress.seasonPassID + 1) * TitleData.SeasonPassDays);
         var isMember = IsMember(call, end) || IsMember(call, call.Now);
         var settledPass = new SettledPass { Pass = progress.seasonPassID, Time = call.Now };

@@ -40,7 +40,7 @@ public sealed class SponsorFunctions(ServerCall call) : ISponsorFunctions
         var minutes = call.Content.Sponsors.Timings[sponsor.tier].seriesTimes[call.CareerProgress.Series] / 60.0;
         (sponsor.state, sponsor.sponsorID, sponsor.startTime, sponsor.endTime, sponsor.raceComplete) =
             (SponsorState.InProgress, request.optionIndex == 0 ? sponsor.optionA : sponsor.optionB, call.NowMs,
-                call.InMinutes(minutes), false);
+                call.MinutesFromNow(minutes), false);
         return sponsor;
     }
 

@@ -45,7 +45,7 @@ public sealed class StaffFunctions(ServerCall call) : IStaffFunctions
         {
             profileData = profile, ovr = rating, performance = stats[0], reliability = stats[1], pitstop = stats[2],
             bonusID = bonus.id,
-            signOnFee = Rounding.Two(Math.Max(fee, 10)), contractRaces = call.Bonuses.GetEngineerContractRaces(),
+            signOnFee = Rounding.Two(Math.Max(fee, 10)), contractRaces = call.Bonuses.GetEngineerContractRaceCount(),
         };
     }
 
@@ -67,7 +67,7 @@ public sealed class StaffFunctions(ServerCall call) : IStaffFunctions
         FactoryFunctions.CheckFactoryUnlocked(call);
         call.Player.Pay(CurrencyType.Money, applicant.signOnFee);
         call.Headquarters.Engineer = applicant;
-        applicant.contractRaces = call.Bonuses.GetEngineerContractRaces();
+        applicant.contractRaces = call.Bonuses.GetEngineerContractRaceCount();
         call.Headquarters.Applicants[request.ApplicantSlot] = null;
         CareerUpkeep.RefreshBonuses(call);
         return FactoryFunctions.CreateReply(call);
@@ -94,7 +94,7 @@ public sealed class StaffFunctions(ServerCall call) : IStaffFunctions
         if (engineer.contractRaces < 2)
         {
             call.Player.Pay(CurrencyType.Money, engineer.signOnFee);
-            engineer.contractRaces = call.Bonuses.GetEngineerContractRaces();
+            engineer.contractRaces = call.Bonuses.GetEngineerContractRaceCount();
             CareerUpkeep.RefreshBonuses(call);
         }
         return FactoryFunctions.CreateReply(call);

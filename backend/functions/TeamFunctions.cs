@@ -25,7 +25,7 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
             if (!call.CareerProgress.IsUnlocked(call.Content, card)) throw new RefusedException("You haven't unlocked this card yet.");
             // Races of friends allow banned strategies. For any other race, the fee can't
             // be paid while one is on a car, and once it is paid, none can be put there.
-            if (card is StrategyBalanceData && RaceEntryFunctions.HasPaid(call) && (bannedStrategies ??= GoverningBody.GetBannedStrategies(call, call.CareerProgress.Series)).Contains(id))
+            if (card is StrategyBalanceData && RaceEntryFunctions.HasPaidFee(call) && (bannedStrategies ??= GoverningBody.GetBannedStrategies(call, call.CareerProgress.Series)).Contains(id))
                 throw new RefusedException("That strategy is banned this week.");
         }
         if (request.Strategies.Exists(id => call.Content.Strategy(id) == null)) throw new RefusedException("That isn't a strategy.");

@@ -11,7 +11,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
 {
     public const string LeaderboardName = "Masters";
     private const int RacesPerDay = 2, LastPlace = 20;
-    private const string OpponentPointsKey = "$tournamentField";
+    private const string OpponentResultsKey = "$tournamentField";
 
     /// <summary>
     /// A player's results in a tournament, by day. His record holds those of the latest
@@ -51,7 +51,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
         var race = new TournamentRace { Tournament = day.ID, Day = day.DayIndex, Points = table.GetPoints(outcome.D1Pos) + table.GetPoints(outcome.D2Pos) };
         call.Player.Statistics.Set(LeaderboardName, call.Player.Statistics.Get(LeaderboardName, day.ID) + race.Points, day.ID);
 
-        var opponentResults = call.Player.Get<List<TournamentOpponentResult>>(OpponentPointsKey);
+        var opponentResults = call.Player.Get<List<TournamentOpponentResult>>(OpponentResultsKey);
         // Races against computer teams are deleted once their tournament has paid its prizes.
         var paid = GetPaidTournaments(call);
         opponentResults.RemoveAll(entry => entry.Tournament < day.ID - 1 && paid.Contains(entry.Tournament));
@@ -99,7 +99,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
     public static bool IsRaceCountTag(string tag) => tag.StartsWith("T_", StringComparison.Ordinal);
 
     /// <summary>The points that computer teams have scored in tournament races against this player.</summary>
-    public static List<TournamentOpponentResult> GetOpponentResults(PlayerRecord player) => player.Get<List<TournamentOpponentResult>>(OpponentPointsKey);
+    public static List<TournamentOpponentResult> GetOpponentResults(PlayerRecord player) => player.Get<List<TournamentOpponentResult>>(OpponentResultsKey);
 
     /// <summary>
     /// Chooses the computer teams for a tournament race: those whose points are
@@ -114,8 +114,8 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
             && !Array.Exists(players, player => player.Player.Name == TournamentTeams.Name(team))).ToArray();
         random.Shuffle(teams);
         int[] field = [.. teams.OrderBy(team => Math.Abs(TournamentTeams.Points(team, today.ID, call.Now, opponentResults) - own)).Take(count).Order()];
-        var rivalsByStrength = Enumerable.Range(1, ComputerTeams.Count).OrderByDescending(rival => ComputerTeams.StrengthRank(championship.ID, rival));
-        return [.. field.Zip(rivalsByStrength, (team, rival) => ComputerTeams.CreateTournamentTeamID(championship.ID, rival, team))];
+        var teamNumbersByStrength = Enumerable.Range(1, ComputerTeams.Count).OrderByDescending(teamNumber => ComputerTeams.StrengthRank(championship.ID, teamNumber));
+        return [.. field.Zip(teamNumbersByStrength, (team, teamNumber) => ComputerTeams.CreateTournamentTeamID(championship.ID, teamNumber, team))];
     }
 
     public static string CreateRaceCountTag(DateTime now, int races)
@@ -126,7 +126,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
 
     // ---- prizes ----
 
-    private static List<int> GetPaidTournaments(ServerCall call) => PaidLeaderboardPeriods.GetPaidVersions(call, LeaderboardName, GetTournamentData(call.Player).LastCollectedTournamentID);
+    private static List<int> GetPaidTournaments(ServerCall call) => PaidLeaderboardPeriods.GetPaidPeriods(call, LeaderboardName, GetTournamentData(call.Player).LastCollectedTournamentID);
     private int FindUnpaidTournament() => PaidLeaderboardPeriods.Next(call, LeaderboardName, GetPaidTournaments(call));
 
     public EndTournamentResults Tournament_GetResults()
@@ -187,7 +187,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
 
     // ---- tournament shop ----
 
-    public static TournamentStoreEntry[] GetOpenStores(ServerCall call)
+    public static TournamentStoreEntry[] GetOpenTournamentStores(ServerCall call)
     {
         var title = call.Server.TitleData;
         var current = TitleData.GetTournamentStores(call.Now);
@@ -198,7 +198,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
     /// <summary>An item that one of the two tournament shops sells now. Its price comes from the server, never from the request.</summary>
     public static TournamentStoreEntryCosts FindOffer(ServerCall call, Predicate<TournamentStoreEntryCosts> isWanted)
     {
-        var offeredIds = GetOpenStores(call).SelectMany(store => store.cosmeticIDs).ToHashSet();
+        var offeredIds = GetOpenTournamentStores(call).SelectMany(store => store.cosmeticIDs).ToHashSet();
         return Array.Find(call.Server.TitleData.GetData<TournamentStoreEntryCosts[]>("CosmeticCosts"),
             entry => isWanted(entry) && offeredIds.Contains(entry.id))
             ?? throw new RefusedException("This isn't in the tournament shop at the moment.");

@@ -79,8 +79,8 @@ public sealed class BackendService : IDisposable
 
     private readonly GameServer _server;
     private readonly ServiceOptions _options;
-    private readonly WebApplication _app;
-    private readonly AddressRateLimiter _playerLimiter, _anonymousLimiter;
+    private readonly WebApplication _webApplication;
+    private readonly AddressRateLimiter _playerRateLimiter, _anonymousRateLimiter;
     private readonly CallQuota[] _newAccountQuotas;
     private readonly CallQuota _wrongKeyCounts = new(TimeSpan.FromMinutes(10), int.MaxValue), _eventQuota, _exportQuota = new(TimeSpan.FromMinutes(1), 5);
 
@@ -88,11 +88,11 @@ public sealed class BackendService : IDisposable
     /// These limit how many calls are processed at once for each player, for each address, and in total. More calls at once
     /// would only block threads: a player's calls wait for his record anyway, and all calls together wait for the processor.
     /// </summary>
-    private readonly ConcurrencyLimiter _playerConcurrency = new(1), _addressConcurrency = new(Environment.ProcessorCount), _concurrency = new(4 * Environment.ProcessorCount);
+    private readonly ConcurrencyLimiter _playerConcurrencyLimiter = new(1), _addressConcurrencyLimiter = new(Environment.ProcessorCount), _totalConcurrencyLimiter = new(4 * Environment.ProcessorCount);
 
     private readonly Lock _healthLock = new();
     private Task<bool> _healthCheck = Task.FromResult(true);
-    private long _answeredCalls;
+    private long _answeredCallCount;
 
     /// <summary>
     /// The service's address, which players enter in their game. If their computers don't trust the certificate,
@@ -101,7 +101,7 @@ public sealed class BackendService : IDisposable
     public string Address { get; }
 
     /// <summary>How many calls were answered since the start.</summary>
-    public long AnsweredCalls => Interlocked.Read(ref _answeredCalls);
+    public long AnsweredCallCount => Interlocked.Read(ref _answeredCallCount);
 
     public BackendService(GameServer server, int port) : this(server, new ServiceOptions { Port = port }) { }
 
@@ -109,18 +109,18 @@ public sealed class BackendService : IDisposable
     public BackendService(GameServer server, ServiceOptions options)
     {
         (_server, _options) = (server, options);
-        (_playerLimiter, _anonymousLimiter) = (CreateLimiter(), CreateLimiter());
+        (_playerRateLimiter, _anonymousRateLimiter) = (CreateRateLimiter(), CreateRateLimiter());
         _newAccountQuotas = [new(TimeSpan.FromMinutes(1), options.NewAccountsPerMinute), new(TimeSpan.FromDays(1), options.NewAccountsPerDay)];
         _eventQuota = new(TimeSpan.FromDays(1), options.EventBytesPerDay);
 
         var builder = WebApplication.CreateEmptyBuilder(new());
-        builder.WebHost.UseKestrelCore().ConfigureKestrel(Configure);
+        builder.WebHost.UseKestrelCore().ConfigureKestrel(ConfigureWebServer);
         builder.Services.Configure<HostOptions>(host => host.ShutdownTimeout = Timeout);
         builder.Services.AddSingleton<IHostLifetime, ServiceLifetime>();
-        _app = builder.Build();
-        _app.Run(ProcessRequest);
-        _app.StartAsync().GetAwaiter().GetResult();
-        Address = ServiceAddress.Of(options.Host ?? "127.0.0.1", new Uri(_app.Urls.First()).Port, options.Certificate);
+        _webApplication = builder.Build();
+        _webApplication.Run(ProcessRequest);
+        _webApplication.StartAsync().GetAwaiter().GetResult();
+        Address = ServiceAddress.Of(options.Host ?? "127.0.0.1", new Uri(_webApplication.Urls.First()).Port, options.Certificate);
     }
 
     /// <summary>
@@ -133,9 +133,9 @@ public sealed class BackendService : IDisposable
         public Task StopAsync(CancellationToken cancellationToken) => Task.CompletedTask;
     }
 
-    private AddressRateLimiter CreateLimiter() => new(_server.Clock, _options.CallsPerSecondPerAddress, _options.CallsPerSecondPerPlayer);
+    private AddressRateLimiter CreateRateLimiter() => new(_server.Clock, _options.CallsPerSecondPerAddress, _options.CallsPerSecondPerPlayer);
 
-    private void Configure(KestrelServerOptions kestrel)
+    private void ConfigureWebServer(KestrelServerOptions kestrel)
     {
         var connections = new ConnectionLimiter(_options.MaxConnectionsPerAddress);
         kestrel.AddServerHeader = false;
@@ -190,7 +190,7 @@ public sealed class BackendService : IDisposable
     private async Task Show(HttpContext context, string from)
     {
         var path = context.Request.Path.Value!;
-        if (!_anonymousLimiter.TryTakeCall(from, context.Connection.Id)) context.Response.StatusCode = 429;
+        if (!_anonymousRateLimiter.TryTakeCall(from, context.Connection.Id)) context.Response.StatusCode = 429;
         else if (path == "/health") context.Response.StatusCode = await IsHealthy() ? 200 : 503;
         else if (path.StartsWith(BundlesPath, StringComparison.Ordinal) && _server.TitleData.FindBundleFile(path[BundlesPath.Length..]) is { } file)
             await context.Response.SendFileAsync(file, context.RequestAborted);
@@ -215,7 +215,7 @@ public sealed class BackendService : IDisposable
         string? ticket = request.Headers["Session"];
         var player = _server.FindTicketHolder(ticket);
         var caller = player ?? request.HttpContext.Connection.Id;
-        if (!(player != null ? _playerLimiter : _anonymousLimiter).TryTakeCall(from, caller))
+        if (!(player != null ? _playerRateLimiter : _anonymousRateLimiter).TryTakeCall(from, caller))
         {
             // Wait a second before refusing the call. Callers repeat a refused call,
             // so that refusing it at once would make a flood of calls even faster.
@@ -248,9 +248,9 @@ public sealed class BackendService : IDisposable
             _eventQuota.Count(from, (int)request.ContentLength);
         }
 
-        var reply = await _playerConcurrency.RunLimited(caller, () => _addressConcurrency.RunLimited(from, () => _concurrency.RunLimited("", () =>
+        var reply = await _playerConcurrencyLimiter.RunLimited(caller, () => _addressConcurrencyLimiter.RunLimited(from, () => _totalConcurrencyLimiter.RunLimited("", () =>
             Task.FromResult(body is LoginRequest login ? LogIn(login, from) : ExecuteRequest(body, ticket)), cancellationToken), cancellationToken), cancellationToken);
-        Interlocked.Increment(ref _answeredCalls);
+        Interlocked.Increment(ref _answeredCallCount);
         if (reply.Status != 200 && (body is FindCareerRequest || (body is LoginRequest one && RecoveryKeys.IsRecoveryKeyIdentity(one.DeviceId))))
             await Task.Delay(Math.Min(MaxWrongKeyDelay, 125 << Math.Min(10, _wrongKeyCounts.Count(from))), cancellationToken);
         return reply;
@@ -292,7 +292,7 @@ public sealed class BackendService : IDisposable
     /// <summary>Accepts no more calls, and finishes those that are running.</summary>
     public void Dispose()
     {
-        _app.StopAsync().GetAwaiter().GetResult();
-        ((IDisposable)_app).Dispose();
+        _webApplication.StopAsync().GetAwaiter().GetResult();
+        ((IDisposable)_webApplication).Dispose();
     }
 }

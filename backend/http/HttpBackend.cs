@@ -12,8 +12,8 @@ public sealed class HttpBackend(string address, bool shouldWaitForReplies = fals
     private readonly ConcurrentQueue<Action> _pendingReplies = [];
     private volatile bool _isReachable = true;
     private long _lastCheckTime;
-    private int _pendingCalls;
-    private string? _ticket;
+    private int _pendingCallCount;
+    private string? _sessionTicket;
     private int _sessionNumber;
 
     public bool IsReachable => _isReachable;
@@ -30,15 +30,15 @@ public sealed class HttpBackend(string address, bool shouldWaitForReplies = fals
     public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply,
         Action<BackendError> onError) where TReply : class
     {
-        _ = Post(request, request is LoginRequest ? null : _ticket, _sessionNumber, onReply, onError);
-        if (shouldWaitForReplies) SpinWait.SpinUntil(() => Volatile.Read(ref _pendingCalls) == 0);
+        _ = Post(request, request is LoginRequest ? null : _sessionTicket, _sessionNumber, onReply, onError);
+        if (shouldWaitForReplies) SpinWait.SpinUntil(() => Volatile.Read(ref _pendingCallCount) == 0);
     }
 
     private async Task Post<TReply>(BackendRequest<TReply> request, string? ticket, int sessionNumber, Action<TReply> onReply,
         Action<BackendError> onError)
         where TReply : class
     {
-        Interlocked.Increment(ref _pendingCalls);
+        Interlocked.Increment(ref _pendingCallCount);
         var result = await _client.Send(request, ticket).ConfigureAwait(false);
         _isReachable = result.Error?.Code != BackendErrorCode.ServiceUnavailable;
         _pendingReplies.Enqueue(() =>
@@ -50,10 +50,10 @@ public sealed class HttpBackend(string address, bool shouldWaitForReplies = fals
                 onError(result.Error!);
                 return;
             }
-            if (request is LoginRequest) _ticket = result.Ticket;
+            if (request is LoginRequest) _sessionTicket = result.Ticket;
             onReply(reply);
         });
-        Interlocked.Decrement(ref _pendingCalls);
+        Interlocked.Decrement(ref _pendingCallCount);
     }
 
     public void Update()
@@ -71,7 +71,7 @@ public sealed class HttpBackend(string address, bool shouldWaitForReplies = fals
     public void ForgetSession()
     {
         _sessionNumber++;
-        _ticket = null;
+        _sessionTicket = null;
     }
 
     public void Dispose() => _client.Dispose();

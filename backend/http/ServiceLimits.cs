@@ -10,24 +10,24 @@ namespace Backend;
 /// </summary>
 public sealed class CallQuota(TimeSpan period, int max)
 {
-    private sealed record Window(long Number, ConcurrentDictionary<string, int> Counts);
+    private sealed record Window(long Number, ConcurrentDictionary<string, int> CountsByCaller);
 
     private volatile Window _window = new(0, []);
 
-    private ConcurrentDictionary<string, int> Counts
+    private ConcurrentDictionary<string, int> CountsByCaller
     {
         get
         {
             var number = Environment.TickCount64 / (long)period.TotalMilliseconds;
             if (_window is var window && window.Number != number) _window = window = new(number, []);
-            return window.Counts;
+            return window.CountsByCaller;
         }
     }
 
     /// <returns>The caller's count in this period, including this call.</returns>
-    public int Count(string who, int amount = 1) => Counts.AddOrUpdate(who, amount, (_, count) => count + amount);
+    public int Count(string who, int amount = 1) => CountsByCaller.AddOrUpdate(who, amount, (_, count) => count + amount);
 
-    public bool IsUsedUp(string who) => Counts.GetValueOrDefault(who) >= max;
+    public bool IsUsedUp(string who) => CountsByCaller.GetValueOrDefault(who) >= max;
 }
 
 /// <summary>
@@ -40,13 +40,13 @@ public sealed class AddressRateLimiter(TimeProvider clock, int max, int maxPerCa
 {
     private sealed class AddressCalls
     {
-        public readonly Dictionary<string, int> CallsByCaller = [];
-        public int AcceptedCalls;
+        public readonly Dictionary<string, int> CallCountsByCaller = [];
+        public int AcceptedCallCount;
     }
 
     private readonly Lock _lock = new();
     private long _currentSecond;
-    private Dictionary<string, AddressCalls> _currentCalls = [], _previousCalls = [];
+    private Dictionary<string, AddressCalls> _currentCallsByAddress = [], _previousCallsByAddress = [];
 
     /// <returns>Whether the caller had a call left.</returns>
     public bool TryTakeCall(string address, string who)
@@ -54,13 +54,13 @@ public sealed class AddressRateLimiter(TimeProvider clock, int max, int maxPerCa
         lock (_lock)
         {
             var second = clock.GetTimestamp() / clock.TimestampFrequency;
-            if (second != _currentSecond) (_previousCalls, _currentCalls, _currentSecond) = (second == _currentSecond + 1 ? _currentCalls : [], [], second);
-            if (!_currentCalls.TryGetValue(address, out var calls)) _currentCalls[address] = calls = new();
-            var own = calls.CallsByCaller[who] = calls.CallsByCaller.GetValueOrDefault(who) + 1;
+            if (second != _currentSecond) (_previousCallsByAddress, _currentCallsByAddress, _currentSecond) = (second == _currentSecond + 1 ? _currentCallsByAddress : [], [], second);
+            if (!_currentCallsByAddress.TryGetValue(address, out var calls)) _currentCallsByAddress[address] = calls = new();
+            var own = calls.CallCountsByCaller[who] = calls.CallCountsByCaller.GetValueOrDefault(who) + 1;
             // Callers of the previous second will probably call again in this one, so they are counted, too.
-            var callers = Math.Max(calls.CallsByCaller.Count, _previousCalls.GetValueOrDefault(address)?.CallsByCaller.Count ?? 0);
-            if (own > maxPerCaller || calls.AcceptedCalls >= max || calls.AcceptedCalls >= max / 2 && own > Math.Max(1, max / 2 / callers)) return false;
-            calls.AcceptedCalls++;
+            var callerCount = Math.Max(calls.CallCountsByCaller.Count, _previousCallsByAddress.GetValueOrDefault(address)?.CallCountsByCaller.Count ?? 0);
+            if (own > maxPerCaller || calls.AcceptedCallCount >= max || calls.AcceptedCallCount >= max / 2 && own > Math.Max(1, max / 2 / callerCount)) return false;
+            calls.AcceptedCallCount++;
             return true;
         }
     }
@@ -114,14 +114,14 @@ public sealed class ConcurrencyLimiter(int maxConcurrentCalls)
 /// </summary>
 public static class AddressGroup
 {
-    private const int HouseholdBytes = 8;
+    private const int HouseholdPrefixBytes = 8;
 
     public static IPAddress Of(IPAddress? address)
     {
         if (address == null) return IPAddress.None;
         if (address.IsIPv4MappedToIPv6) return address.MapToIPv4();
         var bytes = address.GetAddressBytes();
-        if (bytes.Length > HouseholdBytes) bytes.AsSpan(HouseholdBytes).Clear();
+        if (bytes.Length > HouseholdPrefixBytes) bytes.AsSpan(HouseholdPrefixBytes).Clear();
         return new(bytes);
     }
 }
@@ -129,19 +129,19 @@ public static class AddressGroup
 /// <summary>Limits the open connections from one address, so that nobody takes all of them. Further ones are closed at once.</summary>
 public sealed class ConnectionLimiter(int max)
 {
-    private readonly ConcurrentDictionary<IPAddress, int> _openConnections = [];
+    private readonly ConcurrentDictionary<IPAddress, int> _openConnectionCounts = [];
 
     public ConnectionDelegate CreateMiddleware(ConnectionDelegate next) => async connection =>
     {
         var from = AddressGroup.Of((connection.RemoteEndPoint as IPEndPoint)?.Address);
         try
         {
-            if (_openConnections.AddOrUpdate(from, 1, (_, count) => count + 1) <= max) await next(connection);
+            if (_openConnectionCounts.AddOrUpdate(from, 1, (_, count) => count + 1) <= max) await next(connection);
             else connection.Abort(new("Too many connections from one address."));
         }
         finally
         {
-            if (_openConnections.AddOrUpdate(from, 0, (_, count) => count - 1) <= 0) _openConnections.TryRemove(new(from, 0));
+            if (_openConnectionCounts.AddOrUpdate(from, 0, (_, count) => count - 1) <= 0) _openConnectionCounts.TryRemove(new(from, 0));
         }
     };
 }

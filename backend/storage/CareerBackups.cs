@@ -31,14 +31,14 @@ public sealed class CareerBackups : IDisposable
     private ITimer? _timer;
 
     /// <summary>The day and hour of the newest backup; empty if none is known.</summary>
-    private string _newest = "";
+    private string _newestBackupTime = "";
 
     public CareerBackups(SqliteStorage storage, TimeProvider clock, Action<string> log) => (_storage, _clock, _log) = (storage, clock, log);
 
     public void Start()
     {
         var isLarge = IsLarge(Source);
-        if (!isLarge) BackUpNow();
+        if (!isLarge) BackUpIfDue();
         _timer = _clock.CreateTimer(_ => CheckAndBackUp(), null, isLarge ? TimeSpan.FromSeconds(10) : TimeSpan.FromMinutes(5), BackupInterval);
     }
 
@@ -50,7 +50,7 @@ public sealed class CareerBackups : IDisposable
     /// The path of an empty file that marks the career file as damaged. At the next start, a
     /// large career file is checked only if this marker exists, because the check takes long.
     /// </summary>
-    public static string DamageMarker(string file) => $"{file}.damaged";
+    public static string GetDamageMarkerPath(string file) => $"{file}.damaged";
 
     public static bool IsLarge(string file) => new FileInfo(file) is { Exists: true, Length: > LargeFileBytes };
 
@@ -66,7 +66,7 @@ public sealed class CareerBackups : IDisposable
         {
             lock (_backupLock)
                 if (isDamaged || !IsCareerFileIntact()) RepairCareerFile();
-            BackUpNow();
+            BackUpIfDue();
         }
         catch (Exception error) when (error is SqliteException or IOException or UnauthorizedAccessException or StorageException or ObjectDisposedException)
         {
@@ -82,14 +82,14 @@ public sealed class CareerBackups : IDisposable
 
     private void RepairCareerFile()
     {
-        File.WriteAllText(DamageMarker(Source), "");
+        File.WriteAllText(GetDamageMarkerPath(Source), "");
         if (Disk.GetFreeSpace(_storage.Folder) < 2 * new FileInfo(Source).Length)
             throw new StorageException($"{Source} is damaged, and the disk has no room to repair it. Free some space; the server tries again within an hour.", Career.BackendErrorCode.StorageFull);
         _storage.RepairNow();
     }
 
     private readonly Lock _repairLock = new();
-    private Task _repair = Task.CompletedTask;
+    private Task _repairTask = Task.CompletedTask;
     private DateTimeOffset _lastRepairTime;
 
     /// <summary>Repairs the career file in the background. Call when the file turns out to be damaged.</summary>
@@ -98,9 +98,9 @@ public sealed class CareerBackups : IDisposable
     {
         lock (_repairLock)
         {
-            if (!_repair.IsCompleted) return true;
+            if (!_repairTask.IsCompleted) return true;
             if (_clock.GetUtcNow() - _lastRepairTime < BackupInterval) return false;
-            (_lastRepairTime, _repair) = (_clock.GetUtcNow(), Task.Run(() => CheckAndBackUp(isDamaged: true)));
+            (_lastRepairTime, _repairTask) = (_clock.GetUtcNow(), Task.Run(() => CheckAndBackUp(isDamaged: true)));
             return true;
         }
     }
@@ -108,10 +108,10 @@ public sealed class CareerBackups : IDisposable
     private string Now => $"{_clock.GetUtcNow():yyyy-MM-dd HH}";
 
     /// <summary>Backs up the career file, at most once an hour.</summary>
-    private void BackUpNow()
+    private void BackUpIfDue()
     {
-        _newest = _storage.Transaction(session => session.Query("SELECT value FROM meta WHERE key = 'copied'", row => row.GetString(0))).FirstOrDefault("");
-        if (_newest != Now) BackUp();
+        _newestBackupTime = _storage.Transaction(session => session.Query("SELECT value FROM meta WHERE key = 'copied'", row => row.GetString(0))).FirstOrDefault("");
+        if (_newestBackupTime != Now) BackUp();
     }
 
     /// <summary>Backs up the career file. The new backup replaces the newest one if that is from the same day, otherwise the oldest.</summary>
@@ -135,14 +135,14 @@ public sealed class CareerBackups : IDisposable
                         if (Copy(newBackup)?.TrueForAll(IsOfNewerVersion) != true) return;
                     }
                     using (var file = new FileStream(newBackup, FileMode.Open, FileAccess.ReadWrite)) file.Flush(flushToDisk: true);
-                    for (var age = Count - 1; age > 0 && !_newest.StartsWith(now[..10]); age--)
+                    for (var age = Count - 1; age > 0 && !_newestBackupTime.StartsWith(now[..10]); age--)
                         if (Path.Combine(_storage.Folder, Name(age - 1)) is var newerBackup && File.Exists(newerBackup))
                             File.Move(newerBackup, Path.Combine(_storage.Folder, Name(age)), overwrite: true);
                     File.Move(newBackup, Path.Combine(_storage.Folder, Name(0)), overwrite: true);
-                    _newest = now;
+                    _newestBackupTime = now;
                     _storage.Transaction(session =>
                     {
-                        session.SetMeta("copied", now);
+                        session.SetSharedValue("copied", now);
                         return true;
                     });
                 }

@@ -64,5 +64,5 @@ public interface ISession
     void Lock(string player);
 
     /// <summary>Stores a value that belongs to no single player.</summary>
-    void SetMeta(string key, string value) => Execute("INSERT INTO meta VALUES ($1, $2) ON CONFLICT (key) DO UPDATE SET value = excluded.value", key, value);
+    void SetSharedValue(string key, string value) => Execute("INSERT INTO meta VALUES ($1, $2) ON CONFLICT (key) DO UPDATE SET value = excluded.value", key, value);
 }

@@ -8,7 +8,7 @@ namespace Backend;
 /// </summary>
 public sealed class PlayerStatistics(ISession session, string player, DateTime now)
 {
-    public const string NameReports = "NameReports", MoneySpent = "Money Spent", VoteForA = "GMAOptionA", VoteForB = "GMAOptionB", GuidedRaces = "GuidedRaces", Bans = "GMABans";
+    public const string NameReports = "NameReports", MoneySpent = "Money Spent", VoteForA = "GMAOptionA", VoteForB = "GMAOptionB", TutorialRaces = "GuidedRaces", StrategyBans = "GMABans";
 
     private static readonly HashSet<string> Weekly =
         ["WeeklyRaces", "PrizeMoney", "PrizeMoneyBronze", "PrizeMoneySilver", "PrizeMoneyGold", "PrizeMoneyPlatinum",
@@ -20,12 +20,12 @@ public sealed class PlayerStatistics(ISession session, string player, DateTime n
         : !Weekly.Contains(name) ? 0 : name is VoteForA or VoteForB ? Calendar.WeekIndex(now) : Calendar.LeaderboardWeek(now);
 
     /// <summary>The weeks or tournaments in which the player has scored, the oldest first.</summary>
-    public IEnumerable<int> GetScoredVersions(string name) => Values.Where(entry => entry.Key.Name == name && entry.Value > 0).Select(entry => entry.Key.Version).Order();
+    public IEnumerable<int> GetScoredPeriods(string name) => Values.Where(entry => entry.Key.Name == name && entry.Value > 0).Select(entry => entry.Key.Version).Order();
 
     public int this[string name] => Get(name, GetVersion(name));
 
     /// <summary>The number of races, without those of the tutorial.</summary>
-    public int RacesAfterTutorial => this["Races"] - this[GuidedRaces];
+    public int RacesAfterTutorial => this["Races"] - this[TutorialRaces];
 
     private Dictionary<(string Name, int Version), int>? _values;
 

@@ -31,13 +31,13 @@ public sealed class PostgresStorage : IStorage
             PRIMARY KEY (player, source, at, type));
         """;
 
-    private const int MaxAttempts = 20;
+    private const int MaxTransactionAttempts = 20;
 
     /// <summary>
     /// The default connection options. A database usually accepts a hundred
     /// connections, which several services and their operators have to share.
     /// </summary>
-    private const string DefaultOptions = "Maximum Pool Size=30;";
+    private const string DefaultConnectionOptions = "Maximum Pool Size=30;";
 
     private readonly NpgsqlDataSource _dataSource;
     private readonly TimeProvider? _clock;
@@ -53,7 +53,7 @@ public sealed class PostgresStorage : IStorage
         NpgsqlConnectionStringBuilder settings;
         try
         {
-            settings = new(DefaultOptions + address);
+            settings = new(DefaultConnectionOptions + address);
         }
         catch (Exception error) when (error is ArgumentException or FormatException)
         {
@@ -67,8 +67,8 @@ public sealed class PostgresStorage : IStorage
         // Start with enough threads for all connections, because each call blocks a
         // thread while it waits for the database. The thread pool adds new threads only
         // slowly, and the call for which the others wait may itself need a new one.
-        ThreadPool.GetMinThreads(out var minThreads, out var minPortThreads);
-        ThreadPool.SetMinThreads(Math.Max(minThreads, settings.MaxPoolSize + Environment.ProcessorCount), minPortThreads);
+        ThreadPool.GetMinThreads(out var minThreads, out var minCompletionPortThreads);
+        ThreadPool.SetMinThreads(Math.Max(minThreads, settings.MaxPoolSize + Environment.ProcessorCount), minCompletionPortThreads);
         try
         {
             Transaction(session =>
@@ -76,7 +76,7 @@ public sealed class PostgresStorage : IStorage
                 // If several services start at once, one of them creates the tables, and the others wait.
                 session.Query("SELECT 1 FROM pg_advisory_xact_lock(7300)", row => 0);
                 foreach (var statement in Schema.Split(';', StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries)) session.Execute(statement);
-                foreach (var index in SqliteStorage.Indexes) session.Execute(index);
+                foreach (var index in SqliteStorage.IndexStatements) session.Execute(index);
                 return PlayerRecord.AddMissingBalanceColumns(session, "SELECT attname::text FROM pg_attribute WHERE attrelid = 'players'::regclass");
             });
         }
@@ -113,7 +113,7 @@ public sealed class PostgresStorage : IStorage
             {
                 players = other.Players;
             }
-            catch (PostgresException error) when (attempt < MaxAttempts && error.SqlState is PostgresErrorCodes.SerializationFailure
+            catch (PostgresException error) when (attempt < MaxTransactionAttempts && error.SqlState is PostgresErrorCodes.SerializationFailure
                 or PostgresErrorCodes.DeadlockDetected or PostgresErrorCodes.UniqueViolation)
             {
                 // Another transaction has changed the same data first. This one is run again, and sees the changes.

@@ -37,7 +37,7 @@ public static class RecordValidator
         [RaceEntryFunctions.FeeKey] = typeof(PaidFee), [RaceEntryFunctions.TicketKey] = typeof(RaceTicket),
         [RaceEntryFunctions.EarliestRaceEndKey] = typeof(long),
         [RaceSettlement.RaceOutcomeKey] = typeof(RaceOutcome), [RaceSettlement.SettledResultKey] = typeof(PostRaceProcessingResult),
-        [RaceSettlement.ChampionshipRacesKey] = typeof(int),
+        [RaceSettlement.ChampionshipRaceCountKey] = typeof(int),
         ["$dilemma"] = typeof(DilemmaState), ["$trials"] = typeof(List<int>), ["$league"] = typeof(League),
     };
 

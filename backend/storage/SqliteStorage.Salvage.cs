@@ -21,7 +21,7 @@ public sealed partial class SqliteStorage
 
     /// <summary>Repairs a damaged career file while the storage is in use. Calls of players wait until the repair is finished.</summary>
     /// <remarks>If the repair fails, an exception is thrown, and the storage goes on with the damaged file, which has lost nothing.</remarks>
-    internal void RepairNow() => RunExclusive(() =>
+    internal void RepairNow() => RunWithoutTransactions(() =>
     {
         if (_isDisposed) return;
         Close();
@@ -36,7 +36,7 @@ public sealed partial class SqliteStorage
             Connect(_careerFile);
             throw;
         }
-        if (notice != null) _report(notice.Message);
+        if (notice != null) _log(notice.Message);
     });
 
     /// <summary>
@@ -131,7 +131,7 @@ public sealed partial class SqliteStorage
     {
         try
         {
-            File.Delete(CareerBackups.DamageMarker(_careerFile));
+            File.Delete(CareerBackups.GetDamageMarkerPath(_careerFile));
             string[] damagedFiles = [.. Directory.GetFiles(Folder, $"{FileName}.damaged-*").Where(file => !Parts[1..].Any(file.EndsWith)).Order(StringComparer.Ordinal)];
             foreach (var file in damagedFiles.Skip(1).SkipLast(MaxDamagedFiles - 1)) DeleteDatabase(file);
         }
@@ -147,7 +147,7 @@ public sealed partial class SqliteStorage
         if (damagedFile == null) return new($"The career file was missing. All careers {recoveryText}.", null, hours);
         var advice = $". The damaged file was kept as {Path.GetFileName(damagedFile)}. The disk may be failing: make a backup and restore it on another disk.";
         if (careerCounts.Saved == 0) return new($"The career file was damaged. All careers {recoveryText}{advice}", damagedFile, hours);
-        _report($"The career file was damaged. {careerCounts.Saved} careers are unchanged, {(careerCounts.Lost == 0 ? "none was lost" : $"{careerCounts.Lost} {recoveryText}")}{advice}");
+        _log($"The career file was damaged. {careerCounts.Saved} careers are unchanged, {(careerCounts.Lost == 0 ? "none was lost" : $"{careerCounts.Lost} {recoveryText}")}{advice}");
         return null;
     }
 
@@ -159,7 +159,7 @@ public sealed partial class SqliteStorage
             using var damagedDatabase = CareerBackups.Open(_careerFile);
             return RunTransaction(_ => CopyFromDamaged(damagedDatabase, hours));
         }
-        catch (SqliteException error) when (!IsFull(error))
+        catch (SqliteException error) when (!IsDiskFullError(error))
         {
             // Nothing in the damaged file can be read.
             return default;
@@ -234,7 +234,7 @@ public sealed partial class SqliteStorage
                 return true;
             }
         }
-        catch (SqliteException error) when (!IsFull(error))
+        catch (SqliteException error) when (!IsDiskFullError(error))
         {
             // The copying is undone, so this player keeps his career from the backup.
         }
@@ -244,7 +244,7 @@ public sealed partial class SqliteStorage
     }
 
     /// <summary>Whether the error means that the disk is full. SQLite doesn't always say so itself.</summary>
-    private bool IsFull(SqliteException error) => error.SqliteErrorCode == DiskFullCode || !IsDamageError(error) && Disk.IsFull(Folder);
+    private bool IsDiskFullError(SqliteException error) => error.SqliteErrorCode == DiskFullCode || !IsDamageError(error) && Disk.IsFull(Folder);
 
     private void Add(string table, List<object?[]> rows)
     {

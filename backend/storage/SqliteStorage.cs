@@ -47,7 +47,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
     private readonly Dictionary<string, SqliteCommand> _preparedCommands = [];
     private readonly CareerBackups _backups;
     private readonly TimeProvider _clock;
-    private readonly Action<string> _report;
+    private readonly Action<string> _log;
     private SqliteConnection? _connection;
     private bool _isDisposed;
 
@@ -61,7 +61,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
     /// <exception cref="StorageException">The profile is in use, or its folder can't be written.</exception>
     public SqliteStorage(string folder, TimeProvider clock, Action<string> log, string version = "")
     {
-        (Folder, _careerFile, _clock, _report, Version) = (folder, Path.Combine(folder, FileName), clock, log, version);
+        (Folder, _careerFile, _clock, _log, Version) = (folder, Path.Combine(folder, FileName), clock, log, version);
         _lockFile = TakeLock(folder);
         _backups = new(this, clock, log);
         try
@@ -122,7 +122,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
         try
         {
             Connect(file);
-            if (CareerBackups.IsLarge(file) && !File.Exists(CareerBackups.DamageMarker(file)) || IsIntact(_connection!))
+            if (CareerBackups.IsLarge(file) && !File.Exists(CareerBackups.GetDamageMarkerPath(file)) || IsIntact(_connection!))
             {
                 Execute(Schema);
                 RunTransaction(_ => Upgrade());
@@ -169,7 +169,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
         var version = Query("PRAGMA user_version", row => row.GetInt32(0))[0];
         if (version > 2) return false;
         if (version == 0) UpgradeFromFirstVersion();
-        foreach (var index in Indexes) Execute(index);
+        foreach (var index in IndexStatements) Execute(index);
         // Earlier versions didn't store which player owns the folder. It is the
         // oldest one, because players of additional windows were created later.
         Execute("INSERT OR IGNORE INTO meta SELECT 'owner', id FROM players ORDER BY created LIMIT 1");
@@ -194,7 +194,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
     }
 
     /// <summary>The statements that create the indexes, shared by all storages.</summary>
-    public static readonly string[] Indexes =
+    public static readonly string[] IndexStatements =
     [
         "CREATE UNIQUE INDEX IF NOT EXISTS players_by_key ON players (name_key)",
         "CREATE INDEX IF NOT EXISTS items_by_player ON items (player)",
@@ -257,12 +257,12 @@ public sealed partial class SqliteStorage : IStorage, ISession
     {
         while (true)
         {
-            long writtenChanges;
+            long writtenChangeCount;
             lock (_flushLock)
             {
                 while (_isWriting && _flushedChangeCount < change) Monitor.Wait(_flushLock);
                 if (_flushedChangeCount >= change) return;
-                (_isWriting, writtenChanges) = (true, Interlocked.Read(ref _changeCount));
+                (_isWriting, writtenChangeCount) = (true, Interlocked.Read(ref _changeCount));
             }
             var isWritten = false;
             try
@@ -279,7 +279,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
             {
                 lock (_flushLock)
                 {
-                    if (isWritten) _flushedChangeCount = writtenChanges;
+                    if (isWritten) _flushedChangeCount = writtenChangeCount;
                     _isWriting = false;
                     Monitor.PulseAll(_flushLock);
                 }
@@ -360,7 +360,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
         End();
     }
 
-    private void End() => RunExclusive(() =>
+    private void End() => RunWithoutTransactions(() =>
     {
         _isDisposed = true;
         Close();
@@ -371,7 +371,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
     /// Runs work on the career file while no transaction runs. The work has to close
     /// the file at least once, so that all changes are on the disk afterwards.
     /// </summary>
-    private void RunExclusive(Action work)
+    private void RunWithoutTransactions(Action work)
     {
         lock (_transactionLock)
         {

@@ -52,7 +52,7 @@ public sealed class App : Component
     /// Whether the current game is over and about to be closed for a new login.
     /// Its pages no longer update, and replies from the backend are ignored.
     /// </summary>
-    public static bool IsLeavingGame => IsActive() && instance.stateManager?.currentState is LoadingAssetsState { leadsToLogin: true };
+    public static bool IsLeavingGame => IsActive() && instance.stateManager?.currentState is LoadingAssetsState { isFollowedByLogin: true };
 
     public void MarkBootingUp(bool inValue) => mIsBootingUp = inValue;
     public void MarkRestarting(bool inValue) => mIsRestarting = inValue;
@@ -172,10 +172,10 @@ public sealed class App : Component
                 return;
             }
         }
-        if (stateManager.currentState is BootAppState boot)
+        if (stateManager.currentState is BootAppState bootState)
         {
             // If the player was away during the start, the game starts again, unless it has only just restarted.
-            if (!HasJustRestarted && boot.playfabState is not (BootAppState.PlayfabState.LoginPlayerChoice or BootAppState.PlayfabState.ShowTracking))
+            if (!HasJustRestarted && bootState.playfabState is not (BootAppState.PlayfabState.LoginPlayerChoice or BootAppState.PlayfabState.ShowTracking))
             {
                 RestartGame(true, false);
                 return;
@@ -202,7 +202,7 @@ public sealed class App : Component
         notifications.ScheduleNotifications();
         if (Game.IsActiveAndComplete() && Game.instance.raceQueueManager is { isInQueue: true } queue) queue.RemoveFromQueue(true);
         // Wait for replies, but not if the game is closed during its start, because until then it has only requested data.
-        if (!isBootingUp) World.Current.ClosingChecks.Add(PlayFabUtils.Finish);
+        if (!isBootingUp) World.Current.ClosingChecks.Add(PlayFabUtils.SendRemainingRequests);
     }
 
     /// <summary>
@@ -228,7 +228,7 @@ public sealed class App : Component
         mLastRestartGameTimeSec = Clock.RealTime;
         FinishLocalRace();
         PlayFabUtils.FlushQueuedRequests();
-        if (UIManager.InstanceExists && UIManager.instance.dialogBoxManager is { isReady: true } dialogs) dialogs.HideAll(false);
+        if (UIManager.InstanceExists && UIManager.instance.dialogBoxManager is { isReady: true } dialogManager) dialogManager.HideAll(false);
         MultiplayerManager.instance?.OnRestartGame();
         OnReloadGame();
         stateManager.GetState<LoadingAssetsState>()!.SetPostLoadingStates(AppState.StateType.Boot, EGameState.None);
@@ -239,7 +239,7 @@ public sealed class App : Component
 
     public void ResumeProcessingPlayfabQueueAfterRestart()
     {
-        PlayFabUtils.FlushQueuedRequests(inOrder: false);
+        PlayFabUtils.FlushQueuedRequests(shouldKeepOrder: false);
         PlayFabUtils.ClearQueuedRequests();
         // Create a new helper, because the old one would wait for ever for a picture that was requested before the restart.
         facebookHelper = new();
@@ -262,32 +262,32 @@ public sealed class App : Component
         timer.Stop();
         Debug.Log(string.Create(CultureInfo.InvariantCulture, $"OnStartupComplete -> Startup time - {timer.Elapsed.TotalMilliseconds}ms"));
         mStartupTimer = null;
-        EmbeddedMatchServer.PrepareKey();
+        EmbeddedMatchServer.PrepareServerKey();
         FrontendCarDisplay.PreloadVehicles();
     }
 
     // ---- Errors ----
 
-    private void UnhandledExceptionTrapper(LogLine line)
+    private void UnhandledExceptionTrapper(LogLine logLine)
     {
         // Only the first error is shown. Those after it often follow from it, even from its dialog, and are only logged.
-        if (line.Level < LogLevel.Error || mHasShownError) return;
+        if (logLine.Level < LogLevel.Error || mHasShownError) return;
         mHasShownError = true;
-        CrashReport.WriteReport(line);
-        Run(OnError(line));
+        CrashReport.WriteReport(logLine);
+        Run(OnError(logLine));
     }
 
-    private static IEnumerator<Wait> OnError(LogLine line)
+    private static IEnumerator<Wait> OnError(LogLine logLine)
     {
         while (!UIManager.InstanceExists || !UIManager.instance.isReady) yield return Wait.NextFrame;
-        TriggerError(line);
+        TriggerError(logLine);
     }
 
-    private static void TriggerError(LogLine line) => UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()?
-        .Show($"{line.Text}\n{string.Join('\n', GetStackCalls(line))}", true, QuitGame, Localisation.Localise(Texts.Quit));
+    private static void TriggerError(LogLine logLine) => UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()?
+        .Show($"{logLine.Text}\n{string.Join('\n', GetStackCalls(logLine))}", true, QuitGame, Localisation.Localise(Texts.Quit));
 
     /// <summary>The calls that led to the error, the latest first, without those that only logged it.</summary>
-    private static IEnumerable<string> GetStackCalls(LogLine line) => line.StackTrace.Split('\n').Select(call => call.Trim())
+    private static IEnumerable<string> GetStackCalls(LogLine logLine) => logLine.StackTrace.Split('\n').Select(call => call.Trim())
         .Where(call => call.StartsWith("at ") && !call.StartsWith("at System.Environment.") && !call.StartsWith("at Engine.Log.") && !call.StartsWith("at Debug."));
 }
 

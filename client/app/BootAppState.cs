@@ -29,7 +29,7 @@ public sealed class BootAppState : AppState
     private int mStatesComplete, mStatesTotal;
     private double mTimeOnEnter;
     private bool mIsRelogging, mBootFinished;
-    private int mRunNumber;
+    private int mRestartCount;
 
     public override StateType stateType => StateType.Boot;
     public PlayfabState playfabState => mPlayfabState;
@@ -46,17 +46,17 @@ public sealed class BootAppState : AppState
     /// </summary>
     private Action IgnoreAfterRestart(Action action)
     {
-        var run = mRunNumber;
+        var run = mRestartCount;
         return () =>
         {
-            if (run == mRunNumber) action();
+            if (run == mRestartCount) action();
         };
     }
 
     public override void OnExit(StateType inNextState)
     {
         base.OnExit(inNextState);
-        mRunNumber++;
+        mRestartCount++;
         UIManager.instance.SetBackgroundColor(SkiaSharp.SKColors.Black);
     }
 
@@ -105,8 +105,8 @@ public sealed class BootAppState : AppState
     {
         // Until the player is logged in, the login itself reports a lost connection, and he can try again.
         if (Game.IsActive()) NoInternetConnectionDialogBox.ShowIfOffline();
-        UpdateAssetsLoad();
-        UpdatePlayfab();
+        UpdateInterfaceLoading();
+        UpdateLoginAndData();
         UpdateAssetBundles();
         mBootFinished |= mPlayfabState == PlayfabState.Done && mAssetBundlesState == AssetBundlesState.Done && mAssetsLoadState == AssetsLoadState.Done;
         BootTrace.LogIfStuck(this);
@@ -226,7 +226,7 @@ public sealed class BootAppState : AppState
         BackendCalls.Send(function, _ => go());
     }
 
-    private void UpdatePlayfab()
+    private void UpdateLoginAndData()
     {
         var game = Game.IsActive() ? Game.instance : null;
         switch (mPlayfabState)
@@ -266,12 +266,12 @@ public sealed class BootAppState : AppState
     }
 
     public void OnCheckPlayerIsReconnecting(MultiplayerReconnect.ReconnectStatus inStatus) =>
-        mBootAction = inStatus == MultiplayerReconnect.ReconnectStatus.None ? GoHome : () => SetPlayfabState(PlayfabState.Finished_InRace);
+        mBootAction = inStatus == MultiplayerReconnect.ReconnectStatus.None ? GoToFirstScreen : () => SetPlayfabState(PlayfabState.Finished_InRace);
 
-    private void GoHome()
+    private void GoToFirstScreen()
     {
         var game = Game.instance;
-        if (game.player.loginData.data is { HasRaceFees: true } or { HasLostRace: true } && !PostRaceRewards.WasClosedBeforeResult)
+        if (game.player.loginData.data is { HasRaceFees: true } or { HasLostRace: true } && !PostRaceRewards.WasGameClosedBeforeResult)
         {
             game.raceQueueManager.QueueRefundNotification(game.player.loginData.data switch
             {
@@ -378,7 +378,7 @@ public sealed class BootAppState : AppState
 
     private Action Continue(AssetsLoadState next) => IgnoreAfterRestart(() => SetAssetsLoadState(next));
 
-    private void UpdateAssetsLoad()
+    private void UpdateInterfaceLoading()
     {
         var ui = UIManager.instance;
         if (mAssetsLoadState >= AssetsLoadState.LoadLoginScreens) CheckChangeLoginScreen();

@@ -28,12 +28,12 @@ public static class BootTrace
         PrintLine($"{++state.StepCount,2}. {stateMachine,-9} {step}");
     }
 
-    public static void LogIfStuck(BootAppState boot)
+    public static void LogIfStuck(BootAppState bootState)
     {
-        if (_state is not { } state || Clock.RealTime - state.LastStepTime < 2 || boot.loadingProgress01 >= 1) return;
+        if (_state is not { } state || Clock.RealTime - state.LastStepTime < 2 || bootState.loadingProgress01 >= 1) return;
         state.LastStepTime = Clock.RealTime;
-        PrintLine($"    still waiting: data {boot.playfabState} for {DescribeWait(boot.playfabState)}; bundles {boot.assetBundlesState} for {DescribeWait(boot.assetBundlesState)}; "
-            + $"interface {boot.assetsLoadState} for {DescribeWait(boot.assetsLoadState)}");
+        PrintLine($"    still waiting: data {bootState.playfabState} for {DescribeWait(bootState.playfabState)}; bundles {bootState.assetBundlesState} for {DescribeWait(bootState.assetBundlesState)}; "
+            + $"interface {bootState.assetsLoadState} for {DescribeWait(bootState.assetsLoadState)}");
     }
 
     private static void PrintLine(string text) =>

@@ -11,15 +11,15 @@ public static class CrashReport
     public static void AddNote(string key, string value) => World.Current.CrashNotes[key] = value;
 
     /// <summary>Writes a report about an error into the player's data folder, so that he can send it in.</summary>
-    public static void WriteReport(LogLine line)
+    public static void WriteReport(LogLine logLine)
     {
         if (FilePath is not { } file) return;
         var text = new StringBuilder();
         text.Append(new GameClock().UtcNow.ToString("u")).AppendLine();
         foreach (var (key, value) in World.Current.CrashNotes) text.Append(key).Append(": ").AppendLine(value);
-        text.AppendLine().AppendLine(line.Text).AppendLine(line.StackTrace);
+        text.AppendLine().AppendLine(logLine.Text).AppendLine(logLine.StackTrace);
         // Replace the home folder, because its path contains the player's user name.
-        if (Environment.GetFolderPath(Environment.SpecialFolder.UserProfile) is { Length: > 1 } home) text.Replace(home, "~");
+        if (Environment.GetFolderPath(Environment.SpecialFolder.UserProfile) is { Length: > 1 } homeFolder) text.Replace(homeFolder, "~");
         try
         {
             System.IO.File.WriteAllText(file, text.ToString());

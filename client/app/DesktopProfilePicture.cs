@@ -14,9 +14,9 @@ public static class DesktopProfilePicture
     {
         get
         {
-            var home = Environment.GetFolderPath(Environment.SpecialFolder.UserProfile);
-            yield return Path.Combine(home, ".face");
-            yield return Path.Combine(home, ".face.icon");
+            var homeFolder = Environment.GetFolderPath(Environment.SpecialFolder.UserProfile);
+            yield return Path.Combine(homeFolder, ".face");
+            yield return Path.Combine(homeFolder, ".face.icon");
             yield return Path.Combine("/var/lib/AccountsService/icons", Environment.UserName);
         }
     }
@@ -42,7 +42,7 @@ public static class DesktopProfilePicture
                 new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear));
             using var small = surface.Snapshot();
             using var data = small.Encode(SKEncodedImageFormat.Png, 100);
-            return Convert.ToBase64String(data.Span) is { Length: <= ProfilePictures.MaxTextLength } text ? text : null;
+            return Convert.ToBase64String(data.Span) is { Length: <= ProfilePictures.MaxBase64Length } text ? text : null;
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {

@@ -9,8 +9,8 @@ public sealed class MemoryManager : Component
     {
         // Check every 300 frames whether the machine is running out of memory.
         if (Clock.FrameNumber % 300 != 0) return;
-        var memory = GC.GetGCMemoryInfo();
-        if (memory.MemoryLoadBytes > memory.HighMemoryLoadThresholdBytes && GC.GetTotalMemory(false) > 400_000_000) ReceivedMemoryWarning();
+        var memoryInfo = GC.GetGCMemoryInfo();
+        if (memoryInfo.MemoryLoadBytes > memoryInfo.HighMemoryLoadThresholdBytes && GC.GetTotalMemory(false) > 400_000_000) ReceivedMemoryWarning();
     }
 
     public void ReceivedMemoryWarning()
@@ -33,7 +33,7 @@ public sealed class MemoryManager : Component
 /// <summary>Detects when the game freezes, and stores when that last happened.</summary>
 public sealed class ANRSupervisorManager
 {
-    public const string LastANRTimeStamp = PreferenceKeys.LastANRTimeStamp;
+    public const string LastANRTimeStamp = PreferenceKeys.LastFreezeTimestamp;
 
     /// <summary>How long a frame takes before the game counts as frozen.</summary>
     private static readonly TimeSpan FreezeThreshold = TimeSpan.FromSeconds(5);

@@ -104,7 +104,7 @@ public sealed class FacebookHelper
     /// </summary>
     public static Sprite? Read(string? picture)
     {
-        if (picture is not { Length: > 0 and <= ProfilePictures.MaxTextLength }) return null;
+        if (picture is not { Length: > 0 and <= ProfilePictures.MaxBase64Length }) return null;
         var bytes = new byte[picture.Length];
         if (!Convert.TryFromBase64String(picture, bytes, out var length)) return null;
         using var data = SKData.CreateCopy(bytes.AsSpan(0, length));
@@ -121,10 +121,10 @@ public sealed class FacebookHelper
 
     private static Priority AssignPriorityLevel(string playfabID)
     {
-        var page = UIManager.InstanceExists ? UIManager.instance.currentScreenName : "";
-        if (Game.instance.stateManager?.currentState is MultiplayerJoinLobbyState || page is nameof(UIScreenType.LobbyScreen) or nameof(UIScreenType.CreateLobbyScreen))
+        var pageName = UIManager.InstanceExists ? UIManager.instance.currentScreenName : "";
+        if (Game.instance.stateManager?.currentState is MultiplayerJoinLobbyState || pageName is nameof(UIScreenType.LobbyScreen) or nameof(UIScreenType.CreateLobbyScreen))
             return Game.instance.facebookFriendsManager.Friends.Exists(friend => friend.PlayfabID == playfabID) ? Priority.Friend : Priority.Race;
-        return page is nameof(UIScreenType.LeaderboardScreen) or nameof(UIScreenType.HomeScreen) or nameof(UIScreenType.MastersLeaderboardScreen) or nameof(UIScreenType.GMAOverviewScreen)
+        return pageName is nameof(UIScreenType.LeaderboardScreen) or nameof(UIScreenType.HomeScreen) or nameof(UIScreenType.MastersLeaderboardScreen) or nameof(UIScreenType.GMAOverviewScreen)
             // Cache pictures during a race, because teams change places all the time, and their pictures are needed again.
             or nameof(UIScreenType.SessionHUD)
             ? Priority.LeaderBoard : Priority.DoNotSave;

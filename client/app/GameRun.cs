@@ -26,7 +26,7 @@ public sealed record RunOptions
     public Func<IGameBackend>? CreateBackend { get; init; }
 
     /// <summary>Profile of another game on this machine, whose backend this one uses; null for none.</summary>
-    public string? PeerProfile { get; init; }
+    public string? OtherGameProfile { get; init; }
 
     /// <summary>Whether a new team has already completed the tutorial and the first series.</summary>
     public bool HasExperiencedTeam { get; init; }
@@ -38,7 +38,7 @@ public sealed record RunOptions
     public bool HasWindow { get; init; }
 
     /// <summary>The profile of a second game on this machine.</summary>
-    public static string SecondProfile => $"{DefaultProfile}-second";
+    public static string SecondGameProfile => $"{DefaultProfile}-second";
 
     public static string DefaultProfile => Path.Combine(
         Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.DoNotVerify), "undercut");
@@ -59,7 +59,7 @@ public sealed class GameRun : IDisposable
     /// A lock that keeps a second game from opening the same profile. Null with the game's
     /// own backend, which locks the career itself; a shared service would accept both games.
     /// </summary>
-    private FileStream? _lock;
+    private FileStream? _profileLock;
 
     /// <exception cref="StorageException">The profile is in use or can't be written; the message is for the player.</exception>
     public GameRun(RunOptions options)
@@ -85,7 +85,7 @@ public sealed class GameRun : IDisposable
     {
         var profile = options.Profile ?? RunOptions.DefaultProfile;
         CreateProfileFolder(profile);
-        if (options is not { BackendAddress: null, PeerProfile: null }) _lock = SqliteStorage.TakeLock(profile);
+        if (options is not { BackendAddress: null, OtherGameProfile: null }) _profileLock = SqliteStorage.TakeLock(profile);
         var clock = new GameClock();
         if (options.ClockAhead != default) clock.Move(options.ClockAhead);
         World = new World(new WorldOptions
@@ -97,15 +97,15 @@ public sealed class GameRun : IDisposable
         CrashReport.AddNote("System", TallyhornDefaults.OsVersion);
         Services.Current = new Services(clock, options.Seed)
         {
-            HasWindow = options.HasWindow, ShouldStartInSecondSeries = options.HasExperiencedTeam || options.PeerProfile != null, StartsWithTutorial = options.StartsWithTutorial,
+            HasWindow = options.HasWindow, ShouldStartInSecondSeries = options.HasExperiencedTeam || options.OtherGameProfile != null, StartsWithTutorial = options.StartsWithTutorial,
         };
         if (options.HasWindow) ReportCrashes(World, Services.Current);
         Localisation.Start();
         if (options.Language is { } language) Localisation.SetCurrentLanguage(Enum.Parse<DeviceLanguage>(language, true), true);
         Services.Current.Backend = _backend = options switch
         {
-            { CreateBackend: { } connect } => connect(),
-            { PeerProfile: { } otherProfile } => new PeerBackend(otherProfile, !options.HasWindow),
+            { CreateBackend: { } createBackend } => createBackend(),
+            { OtherGameProfile: { } otherProfile } => new PeerBackend(otherProfile, !options.HasWindow),
             { BackendAddress: { } address } => new HttpBackend(address, !options.HasWindow),
             _ => new EmbeddedBackend(new BackendOptions(RunOptions.GetCareerFolder(profile))
             {
@@ -117,7 +117,7 @@ public sealed class GameRun : IDisposable
         if (_backend is not EmbeddedBackend) Services.Current.SignIn = new RecoveryKeySignIn();
 
         UIManager.Create();
-        LiveUIGame.Connect();
+        LiveUIGame.ConnectInterface();
         Services.Current.TextValues = new LiveTextValues();
         var app = new Node("App");
         app.Add<MultiplayerManager>();
@@ -188,6 +188,6 @@ public sealed class GameRun : IDisposable
         // The match server finishes its races, so it has to stop while the backend can still store their results.
         Services.Current.EmbeddedMatchServer?.Dispose();
         _backend.Dispose();
-        _lock?.Dispose();
+        _profileLock?.Dispose();
     }
 }

@@ -44,9 +44,9 @@ public sealed class LivePreferences : PreferencesBackend
     /// </summary>
     public override void ShowAccountManagement()
     {
-        var dialogs = UIManager.instance.dialogBoxManager;
-        if (HasSignIn) dialogs.GetDialog<SecureAccountManagementDialogBox>()?.Show();
-        else dialogs.GetDialog<RecoveryKeyDialogBox>()?.ShowFolder(World.Current.Options.DataFolder ?? "");
+        var dialogManager = UIManager.instance.dialogBoxManager;
+        if (HasSignIn) dialogManager.GetDialog<SecureAccountManagementDialogBox>()?.Show();
+        else dialogManager.GetDialog<RecoveryKeyDialogBox>()?.ShowFolder(World.Current.Options.DataFolder ?? "");
     }
 
     public override void ShowRecoverAccount() => UIManager.instance.dialogBoxManager.GetDialog<RecoverAccountDialogBox>()?.Show();

@@ -23,7 +23,7 @@ public sealed class LoadingAssetsState : AppState
     public override StateType stateType => StateType.LoadingAssets;
     public EGameState postLoadGameState => mGameStateToSet;
     public GState state => mState;
-    public bool leadsToLogin => mAppStateToSet == StateType.Boot;
+    public bool isFollowedByLogin => mAppStateToSet == StateType.Boot;
 
     public void SetPostLoadingStates(StateType app_state, EGameState game_state) => (mAppStateToSet, mGameStateToSet) = (app_state, game_state);
     public void SetWaitForMatchMakingState(bool inValue) => mWaitForMatchMakingState = inValue;
@@ -46,17 +46,17 @@ public sealed class LoadingAssetsState : AppState
             || (mGameStateToSet == EGameState.TutorialStartState && Game.IsActive() && Game.instance.tutorialManager is { sessionTutorialId: 1 }))
             ui.ChangeScreenFull(UIScreenType.SessionLoadingScreen, UIManager.ScreenTransition.FadeFrom, 1, inDeferredCheck: false);
         // Show the title page even if another page is still fading in: that page must not outlive the game that it shows.
-        else if (inPreviousState != StateType.Boot && !IsHomeReady && ui.GetScreen(UIScreenType.TitleLoadingScreen) is { } title)
+        else if (inPreviousState != StateType.Boot && !IsHomeScreenReady && ui.GetScreen(UIScreenType.TitleLoadingScreen) is { } title)
             ui.ChangeScreen(UIManager.CreateNavigationData(title), UIManager.ScreenTransition.Wipe, 1, UIManager.NavigationType.Normal);
     }
 
     /// <summary>Whether the next login has to wait for requests without a reply, because they may still change the player's data.</summary>
-    private bool IsWaitingForRequests => leadsToLogin && Services.Current.BackendCalls.Open > 0 && Clock.RealTime - mEnterTime < MaxRequestWaitSeconds;
+    private bool IsWaitingForRequests => isFollowedByLogin && Services.Current.BackendCallState.Open > 0 && Clock.RealTime - mEnterTime < MaxRequestWaitSeconds;
 
-    private bool IsGoingHome => mGameStateToSet is EGameState.Frontend or EGameState.MultiplayerJoinLobbyState or EGameState.MultiplayerMatchmaking or EGameState.LocalSimMatchmakingState;
+    private bool IsGoingToHomeScreen => mGameStateToSet is EGameState.Frontend or EGameState.MultiplayerJoinLobbyState or EGameState.MultiplayerMatchmaking or EGameState.LocalSimMatchmakingState;
 
     /// <summary>Whether the game can return to the home screen without a loading page.</summary>
-    private bool IsHomeReady => IsGoingHome && UI is { isReady: true } ui && ui.IsScreenSetLoaded(UIScreenSet.Type.Frontend, false);
+    private bool IsHomeScreenReady => IsGoingToHomeScreen && UI is { isReady: true } ui && ui.IsScreenSetLoaded(UIScreenSet.Type.Frontend, false);
 
     public override void OnExit(StateType inNextState)
     {
@@ -109,7 +109,7 @@ public sealed class LoadingAssetsState : AppState
         if (UI is not { isLoadingScreens: false, isUnloadingScreens: false } ui || mWaitForEventTeamReset) return;
         // Wait until the loading page covers the screen, before other pages are unloaded. Not needed on the
         // way to a race, where no page is unloaded, nor before the first page, when the screen is covered anyway.
-        if (ui.isScreenFadeActive && ui.currentScreen is not (null or SessionLoadingScreen) && !IsHomeReady) return;
+        if (ui.isScreenFadeActive && ui.currentScreen is not (null or SessionLoadingScreen) && !IsHomeScreenReady) return;
 
         mLoadCircuit = false;
         mCircuitLoadingState = EState.None;
@@ -134,7 +134,7 @@ public sealed class LoadingAssetsState : AppState
     {
         ui.ClearBackStackAction();
         if (!IsBooting && ui.isReady) ui.dialogBoxManager.HideAll(true);
-        if (IsGoingHome)
+        if (IsGoingToHomeScreen)
         {
             MultiplayerClient.instance.data.SetGameMode(GameModes.NotSet);
             AppNotifications.RetrieveStoredRaceNotifyTime();

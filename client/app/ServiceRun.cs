@@ -5,7 +5,7 @@ using Backend;
 using Career;
 
 /// <summary>The command-line options for running the backend as a service.</summary>
-public sealed record ServeOptions
+public sealed record ServiceRunOptions
 {
     /// <summary>The port of the service. It is the same at every start, so that players don't need a new address.</summary>
     public int Port { get; init; } = 7300;
@@ -14,7 +14,7 @@ public sealed record ServeOptions
     public string? PublishedFolder { get; init; }
 
     /// <summary>The name by which other machines reach this one; null to serve only games on this machine.</summary>
-    public string? Host { get; init; }
+    public string? PublicHost { get; init; }
 
     /// <summary>A file with certificate and key, in place of the one that the service makes itself.</summary>
     public string? CertificateFile { get; init; }
@@ -56,14 +56,14 @@ public sealed class ServiceRun : IDisposable
 
     private static readonly TimeSpan Minute = TimeSpan.FromMinutes(1), PollInterval = TimeSpan.FromSeconds(0.25), RetryDelay = TimeSpan.FromSeconds(5);
 
-    private readonly ServeOptions _options;
+    private readonly ServiceRunOptions _options;
     private readonly GameClock _clock = new();
     private readonly ServiceLog _log;
     private readonly Stack<IDisposable> _runningParts = [];
     private readonly SemaphoreSlim _stopSignals;
 
     /// <param name="stopSignals">Released whenever the process is asked to stop.</param>
-    private ServiceRun(ServeOptions options, SemaphoreSlim stopSignals)
+    private ServiceRun(ServiceRunOptions options, SemaphoreSlim stopSignals)
     {
         (_options, _stopSignals) = (options, stopSignals);
         if (options.ClockAhead != default) _clock.Move(options.ClockAhead);
@@ -71,11 +71,11 @@ public sealed class ServiceRun : IDisposable
     }
 
     /// <returns>The exit code: 3 if the service can't start or the backup fails. The reason is then printed.</returns>
-    public static int Run(ServeOptions options)
+    public static int Run(ServiceRunOptions options)
     {
         using var stopSignals = new SemaphoreSlim(0);
-        using var interrupt = PosixSignalRegistration.Create(PosixSignal.SIGINT, End);
-        using var terminate = PosixSignalRegistration.Create(PosixSignal.SIGTERM, End);
+        using var interruptHandler = PosixSignalRegistration.Create(PosixSignal.SIGINT, End);
+        using var terminateHandler = PosixSignalRegistration.Create(PosixSignal.SIGTERM, End);
         try
         {
             if ((options.BackupFile ?? options.RestoreFile) is { } file) return WriteOrRestoreBackup(options, file);
@@ -99,7 +99,7 @@ public sealed class ServiceRun : IDisposable
 
     private static string GetErrorText(Exception problem) => problem.InnerException is { } reason ? $"{problem.Message} ({reason.Message})" : problem.Message;
 
-    private static int WriteOrRestoreBackup(ServeOptions options, string file)
+    private static int WriteOrRestoreBackup(ServiceRunOptions options, string file)
     {
         if (options.DatabaseConnection != null)
         {
@@ -118,10 +118,10 @@ public sealed class ServiceRun : IDisposable
         DisposeAtEnd(new World(new WorldOptions { ContentFolder = ContentFolder.Root }));
         if (OpenCareers() is not { } server) return;
         if (server.Notice is { } notice) _log.Warn(notice.Message);
-        var certificate = _options.Host == null && _options.CertificateFile == null ? null
-            : new ServiceCertificate(_options.Profile, _options.Host ?? "localhost", _clock.GetUtcNow(), _options.CertificateFile, _log.Info);
-        var service = DisposeAtEnd(new BackendService(server, new ServiceOptions { Port = _options.Port, Host = _options.Host, Certificate = certificate }));
-        var matchServer = DisposeAtEnd(_options.Host is { } host
+        var certificate = _options.PublicHost == null && _options.CertificateFile == null ? null
+            : new ServiceCertificate(_options.Profile, _options.PublicHost ?? "localhost", _clock.GetUtcNow(), _options.CertificateFile, _log.Info);
+        var service = DisposeAtEnd(new BackendService(server, new ServiceOptions { Port = _options.Port, Host = _options.PublicHost, Certificate = certificate }));
+        var matchServer = DisposeAtEnd(_options.PublicHost is { } host
             ? new MatchServer.MatchServer(CreateMatchServerOptions(System.Net.IPAddress.Any) with { PublicName = host })
             : EmbeddedMatchServer.StartOnThisMachine(CreateMatchServerOptions));
         _log.Info($"Players start the game with: {LaunchCommands.Game} --backend \"{service.Address}\"");
@@ -149,7 +149,7 @@ public sealed class ServiceRun : IDisposable
                 return DisposeAtEnd(new GameServer(new(Path.Combine(_options.Profile, ServiceBackup.CareerFolder))
                 {
                     Clock = _clock, ClientVersion = VersionUtility.GetFullVersion(), PublishedFolder = _options.PublishedFolder, Log = _log.Warn,
-                    Storage = _options.DatabaseConnection is { } database ? () => new PostgresStorage(database) : null,
+                    OpenStorage = _options.DatabaseConnection is { } database ? () => new PostgresStorage(database) : null,
                 }));
             }
             catch (StorageException storageError) when (storageError.InnerException is DbException { IsTransient: true }
@@ -179,7 +179,7 @@ public sealed class ServiceRun : IDisposable
 
         void LogStatus()
         {
-            var (answeredCalls, load, errorCount) = (service.AnsweredCalls, matchServer.Hub.Load.Total, _log.TakeErrorCount());
+            var (answeredCalls, load, errorCount) = (service.AnsweredCallCount, matchServer.Hub.Load.TotalLoad, _log.GetAndResetErrorCount());
             if (answeredCalls > reportedCalls || matchServer.Hub.MatchCount > 0 || errorCount > 0)
                 _log.Info($"{QueryStorage(server, session => $"{GameServer.CountOnlinePlayers(session, _clock.UtcNow)}", "?")} players, {matchServer.Hub.MatchCount} races, {load.Late - reportedLateFrames} late frames, {answeredCalls - reportedCalls} calls, {errorCount} errors");
             (reportedCalls, reportedLateFrames) = (answeredCalls, load.Late);
@@ -220,31 +220,31 @@ public sealed class ServiceHealthCheck(string folder, ServiceCertificate? certif
     private const long LowDiskSpaceBytes = 1 << 30;
     private const int RenewalWarningDays = 14;
 
-    private long _reportedFreeSpace = 2 * LowDiskSpaceBytes;
-    private int _reportedDaysLeft = RenewalWarningDays + 1;
-    private TimeSpan _nextReportedDifference;
+    private long _lastReportedFreeSpace = 2 * LowDiskSpaceBytes;
+    private int _lastReportedDaysLeft = RenewalWarningDays + 1;
+    private TimeSpan _nextClockDifferenceToReport;
 
     /// <param name="clockDifference">How far this machine's clock and that of the shared database are apart.</param>
     public void Check(Action<string> warn, TimeSpan clockDifference)
     {
-        if (clockDifference < TimeSpan.FromMinutes(1)) _nextReportedDifference = default;
-        else if (clockDifference >= _nextReportedDifference)
+        if (clockDifference < TimeSpan.FromMinutes(1)) _nextClockDifferenceToReport = default;
+        else if (clockDifference >= _nextClockDifferenceToReport)
         {
-            _nextReportedDifference = 2 * clockDifference;
+            _nextClockDifferenceToReport = 2 * clockDifference;
             warn($"The clocks of this machine and the database differ by {clockDifference.TotalMinutes:0} minutes. Synchronise both over the network (NTP): each server ends events and pays prizes by its own clock, so two players could win the same first prize.");
         }
 
         var freeSpace = Disk.GetFreeSpace(folder);
-        if (freeSpace >= LowDiskSpaceBytes) _reportedFreeSpace = 2 * LowDiskSpaceBytes;
-        else if (freeSpace < _reportedFreeSpace && freeSpace <= _reportedFreeSpace / 2)
+        if (freeSpace >= LowDiskSpaceBytes) _lastReportedFreeSpace = 2 * LowDiskSpaceBytes;
+        else if (freeSpace < _lastReportedFreeSpace && freeSpace <= _lastReportedFreeSpace / 2)
         {
-            _reportedFreeSpace = freeSpace;
+            _lastReportedFreeSpace = freeSpace;
             warn($"The disk with {folder} has only {freeSpace >> 20} MB left. Free some space: when it is full, no career can be saved.");
         }
 
         var days = certificate?.End is { } end ? (int)Math.Floor((end.ToUniversalTime() - clock.GetUtcNow().UtcDateTime).TotalDays) : int.MaxValue;
-        if (days < _reportedDaysLeft) warn($"The certificate {(days < 0 ? "has expired" : $"expires in {days} days")}. {certificate!.ReadError ?? "Renew it: players can't connect with an expired one."}");
-        _reportedDaysLeft = Math.Min(days, RenewalWarningDays + 1);
+        if (days < _lastReportedDaysLeft) warn($"The certificate {(days < 0 ? "has expired" : $"expires in {days} days")}. {certificate!.ReadError ?? "Renew it: players can't connect with an expired one."}");
+        _lastReportedDaysLeft = Math.Min(days, RenewalWarningDays + 1);
     }
 }
 
@@ -284,7 +284,7 @@ public sealed class ServiceLog(TimeProvider clock)
     private string Line(string text) => $"{clock.GetLocalNow():yyyy-MM-dd HH:mm:ss}  {text}";
 
     /// <summary>The number of errors since the last call.</summary>
-    public int TakeErrorCount()
+    public int GetAndResetErrorCount()
     {
         lock (_reportedTexts)
         {

@@ -11,7 +11,7 @@ public sealed partial class SleepInhibitor(string? busAddress)
 
     private bool _isScreenKeptOn;
     private Process? _keepAwakeProcess;
-    private Task<DBusConnection?> _inhibitingConnection = Task.FromResult<DBusConnection?>(null);
+    private Task<DBusConnection?> _keepAwakeConnection = Task.FromResult<DBusConnection?>(null);
 
     public void KeepScreenOn(bool shouldStayOn)
     {
@@ -25,8 +25,8 @@ public sealed partial class SleepInhibitor(string? busAddress)
         }
         else if (busAddress != null)
         {
-            var previousConnection = _inhibitingConnection;
-            _inhibitingConnection = Task.Run(() => RequestInhibition(previousConnection, busAddress, shouldStayOn));
+            var previousConnection = _keepAwakeConnection;
+            _keepAwakeConnection = Task.Run(() => RequestToKeepScreenOn(previousConnection, busAddress, shouldStayOn));
         }
     }
 
@@ -34,7 +34,7 @@ public sealed partial class SleepInhibitor(string? busAddress)
     /// Asks a Linux desktop to keep the screen on, or to stop doing so.
     /// The request holds as long as the returned connection stays open.
     /// </summary>
-    private static async Task<DBusConnection?> RequestInhibition(Task<DBusConnection?> previousConnection, string busAddress, bool shouldStayOn)
+    private static async Task<DBusConnection?> RequestToKeepScreenOn(Task<DBusConnection?> previousConnection, string busAddress, bool shouldStayOn)
     {
         (await previousConnection.ConfigureAwait(false))?.Dispose();
         if (!shouldStayOn) return null;

@@ -3,7 +3,7 @@ public sealed class ListRemindersCommand : ICommand
 {
     public string Help => "./play --reminders                  lists the notifications that you would get if you closed the game now";
 
-    public int? Run(Options options)
+    public int? Run(CommandLineOptions options)
     {
         if (options.Arguments is not ["--reminders"]) return null;
         using var run = options.StartGame();
@@ -15,27 +15,27 @@ public sealed class ListRemindersCommand : ICommand
 }
 
 /// <summary>Keeps running after the game has closed, and shows its reminders as notifications when they are due.</summary>
-public sealed class NotifierCommand : ICommand
+public sealed class ShowRemindersCommand : ICommand
 {
     public string Help => "";
 
-    public int? Run(Options options) => options.Arguments is ["--remind", var list] ? Notifier.RunAsProgram(list, options.ClockAhead) : null;
+    public int? Run(CommandLineOptions options) => options.Arguments is ["--remind", var list] ? Notifier.RunAsProgram(list, options.ClockOffset) : null;
 }
 
 /// <summary>Checks that the introduction for new players continues correctly if the game is killed at any of its steps.</summary>
-public sealed class SurvivalTestCommand : ICommand
+public sealed class IntroductionRestartTestCommand : ICommand
 {
     public string Help => "./play --survive DIR                plays the introduction and kills the game at each step, to check that it continues";
 
-    public int? Run(Options options) => options.Arguments is ["--survive", var folder] ? SurvivalTest.Run(Path.GetFullPath(folder)) : null;
+    public int? Run(CommandLineOptions options) => options.Arguments is ["--survive", var folder] ? SurvivalTest.Run(Path.GetFullPath(folder)) : null;
 }
 
 /// <summary>Prints all posts and questions that appear during a career, and counts repetitions.</summary>
-public sealed class CareerTextsCommand : ICommand
+public sealed class PrintCareerTextsCommand : ICommand
 {
     public string Help => "./play --paddock 100                prints all posts and questions of a career of 100 races";
 
-    public int? Run(Options options)
+    public int? Run(CommandLineOptions options)
     {
         if (options.Arguments is not ["--paddock", var raceCountText] || !int.TryParse(raceCountText, out var races)) return null;
         options.UseTemporaryCareer();
@@ -52,11 +52,11 @@ public sealed class BenchmarkCommand : ICommand
 {
     public string Help => "";
 
-    public int? Run(Options options) => options.Arguments switch
+    public int? Run(CommandLineOptions options) => options.Arguments switch
     {
         ["--bench-frames", .. var places] => FrameBenchmark.Run(places),
         ["--bench-race", .. var circuits] => RaceBenchmark.Run(circuits),
-        ["--bench-motion", .. var arguments] => MotionBenchmark.Run(arguments, options.SeedOr(1)),
+        ["--bench-motion", .. var arguments] => MotionBenchmark.Run(arguments, options.GetSeedOrDefault(1)),
         ["--bench-memory", .. var circuits] => RaceMemory.Run(circuits),
         _ => null,
     };

@@ -5,7 +5,7 @@ public interface ICommand
     string Help { get; }
 
     /// <returns>The exit code; null if the arguments don't ask for this command.</returns>
-    int? Run(Options options);
+    int? Run(CommandLineOptions options);
 }
 
 /// <summary>Runs the command that the arguments ask for.</summary>
@@ -14,14 +14,14 @@ public static class CommandLine
     private static readonly ICommand[] Commands =
     [
         new PlayCommand(), new RunUntilScreenCommand(), new GalleryCommand(), new ScreenshotCommand(), new ContactSheetCommand(), new FilmCommand(), new FilmGameCommand(), new RandomPressCommand(), new RandomCareersCommand(),
-        new ListRemindersCommand(), new SurvivalTestCommand(), new CareerTextsCommand(), new TournamentWinnersCommand(), new BenchmarkCommand(), new NotifierCommand(), new ServeCommand(),
+        new ListRemindersCommand(), new IntroductionRestartTestCommand(), new PrintCareerTextsCommand(), new TournamentWinnersCommand(), new BenchmarkCommand(), new ShowRemindersCommand(), new ServeCommand(),
     ];
 
-    private static string Help => $"{string.Join('\n', Commands.Select(command => command.Help).Where(help => help.Length > 0))}\n\n{Options.Help}";
+    private static string Help => $"{string.Join('\n', Commands.Select(command => command.Help).Where(help => help.Length > 0))}\n\n{CommandLineOptions.Help}";
 
     public static int Run(string[] args)
     {
-        var options = new Options(args);
+        var options = new CommandLineOptions(args);
         if (options.Arguments is ["--help"])
         {
             Console.WriteLine(LaunchCommands.AdaptHelp($"{Help}\n\n{RacePictures.HelpText}"));

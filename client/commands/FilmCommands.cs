@@ -3,7 +3,7 @@ public sealed class FilmCommand : ICommand
 {
     public string Help => "./play --film SCRIPT DIR            runs a script of clicks, waits and checks on screens with sample data, and saves a picture of each step";
 
-    public int? Run(Options options)
+    public int? Run(CommandLineOptions options)
     {
         if (options.Arguments is not ["--film", var script, var folder]) return null;
         using var run = options.StartInterface();
@@ -25,13 +25,13 @@ public sealed class FilmGameCommand : ICommand
                                             "help" lists them all. To see races in the pictures without a display, put xvfb-run -a in front
         """;
 
-    public int? Run(Options options)
+    public int? Run(CommandLineOptions options)
     {
         if (options.Arguments is not ["--film-game", var script, var folder]) return null;
         options.UseTemporaryCareer();
         using var run = options.StartGame(options.IsLive);
         if (options.IsLive) RealTimePacer.Start();
-        else FilmClock.Start(startsAtFullTenSeconds: true);
+        else FilmClock.Start(shouldRoundStartTime: true);
         if (options.Race is { } race) run.StartRaceAtOnce(race, skipsPages: false);
         using var window = Environment.GetEnvironmentVariable("DISPLAY") is { Length: > 0 } ? GameWindow.Open(run.World, "Undercut", hidden: true) : null;
         if (window == null && script == "-") Console.WriteLine("Without a display, races are black in the pictures. Put xvfb-run -a in front of the command to see them.");
@@ -62,7 +62,7 @@ public sealed class FilmGameCommand : ICommand
         world.FrameLengthAdjuster = seconds =>
         {
             if (isEnding) return seconds;
-            if (!window.HasQuitSignal) return pace?.Invoke(seconds) ?? seconds;
+            if (!window.HasReceivedQuitSignal) return pace?.Invoke(seconds) ?? seconds;
             isEnding = true;
             throw new OperationCanceledException("The script was stopped before its end.");
         };

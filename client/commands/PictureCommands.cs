@@ -3,7 +3,7 @@ public sealed class GalleryCommand : ICommand
 {
     public string Help => "./play --gallery                    opens a gallery of all widgets in all states";
 
-    public int? Run(Options options) => options.Arguments is not ["--gallery"] ? null
+    public int? Run(CommandLineOptions options) => options.Arguments is not ["--gallery"] ? null
         : PlayCommand.RunInWindow(options, () => options.StartInterface(isLive: true), run => run.World, _ => Gallery.OpenAll());
 }
 
@@ -12,7 +12,7 @@ public sealed class ScreenshotCommand : ICommand
 {
     public string Help => "./play --shot NAME FILE.png         saves a picture of a screen or dialog with sample data";
 
-    public int? Run(Options options)
+    public int? Run(CommandLineOptions options)
     {
         if (options.Arguments is not ["--shot", var name, var file]) return null;
         if (RacePictures.IsPictureName(name))
@@ -35,7 +35,7 @@ public sealed class ContactSheetCommand : ICommand
 {
     public string Help => "./play --contact-sheet FILE.png     saves all screens and dialogs in one picture, or as separate pictures if you name a folder";
 
-    public int? Run(Options options)
+    public int? Run(CommandLineOptions options)
     {
         if (options.Arguments is not ["--contact-sheet", var file]) return null;
         SampleFactory.IsBusy = true;
@@ -56,7 +56,7 @@ public sealed class TournamentWinnersCommand : ICommand
 {
     public string Help => "./play --winners                    saves pictures of the teams that won the last tournament";
 
-    public int? Run(Options options)
+    public int? Run(CommandLineOptions options)
     {
         if (options.Arguments is not ["--winners"]) return null;
         using var run = options.StartGame();

@@ -8,7 +8,7 @@ public sealed class PlayCommand : ICommand
         ./play "LINK"                       joins a friend's room, with the link that the room copies
         """;
 
-    public int? Run(Options options)
+    public int? Run(CommandLineOptions options)
     {
         if (options.Arguments is not ([] or [_]) || !options.Arguments.TrueForAll(argument => argument.StartsWith(DeeplinkListener.LinkPrefix, StringComparison.Ordinal))) return null;
         // If a player starts a single race before he has a career, use a
@@ -22,7 +22,7 @@ public sealed class PlayCommand : ICommand
     }
 
     /// <summary>Runs the game or the gallery in a window until the player closes it. Returns the exit code.</summary>
-    public static int RunInWindow<TRun>(Options options, Func<TRun> start, Func<TRun, World> world, Action<TRun> onWindowOpened) where TRun : IDisposable
+    public static int RunInWindow<TRun>(CommandLineOptions options, Func<TRun> start, Func<TRun, World> world, Action<TRun> onWindowOpened) where TRun : IDisposable
     {
         try
         {

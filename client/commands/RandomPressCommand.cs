@@ -1,19 +1,19 @@
 /// <summary>Presses buttons at random, and reports each fault as a film that reproduces it.</summary>
 public sealed class RandomPressCommand : ICommand
 {
-    private static readonly Dictionary<string, Func<RandomWalk>> CreateWalkByArea = new() { ["pages"] = () => new PageWalk(), ["races"] = () => new RaceWalk(), ["rooms"] = () => new RoomWalk() };
+    private static readonly Dictionary<string, Func<RandomWalk>> WalkFactoriesByArea = new() { ["pages"] = () => new PageWalk(), ["races"] = () => new RaceWalk(), ["rooms"] = () => new RoomWalk() };
 
     public string Help => """
         ./play --press 2000 pages           presses 2000 buttons at random, and saves a script for each fault that it finds. Also for
                                             "races" or "rooms", or for all three without a name
         """;
 
-    public int? Run(Options options)
+    public int? Run(CommandLineOptions options)
     {
         if (options.Arguments is not ["--press", var count, .. var places] || !int.TryParse(count, out var pressCount) || places is not ([] or [_])) return null;
-        if (places is [var areaName] && !CreateWalkByArea.ContainsKey(areaName)) return null;
+        if (places is [var areaName] && !WalkFactoriesByArea.ContainsKey(areaName)) return null;
         var walkRunner = new RandomWalkRunner(options.Seed, Path.Combine(Path.GetTempPath(), "undercut-found"));
-        var faultCount = (places.Count == 0 ? [.. CreateWalkByArea.Keys] : places).Sum(place => walkRunner.WalkUntilFault(CreateWalkByArea[place](), pressCount));
+        var faultCount = (places.Count == 0 ? [.. WalkFactoriesByArea.Keys] : places).Sum(place => walkRunner.FindFaults(WalkFactoriesByArea[place](), pressCount));
         Console.WriteLine(faultCount == 0 ? $"No faults after {pressCount} presses." : $"{faultCount} faults found.");
         return faultCount == 0 ? 0 : 1;
     }

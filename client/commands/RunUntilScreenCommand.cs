@@ -6,7 +6,7 @@ public sealed class RunUntilScreenCommand : ICommand
 {
     public string Help => "./play --until HomeScreen           starts without a window, quits when this screen has opened, and prints how long that took";
 
-    public int? Run(Options options)
+    public int? Run(CommandLineOptions options)
     {
         if (options.Arguments is not ["--until", var screen]) return null;
         using var run = options.StartGame();

@@ -1,10 +1,10 @@
 /// <summary>Runs the service to which several games can connect, without a window.</summary>
 public sealed class ServeCommand : ICommand
 {
-    /// <summary>Explained in <see cref="Options.Help"/>.</summary>
+    /// <summary>Explained in <see cref="CommandLineOptions.Help"/>.</summary>
     public string Help => "";
 
-    public int? Run(Options options)
+    public int? Run(CommandLineOptions options)
     {
         switch (options.Arguments)
         {

@@ -5,15 +5,15 @@ public static partial class GameUtility
 {
     /// <summary>
     /// The colour for a stat from 0 to <paramref name="maximum"/>. The colours in <paramref
-    /// name="bands"/> stand for equal parts of that range, the highest values first.
+    /// name="levelColours"/> stand for equal parts of that range, the highest values first.
     /// </summary>
-    public static SKColor GetFrontEndStatColor(float stat, float maximum, IReadOnlyList<ColourWithText>? bands = null) =>
-        GetStatBand(stat, maximum, bands).colour;
+    public static SKColor GetFrontEndStatColor(float stat, float maximum, IReadOnlyList<ColourWithText>? levelColours = null) =>
+        GetColourForStat(stat, maximum, levelColours).colour;
 
-    private static ColourWithText GetStatBand(float stat, float maximum, IReadOnlyList<ColourWithText>? bands)
+    private static ColourWithText GetColourForStat(float stat, float maximum, IReadOnlyList<ColourWithText>? levelColours)
     {
-        bands ??= UIColors.instance.statLevelColors;
-        var bandFromBottom = (int)(Math.Clamp(stat, 0, maximum) / (maximum / bands.Count));
-        return bands[Math.Max(bands.Count - 1 - bandFromBottom, 0)];
+        levelColours ??= UIColors.instance.statLevelColors;
+        var bandIndexFromLowest = (int)(Math.Clamp(stat, 0, maximum) / (maximum / levelColours.Count));
+        return levelColours[Math.Max(levelColours.Count - 1 - bandIndexFromLowest, 0)];
     }
 }

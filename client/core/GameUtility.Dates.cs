@@ -108,7 +108,7 @@ public static partial class GameUtility
 
     private static void AppendLongDate(StringBuilder builder, DateTime date)
     {
-        if (IsDayOrdinal(date.Day)) OrdinalString(date.Day, builder);
+        if (IsDayWrittenAsOrdinal(date.Day)) OrdinalString(date.Day, builder);
         else Append(builder, date.Day);
         builder.Append(' ');
         AppendMonthAndYear(builder, date);
@@ -117,7 +117,7 @@ public static partial class GameUtility
     /// <summary>
     /// Whether the player's language writes this day of the month as an ordinal: 5th March and 5. März, but 5 mars, although 1er mars.
     /// </summary>
-    private static bool IsDayOrdinal(int day) => Localisation.GetCurrentLanguageColumnName() switch
+    private static bool IsDayWrittenAsOrdinal(int day) => Localisation.GetCurrentLanguageColumnName() switch
     {
         "English" or "German" => true,
         "French" or "Italian" or "Brasilian" => day == 1,

@@ -88,7 +88,7 @@ public static partial class GameUtility
     public static void FormatForPositionOrAbove(int inPosition, Label? field)
     {
         if (inPosition < 2) OrdinalStringSetRichText(inPosition, field);
-        else LocaliseWithOrdinal(field, Texts.PositionOrAbove, inPosition);
+        else ShowTextWithOrdinal(field, Texts.PositionOrAbove, inPosition);
     }
 
     /// <summary>Shows date and time: "05 Mar 2024,  14:07".</summary>
@@ -97,7 +97,7 @@ public static partial class GameUtility
     /// <summary>Shows a date: "5th Mar 2024".</summary>
     public static void SetOptionalLocalisedLongDateText(DateTime date, Label? field) => SetText(field, date, AppendLongDate);
 
-    private static void LocaliseWithOrdinal(Label? field, string key, int position) =>
+    private static void ShowTextWithOrdinal(Label? field, string key, int position) =>
         SetOptionalTextLocalise(field, key, new StringVariableParser { ordinalNumberString = OrdinalString(position) });
 
     private static void AppendSignedPercentage(StringBuilder text, long value)

@@ -39,7 +39,7 @@ public static partial class GameUtility
 
     public static void Format(StringBuilder builder, string format, int value1, int value2, int value3, bool isMilliseconds)
     {
-        int run = 0, finishedGroups = 0;
+        int run = 0, finishedGroupCount = 0;
         var isFraction = false;
 
         foreach (var character in format)
@@ -49,7 +49,7 @@ public static partial class GameUtility
                 run++;
                 continue;
             }
-            if (run > 0) AppendGroup(finishedGroups++ == 0 ? value1 : value2);
+            if (run > 0) AppendGroup(finishedGroupCount++ == 0 ? value1 : value2);
             builder.Append(character);
             isFraction = character is '.' or ',';
         }

@@ -27,7 +27,7 @@ public static partial class GameUtility
     /// Whether the number of whole seconds has changed since the last call.
     /// Labels don't need this, because they ignore a text that they already show.
     /// </summary>
-    public static bool IsNewSecond(this TimeSpan left, ref int last)
+    public static bool HasSecondChanged(this TimeSpan left, ref int last)
     {
         if ((int)left.TotalSeconds == last) return false;
         last = (int)left.TotalSeconds;

@@ -19,7 +19,7 @@ public static partial class GameUtility
 
     public const float defaultImageFillAmountIfDifferentTolerance = 1 / 512f;
 
-    private const float MinLightLuma = 0.6f;
+    private const float MinLumaOfLightColour = 0.6f;
     private const int MaxPersonRatingDelta = 3, MinRating = 40, MaxRating = 99, TappableLayer = 11;
     private const string PassIcon = UIConstants.TOKEN_ICON;
 
@@ -38,10 +38,10 @@ public static partial class GameUtility
     public static float GetLumaValue(SKColor colour) => (2 * colour.Red + 3 * colour.Green + colour.Blue) / (6 * 255f);
 
     public static SKColor SetColorAccordingToTheLuma(SKColor background, SKColor colourOnDark, SKColor colourOnLight) =>
-        GetLumaValue(background) > MinLightLuma ? colourOnLight : colourOnDark;
+        GetLumaValue(background) > MinLumaOfLightColour ? colourOnLight : colourOnDark;
 
     public static SKColor GetFrontEndStatColorRelatedText(float stat, float maximum, IReadOnlyList<ColourWithText>? bands = null) =>
-        GetStatBand(stat, maximum, bands).useLightText ? UIColors.instance.lightText : UIColors.instance.darkText;
+        GetColourForStat(stat, maximum, bands).useLightText ? UIColors.instance.lightText : UIColors.instance.darkText;
 
     public static SKColor GetCurrencyColor(long amount) => amount switch
     {
@@ -149,12 +149,12 @@ public static partial class GameUtility
 
     /// <summary>Writes a multiplier: "x3", or "3x" if <c>xFirst</c> is false.</summary>
     public static void SetOptionalTextIntValueTimes(Label? field, long value, bool xFirst = true) =>
-        SetText(field, (value, xFirst), static (text, of) => AppendTimes(text, of.value, of.xFirst, NumberMode.None));
+        SetText(field, (value, xFirst), static (text, of) => AppendMultiplier(text, of.value, of.xFirst, NumberMode.None));
 
     public static void SetOptionalTextIntValueTimes(
         Label? field, long value, string icon, bool xFirst = true, NumberMode mode = NumberMode.None) =>
         SetText(field, (value, icon, xFirst, mode), static (text, of) =>
-            AppendTimes(text.Append(of.icon).Append(' '), of.value, of.xFirst, of.mode));
+            AppendMultiplier(text.Append(of.icon).Append(' '), of.value, of.xFirst, of.mode));
 
     public static void SetOptionalTextFraction(Label? field, long value, long max) => SetOptionalTextFraction(field, "", value, max);
 
@@ -195,14 +195,14 @@ public static partial class GameUtility
         SetText(field, handle, static (text, of) => text.Append('@').Append(of));
 
     /// <summary>For debugging: highlights amounts that are shown but haven't been paid.</summary>
-    public static void DebugColourMoney(Label? field, bool changeColour)
+    public static void DebugColourMoney(Label? field, bool shouldHighlight)
     {
-        if (changeColour) SetTextColour(field, SKColors.Magenta);
+        if (shouldHighlight) SetTextColour(field, SKColors.Magenta);
     }
 
-    public static void DebugColourMoney(IReadOnlyList<Label?>? fields, bool changeColour)
+    public static void DebugColourMoney(IReadOnlyList<Label?>? fields, bool shouldHighlight)
     {
-        if (changeColour) SetTextColour(fields, SKColors.Magenta);
+        if (shouldHighlight) SetTextColour(fields, SKColors.Magenta);
     }
 
     public static void FormatTimeSpan(TimeSpan duration, IReadOnlyList<Label?>? fields) => SetText(fields, duration, static (text, of) => FormatTimeSpan(of, text));
@@ -215,13 +215,13 @@ public static partial class GameUtility
     {
         if (inPosition == 1) SetOptionalTextLocalise(field, Texts.BestOnGrid);
         else if (inPosition == 10) SetOptionalTextLocalise(field, Texts.WorstOnGrid);
-        else LocaliseWithOrdinal(field, Texts.PositionOnGrid, inPosition);
+        else ShowTextWithOrdinal(field, Texts.PositionOnGrid, inPosition);
     }
 
     /// <summary>Writes month and year: "Mar 2024".</summary>
     public static void SetOptionalLocalisedShortDateText(DateTime date, Label? field) => SetText(field, date, AppendMonthAndYear);
 
-    private static void AppendTimes(StringBuilder text, long value, bool xFirst, NumberMode mode)
+    private static void AppendMultiplier(StringBuilder text, long value, bool xFirst, NumberMode mode)
     {
         if (xFirst) text.Append('x');
         AppendNumber(text, value, mode);
@@ -658,7 +658,7 @@ public static partial class GameUtility
 
     public static void RemoveAllToggleOnValueChangedListeners(Toggle? toggle)
     {
-        if (toggle.IsAlive()) toggle.Changed.RemoveAll();
+        if (toggle.IsAlive()) toggle.Changed.RemoveTemporaryListeners();
     }
 
     /// <summary>Does nothing, because controls play their click sounds themselves.</summary>

@@ -92,7 +92,7 @@ public static partial class GameUtility
 
     public static void RemoveAllOnClickListeners(Button? button)
     {
-        if (button.IsAlive()) button.Clicked.RemoveAll();
+        if (button.IsAlive()) button.Clicked.RemoveTemporaryListeners();
     }
 
     /// <summary>Removes the listeners that code has added to the controls in a node or below it. Listeners from the layout stay.</summary>
@@ -102,10 +102,10 @@ public static partial class GameUtility
         {
             switch (control)
             {
-                case Button button: button.Clicked.RemoveAll(); break;
-                case Toggle toggle: toggle.Changed.RemoveAll(); break;
-                case Slider slider: slider.Changed.RemoveAll(); break;
-                case Dropdown dropdown: dropdown.Changed.RemoveAll(); break;
+                case Button button: button.Clicked.RemoveTemporaryListeners(); break;
+                case Toggle toggle: toggle.Changed.RemoveTemporaryListeners(); break;
+                case Slider slider: slider.Changed.RemoveTemporaryListeners(); break;
+                case Dropdown dropdown: dropdown.Changed.RemoveTemporaryListeners(); break;
             }
         }
     }

@@ -17,12 +17,12 @@ public static class JsonHelper
     {
         using var wrapper = GameUtility.GlobalStringBuilderPool.GetBuilderSafe();
         var result = wrapper.stringBuilder;
-        var (depth, backslashes, isQuoted) = (0, 0, false);
+        var (depth, backslashCount, isQuoted) = (0, 0, false);
 
         foreach (var character in text)
         {
-            if (character == '"' && backslashes % 2 == 0) isQuoted = !isQuoted;
-            backslashes = character == '\\' ? backslashes + 1 : 0;
+            if (character == '"' && backslashCount % 2 == 0) isQuoted = !isQuoted;
+            backslashCount = character == '\\' ? backslashCount + 1 : 0;
 
             if (!isQuoted && character is ('}' or ']')) AppendNewLine(--depth);
             result.Append(character);

@@ -2,15 +2,15 @@ using System.Runtime.CompilerServices;
 
 public partial class Services
 {
-    private readonly Dictionary<string, Delegate> _replacedSources = [];
+    private readonly Dictionary<string, Delegate> _replacedDataSources = [];
 
     /// <summary>
     /// Returns the function from which a widget gets its data: the given one, which reads the game,
     /// unless it was replaced for this run. The gallery replaces such functions to show sample data.
     /// </summary>
     public static T Source<T>(T defaultSource, [CallerFilePath] string file = "", [CallerMemberName] string name = "") where T : Delegate =>
-        HasCurrent && Current._replacedSources.TryGetValue(file + name, out var replacement) ? (T)replacement : defaultSource;
+        HasCurrent && Current._replacedDataSources.TryGetValue(file + name, out var replacement) ? (T)replacement : defaultSource;
 
-    public static void ReplaceSource(Delegate source, [CallerFilePath] string file = "", [CallerMemberName] string name = "") =>
-        Current._replacedSources[file + name] = source;
+    public static void ReplaceDataSource(Delegate source, [CallerFilePath] string file = "", [CallerMemberName] string name = "") =>
+        Current._replacedDataSources[file + name] = source;
 }

@@ -9,7 +9,7 @@ using Notification = PopupNotificationQueue.NotificationType;
 /// </summary>
 public sealed class NewsManager
 {
-    public const string READ_NEWS_PREF = PreferenceKeys.ReadNewsID;
+    public const string READ_NEWS_PREF = PreferenceKeys.LastReadNewsID;
     public const int ALL_TIERS = TitleNewsBody.AllTiers;
 
     private const int MaxImageBytes = 4 << 20;
@@ -46,14 +46,14 @@ public sealed class NewsManager
 
     private static DateTime Now => ServerTime.GetCurrentServerTime();
 
-    /// <param name="isForHomeScreen">
+    /// <param name="includeReadNews">
     /// Whether to show all news at once, because the player has opened the news himself.
     /// Otherwise only unread news is shown, as soon as nothing else is open on the home screen.
     /// </param>
     /// <param name="first">The item to show first; null for the newest.</param>
-    public void ShowNews(bool isForHomeScreen, NewsItem? first = null)
+    public void ShowNews(bool includeReadNews, NewsItem? first = null)
     {
-        if (!isForHomeScreen)
+        if (!includeReadNews)
         {
             var releaseNotifications = Game.instance.popupNotificationQueue.HoldNotifications();
             PlayFabUtils.SendRequest(new GetTitleNewsRequest(), reply =>
@@ -112,17 +112,17 @@ public sealed class NewsManager
 
     // ---- Choosing the news for this player ----
 
-    public void ParseTheNews(IEnumerable<TitleNewsItem> news, List<NewsItem> target, bool isForHomeScreen)
+    public void ParseTheNews(IEnumerable<TitleNewsItem> news, List<NewsItem> target, bool includeReadNews)
     {
         foreach (var item in news)
-            if (IsNewItemValid(item, out var validItem, isForHomeScreen)) target.Add(validItem);
+            if (IsNewItemValid(item, out var validItem, includeReadNews)) target.Add(validItem);
     }
 
-    public bool IsNewItemValid(TitleNewsItem item, [System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out NewsItem? validItem, bool isForHomeScreen)
+    public bool IsNewItemValid(TitleNewsItem item, [System.Diagnostics.CodeAnalysis.NotNullWhen(true)] out NewsItem? validItem, bool includeReadNews)
     {
         validItem = null;
-        if (item.Timestamp > Now || !isForHomeScreen && mLastReadNewsTimestamp != DateTime.MinValue && item.Timestamp < mLastReadNewsTimestamp.AddSeconds(1)) return false;
-        if (ReadBody(item) is not { } body) return false;
+        if (item.Timestamp > Now || !includeReadNews && mLastReadNewsTimestamp != DateTime.MinValue && item.Timestamp < mLastReadNewsTimestamp.AddSeconds(1)) return false;
+        if (ReadNewsBody(item) is not { } body) return false;
         var series = Game.instance.player.playerChampionshipData.currentSeriesID;
         if (body.Version is { Length: > 0 } version && version != PlayFabUtils.GetClientVersion()
             || body.FullVersion is { Length: > 0 } full && full != VersionUtility.GetVersion()
@@ -131,7 +131,7 @@ public sealed class NewsManager
         return true;
     }
 
-    private static TitleNewsBody? ReadBody(TitleNewsItem item)
+    private static TitleNewsBody? ReadNewsBody(TitleNewsItem item)
     {
         try
         {
@@ -149,9 +149,9 @@ public sealed class NewsManager
 
     // ---- Pictures ----
 
-    private IEnumerator<Wait> DownloadImages(bool isForHomeScreen)
+    private IEnumerator<Wait> DownloadImages(bool includeReadNews)
     {
-        foreach (var item in (isForHomeScreen ? allNewsItems : newsItems).ToArray())
+        foreach (var item in (includeReadNews ? allNewsItems : newsItems).ToArray())
         {
             if (item.ImageURL.Length == 0) continue;
             var download = DownloadImage(new(item.ImageURL));
@@ -160,7 +160,7 @@ public sealed class NewsManager
             // Each picture is requested only once, even if the download fails.
             item.ImageURL = "";
         }
-        if (isForHomeScreen) ShowAllNews();
+        if (includeReadNews) ShowAllNews();
     }
 
     private void ShowAllNews() =>
@@ -186,7 +186,7 @@ public static class NewsFormatter
     public static string FormatText(string text, TitleNewsBody body)
     {
         var insertedTexts = Array.ConvertAll(body.Words, GetItemNames);
-        return Localisation.TextOf(text, new StringVariableParser
+        return Localisation.GetTextOrKey(text, new StringVariableParser
         {
             stringValue1 = insertedTexts.ElementAtOrDefault(0) ?? "", stringValue2 = insertedTexts.ElementAtOrDefault(1) ?? "", intValue1 = body.Number,
         });
@@ -194,9 +194,9 @@ public static class NewsFormatter
 
     private static string GetItemNames(string itemReference) => string.Join(", ", itemReference.Split('|').Select(one => one.Split(':') switch
     {
-        ["circuit", ..] => FindCircuit(one) is { } circuit ? Localisation.TextOf(circuit.Name) : "",
+        ["circuit", ..] => FindCircuit(one) is { } circuit ? Localisation.GetTextOrKey(circuit.Name) : "",
         ["strategy", var id] => Localisation.Localise(Game.instance.balanceDataManager.GetStrategyBalanceData(id)?.trait?.name),
-        _ => Localisation.TextOf(one),
+        _ => Localisation.GetTextOrKey(one),
     }));
 
     private static Circuit? FindCircuit(string itemReference) => itemReference.Split(':') is ["circuit", var place, var layout] && int.TryParse(place, out var locationID) && int.TryParse(layout, out var layoutID)
@@ -205,7 +205,7 @@ public static class NewsFormatter
     /// <summary>A picture that the game draws itself: of a circuit or an icon. Null if the name stands for neither.</summary>
     public static Sprite? CreateImage(string name)
     {
-        if (CircuitLooks.OutlineOf(FindCircuit(name)) is { } outline) return new DrawnSprite(200, 140, (canvas, bounds, _) => OutlineArt.Draw(canvas, outline, bounds, true));
+        if (CircuitPresentation.GetOutline(FindCircuit(name)) is { } outline) return new DrawnSprite(200, 140, (canvas, bounds, _) => CircuitOutlineArt.Draw(canvas, outline, bounds, true));
         return name.Split(':') is ["sign", var iconName] ? new DrawnSprite(140, 140, (canvas, bounds, _) => IconArt.Draw(canvas, iconName, bounds, Theme.Bone)) : null;
     }
 }

@@ -35,7 +35,7 @@ public sealed class PopupNotificationQueue
     private readonly int[] mNotificationQueue = new int[(int)NotificationType.Count];
     private readonly List<object> mOpenRequests = [];
     private NotificationType mShownNotificationType = NotificationType.Count;
-    private double mLastRequestTime, mPauseEndTime;
+    private double mLastRequestTime, mNotificationPauseEndTime;
     private Action? mOnAllShown;
 
     private static UIManager UI => UIManager.instance;
@@ -107,17 +107,17 @@ public sealed class PopupNotificationQueue
     public void Update()
     {
         var now = Clock.RealTime;
-        if (Input.Down || Input.WasPointerReleased || Input.Back || Input.IsHeld(Key.Enter) || Input.IsHeld(Key.Space)) mPauseEndTime = now + PauseAfterPressSeconds;
+        if (Input.Down || Input.WasPointerReleased || Input.Back || Input.IsHeld(Key.Enter) || Input.IsHeld(Key.Space)) mNotificationPauseEndTime = now + PauseAfterPressSeconds;
         if (now - mLastRequestTime > MaxReplyWaitSeconds) mOpenRequests.Clear();
         if (!CanOpenNotification) return;
         mShownNotificationType = NotificationType.Count;
-        if (now >= mPauseEndTime && mOpenRequests.Count == 0) ShowNextNotification();
+        if (now >= mNotificationPauseEndTime && mOpenRequests.Count == 0) ShowNextNotification();
     }
 
     private void ShowNextNotification()
     {
         if (DeletionRequest.hasRequestedDelete) DeletionRequest.ShowDeletionBlocker();
-        else if (EndGameDialogBox.IsDue) Show<EndGameDialogBox>(top => top.Show());
+        else if (EndGameDialogBox.ShouldOpenOnHomeScreen) Show<EndGameDialogBox>(dialog => dialog.Show());
         // While the player waits for a race, only show the notification that it was cancelled.
         else if (Game.instance.raceQueueManager.isInQueue) ShowSpecificNotification(NotificationType.RaceRefund);
         else
@@ -185,7 +185,7 @@ public sealed class PopupNotificationQueue
             case NotificationType.JoinChampionshipInterview: Game.instance.player.playerChampionshipData.ShowJoinChampionshipInterview(); break;
             case NotificationType.ProjectFinished:
                 Show<HQProjectUnlockedDialogBox>(done => done.Show());
-                Game.instance.headquarters.projects.MarkAsNotified();
+                Game.instance.headquarters.projects.MarkProjectAsAnnounced();
                 break;
             case NotificationType.CustomEngineUpgradeFinished: Show<CustomEngineUpgradeFinishedDialogBox>(dialog => dialog.Show()); break;
             case NotificationType.OpenAppBundle: Game.instance.upsellManager.TryShowPopup(true); break;
@@ -224,7 +224,7 @@ public sealed class PopupNotificationQueue
         CosmeticAward[] awards = [.. newCosmetics.Select(item => CosmeticAward.Of(eventName, Enum.Parse<CosmeticType>(item.ItemType, true), item.ItemID))];
         newCosmetics.Clear();
         if (awards.Length > 0) Show<CosmeticAwardedDialogBox>(dialog => dialog.Show(awards));
-        else if (Game.instance.eventManager.HasPrize) Show<EventEndedDialogBox>(ended => ended.Show(GameModes.Event));
+        else if (Game.instance.eventManager.HasPrize) Show<EventEndedDialogBox>(eventDialog => eventDialog.Show(GameModes.Event));
     }
 
     private static void ShowRaceResults()
@@ -270,7 +270,7 @@ public sealed class PopupNotificationQueue
         if (unshownParts is not [var type, ..]) return;
         TeamNews.ShowPartPost(SourceEnum.Source.PartFinished, type, () =>
         {
-            Game.instance.partsManager.MarkAsNotified(type);
+            Game.instance.partsManager.MarkPartAsAnnounced(type);
             PartRevealScreen.Open(type);
         });
     }

@@ -7,7 +7,7 @@ using Career;
 public sealed partial class InventoryManager
 {
     private List<ItemInstance>? mResult;
-    private Dictionary<string, int>? mCurrencies;
+    private Dictionary<string, int>? mCurrencyBalances;
     private readonly List<DriverInventoryItem> mDrivers = [];
     private readonly List<StrategyInventoryItem> mStrategies = [];
     private readonly List<EngineInventoryItem> mEngines = [];
@@ -25,18 +25,18 @@ public sealed partial class InventoryManager
 
     private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
 
-    private DateTime mLastTraitUpdate;
+    private DateTime mLastTraitUpdateTime;
 
     /// <summary>Updates the drivers' skills about once a minute, because temporary traits run out by themselves. Never during a race.</summary>
     public void Update()
     {
-        var (previousUpdate, now) = (mLastTraitUpdate, ServerTime.GetCurrentServerTime());
+        var (previousUpdateTime, now) = (mLastTraitUpdateTime, ServerTime.GetCurrentServerTime());
         // Ignore the sign of the difference: if the machine's clock was set back, the last update may lie hours in the future.
-        if (!isReady || Game.instance.stateManager.currentState?.IsSimulation() == true || (now - previousUpdate).Duration() < TimeSpan.FromMinutes(1)) return;
-        mLastTraitUpdate = now;
+        if (!isReady || Game.instance.stateManager.currentState?.IsSimulation() == true || (now - previousUpdateTime).Duration() < TimeSpan.FromMinutes(1)) return;
+        mLastTraitUpdateTime = now;
         foreach (var driver in mDrivers) driver.RefreshTraits();
         Game.instance.player.team.RefreshTraits();
-        if (UIManager.InstanceExists && mDrivers.Exists(driver => driver.HasTemporaryTraitEnded(previousUpdate))) UIManager.instance.RefreshCurrentPage();
+        if (UIManager.InstanceExists && mDrivers.Exists(driver => driver.HasTemporaryTraitEnded(previousUpdateTime))) UIManager.instance.RefreshCurrentPage();
     }
 
     // ---- Item codes ----
@@ -51,7 +51,7 @@ public sealed partial class InventoryManager
 
     public void LoadInventoryData(List<ItemInstance> inResult, Dictionary<string, int> currencies)
     {
-        (mResult, mCurrencies) = (inResult, currencies);
+        (mResult, mCurrencyBalances) = (inResult, currencies);
         Debug.Log("Inventory Retrieved");
     }
 
@@ -60,11 +60,11 @@ public sealed partial class InventoryManager
         mDrivers.Clear();
         mStrategies.Clear();
         mEngines.Clear();
-        if (mCurrencies != null) Game.instance.financeManager.ParseVirturalCurrencyInventorySetup(mCurrencies);
+        if (mCurrencyBalances != null) Game.instance.financeManager.ParseVirturalCurrencyInventorySetup(mCurrencyBalances);
 
         // Add duplicates, too, because ValidatePlayerCards removes them later.
         foreach (var item in mResult ?? []) Add(item, canAddDuplicates: true);
-        (mResult, mCurrencies) = (null, null);
+        (mResult, mCurrencyBalances) = (null, null);
         isReady = true;
     }
 
@@ -79,7 +79,7 @@ public sealed partial class InventoryManager
     /// Updates the VIP membership. Of several memberships, the one that lasts longest is kept. A
     /// new one always replaces it, because it already includes the remaining time of the others.
     /// </summary>
-    private void UpdateMembership(ItemInstance token, bool isNew)
+    private void UpdateVIPMembership(ItemInstance token, bool isNew)
     {
         if (!isNew && mVIPToken != null && MembershipRules.End(mVIPToken.Expiration) > MembershipRules.End(token.Expiration)) return;
         if (isNew) Game.instance.vipManager.ChangeMembership(() => mVIPToken = token);
@@ -96,7 +96,7 @@ public sealed partial class InventoryManager
                 case InventoryItemType.Strategy: AddCard(mStrategies, () => new(item)); break;
                 case InventoryItemType.Engine: AddCard(mEngines, () => new(item)); break;
                 case InventoryItemType.RankDealToken: mPromotionDealTokens.Add(item.ItemId); break;
-                case InventoryItemType.VIPToken or InventoryItemType.VIPTokenLifetime or InventoryItemType.VIPTokenSilver: UpdateMembership(item, isNew: !canAddDuplicates); break;
+                case InventoryItemType.VIPToken or InventoryItemType.VIPTokenLifetime or InventoryItemType.VIPTokenSilver: UpdateVIPMembership(item, isNew: !canAddDuplicates); break;
                 case InventoryItemType.Bundle when !mBundles.ContainsKey(item.ItemId):
                     var bundle = new InventoryItem();
                     bundle.Set(item);
@@ -207,8 +207,8 @@ public sealed partial class InventoryManager
     public bool DoesPlayerOwnBundle(string item_id) => mBundles.ContainsKey(item_id);
     public ItemInstance? GetVIPToken() => mVIPToken;
 
-    private static VehicleOwnership Ownership => Game.instance.userDataManager.vehicleOwnership;
-    public static bool IsLiveryOwned(int itemID) => Ownership.IsLiveryOwned(itemID);
-    public static bool IsVehicleOwned(int vehicleID) => Ownership.IsVehicleOwned(vehicleID);
+    private static VehicleOwnership OwnedVehicles => Game.instance.userDataManager.vehicleOwnership;
+    public static bool IsLiveryOwned(int itemID) => OwnedVehicles.IsLiveryOwned(itemID);
+    public static bool IsVehicleOwned(int vehicleID) => OwnedVehicles.IsVehicleOwned(vehicleID);
     public static bool IsAnyLiveryOwned(int[] inLiveries) => Array.Exists(inLiveries, IsLiveryOwned);
 }

@@ -4,10 +4,10 @@ using Career;
 public sealed class LiveUIGame : UIGame
 {
     /// <summary>Connects the interface to the running game.</summary>
-    public static void Connect()
+    public static void ConnectInterface()
     {
         Services.Current.UIGame = new LiveUIGame();
-        UIFrontendStatBar.GetModifiers = (car, stat) => GetTraitModifiers(car, (CarStat)stat);
+        UIFrontendStatBar.GetChangeByTraits = (car, stat) => GetTraitModifiers(car, (CarStat)stat);
     }
 
     private static Game? Running => Game.IsActive() ? Game.instance : null;
@@ -25,36 +25,36 @@ public sealed class LiveUIGame : UIGame
     public override int GameMode => (int)Player.mGameMode;
 
     public override bool IsInRingFenceMode => Running?.tutorialManager?.isRingFenceMode == true;
-    public override int SessionTutorial => Running?.tutorialManager is { tutorialsActive: true } tutorials ? tutorials.sessionTutorialId : -1;
+    public override int SessionTutorialId => Running?.tutorialManager is { tutorialsActive: true } tutorialManager ? tutorialManager.sessionTutorialId : -1;
 
     public override bool IsInRaceQueue => Running?.raceQueueManager?.isInQueue == true;
     public override bool IsRaceReminderOn => Running?.raceQueueManager?.isNotifyActive == true;
     public override TimeSpan TimeToRace => Running?.raceQueueManager?.GetTimeToRace() ?? default;
-    public override int PlayersOnline => Running?.titleDataManager.numberOfOnlinePlayers ?? 0;
+    public override int OnlinePlayerCount => Running?.titleDataManager.numberOfOnlinePlayers ?? 0;
     public override bool HasVIP => Running?.vipManager?.HasVIPToken() == true;
     public override bool HasVIPReward => Running?.vipManager?.HasVIPToCollect() == true;
 
     public override int GetBalance(CurrencyType currency) => Running?.financeManager?.Get(currency) ?? 0;
     public override void OpenCurrencyPage(CurrencyType currency)
     {
-        var dialogs = UIManager.instance.dialogBoxManager;
+        var dialogManager = UIManager.instance.dialogBoxManager;
         // If no dialog is open, go to the shop for money and tokens. Otherwise
         // stay on the page, and offer them in a second dialog above the first.
-        if (currency is CurrencyType.Money or CurrencyType.Tokens && !dialogs.IsDialogOpen())
-            StoreScreen.GoTo(currency == CurrencyType.Money ? StoreScreen.StoreSegment.Money : StoreScreen.StoreSegment.Tokens);
-        else if (currency == CurrencyType.Money) dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.Overview, 0);
-        else if (currency == CurrencyType.Tokens) dialogs.GetDialog<TokensDialogBox>()?.Show();
-        else if (currency == CurrencyType.InstantResearchTokens) dialogs.GetDialog<InstantResearchDialogBox>()?.Show();
-        else if (currency == CurrencyType.Staff) dialogs.GetDialog<StaffDialogBox>()?.Show(StaffDialogBox.State.Overview);
-        else if (currency == CurrencyType.ResearchPoints) dialogs.GetDialog<BuildPointsPopup>()?.Show(BuildPointsPopup.Mode.Overview, 0);
-        else if (currency == CurrencyType.CardShards) dialogs.GetDialog<PartMaterialsDialogBox>()?.Show();
+        if (currency is CurrencyType.Money or CurrencyType.Tokens && !dialogManager.IsDialogOpen())
+            StoreScreen.OpenSegment(currency == CurrencyType.Money ? StoreScreen.StoreSegment.Money : StoreScreen.StoreSegment.Tokens);
+        else if (currency == CurrencyType.Money) dialogManager.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.Overview, 0);
+        else if (currency == CurrencyType.Tokens) dialogManager.GetDialog<TokensDialogBox>()?.Show();
+        else if (currency == CurrencyType.InstantResearchTokens) dialogManager.GetDialog<InstantResearchDialogBox>()?.Show();
+        else if (currency == CurrencyType.Staff) dialogManager.GetDialog<StaffDialogBox>()?.Show(StaffDialogBox.State.Overview);
+        else if (currency == CurrencyType.ResearchPoints) dialogManager.GetDialog<BuildPointsPopup>()?.Show(BuildPointsPopup.Mode.Overview, 0);
+        else if (currency == CurrencyType.CardShards) dialogManager.GetDialog<PartMaterialsDialogBox>()?.Show();
     }
 
-    public override int AvailableStaff => Staff - BusyStaff;
+    public override int AvailableStaffCount => Staff - BusyStaffCount;
 
-    private static int Staff => Running?.headquarters is { data: { } data } ? Running.titleDataManager.career.Headquarters.staffData[data.StaffLevel - 1].StaffAmount : 0;
+    private static int Staff => Running?.headquarters is { data: { } data } ? Running.titleDataManager.careerContent.Headquarters.staffData[data.StaffLevel - 1].StaffAmount : 0;
 
-    public override int BusyStaff => Running is not { headquarters.data: { } data } game ? 0 : Staff - StaffRules.GetFreeStaff(game.titleDataManager.career, data,
+    public override int BusyStaffCount => Running is not { headquarters.data: { } data } game ? 0 : Staff - StaffRules.GetFreeStaff(game.titleDataManager.careerContent, data,
         game.partsManager.partsData, [game.player.team.driver1?.state, game.player.team.driver2?.state], game.userDataManager.customEngine);
 
     public override RaceHeaderData? Race => Running?.sessionManager?.mEventDetails is { circuit: { } circuit } details
@@ -64,12 +64,12 @@ public sealed class LiveUIGame : UIGame
 
     public override void ShowNews() => Running?.newsManager.ShowNews(true);
     public override void OpenPage(InfoPage page) => InfoPages.Open(page);
-    public override bool HasPage(InfoPage page) => InfoPages.Exists(page);
+    public override bool CanOpenPage(InfoPage page) => InfoPages.Exists(page);
 
-    public override void WarnOfDisabledPurchases(bool show)
+    public override void SetDisabledPurchasesWarning(bool show)
     {
         if (show) UIManager.instance.dialogBoxManager.GetDialog<PurchasesDisabledDialogBox>()?.Show();
-        else PurchasesDisabledDialogBox.HideWithShop();
+        else PurchasesDisabledDialogBox.HideWhenShopCloses();
     }
 
     // ---- Sounds and cameras behind the pages ----
@@ -78,18 +78,18 @@ public sealed class LiveUIGame : UIGame
     public override void StopSound(string name) => AudioManager.instance[name].Stop();
     public override bool IsPlayingSound(string name) => AudioManager.instance[name].isPlaying;
 
-    private static CameraManager? Cameras => App.IsActive() ? App.instance.sessionCameraManager : null;
+    private static CameraManager? SessionCameraManager => App.IsActive() ? App.instance.sessionCameraManager : null;
 
     public override void ShowCircuit(string? cameraUsage)
     {
         Running?.sessionManager?.SetCircuitActive(cameraUsage != null);
-        Cameras?.SetCameraEnabled(cameraUsage != null, cameraUsage == null ? default : Enum.Parse<SessionCameraController.Usage>(cameraUsage));
+        SessionCameraManager?.SetCameraEnabled(cameraUsage != null, cameraUsage == null ? default : Enum.Parse<SessionCameraController.Usage>(cameraUsage));
     }
 
-    public override void SetCameras(bool session, bool cars)
+    public override void SetCamerasEnabled(bool session, bool shouldShowCars)
     {
-        if (Cameras?.cameraController?.GetCamera() is { } camera) camera.Enabled = session;
-        if (CarRenderManager.instance is { isEnabled: true, carDisplay: { } display }) display.ToggleAllCameras(cars);
+        if (SessionCameraManager?.cameraController?.GetCamera() is { } camera) camera.Enabled = session;
+        if (CarRenderManager.instance is { isEnabled: true, carDisplay: { } carDisplay }) carDisplay.ToggleAllCameras(shouldShowCars);
     }
 
     public override string PlayerName => Player.mPlayerName;

@@ -73,13 +73,13 @@ public readonly record struct StatsTraitBonus(StatsTraitBonus.BonusType bonusTyp
     /// The names of the bonuses in the content files, in the order of <see cref="BonusType"/>. Two of them are
     /// easily confused: CONTRACT_COST_PCT is <c>ContractCost</c>, CONTRACTCOST is <c>ContractRenewalCost</c>.
     /// </summary>
-    private static readonly string[] ContentNames =
+    private static readonly string[] BonusNamesInContent =
     [
         "REL", "PERF", "FE", "RATING", "TMRATING", "TMOV", "TMDF", "TMQLY", "TMSP", "TMSM", "TMRS", "OV", "DF", "QLY", "SP", "SM", "RS", "PRZMNY",
         "PRZSHARD", "PIT_TIME_TENTHS", "PIT_PCT", "CONTRACT_COST_PCT", "XPRATE", "ENGPERF", "CONTRACTCOST", "TMXPRATE", "EXTRA_MAT",
     ];
 
-    public static BonusType Parse(string? name) => Array.IndexOf(ContentNames, name) is >= 0 and var type ? (BonusType)type : BonusType.NONE;
+    public static BonusType Parse(string? name) => Array.IndexOf(BonusNamesInContent, name) is >= 0 and var type ? (BonusType)type : BonusType.NONE;
 
     public static BonusType OfDriverStat(DriverStat stat) => stat switch
     {

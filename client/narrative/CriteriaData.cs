@@ -75,9 +75,9 @@ public static partial class CriteriaEnum
     /// Whether this person can be the author of a post. The step says what kind of author the post needs, such as a fan.
     /// </summary>
     public static bool IsPersonValidSender(IPerson? person, Criteria step) =>
-        person != null && SenderChecks.TryGetValue(step, out var isValid) && isValid(person);
+        person != null && SenderChecksByStep.TryGetValue(step, out var isValid) && isValid(person);
 
-    private static readonly Dictionary<Criteria, Func<IPerson, bool>> SenderChecks = new[]
+    private static readonly Dictionary<Criteria, Func<IPerson, bool>> SenderChecksByStep = new[]
     {
         (Kind: nameof(Fan), Steps: (Criteria[])[Criteria.Fan]),
         (Kind: nameof(TeamEngineer), Steps: [Criteria.Engineer]),

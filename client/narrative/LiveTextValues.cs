@@ -1,12 +1,12 @@
 /// <summary>Gives texts and conditions the values of the running career and of the current race.</summary>
 public sealed class LiveTextValues : TextValues
 {
-    private sealed record NamedChampionship(string Name) : IChampionshipSubject;
+    private sealed record NamedChampionship(string Name) : IChampionshipTextValues;
 
-    private sealed class CurrentPlayer : IPlayerSubject
+    private sealed class CurrentPlayer : IPlayerTextValues
     {
         public string name => MultiplayerClient.instance.data.mPlayerName;
-        public ITeamSubject? team => ActiveGame?.player?.team;
+        public ITeamTextValues? team => ActiveGame?.player?.team;
     }
 
     private static readonly CurrentPlayer PlayerSubject = new();
@@ -14,25 +14,25 @@ public sealed class LiveTextValues : TextValues
     private static Game? ActiveGame => Game.IsActive() ? Game.instance : null;
     private static SessionManager? Session => ActiveGame?.sessionManager is { mStandings.Count: > 0 } session ? session : null;
 
-    public override IPlayerSubject? Player => ActiveGame == null ? base.Player : PlayerSubject;
-    public override ITeamSubject? Team => ActiveGame == null ? base.Team : ActiveGame.player?.team;
+    public override IPlayerTextValues? Player => ActiveGame == null ? base.Player : PlayerSubject;
+    public override ITeamTextValues? Team => ActiveGame == null ? base.Team : ActiveGame.player?.team;
     public override IPerson? Engineer => ActiveGame == null ? base.Engineer : ActiveGame.headquarters?.engineerManager.engineer is { } engineer ? new TeamEngineer(engineer) : null;
     public override int SeriesID => ActiveGame?.player?.playerChampionshipData?.currentSeriesID ?? base.SeriesID;
 
-    public override IChampionshipSubject? Championship => ActiveGame?.player?.playerChampionshipData?.currentChampionship is { } championship
+    public override IChampionshipTextValues? Championship => ActiveGame?.player?.playerChampionshipData?.currentChampionship is { } championship
         ? new NamedChampionship(Localisation.Localise(championship.Name)) : base.Championship;
 
-    public override ICircuitSubject? Circuit => ActiveGame?.sessionManager?.mEventDetails?.circuit ?? base.Circuit;
+    public override ICircuitTextValues? Circuit => ActiveGame?.sessionManager?.mEventDetails?.circuit ?? base.Circuit;
     public override IReadOnlyList<IPerson> Standings => Session is { } session ? [.. session.mStandings.Select(car => car.driver)] : base.Standings;
 
     /// <summary>In a race, the driver who drives this car now. Otherwise, the driver whose contract is for this car.</summary>
     public override IPerson? PlayerDriver(int car) => ActiveGame == null ? base.PlayerDriver(car)
         : Session != null ? ActiveGame.vehicleManager.GetPlayerVehicles().ElementAtOrDefault(car)?.driver : ActiveGame.player?.team?.GetCar(car)?.driver;
 
-    public override int TargetPosition => Session?.target.position ?? base.TargetPosition;
+    public override int TargetPlace => Session?.target.position ?? base.TargetPlace;
     public override int CurrentLap => Session?.mLap ?? base.CurrentLap;
     public override int LapsRemaining => Session?.GetLapsRemaining() ?? base.LapsRemaining;
-    public override float SessionSeconds => Session?.time ?? base.SessionSeconds;
+    public override float ElapsedRaceSeconds => Session?.time ?? base.ElapsedRaceSeconds;
 
     public override (Enum? cloud, Enum? rain) AverageWeather
     {
@@ -44,6 +44,6 @@ public sealed class LiveTextValues : TextValues
         }
     }
 
-    public override string GuestTeamPrincipal => ActiveGame?.titleDataManager.GetFormulaETeamPrincipal() is { Length: > 0 } name ? name : base.GuestTeamPrincipal;
-    public override string GuestTeam => ActiveGame?.titleDataManager.GetFormulaETeam() is { Length: > 0 } name ? name : base.GuestTeam;
+    public override string GuestTeamPrincipalName => ActiveGame?.titleDataManager.GetFormulaETeamPrincipal() is { Length: > 0 } name ? name : base.GuestTeamPrincipalName;
+    public override string GuestTeamName => ActiveGame?.titleDataManager.GetFormulaETeam() is { Length: > 0 } name ? name : base.GuestTeamName;
 }

@@ -90,10 +90,10 @@ public sealed class LogicExpressionData
 
         private Predicate<StringVariableParser> Both()
         {
-            var left = ParseStatement();
+            var left = ParseComparisonOrBrackets();
             while (TryConsume("&&"))
             {
-                var (first, second) = (left, ParseStatement());
+                var (first, second) = (left, ParseComparisonOrBrackets());
                 left = values => first(values) && second(values);
             }
             return left;
@@ -103,9 +103,9 @@ public sealed class LogicExpressionData
         /// Parses a comparison, or a condition in brackets. An opening bracket can
         /// also begin a calculation: then an operator follows the closing bracket.
         /// </summary>
-        private Predicate<StringVariableParser> ParseStatement()
+        private Predicate<StringVariableParser> ParseComparisonOrBrackets()
         {
-            var (start, previousCount) = (_position, Statements.Count);
+            var (start, previousStatementCount) = (_position, Statements.Count);
             if (TryConsume("("))
             {
                 try
@@ -115,7 +115,7 @@ public sealed class LogicExpressionData
                 }
                 catch (FormatException) { }
                 _position = start;
-                Statements.RemoveRange(previousCount, Statements.Count - previousCount);
+                Statements.RemoveRange(previousStatementCount, Statements.Count - previousStatementCount);
             }
             return Comparison();
         }
@@ -130,10 +130,10 @@ public sealed class LogicExpressionData
         {
             Skip();
             var start = _position;
-            var (first, firstPaths) = ParseSide();
+            var (first, firstPaths) = ParseSideOfComparison();
             var comparison = (LogicalOperators)Array.FindIndex(logicalOperatorsStrings, TryConsume);
             if (comparison == LogicalOperators.None) throw CreateSyntaxError("a comparison");
-            var (second, secondPaths) = ParseSide();
+            var (second, secondPaths) = ParseSideOfComparison();
             if (firstPaths.Length + secondPaths.Length == 0) throw new FormatException($"No criteria data for logic expression: {text[start.._position]}");
 
             var statement = new LogicStatement(text[start.._position].TrimEnd(), firstPaths, secondPaths, comparison, values => Compare(comparison, first(values), second(values)));
@@ -141,7 +141,7 @@ public sealed class LogicExpressionData
             return statement.GetResult;
         }
 
-        private (Value Value, CriteriaData[] Paths) ParseSide()
+        private (Value Value, CriteriaData[] Paths) ParseSideOfComparison()
         {
             _paths.Clear();
             return (ParseSum(), [.. _paths]);
@@ -149,17 +149,17 @@ public sealed class LogicExpressionData
 
         private Value ParseSum()
         {
-            var left = Product();
+            var left = ParseProduct();
             while (true)
             {
                 var (sign, first) = (TryConsume("+") ? 1 : TryConsume("-") ? -1 : 0, left);
                 if (sign == 0) return left;
-                var second = Product();
+                var second = ParseProduct();
                 left = values => Number(first(values)) + sign * Number(second(values));
             }
         }
 
-        private Value Product()
+        private Value ParseProduct()
         {
             var left = ParseOperand();
             while (true)
@@ -188,7 +188,7 @@ public sealed class LogicExpressionData
             {
                 var end = text.IndexOf(text[_position], _position + 1);
                 if (end < 0) throw CreateSyntaxError("a closing quote");
-                var literal = new Literal(text[(_position + 1)..end]);
+                var literal = new QuotedWord(text[(_position + 1)..end]);
                 _position = end + 1;
                 return _ => literal;
             }
@@ -208,11 +208,11 @@ public sealed class LogicExpressionData
             return values => path.GetData(null, values);
         }
 
-        private bool TryConsume(string symbol)
+        private bool TryConsume(string expectedSymbol)
         {
             Skip();
-            if (string.CompareOrdinal(text, _position, symbol, 0, symbol.Length) != 0) return false;
-            _position += symbol.Length;
+            if (string.CompareOrdinal(text, _position, expectedSymbol, 0, expectedSymbol.Length) != 0) return false;
+            _position += expectedSymbol.Length;
             return true;
         }
 
@@ -221,24 +221,24 @@ public sealed class LogicExpressionData
             while (_position < text.Length && text[_position] == ' ') _position++;
         }
 
-        private FormatException CreateSyntaxError(string expected) => new($"Expected {expected} at \"{text[_position..]}\".");
+        private FormatException CreateSyntaxError(string expectedPart) => new($"Expected {expectedPart} at \"{text[_position..]}\".");
     }
 
     /// <summary>A quoted word in a condition. It is converted to the type of the value on the other side of the comparison.</summary>
-    private sealed record Literal(string Text)
+    private sealed record QuotedWord(string Text)
     {
         public object? ConvertToTypeOf(object? other) => other switch
         {
             null or string => Text,
-            Enum value => Enum.TryParse(value.GetType(), Text, out var member) ? member : null,
+            Enum value => Enum.TryParse(value.GetType(), Text, out var enumMember) ? enumMember : null,
             _ => GameUtility.ConvertStringToObject(Text, other.GetType()),
         };
     }
 
     private static bool Compare(LogicalOperators comparison, object? first, object? second)
     {
-        if (first is Literal left) first = left.ConvertToTypeOf(second);
-        else if (second is Literal right) second = right.ConvertToTypeOf(first);
+        if (first is QuotedWord left) first = left.ConvertToTypeOf(second);
+        else if (second is QuotedWord right) second = right.ConvertToTypeOf(first);
 
         switch (comparison)
         {
@@ -266,7 +266,7 @@ public sealed class LogicExpressionData
         int number => number,
         float number => number,
         double number => number,
-        Literal word when double.TryParse(word.Text, CultureInfo.InvariantCulture, out var number) => number,
+        QuotedWord quotedWord when double.TryParse(quotedWord.Text, CultureInfo.InvariantCulture, out var number) => number,
         _ => throw new InvalidOperationException($"{value ?? "nothing"} is no number."),
     };
 }

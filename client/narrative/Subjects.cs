@@ -3,7 +3,7 @@ public interface ISessionDriver : IPerson
 {
     float fastestLapTime { get; }
     int standingsPosition { get; }
-    string compoundKey { get; }
+    string tyreCompoundTextKey { get; }
 }
 
 /// <summary>A person whose year of birth is known, so that posts can mention it. Some fans have it in their user names.</summary>
@@ -12,26 +12,26 @@ public interface IHasBirthYear
     int GetDateOfBirthYear();
 }
 
-public interface ITeamSubject
+public interface ITeamTextValues
 {
     string teamName { get; }
     IPerson? driver1 { get; }
 }
 
-public interface ICircuitSubject : IGenderedWord
+public interface ICircuitTextValues : IGenderedWord
 {
     /// <summary>The text key of the name.</summary>
     string Name { get; }
     Enum CircuitEnum { get; }
 }
 
-public interface IChampionshipSubject
+public interface IChampionshipTextValues
 {
     string Name { get; }
 }
 
-public interface IPlayerSubject
+public interface IPlayerTextValues
 {
     string name { get; }
-    ITeamSubject? team { get; }
+    ITeamTextValues? team { get; }
 }

@@ -14,7 +14,7 @@ public static class TeamNews
     /// Asks the player whether he wants to be notified when building or other
     /// work is finished. Called after he has read the post about that work.
     /// </summary>
-    public static void OfferReminder()
+    public static void AskToAllowNotifications()
     {
         if (App.IsActive()) App.instance.notifications.AskForPermission();
     }

@@ -4,29 +4,29 @@
 /// </summary>
 public class TextValues
 {
-    public virtual IPlayerSubject? Player => SampleValues.Player;
-    public virtual ITeamSubject? Team => SampleValues.Team;
+    public virtual IPlayerTextValues? Player => SampleValues.Player;
+    public virtual ITeamTextValues? Team => SampleValues.Team;
     public virtual IPerson? Engineer => SampleValues.Engineer;
-    public virtual IChampionshipSubject? Championship => SampleValues.Championship;
+    public virtual IChampionshipTextValues? Championship => SampleValues.Championship;
 
     /// <summary>The player's championship series, counted from 0.</summary>
     public virtual int SeriesID => 2;
 
     // The current race
 
-    public virtual ICircuitSubject? Circuit => SampleValues.Circuit;
+    public virtual ICircuitTextValues? Circuit => SampleValues.Circuit;
     public virtual IReadOnlyList<IPerson> Standings => SampleValues.Drivers;
     public virtual IPerson? PlayerDriver(int car) => SampleValues.Drivers[car];
-    public virtual int TargetPosition => 4;
+    public virtual int TargetPlace => 4;
     public virtual int CurrentLap => 18;
     public virtual int LapsRemaining => 7;
-    public virtual float SessionSeconds => 1520;
+    public virtual float ElapsedRaceSeconds => 1520;
     public virtual (Enum? cloud, Enum? rain) AverageWeather => (null, null);
 
     public virtual IPerson? CreateFan() => new Fan();
 
-    public virtual string GuestTeamPrincipal => "Marit Solheim";
-    public virtual string GuestTeam => "Voltane";
+    public virtual string GuestTeamPrincipalName => "Marit Solheim";
+    public virtual string GuestTeamName => "Voltane";
 
     /// <summary>A random driver of the race. The last one in the standings is never chosen, unless he is the only one.</summary>
     public IPerson RandomDriver() =>
@@ -38,27 +38,27 @@ public class TextValues
         {
             public float fastestLapTime => 83.456f;
             public int standingsPosition { get; init; }
-            public string compoundKey => Texts.TyreSoft;
+            public string tyreCompoundTextKey => Texts.TyreSoft;
             public int GetDateOfBirthYear() => 2007;
             public override object GetTeam() => Team;
         }
 
-        private sealed record SampleTeam(string teamName, IPerson? driver1) : ITeamSubject;
-        private sealed record SamplePlayer(string name, ITeamSubject? team) : IPlayerSubject;
-        private sealed record SampleChampionship(string Name) : IChampionshipSubject;
-        private sealed record SampleCircuit(string Name, string GenderKey, Enum CircuitEnum) : ICircuitSubject;
+        private sealed record SampleTeam(string teamName, IPerson? driver1) : ITeamTextValues;
+        private sealed record SamplePlayer(string name, ITeamTextValues? team) : IPlayerTextValues;
+        private sealed record SampleChampionship(string Name) : IChampionshipTextValues;
+        private sealed record SampleCircuit(string Name, string GenderKey, Enum CircuitEnum) : ICircuitTextValues;
 
         public static readonly IPerson[] Drivers =
             [CreateDriver("Ines", "Halloran", Person.Gender.Female, 1), CreateDriver("Rafael", "Quiroval", Person.Gender.Male, 2), CreateDriver("Zane", "Okembe", Person.Gender.Male, 3)];
         public static readonly IPerson Engineer = CreateDriver("Tilda", "Renqvist", Person.Gender.Female, 0);
-        public static readonly ITeamSubject Team = new SampleTeam("Corvane", Drivers[0]);
-        public static readonly IPlayerSubject Player = new SamplePlayer("Corvane", Team);
-        public static readonly IChampionshipSubject Championship = new SampleChampionship("Harbour Trophy");
-        public static readonly ICircuitSubject Circuit = new SampleCircuit(Texts.CircuitTondela, Texts.CircuitTondela, DayOfWeek.Sunday);
+        public static readonly ITeamTextValues Team = new SampleTeam("Corvane", Drivers[0]);
+        public static readonly IPlayerTextValues Player = new SamplePlayer("Corvane", Team);
+        public static readonly IChampionshipTextValues Championship = new SampleChampionship("Harbour Trophy");
+        public static readonly ICircuitTextValues Circuit = new SampleCircuit(Texts.CircuitTondela, Texts.CircuitTondela, DayOfWeek.Sunday);
 
-        private static SampleDriver CreateDriver(string first, string last, Person.Gender gender, int position) => new()
+        private static SampleDriver CreateDriver(string firstName, string last, Person.Gender gender, int position) => new()
         {
-            mName = $"{first} {last}", mFirstName = first, mLastName = last, mGender = gender, standingsPosition = position,
+            mName = $"{firstName} {last}", mFirstName = firstName, mLastName = last, mGender = gender, standingsPosition = position,
         };
     }
 }

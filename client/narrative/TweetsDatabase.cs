@@ -21,7 +21,7 @@ public sealed class TweetsDatabase
     /// <param name="table">A table with the columns ID, Source, Who and When.</param>
     public TweetsDatabase(string table)
     {
-        var reader = new SheetReader(table);
+        var reader = new CsvReader(table);
         while (reader.ReadRecord() is { } row)
             tweets[(int)Enum.Parse<SourceEnum.Source>(row[1])].tweets.Add(new(CriteriaData.GetCriteriaData(row[2]), row[3], row[0]));
     }
@@ -40,9 +40,9 @@ public sealed class TweetsDatabase
     {
         mTweetCache.Clear();
         if ((uint)inSource >= (uint)tweets.Length) return null;
-        var sourceTweets = tweets[(int)inSource].tweets;
-        for (var i = 0; i < sourceTweets.Count; i++)
-            if (!tweet_manager.HasPlayerSeenTweet(inSource, i) && IsConditionMet(sourceTweets[i].criteriaExpression, values)) mTweetCache.Add(new(sourceTweets[i], i));
+        var tweetsOfSource = tweets[(int)inSource].tweets;
+        for (var i = 0; i < tweetsOfSource.Count; i++)
+            if (!tweet_manager.HasPlayerSeenTweet(inSource, i) && IsConditionMet(tweetsOfSource[i].criteriaExpression, values)) mTweetCache.Add(new(tweetsOfSource[i], i));
 
         if (mTweetCache.Count > 0)
         {

@@ -31,7 +31,7 @@ public sealed class DeadReckoning
     /// Seconds for which a car keeps its last speed if the usual speed
     /// isn't known, and seconds in which a car returns to the racing line.
     /// </summary>
-    private const float KeptSpeedSeconds = 1, LineReturnSeconds = 0.7f;
+    private const float SecondsAtLastSpeed = 1, SecondsToRacingLine = 0.7f;
 
     /// <summary>The car's current speed as a share of the other cars' usual speed at this point of the track.</summary>
     private float mPaceFactor = 1;
@@ -42,14 +42,14 @@ public sealed class DeadReckoning
     /// <summary>The car's predicted path after its last update. Each frame follows it a little further.</summary>
     private IEnumerator<PredictedPosition>? mPredictedPath;
     private PredictedPosition mPrevious;
-    private FrequentNetworkState? mStartUpdate;
+    private FrequentNetworkState? mPathStartUpdate;
 
     private static TrackPace Field => MultiplayerGame.instance.pace;
 
     /// <summary>Discards the predicted path, because the update object from which it starts may be reused for another update.</summary>
     public void DiscardPath() => mPredictedPath = null;
 
-    public void LearnPace(Vehicle car, FrequentNetworkState from, FrequentNetworkState to, float seconds)
+    public void MeasurePace(Vehicle car, FrequentNetworkState from, FrequentNetworkState to, float seconds)
     {
         mPredictedPath = null;
         if (seconds <= 0 || from.currentPathType != (int)PathType.Track || to.currentPathType != (int)PathType.Track) return;
@@ -68,9 +68,9 @@ public sealed class DeadReckoning
     /// <returns>The car's predicted position at this many seconds after the update.</returns>
     public PredictedPosition Predict(Vehicle car, FrequentNetworkState last, float pace, float seconds)
     {
-        if (mPredictedPath == null || last != mStartUpdate || seconds < mPrevious.Time)
+        if (mPredictedPath == null || last != mPathStartUpdate || seconds < mPrevious.Time)
         {
-            (mPredictedPath, mStartUpdate) = (Predict(car, last, pace).GetEnumerator(), last);
+            (mPredictedPath, mPathStartUpdate) = (Predict(car, last, pace).GetEnumerator(), last);
             mPredictedPath.MoveNext();
             mPrevious = mPredictedPath.Current;
         }
@@ -88,7 +88,7 @@ public sealed class DeadReckoning
     public IEnumerable<PredictedPosition> Predict(Vehicle car, FrequentNetworkState last, float pace)
     {
         var (type, from) = ((PathType)last.currentPathType, new SimVector3(last.positionX, 0, last.positionZ));
-        var isCalledIn = last.currentStrategyState is (int)SessionStrategy.Status.Pitting or (int)SessionStrategy.Status.WaitingForSetupCompletion;
+        var isCalledToPits = last.currentStrategyState is (int)SessionStrategy.Status.Pitting or (int)SessionStrategy.Status.WaitingForSetupCompletion;
         var path = car.pathController.GetPathData(type);
         var drivingLine = GetDrivingLine(path);
         var points = drivingLine.splinePositions;
@@ -100,14 +100,14 @@ public sealed class DeadReckoning
 
         for (var time = 0f; ;)
         {
-            if (Next(car, type, point, points.Length, isCalledIn) is { } next)
+            if (Next(car, type, point, points.Length, isCalledToPits) is { } next)
             {
                 var endPosition = points[point].position;
                 (type, path) = (next, car.pathController.GetPathData(next));
                 drivingLine = GetDrivingLine(path);
                 (points, point, sidewaysOffset) = (drivingLine.splinePositions, drivingLine.FindClosestPointIDToPosition(endPosition, -1), 0);
                 if (type != PathType.PitboxExit) continue;
-                isCalledIn = false;
+                isCalledToPits = false;
                 yield return GetPosition();
                 time += PitStopSeconds / TimeScale;
                 speed = 0;
@@ -120,7 +120,7 @@ public sealed class DeadReckoning
                 if (path.type == PathData.Type.Line) yield break;
                 ahead = 0;
             }
-            var here = type != PathType.Track ? PitLaneSpeed : car is RacingVehicle ? GetPaceAt(point, points.Length, time < KeptSpeedSeconds ? pace : usualPace) : pace;
+            var here = type != PathType.Track ? PitLaneSpeed : car is RacingVehicle ? GetPaceAt(point, points.Length, time < SecondsAtLastSpeed ? pace : usualPace) : pace;
             var distance = Math.Max(0, (points[ahead].position - points[point].position).magnitude - forwardOffset);
             // A car brakes at once, but takes time to speed up.
             var reachedSpeed = Math.Min(here, MathF.Sqrt(speed * speed + 2 * Acceleration * TimeScale * TimeScale * distance));
@@ -128,7 +128,7 @@ public sealed class DeadReckoning
             (point, speed, forwardOffset) = (ahead, reachedSpeed, 0);
 
             PredictedPosition GetPosition() =>
-                new(time, Flatten(points[point].position + points[point].forward * forwardOffset + points[point].right * (sidewaysOffset * Math.Clamp(1 - time / LineReturnSeconds, 0, 1))), points[point].forward,
+                new(time, Flatten(points[point].position + points[point].forward * forwardOffset + points[point].right * (sidewaysOffset * Math.Clamp(1 - time / SecondsToRacingLine, 0, 1))), points[point].forward,
                     type, point * path.gates.Count / points.Length);
         }
     }
@@ -141,21 +141,21 @@ public sealed class DeadReckoning
     private float GetPaceAt(int point, int points, float fallbackPace) => Field.At((float)point / points) * mPaceFactor ?? fallbackPace;
 
     /// <summary>The path on which the car goes on from this point; null while it stays on the current one.</summary>
-    private static PathType? Next(Vehicle car, PathType type, int point, int points, bool isCalledIn)
+    private static PathType? Next(Vehicle car, PathType type, int point, int points, bool isCalledToPits)
     {
         var isAtEnd = point == points - 1;
         switch (type)
         {
-            case PathType.Track when isCalledIn:
+            case PathType.Track when isCalledToPits:
                 var gates = car.pathController.GetPathData(type).gates.Count;
                 return point * gates / points == Game.instance.sessionManager.circuit!.pitlaneEntryTrackPathID ? PathType.PitlaneEntry : null;
             case PathType.PitlaneEntry when isAtEnd: return PathType.Pitlane;
-            case PathType.Pitlane when isCalledIn:
+            case PathType.Pitlane when isCalledToPits:
                 var pitLane = car.pathController.GetPathData(type).centerLineSpline;
                 var boxEntrance = car.pathController.GetPathData(PathType.PitboxEntry).centerLineSpline.splinePositions[0].position;
                 return point >= pitLane.FindClosestPointIDToPosition(boxEntrance, -1) ? PathType.PitboxEntry : null;
             case PathType.Pitlane when isAtEnd: return PathType.PitlaneExit;
-            case PathType.PitboxEntry when isAtEnd && isCalledIn: return PathType.PitboxExit;
+            case PathType.PitboxEntry when isAtEnd && isCalledToPits: return PathType.PitboxExit;
             case PathType.PitboxExit when isAtEnd: return PathType.Pitlane;
             case PathType.PitlaneExit when isAtEnd: return PathType.Track;
             default: return null;
@@ -168,7 +168,7 @@ public sealed class DeadReckoning
 /// <summary>The field's usual speed at each point of the track.</summary>
 public sealed class TrackPace
 {
-    private const int MinKnownGates = 40;
+    private const int MinKnownGateCount = 40;
     private const float MinKnownSpeed = 1;
 
     /// <summary>The speed at each gate of the track, in metres per real second; 0 where no car has been.</summary>
@@ -201,7 +201,7 @@ public sealed class TrackPace
             var (sum, count) = (0f, 0);
             foreach (var gatePace in mPace)
                 if (gatePace > MinKnownSpeed) (sum, count) = (sum + gatePace, count + 1);
-            return count < MinKnownGates ? null : sum / count;
+            return count < MinKnownGateCount ? null : sum / count;
         }
     }
 }

@@ -28,7 +28,7 @@ public sealed class EmbeddedMatchServer : IDisposable
     /// Creates the server's key on another thread, because that takes some tenths
     /// of a second. Call before the first page that needs the server opens.
     /// </summary>
-    public static void PrepareKey()
+    public static void PrepareServerKey()
     {
         var run = Services.Current;
         if (!World.Current.HasWindow || run.Backend is not EmbeddedBackend) return;
@@ -49,7 +49,7 @@ public sealed class EmbeddedMatchServer : IDisposable
             {
                 var options = new MatchServerOptions(address, backend.Server.Matches, run.Clock)
                 {
-                    HostPlayerId = MultiplayerClient.instance.data.mPlayfabPlayerID, IsStepped = !run.HasWindow, MatchThreadCount = 1, Key = key, Log = text => Debug.LogWarning(text),
+                    HostPlayerId = MultiplayerClient.instance.data.mPlayfabPlayerID, HasManualClock = !run.HasWindow, MatchThreadCount = 1, Key = key, Log = text => Debug.LogWarning(text),
                 };
                 return run.ConfigureMatchServer?.Invoke(options) ?? options;
             }), backend.Server);

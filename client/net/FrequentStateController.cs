@@ -8,11 +8,11 @@ using System.Numerics;
 public class FrequentStateController : NetworkStateController
 {
     /// <summary>
-    /// <c>PredictionGap</c>: if two updates are this many seconds apart, the path between them has to
+    /// <c>MinPredictedGapSeconds</c>: if two updates are this many seconds apart, the path between them has to
     /// be guessed. <c>UpdateInterval</c>: the usual seconds between updates on a good connection.
     /// <c>StandstillSpeed</c>: a car that is slower than this, in metres a second, counts as standing.
     /// </summary>
-    private const double PredictionGap = 0.5, UpdateInterval = 0.15, StandstillSpeed = 1;
+    private const double MinPredictedGapSeconds = 0.5, UpdateInterval = 0.15, StandstillSpeed = 1;
 
     /// <summary>The number of sections into which the path between two updates is divided.</summary>
     private const int SectionsBetweenUpdates = 5;
@@ -26,10 +26,10 @@ public class FrequentStateController : NetworkStateController
 
     /// <summary>
     /// For a car that is shown beside its real path. <c>MaxLateralOffset</c>: if it is further away than this, in metres, it must have
-    /// taken another path. <c>ReturnSeconds</c>: roughly how long it takes to return to its path. <c>MaxReturnSpeed</c>: the highest speed
+    /// taken another path. <c>ReturnToPathSeconds</c>: roughly how long it takes to return to its path. <c>MaxReturnToPathSpeed</c>: the highest speed
     /// of this movement in metres a second, so that a car that was wrongly shown beyond its pit box rolls back instead of jumping.
     /// </summary>
-    private const float MaxLateralOffset = 15, ReturnSeconds = 0.5f, MaxReturnSpeed = 15;
+    private const float MaxLateralOffset = 15, ReturnToPathSeconds = 0.5f, MaxReturnToPathSpeed = 15;
 
     private readonly DeadReckoning mDeadReckoning = new();
 
@@ -54,13 +54,13 @@ public class FrequentStateController : NetworkStateController
     /// If it is unknown how the car got from one update to the next: the time of the first of the
     /// two, otherwise null. Until the scene is covered, only updates up to this time are shown.
     /// </summary>
-    private double? mUnknownWaySince;
+    private double? mUnknownPathStartTime;
     private bool mIsPositionGuessed;
 
     protected override float networkDelay => 0.4f;
     protected override double ShownTime => GetCurrentClientTimeStamp() + mSecondsAhead;
-    protected override double LastShownUpdateTime => mUnknownWaySince ?? double.MaxValue;
-    protected override double LastIncludedUpdateTime => mNewestUpdateTime;
+    protected override double LastShownUpdateTime => mUnknownPathStartTime ?? double.MaxValue;
+    protected override double LastProcessedUpdateTime => mNewestUpdateTime;
 
     private static ResyncFade Fade => MultiplayerGame.instance.resyncFade;
     private static FrequentNetworkState GetState(NetworkStateEntry entry) => (FrequentNetworkState)entry.networkState;
@@ -71,20 +71,20 @@ public class FrequentStateController : NetworkStateController
     protected override void SetState(Vehicle inVehicle, NetworkStateEntry inEntry)
     {
         // Until the scene is covered, the car stays where it is on screen.
-        if (mUnknownWaySince == null) ResetCorrection(inVehicle);
+        if (mUnknownPathStartTime == null) ResetPositionCorrection(inVehicle);
         SetPosition(inVehicle, GetStatePosition(GetState(inEntry)), GetState(inEntry).heading, GetStatePath(GetState(inEntry)));
         // If the only update is the one from the grid, the car is shown standing
         // there, although it may have left long ago. Its position is then a guess.
         var secondsSinceUpdate = ShownTime - inEntry.serverTime;
-        mIsPositionGuessed = secondsSinceUpdate > PredictionGap;
+        mIsPositionGuessed = secondsSinceUpdate > MinPredictedGapSeconds;
         // If the player joins a running race, keep the scene covered: in a moment, the next updates tell where the cars are.
-        if (networkStates.Count == 1 && secondsSinceUpdate is >= 0 and <= PredictionGap && Fade.CoveredShare > 0) Fade.Request(mShownTime);
+        if (networkStates.Count == 1 && secondsSinceUpdate is >= 0 and <= MinPredictedGapSeconds && Fade.CoverOpacity > 0) Fade.Request(mShownTime);
     }
 
-    private void ResetCorrection(Vehicle car)
+    private void ResetPositionCorrection(Vehicle car)
     {
         car.ClearPositions();
-        (mSecondsAhead, mTimeLossRate, mLateralOffset, mUnknownWaySince) = (0, 0, default, null);
+        (mSecondsAhead, mTimeLossRate, mLateralOffset, mUnknownPathStartTime) = (0, 0, default, null);
         mDeadReckoning.DiscardPath();
     }
 
@@ -96,11 +96,11 @@ public class FrequentStateController : NetworkStateController
         var secondsPassed = Math.Clamp(currentTime - mShownTime, 0, 1);
         // Some frames have several steps, and only the first one moves the car.
         if (secondsPassed > 0) (mPace, mShownPosition) = (Flatten(inVehicle.position - mShownPosition).magnitude / secondsPassed, inVehicle.position);
-        if (Fade.ShouldPlaceCars) ResetCorrection(inVehicle);
-        else if (mUnknownWaySince == null && networkStates[^1].serverTime > mNewestUpdateTime) ProcessNewUpdates(inVehicle);
+        if (Fade.ShouldPlaceCars) ResetPositionCorrection(inVehicle);
+        else if (mUnknownPathStartTime == null && networkStates[^1].serverTime > mNewestUpdateTime) ProcessNewUpdates(inVehicle);
 
         mShownTime = currentTime;
-        if (mLateralOffset.magnitude is > 0 and var lateralDistance) mLateralOffset *= Math.Max(MathF.Exp((float)-secondsPassed / ReturnSeconds), 1 - MaxReturnSpeed * (float)secondsPassed / lateralDistance);
+        if (mLateralOffset.magnitude is > 0 and var lateralDistance) mLateralOffset *= Math.Max(MathF.Exp((float)-secondsPassed / ReturnToPathSeconds), 1 - MaxReturnToPathSpeed * (float)secondsPassed / lateralDistance);
         mTimeLossRate += Math.Clamp(Math.Clamp(mSecondsAhead, -MaxCatchUpRate, MaxCatchUpRate) - mTimeLossRate, -CatchUpAcceleration * secondsPassed, CatchUpAcceleration * secondsPassed);
         mSecondsAhead -= mTimeLossRate * secondsPassed;
     }
@@ -113,32 +113,32 @@ public class FrequentStateController : NetworkStateController
         mNewestUpdateTime = networkStates[^1].serverTime;
         if (first == 0) return;
 
-        var (last, newUpdateTime, isWayKnown) = (networkStates[first - 1].serverTime, networkStates[first].serverTime, true);
-        for (var i = first; i < networkStates.Count; i++) mDeadReckoning.LearnPace(car, GetState(networkStates[i - 1]), GetState(networkStates[i]), (float)GetSecondsBefore(i));
-        for (var i = networkStates.Count - 1; i >= first; i--) isWayKnown &= GetSecondsBefore(i) < PredictionGap || FillGapBefore(car, i);
-        if (!mIsPositionGuessed || isWayKnown && TryContinue(car, networkStates.Count)) return;
-        TryContinue(car, first);
-        mUnknownWaySince = last;
+        var (last, newUpdateTime, isPathKnown) = (networkStates[first - 1].serverTime, networkStates[first].serverTime, true);
+        for (var i = first; i < networkStates.Count; i++) mDeadReckoning.MeasurePace(car, GetState(networkStates[i - 1]), GetState(networkStates[i]), (float)GetSecondsSincePreviousUpdate(i));
+        for (var i = networkStates.Count - 1; i >= first; i--) isPathKnown &= GetSecondsSincePreviousUpdate(i) < MinPredictedGapSeconds || FillGapBefore(car, i);
+        if (!mIsPositionGuessed || isPathKnown && TryContinueFromShownPosition(car, networkStates.Count)) return;
+        TryContinueFromShownPosition(car, first);
+        mUnknownPathStartTime = last;
         Fade.Request(newUpdateTime + GetDisplayDelay());
     }
 
-    private double GetSecondsBefore(int updateIndex) => networkStates[updateIndex].serverTime - networkStates[updateIndex - 1].serverTime;
+    private double GetSecondsSincePreviousUpdate(int updateIndex) => networkStates[updateIndex].serverTime - networkStates[updateIndex - 1].serverTime;
 
     /// <summary>
     /// Tries to let the car go on from where it is on screen: finds the time at which its path passes this
     /// position. The path consists of the car's first <paramref name="count"/> updates and a prediction from there.
     /// </summary>
     /// <returns>False if the car is too far from its path, or too far ahead of the other cars or behind them.</returns>
-    private bool TryContinue(Vehicle car, int count)
+    private bool TryContinueFromShownPosition(Vehicle car, int count)
     {
         var shownTime = mShownTime + mSecondsAhead;
         var last = networkStates[count - 1];
         var duration = 2 * Math.Max(0, shownTime - last.serverTime) + MaxSecondsAhead;
-        List<(double Time, SimVector3 Place)> way = [.. GetShownPath(count),
+        List<(double Time, SimVector3 Place)> pathPoints = [.. GetShownPath(count),
             .. IsStillDriving(GetState(last), GetPace(count - 1)) ? PredictPath(car, count - 1, duration) : [(last.serverTime + duration, GetStatePosition(GetState(last)))]];
-        var (time, position) = FindNearestPoint(way, Flatten(car.position), shownTime);
+        var (time, position) = FindNearestPoint(pathPoints, Flatten(car.position), shownTime);
         (mSecondsAhead, mLateralOffset) = (time - mShownTime, Flatten(car.position) - position);
-        var next = way.Find(point => point.Time > time + UpdateInterval);
+        var next = pathPoints.Find(point => point.Time > time + UpdateInterval);
         var pace = (next.Place - position).magnitude / (next.Time - time);
         if (next.Time > 0 && pace > StandstillSpeed) mTimeLossRate = Math.Clamp(1 - mPace / pace, -MaxCatchUpRate, MaxTimeLossRate);
         return mLateralOffset.magnitude < MaxLateralOffset && Math.Abs(mSecondsAhead) < MaxSecondsAhead;
@@ -152,7 +152,7 @@ public class FrequentStateController : NetworkStateController
             for (var step = 1; step <= SectionsBetweenUpdates; step++)
             {
                 var t = (float)step / SectionsBetweenUpdates;
-                yield return (networkStates[i - 1].serverTime + GetSecondsBefore(i) * t, GetPosition(i, t));
+                yield return (networkStates[i - 1].serverTime + GetSecondsSincePreviousUpdate(i) * t, GetPosition(i, t));
             }
     }
 
@@ -178,7 +178,7 @@ public class FrequentStateController : NetworkStateController
     /// <summary>The car's velocity at the time of an update, calculated from the updates before and after it.</summary>
     private SimVector3 GetVelocity(int updateIndex)
     {
-        var (velocityBefore, velocityAfter) = (GetVelocityTo(updateIndex), GetVelocityTo(updateIndex + 1));
+        var (velocityBefore, velocityAfter) = (GetVelocityBefore(updateIndex), GetVelocityBefore(updateIndex + 1));
         if (velocityBefore is not { } incomingVelocity || velocityAfter is not { } outgoingVelocity) return velocityBefore ?? velocityAfter ?? default;
         var (last, next) = (GetInterval(networkStates[updateIndex - 1], networkStates[updateIndex]), GetInterval(networkStates[updateIndex], networkStates[updateIndex + 1]));
         var velocity = SimVector3.Lerp(incomingVelocity, outgoingVelocity, last / (last + next));
@@ -186,7 +186,7 @@ public class FrequentStateController : NetworkStateController
         return velocity * Math.Min(1, 3 * Math.Min(incomingVelocity.magnitude, outgoingVelocity.magnitude) / Math.Max((float)StandstillSpeed, velocity.magnitude));
     }
 
-    private SimVector3? GetVelocityTo(int updateIndex) => updateIndex < 1 || updateIndex >= networkStates.Count || WasMovedToGarage(updateIndex) ? null
+    private SimVector3? GetVelocityBefore(int updateIndex) => updateIndex < 1 || updateIndex >= networkStates.Count || WasMovedToGarage(updateIndex) ? null
         : (GetStatePosition(GetState(networkStates[updateIndex])) - GetStatePosition(GetState(networkStates[updateIndex - 1]))) * (1 / GetInterval(networkStates[updateIndex - 1], networkStates[updateIndex]));
 
     /// <summary>Predicts the car's path after an update, if it drives on as before.</summary>
@@ -201,7 +201,7 @@ public class FrequentStateController : NetworkStateController
         pace > 0 || last.currentStrategyState == (int)SessionStrategy.Status.WaitingForSetupCompletion;
 
     /// <summary>The car's speed before this update, in metres a second; 0 if it is unknown.</summary>
-    private float GetPace(int updateIndex) => GetVelocityTo(updateIndex)?.magnitude ?? 0;
+    private float GetPace(int updateIndex) => GetVelocityBefore(updateIndex)?.magnitude ?? 0;
 
     /// <summary>
     /// Seconds between two updates, but at least one step of the simulation: if
@@ -210,15 +210,15 @@ public class FrequentStateController : NetworkStateController
     private static float GetInterval(NetworkStateEntry from, NetworkStateEntry to) => Math.Max((float)(to.serverTime - from.serverTime), (float)GameTimer.baseSimulationDeltaTime);
 
     /// <summary>Finds the point of a path that is closest to a position and a time, and when the car is there.</summary>
-    private static (double Time, SimVector3 Place) FindNearestPoint(List<(double Time, SimVector3 Place)> way, SimVector3 position, double moment)
+    private static (double Time, SimVector3 Place) FindNearestPoint(List<(double Time, SimVector3 Place)> pathPoints, SimVector3 position, double expectedTime)
     {
-        var (nearestTime, nearestPosition, min) = (moment, position, double.MaxValue);
-        for (var i = 1; i < way.Count; i++)
+        var (nearestTime, nearestPosition, min) = (expectedTime, position, double.MaxValue);
+        for (var i = 1; i < pathPoints.Count; i++)
         {
-            var (start, step, duration) = (way[i - 1].Place, way[i].Place - way[i - 1].Place, way[i].Time - way[i - 1].Time);
-            var t = step.magnitude > 0 ? Math.Clamp(SimVector3.Dot(position - start, step) / (step.magnitude * step.magnitude), 0, 1) : duration > 0 ? Math.Clamp((moment - way[i - 1].Time) / duration, 0, 1) : 0;
-            var (pointTime, pointPosition) = (way[i - 1].Time + duration * t, start + step * (float)t);
-            var deviation = (pointPosition - position).magnitude + Math.Abs(pointTime - moment);
+            var (start, step, duration) = (pathPoints[i - 1].Place, pathPoints[i].Place - pathPoints[i - 1].Place, pathPoints[i].Time - pathPoints[i - 1].Time);
+            var t = step.magnitude > 0 ? Math.Clamp(SimVector3.Dot(position - start, step) / (step.magnitude * step.magnitude), 0, 1) : duration > 0 ? Math.Clamp((expectedTime - pathPoints[i - 1].Time) / duration, 0, 1) : 0;
+            var (pointTime, pointPosition) = (pathPoints[i - 1].Time + duration * t, start + step * (float)t);
+            var deviation = (pointPosition - position).magnitude + Math.Abs(pointTime - expectedTime);
             if (deviation < min) (nearestTime, nearestPosition, min) = (pointTime, pointPosition, deviation);
         }
         return (nearestTime, nearestPosition);
@@ -229,15 +229,15 @@ public class FrequentStateController : NetworkStateController
     /// the car would cut the corners on a straight line to its new position.
     /// </summary>
     /// <returns>False if the car can't have come along the road.</returns>
-    private bool FillGapBefore(Vehicle car, int place)
+    private bool FillGapBefore(Vehicle car, int updateIndex)
     {
-        var (last, newUpdate, silence) = (networkStates[place - 1], networkStates[place], GetSecondsBefore(place));
+        var (last, newUpdate, gapSeconds) = (networkStates[updateIndex - 1], networkStates[updateIndex], GetSecondsSincePreviousUpdate(updateIndex));
         var (from, to) = (GetState(last), GetState(newUpdate));
-        var (arrivalTime, nearestPosition) = FindNearestPoint([(last.serverTime, GetStatePosition(from)), .. PredictPath(car, place - 1, silence * 2)], GetStatePosition(to), newUpdate.serverTime);
+        var (arrivalTime, nearestPosition) = FindNearestPoint([(last.serverTime, GetStatePosition(from)), .. PredictPath(car, updateIndex - 1, gapSeconds * 2)], GetStatePosition(to), newUpdate.serverTime);
         if ((GetStatePosition(to) - nearestPosition).magnitude > MaxLateralOffset || Math.Abs(arrivalTime - newUpdate.serverTime) > MaxSecondsAhead) return false;
-        var (driveSeconds, pace) = ((float)(arrivalTime - last.serverTime), GetPace(place - 1));
+        var (driveSeconds, pace) = ((float)(arrivalTime - last.serverTime), GetPace(updateIndex - 1));
         var offsetAtArrival = GetStatePosition(to) - mDeadReckoning.Predict(car, from, pace, driveSeconds).Position;
-        var count = (int)(silence / UpdateInterval);
+        var count = (int)(gapSeconds / UpdateInterval);
         for (var i = 1; i < count; i++)
         {
             var t = (float)i / count;
@@ -247,24 +247,24 @@ public class FrequentStateController : NetworkStateController
             (state.positionX, state.positionZ, state.heading) = (predictedPosition.Position.x + offsetAtArrival.x * t, predictedPosition.Position.z + offsetAtArrival.z * t, GetHeading(predictedPosition.Forward));
             (state.currentPathType, state.previousGateID) = ((int)predictedPosition.Path, predictedPosition.Gate);
             state.speed = (int)SimMathf.Lerp(from.speed, to.speed, t);
-            InsertGuessedState(place + i - 1, last.serverTime + silence * t, state);
+            InsertGuessedState(updateIndex + i - 1, last.serverTime + gapSeconds * t, state);
         }
         return true;
     }
 
     // ---- Moving the car on screen ----
 
-    protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, float inTime01)
+    protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, float inTime01)
     {
-        var (updateIndex, from, to) = (IndexOf(inMostRecent), GetState(inPrevious), GetState(inMostRecent));
+        var (updateIndex, from, to) = (IndexOf(inMostRecentEntry), GetState(inPreviousEntry), GetState(inMostRecentEntry));
         mIsPositionGuessed = false;
         Show(inVehicle, GetPosition(updateIndex, inTime01), Quaternion.Lerp(GetRotation(from.heading), GetRotation(to.heading), WasMovedToGarage(updateIndex) ? 0 : inTime01), GetStatePath(WasMovedToGarage(updateIndex) ? from : to), from, to, inTime01);
     }
 
-    protected override void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, double inTimeSinceLastPacket)
+    protected override void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, double inTimeSinceLastPacket)
     {
-        var (previousState, last) = (GetState(inPrevious), GetState(inMostRecent));
-        var (interval, pace) = (GetInterval(inPrevious, inMostRecent), GetPace(IndexOf(inMostRecent)));
+        var (previousState, last) = (GetState(inPreviousEntry), GetState(inMostRecentEntry));
+        var (interval, pace) = (GetInterval(inPreviousEntry, inMostRecentEntry), GetPace(IndexOf(inMostRecentEntry)));
         var (position, heading, path) = (GetStatePosition(last), last.heading, GetStatePath(last));
         if (IsStillDriving(last, pace))
         {
@@ -281,11 +281,11 @@ public class FrequentStateController : NetworkStateController
         SetPosition(car, position + mLateralOffset, MathsUtility.NormalizeEulerAngle01(2 * MathF.Atan2(heading.Y, heading.W) * SimMathf.Rad2Deg), path);
 
         var data = car.vehicleData;
-        data.ERSCharge01 = ExtrapolateShare(from.ERSCharge01, to.ERSCharge01);
-        data.attackModeCharge01 = ExtrapolateShare(from.attackModeCharge01, to.attackModeCharge01);
-        data.fanBoostTime01 = ExtrapolateShare(from.fanBoostTime01, to.fanBoostTime01);
+        data.ERSCharge01 = ExtrapolateValue(from.ERSCharge01, to.ERSCharge01);
+        data.attackModeCharge01 = ExtrapolateValue(from.attackModeCharge01, to.attackModeCharge01);
+        data.fanBoostTime01 = ExtrapolateValue(from.fanBoostTime01, to.fanBoostTime01);
 
-        float ExtrapolateShare(float previousValue, float last) => Math.Clamp(previousValue + (last - previousValue) * t, 0, 1);
+        float ExtrapolateValue(float previousValue, float last) => Math.Clamp(previousValue + (last - previousValue) * t, 0, 1);
     }
 
     private static Quaternion GetRotation(float heading01) => Quaternion.CreateFromAxisAngle(Vector3.UnitY, heading01 * MathF.Tau);
@@ -303,9 +303,9 @@ public class FrequentStateController : NetworkStateController
     /// Sets the car's place and strategy as they are at the moment at which all
     /// cars are shown, even if this car is shown a little earlier or later.
     /// </summary>
-    protected override void SetStateData(Vehicle inVehicle, NetworkStateEntry inMostRecent)
+    protected override void SetStateData(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry)
     {
-        var (now, updateIndex) = (GetMostRecentState(GetCurrentClientTimeStamp()), IndexOf(inMostRecent));
+        var (now, updateIndex) = (GetMostRecentState(GetCurrentClientTimeStamp()), IndexOf(inMostRecentEntry));
         var (state, shownState) = (GetState(now), GetState(networkStates[WasMovedToGarage(updateIndex) && !mIsPositionGuessed ? updateIndex - 1 : updateIndex]));
         if (inVehicle is RacingVehicle racing) racing.mStandingsPosition = state.standingsPosition;
         inVehicle.vehicleData.UpdateStrategyStatus(now.serverTime, (SessionStrategy.Status)state.currentStrategyState);

@@ -18,7 +18,7 @@ public sealed class MultiplayerChatManager : MatchStage
             sendMessageHandler = type => Network.SendMessage(type, NetworkMessage.Of(new MSG_Chat_SyncChatData { lastServerTime = mLastUpdateTime })),
             receivedMessageHandler = (packet, type) =>
             {
-                if (type == MessageType.CHAT_response_SyncChatData) Receive(packet.ReadBody<RSP_Chat_SyncChatData>());
+                if (type == MessageType.CHAT_response_SyncChatData) ReceiveSmileys(packet.ReadBody<RSP_Chat_SyncChatData>());
                 return true;
             },
         });
@@ -40,7 +40,7 @@ public sealed class MultiplayerChatManager : MatchStage
         mState = inState;
         Debug.Log($"[Chat Manager] New State -> {inState}");
         mLastUpdateTime = 0;
-        StopLoops();
+        StopMessageLoops();
         if (inState == ChatState.Enabled) mRequestChatLoop.Start();
         return true;
     }
@@ -52,7 +52,7 @@ public sealed class MultiplayerChatManager : MatchStage
     }
 
     /// <summary>Receives the smileys that were sent since the last reply.</summary>
-    public void Receive(RSP_Chat_SyncChatData reply)
+    public void ReceiveSmileys(RSP_Chat_SyncChatData reply)
     {
         mLastUpdateTime = reply.serverTime;
         ChatMessage[] messages = [.. reply.chatData.Where(message => message is { chatEntry: > 0 and < (short)SimChatEntry.Count, teamID: >= 0 and < TeamManager.TEAM_COUNT })];

@@ -48,11 +48,11 @@ public sealed class MultiplayerManager : Component
     public static void GoToFrontend()
     {
         MultiplayerClient.instance.ResetData();
-        if (App.instance.stateManager.GetState<LoadingAssetsState>() is { } loading)
+        if (App.instance.stateManager.GetState<LoadingAssetsState>() is { } loadingState)
         {
-            loading.SetWaitForMatchMakingState(false);
-            loading.SetWaitForCircuitDetailsFromServer(false);
-            loading.SetPostLoadingStates(AppState.StateType.Playing, EGameState.Frontend);
+            loadingState.SetWaitForMatchMakingState(false);
+            loadingState.SetWaitForCircuitDetailsFromServer(false);
+            loadingState.SetPostLoadingStates(AppState.StateType.Playing, EGameState.Frontend);
         }
         App.instance.stateManager.ChangeState(AppState.StateType.LoadingAssets);
     }
@@ -61,7 +61,7 @@ public sealed class MultiplayerManager : Component
 public sealed class MultiplayerClient
 {
     /// <summary>The client. It also exists in runs without the MultiplayerManager component, such as tests and tools.</summary>
-    public static MultiplayerClient instance => Services.Current.Multiplayer?.mClient ?? (Services.Current.StandaloneMultiplayerClient ??= new());
+    public static MultiplayerClient instance => Services.Current.Multiplayer?.mClient ?? (Services.Current.MultiplayerClientWithoutManager ??= new());
     public static MultiplayerClient sInstance => instance;
 
     public readonly MultiplayerNetwork network;
@@ -108,8 +108,8 @@ public sealed class MultiplayerClient
         managers.ResetData();
         network.mProcessPackets = false;
         network.ResetData();
-        if (TrafficLogger.Enabled) Console.WriteLine(network.traffic);
-        network.traffic.Reset();
+        if (TrafficLogger.Enabled) Console.WriteLine(network.trafficLogger);
+        network.trafficLogger.Reset();
         network.statusManager.Stop(true);
         managers.serverLoginManager.Stop();
         data.SetIsReconnectingToRace(false);
@@ -179,7 +179,7 @@ public sealed class MultiplayerManagers(MultiplayerClient client)
 /// <summary>Base class for the stages of a match, each of which repeats its requests to the match server until they are answered.</summary>
 public abstract class MatchStage(MultiplayerClient client)
 {
-    private readonly List<MultiplayerMessageLoop> mLoops = [];
+    private readonly List<MultiplayerMessageLoop> mMessageLoops = [];
 
     protected MultiplayerClient Client => client;
     protected MultiplayerNetwork Network => client.network;
@@ -188,21 +188,21 @@ public abstract class MatchStage(MultiplayerClient client)
     protected MultiplayerMessageLoop Loop(MultiplayerMessageLoopSettings settings)
     {
         var loop = new MultiplayerMessageLoop(settings);
-        mLoops.Add(loop);
+        mMessageLoops.Add(loop);
         return loop;
     }
 
     public virtual void OnUpdate()
     {
-        foreach (var loop in mLoops) loop.OnUpdate(Clock.RealDelta);
+        foreach (var loop in mMessageLoops) loop.OnUpdate(Clock.RealDelta);
     }
 
     public virtual void OnMessageReceived(NetworkPacket inPacket)
     {
-        foreach (var loop in mLoops) loop.OnMessageReceived(inPacket);
+        foreach (var loop in mMessageLoops) loop.OnMessageReceived(inPacket);
     }
 
-    protected void StopLoops() => mLoops.ForEach(loop => loop.Stop());
+    protected void StopMessageLoops() => mMessageLoops.ForEach(loop => loop.Stop());
 
     /// <summary>Logs the player in again when the server no longer knows him, for example after a restart, and then goes on.</summary>
     /// <param name="onQueued">Called if the server is full and others log in first.</param>
@@ -252,5 +252,5 @@ public enum PlayWithFriendsError
 public sealed partial class Services
 {
     public MultiplayerManager? Multiplayer { get; set; }
-    internal MultiplayerClient? StandaloneMultiplayerClient { get; set; }
+    internal MultiplayerClient? MultiplayerClientWithoutManager { get; set; }
 }

@@ -70,7 +70,7 @@ public sealed class MultiplayerGame
         session.StartSession();
         vehicles.OnSessionStart();
         instance.pace.Reset();
-        instance.resyncFade.Begin();
+        instance.resyncFade.StartCovered();
         readFirstUpdates();
         instance.mNewestUpdateTime = 0;
         session.SimulationUpdate();

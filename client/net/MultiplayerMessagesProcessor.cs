@@ -16,7 +16,7 @@ public sealed class MultiplayerMessagesProcessor(MultiplayerClient client)
             var type = packet.GetNetworkMessageType();
             if (isUnencrypted && !PacketValidator.CanBeUnencrypted(type)) return;
             ProcessPacket(packet, type);
-            if (TrafficLogger.Enabled) client.network.traffic.LogMessageReceived(type, packet.GetInternalMessageByteArray());
+            if (TrafficLogger.Enabled) client.network.trafficLogger.LogMessageReceived(type, packet.GetInternalMessageByteArray());
         }
         catch (Exception error)
         {

@@ -32,7 +32,7 @@ public sealed class MultiplayerNetwork
     public readonly MultiplayerOrdersManager orders;
     public readonly NetworkStatusManager statusManager = new();
     public readonly MultiplayerSecurity security = new();
-    public readonly TrafficLogger traffic = new();
+    public readonly TrafficLogger trafficLogger = new();
     public readonly MessagePooling messagePooling = new();
 
     /// <summary>Whether packets are processed. What arrives while this is false is dropped.</summary>
@@ -146,7 +146,7 @@ public sealed class MultiplayerNetwork
         // Usually one packet per frame is enough. Process more after a long frame or a pause, because the game would otherwise never catch up.
         for (var count = Math.Max(1, (int)(Clock.RealDelta * 30)) + mPacketQueue.Count / 4; count > 0 && mPacketQueue.TryDequeue(out var next); count--)
         {
-            statusManager.SecondsInQueue = mNow() - next.Arrived;
+            statusManager.PacketSecondsInQueue = mNow() - next.Arrived;
             messagesProcessor.ProcessPacket(next.Packet);
         }
     }
@@ -165,7 +165,7 @@ public sealed class MultiplayerNetwork
     {
         var data = mOwner.data;
         inMessage ??= new NetworkMessage(NetworkMessage.empty);
-        if (TrafficLogger.Enabled) traffic.LogMessageSent(inType, Serializer.Serialize(inMessage));
+        if (TrafficLogger.Enabled) trafficLogger.LogMessageSent(inType, Serializer.Serialize(inMessage));
         if (inType == MessageType.PING_LoginQueue)
         {
             if (!data.isLoginQueueSessionTicketValid) return false;

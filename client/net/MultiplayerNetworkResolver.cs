@@ -83,8 +83,8 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
             Socket.OSSupportsIPv6 ? Best(AddressFamily.InterNetworkV6, server.FallbackClusterIpv6) : null,
         }.OfType<IPAddress>()];
 
-        IPAddress? Best(AddressFamily family, string fallback) => Array.FindLast(resolvedAddresses, address => address.AddressFamily == family && !address.IsIPv6LinkLocal)
-            ?? (server.FallbackClusterName != "" && IPAddress.TryParse(fallback, out var other) ? other : null);
+        IPAddress? Best(AddressFamily family, string fallbackAddress) => Array.FindLast(resolvedAddresses, address => address.AddressFamily == family && !address.IsIPv6LinkLocal)
+            ?? (server.FallbackClusterName != "" && IPAddress.TryParse(fallbackAddress, out var other) ? other : null);
     }
 
     private static bool IsInHomeNetwork(IPAddress address) => IPAddress.IsLoopback(address) || address.IsIPv6UniqueLocal

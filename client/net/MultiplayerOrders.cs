@@ -41,7 +41,7 @@ public sealed class MultiplayerOrdersManager(Action<MessageType, byte[]> send)
     {
         inEntry.Send();
         send(inEntry.order.messageType, Serializer.Serialize(inEntry.order));
-        mEntries.RemoveAll(other => other != inEntry && IsFor(other, inEntry.order.group, inEntry.order.targetVehicleID));
+        mEntries.RemoveAll(other => other != inEntry && IsOrderFor(other, inEntry.order.group, inEntry.order.targetVehicleID));
     }
 
     /// <summary>Removes the confirmed order. If a newer one has already replaced it, nothing happens.</summary>
@@ -55,7 +55,7 @@ public sealed class MultiplayerOrdersManager(Action<MessageType, byte[]> send)
     }
 
     public MultiplayerOrderEntry? GetMostRecentEntry(MultiplayerOrder.Group inGroup, int inVehicleID) =>
-        mEntries.FindLast(entry => IsFor(entry, inGroup, inVehicleID));
+        mEntries.FindLast(entry => IsOrderFor(entry, inGroup, inVehicleID));
 
     public MultiplayerOrderEntry? GetLastAckedEntry(MultiplayerOrder.Group inGroup, int inVehicleID) =>
         mLastAckedEntries.GetValueOrDefault((inGroup, inVehicleID));
@@ -67,6 +67,6 @@ public sealed class MultiplayerOrdersManager(Action<MessageType, byte[]> send)
         mLastAckedEntries.Clear();
     }
 
-    private static bool IsFor(MultiplayerOrderEntry entry, MultiplayerOrder.Group group, int vehicle) =>
+    private static bool IsOrderFor(MultiplayerOrderEntry entry, MultiplayerOrder.Group group, int vehicle) =>
         entry.order.group == group && entry.order.targetVehicleID == vehicle;
 }

@@ -21,20 +21,20 @@ public sealed class MultiplayerQueueManager : MatchStage
         {
             clientMessageType = MessageType.PING_Queue, sendMessageIntervalSeconds = 1, timeoutMaxTimeSec = MaxWaitSeconds,
             serverMessageTypes = [MessageType.PONG, MessageType.HUB_response_MatchDetails, MessageType.HUB_response_RequestAuth, MessageType.HUB_response_CancelQueue],
-            sendMessageHandler = OnSendMessageHandler, receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = () => GiveUp(MPManagerQueueStatus.InQueue_TimeOut),
+            sendMessageHandler = OnSendMessageHandler, receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = () => StopWaitingForMatch(MPManagerQueueStatus.InQueue_TimeOut),
         });
         mJoinRequestLoop = Loop(new()
         {
             mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.HUB_command_JoinQueue, timeoutMaxTimeSec = MaxWaitSeconds,
             serverMessageTypes = [MessageType.HUB_response_JoinQueue, MessageType.HUB_response_RequestAuth],
-            sendMessageHandler = OnSendMessageHandler, receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = () => GiveUp(MPManagerQueueStatus.JoinQueue_TimeOut),
+            sendMessageHandler = OnSendMessageHandler, receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = () => StopWaitingForMatch(MPManagerQueueStatus.JoinQueue_TimeOut),
         });
         mCancelRequestLoop = Loop(new()
         {
             mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.HUB_command_CancelQueue,
             serverMessageTypes = [MessageType.HUB_response_CancelQueue, MessageType.HUB_response_RequestAuth],
             sendMessageHandler = OnSendMessageHandler, receivedMessageHandler = OnCancelQueueReceivedMessageHandler,
-            timeoutHandler = () => GiveUp(MPManagerQueueStatus.CancelQueue_TimeOut),
+            timeoutHandler = () => StopWaitingForMatch(MPManagerQueueStatus.CancelQueue_TimeOut),
         });
     }
 
@@ -61,9 +61,9 @@ public sealed class MultiplayerQueueManager : MatchStage
         return true;
     }
 
-    private void GiveUp(MPManagerQueueStatus reason)
+    private void StopWaitingForMatch(MPManagerQueueStatus reason)
     {
-        if (SetStatus(reason)) StopLoops();
+        if (SetStatus(reason)) StopMessageLoops();
     }
 
     private bool OnSendMessageHandler(MessageType inType)
@@ -85,7 +85,7 @@ public sealed class MultiplayerQueueManager : MatchStage
         var mode = Client.data.mGameMode;
         var order = new ORDQueueJoin { gameMode = (short)mode };
         if (mode == GameModes.Championship) order.championshipID = (short)Game.instance.player.playerChampionshipData.currentChampionshipID;
-        if (!Client.data.mIsReconnectingToRace && Game.instance.raceQueueManager.GetCircuitOf(mode) is { } circuit)
+        if (!Client.data.mIsReconnectingToRace && Game.instance.raceQueueManager.GetNextCircuit(mode) is { } circuit)
             (order.circuit, order.layout) = ((short)circuit.CircuitEnum, (short)circuit.Layout);
         return order;
     }

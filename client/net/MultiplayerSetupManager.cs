@@ -54,7 +54,7 @@ public sealed class MultiplayerSetupManager : MatchStage
         Debug.Log($"[Setup Manager] New Status -> {inStatus}");
         switch (inStatus)
         {
-            case MPManagerSetupStatus.Iddle: StopLoops(); break;
+            case MPManagerSetupStatus.Iddle: StopMessageLoops(); break;
             case MPManagerSetupStatus.SetupRace:
                 setupStage = PingSetupStage.QualifyingResults;
                 mPingSetupLoop.Start();
@@ -84,7 +84,7 @@ public sealed class MultiplayerSetupManager : MatchStage
     {
         // Ignore a timeout once the race page is open, because everything has arrived
         // by then. NetworkStatusManager notices if the connection is lost later.
-        if (status != MPManagerSetupStatus.InRace && SetStatus(MPManagerSetupStatus.Timeout)) StopLoops();
+        if (status != MPManagerSetupStatus.InRace && SetStatus(MPManagerSetupStatus.Timeout)) StopMessageLoops();
     }
 
     private bool OnSendMessageHandler(MessageType inType) => inType switch

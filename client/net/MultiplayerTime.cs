@@ -5,7 +5,7 @@
 /// </summary>
 public sealed class MultiplayerTime
 {
-    private const double MaxGradualCorrection = 0.2, CorrectionRate = 0.05;
+    private const double MaxGradualCorrection = 0.2, ClockCorrectionRate = 0.05;
 
     /// <summary>
     /// In seconds: the gap between updates that the usual delay covers, the margin added
@@ -14,9 +14,9 @@ public sealed class MultiplayerTime
     private const double UsualGapSeconds = 0.4, GapMarginSeconds = 0.15, LostConnectionSeconds = 1;
 
     /// <summary>How fast the extra delay changes, and how fast the longest known gap is shortened again, in seconds per second.</summary>
-    private const double ExtraDelayRate = 0.1, LongestGapDecayRate = 0.01;
+    private const double ExtraDelayChangeRate = 0.1, LongestGapDecayRate = 0.01;
 
-    private double mSecondsBehind, mLongestGap;
+    private double mSecondsBehindServer, mLongestUpdateGap;
 
     public static MultiplayerTime instance => MultiplayerClient.instance.time;
 
@@ -29,33 +29,33 @@ public sealed class MultiplayerTime
     /// How many seconds later the race is shown than on a good connection. If updates get lost, there are then still
     /// some from before and after the moment that is shown. Changes gradually, because all cars would jump otherwise.
     /// </summary>
-    public double extraDelay { get; private set; }
+    public double extraDisplayDelay { get; private set; }
 
     /// <summary>Call when an update of the race has arrived.</summary>
     /// <param name="inSecondsSincePrevious">How old the previous update was by then, in seconds.</param>
     public void OnRaceUpdate(double inSecondsSincePrevious)
     {
-        if (inSecondsSincePrevious < LostConnectionSeconds) mLongestGap = Math.Max(mLongestGap, inSecondsSincePrevious);
+        if (inSecondsSincePrevious < LostConnectionSeconds) mLongestUpdateGap = Math.Max(mLongestUpdateGap, inSecondsSincePrevious);
     }
 
-    private void UpdateExtraDelay()
+    private void UpdateExtraDisplayDelay()
     {
-        mLongestGap -= Clock.RealDelta * LongestGapDecayRate;
-        var max = Clock.RealDelta * ExtraDelayRate;
-        extraDelay += Math.Clamp(Math.Max(0, mLongestGap + GapMarginSeconds - UsualGapSeconds) - extraDelay, -max, max);
+        mLongestUpdateGap -= Clock.RealDelta * LongestGapDecayRate;
+        var max = Clock.RealDelta * ExtraDelayChangeRate;
+        extraDisplayDelay += Math.Clamp(Math.Max(0, mLongestUpdateGap + GapMarginSeconds - UsualGapSeconds) - extraDisplayDelay, -max, max);
     }
 
     /// <summary>Advances the clock by the whole frame, even by a long one while something loads.</summary>
     public void OnUpdate()
     {
-        UpdateExtraDelay();
-        var max = Clock.RealDelta * CorrectionRate;
-        var correction = Math.Clamp(mSecondsBehind, -max, max);
-        mSecondsBehind -= correction;
+        UpdateExtraDisplayDelay();
+        var max = Clock.RealDelta * ClockCorrectionRate;
+        var correction = Math.Clamp(mSecondsBehindServer, -max, max);
+        mSecondsBehindServer -= correction;
         time += Clock.RealDelta + correction;
     }
 
-    public void UpdateNetworkTime(double inMilliseconds) => (time, mSecondsBehind) = (inMilliseconds / 1000, 0);
+    public void UpdateNetworkTime(double inMilliseconds) => (time, mSecondsBehindServer) = (inMilliseconds / 1000, 0);
 
     /// <summary>Follows the server's time: small differences are made up little by little, large ones at once.</summary>
     /// <param name="inUncertainty">By how much that time may be wrong, in milliseconds. A difference within that is ignored.</param>
@@ -64,7 +64,7 @@ public sealed class MultiplayerTime
         var behind = inMilliseconds / 1000 - time;
         behind -= Math.Clamp(behind, -inUncertainty / 1000, inUncertainty / 1000);
         if (Math.Abs(behind) > MaxGradualCorrection) UpdateNetworkTime(inMilliseconds);
-        else mSecondsBehind = behind;
+        else mSecondsBehindServer = behind;
     }
 }
 

@@ -20,13 +20,13 @@ public abstract class NetworkStateController
     public IReadOnlyList<NetworkStateEntry> networkStates => mNetworkStates;
 
     /// <summary>How many seconds late the race is shown.</summary>
-    protected double GetDisplayDelay() => networkDelay + MultiplayerTime.instance.extraDelay;
+    protected double GetDisplayDelay() => networkDelay + MultiplayerTime.instance.extraDisplayDelay;
     public double GetCurrentClientTimeStamp() => MultiplayerTime.instance.time - GetDisplayDelay();
     public void ClearAccumulatedStates() => mNetworkStates.Clear();
 
     public void ReceiveNetworkState(NetworkStateEntry inEntry)
     {
-        var playbackTime = Math.Min(Math.Min(LastShownUpdateTime, LastIncludedUpdateTime), Math.Min(ShownTime, GetCurrentClientTimeStamp()));
+        var playbackTime = Math.Min(Math.Min(LastShownUpdateTime, LastProcessedUpdateTime), Math.Min(ShownTime, GetCurrentClientTimeStamp()));
         // Keep one update more than needed, because a car that falls behind
         // the others is shown at a slightly earlier moment in the next step.
         while (mNetworkStates.Count >= MaxNetworkStates && mNetworkStates[2].serverTime < playbackTime)
@@ -50,11 +50,11 @@ public abstract class NetworkStateController
         if (mNetworkStates.Count == 0) return;
         Prepare(inVehicle);
         var playbackTime = ShownTime;
-        var mostRecent = GetMostRecentState(playbackTime);
-        if (GetPreviousMostRecentState(mostRecent) is not { } previous || !Game.instance.sessionManager.isSessionActive) SetState(inVehicle, mostRecent);
-        else if (playbackTime > mostRecent.serverTime) Extrapolate(inVehicle, mostRecent, previous, playbackTime - mostRecent.serverTime);
-        else Interpolate(inVehicle, mostRecent, previous, (float)MathsUtility.NormaliseValue(playbackTime, mostRecent.serverTime, previous.serverTime));
-        SetStateData(inVehicle, mostRecent);
+        var mostRecentEntry = GetMostRecentState(playbackTime);
+        if (GetPreviousMostRecentState(mostRecentEntry) is not { } previous || !Game.instance.sessionManager.isSessionActive) SetState(inVehicle, mostRecentEntry);
+        else if (playbackTime > mostRecentEntry.serverTime) Extrapolate(inVehicle, mostRecentEntry, previous, playbackTime - mostRecentEntry.serverTime);
+        else Interpolate(inVehicle, mostRecentEntry, previous, (float)MathsUtility.NormaliseValue(playbackTime, mostRecentEntry.serverTime, previous.serverTime));
+        SetStateData(inVehicle, mostRecentEntry);
     }
 
     /// <summary>Called once in each step, before the car is shown.</summary>
@@ -70,7 +70,7 @@ public abstract class NetworkStateController
     /// The time of the newest update that has been processed. Newer updates are kept
     /// in any case, because the path of the car still has to be joined to them.
     /// </summary>
-    protected virtual double LastIncludedUpdateTime => double.MaxValue;
+    protected virtual double LastProcessedUpdateTime => double.MaxValue;
 
     /// <summary>The first update that isn't older than the given time, or the last one if there is none.</summary>
     protected NetworkStateEntry GetMostRecentState(double inPlaybackTime)
@@ -94,13 +94,13 @@ public abstract class NetworkStateController
 
     /// <summary>Puts a car where a single update says, because there is no earlier update or the race isn't running.</summary>
     protected virtual void SetState(Vehicle inVehicle, NetworkStateEntry inEntry) { }
-    protected abstract void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, float inTime01);
+    protected abstract void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, float inTime01);
 
     /// <summary>Shows a car whose next update is late.</summary>
-    protected abstract void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, double inTimeSinceLastPacket);
+    protected abstract void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, double inTimeSinceLastPacket);
 
     /// <summary>Sets the values that can't be interpolated, such as modes.</summary>
-    protected virtual void SetStateData(Vehicle inVehicle, NetworkStateEntry inMostRecent) { }
+    protected virtual void SetStateData(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry) { }
 }
 
 /// <summary>Keeps a car's tyres, fuel, modes and laps up to date.</summary>
@@ -113,9 +113,9 @@ public sealed class RegularStateController : NetworkStateController
 
     private static RegularNetworkState GetState(NetworkStateEntry entry) => (RegularNetworkState)entry.networkState;
 
-    protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, float inTime01)
+    protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, float inTime01)
     {
-        var (data, from, to) = (inVehicle.vehicleData, GetState(inPrevious), GetState(inMostRecent));
+        var (data, from, to) = (inVehicle.vehicleData, GetState(inPreviousEntry), GetState(inMostRecentEntry));
         // Take tyres and condition from the newest update, so that the player sees the crew's work while the car is still
         // in its pit box: the other values are shown with a delay. On its way to the box, the car keeps its old tyres.
         if (inVehicle.pathController.currentPathType != PathController.PathType.PitboxEntry || inVehicle.pathController.IsAtPitBox())
@@ -130,20 +130,20 @@ public sealed class RegularStateController : NetworkStateController
         if (inVehicle.pathController.GetDistanceAlongTrackPath01() > .25f) data.currentLap = to.currentLap;
     }
 
-    protected override void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecent, NetworkStateEntry inPrevious, double inTimeSinceLastPacket) =>
-        inVehicle.vehicleData.UpdateCar(GetState(inMostRecent));
+    protected override void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, double inTimeSinceLastPacket) =>
+        inVehicle.vehicleData.UpdateTyresFuelAndCondition(GetState(inMostRecentEntry));
 
     protected override void SetState(Vehicle inVehicle, NetworkStateEntry inEntry)
     {
         var (data, state) = (inVehicle.vehicleData, GetState(inEntry));
-        data.UpdateCar(state);
+        data.UpdateTyresFuelAndCondition(state);
         data.SetERSModeTutorialSim((ERSController.Mode)state.ERSMode);
         data.SetAttackModeTutorialSim((AttackModeController.Mode)state.attackMode);
     }
 
-    protected override void SetStateData(Vehicle inVehicle, NetworkStateEntry inMostRecent)
+    protected override void SetStateData(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry)
     {
-        var (data, state, time) = (inVehicle.vehicleData, GetState(inMostRecent), inMostRecent.serverTime);
+        var (data, state, time) = (inVehicle.vehicleData, GetState(inMostRecentEntry), inMostRecentEntry.serverTime);
         if (Game.instance.sessionManager.mLap >= state.currentLap) data.UpdateStartAndFinish(state);
         data.UpdateEngineModeAndDrivingStyle(time, state.engineMode, state.drivingStyle, state.teamOrders);
         data.SetERSMode(time, (ERSController.Mode)state.ERSMode);
@@ -177,14 +177,14 @@ public sealed class SafetyCarStateController : FrequentStateController
         if (networkStates is [.., { networkState: FrequentNetworkState last } previousEntry] && time > previousEntry.serverTime)
         {
             var (from, seconds) = (new SimVector3(last.positionX, 0, last.positionZ), (float)(time - previousEntry.serverTime));
-            if (last.currentPathType == (int)PathController.PathType.Pitlane && !IsInGarage(car, from) && IsInGarage(car, position)) position = PredictWayIntoGarage(car, last, seconds, state);
+            if (last.currentPathType == (int)PathController.PathType.Pitlane && !IsInGarage(car, from) && IsInGarage(car, position)) position = PredictPathIntoGarage(car, last, seconds, state);
             state.speed = (int)((position - from).magnitude / seconds / DesignData.instance.sessionData.timeScale);
         }
         ReceiveNetworkState(new(time, state));
     }
 
     /// <summary>Shows the safety car driving into its garage, although the race puts it there as soon as it leaves the pit lane.</summary>
-    private static SimVector3 PredictWayIntoGarage(Vehicle car, FrequentNetworkState last, float seconds, FrequentNetworkState state)
+    private static SimVector3 PredictPathIntoGarage(Vehicle car, FrequentNetworkState last, float seconds, FrequentNetworkState state)
     {
         var pace = last.speed * DesignData.instance.sessionData.timeScale;
         state.Clone(last);

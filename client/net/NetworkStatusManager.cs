@@ -62,14 +62,14 @@ public sealed class NetworkStatusManager
     /// How long the packet that is being read has waited in this game, in
     /// seconds. It doesn't count as latency: a slow game is no slow connection.
     /// </summary>
-    public double SecondsInQueue { get; set; }
+    public double PacketSecondsInQueue { get; set; }
 
     /// <summary>Processes the reply to a ping, which also contains the server's time when it was sent.</summary>
     /// <param name="serverTime">The server's time in milliseconds.</param>
     public void ReceivePong(short id, double serverTime)
     {
         if (!mOperations.TryGetValue(id, out var ping)) return;
-        var secondsInQueue = Math.Clamp(SecondsInQueue, 0, Now - ping.sentTime);
+        var secondsInQueue = Math.Clamp(PacketSecondsInQueue, 0, Now - ping.sentTime);
         ping = mOperations[id] = ping with { receivedTime = Now - secondsInQueue };
         // The reply also contains the server's time. If the reply took longer than usual, it is unknown
         // whether it was delayed on the way there or back, so this time may be wrong by half of the delay.
@@ -111,15 +111,15 @@ public sealed class NetworkStatusManager
         if (!mActive) return;
         var secondsSincePacket = Now - mLastPacketReceivedTime;
         SetClientStatus(secondsSincePacket > clientTimeoutSecs ? NetworkClientStatusType.Disconnected : NetworkClientStatusType.Connected);
-        var (isLost, isSlow) = (clientStatus == NetworkClientStatusType.Disconnected, GetConnectionStatus() == NetworkConnectionStatusType.Poor);
-        if (isLost || isSlow) Debug.Log($"[Poor Connection] {secondsSincePacket:0} seconds since last packet, latency {GetStandardDeviationAverageMS(latencyCalculationWindowSecs)} ms");
+        var (isConnectionLost, isConnectionSlow) = (clientStatus == NetworkClientStatusType.Disconnected, GetConnectionStatus() == NetworkConnectionStatusType.Poor);
+        if (isConnectionLost || isConnectionSlow) Debug.Log($"[Poor Connection] {secondsSincePacket:0} seconds since last packet, latency {GetStandardDeviationAverageMS(latencyCalculationWindowSecs)} ms");
         if (!UIManager.InstanceExists) return;
-        var dialogs = UIManager.instance.dialogBoxManager;
+        var dialogManager = UIManager.instance.dialogBoxManager;
         // This message says that the computer drives the player's cars until he is back. That would be wrong if
         // the race ran in another game on this machine that was closed. In this case, another message appears.
         var isPeerGameClosed = Services.Current is { IsOnline: false, Backend: PeerBackend };
-        if ((isLost || isSlow) && !isPeerGameClosed) dialogs.GetDialog<ConnectionStatusDialogBox>()?.Show(isLost);
-        else dialogs.TryGetCachedDialog<ConnectionStatusDialogBox>()?.Hide();
+        if ((isConnectionLost || isConnectionSlow) && !isPeerGameClosed) dialogManager.GetDialog<ConnectionStatusDialogBox>()?.Show(isConnectionLost);
+        else dialogManager.TryGetCachedDialog<ConnectionStatusDialogBox>()?.Hide();
     }
 
     private void SetClientStatus(NetworkClientStatusType status)

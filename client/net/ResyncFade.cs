@@ -11,7 +11,7 @@ public sealed class ResyncFade
     private const double CoveredSeconds = 0.1, FadeSeconds = 0.25;
 
     /// <summary>When the scene is fully covered, and when the cars are put in place, by the match server's clock.</summary>
-    private double mCoveredTime = double.MinValue, mPlacementTime = double.MinValue;
+    private double mFullyCoveredTime = double.MinValue, mCarPlacementTime = double.MinValue;
     private double mLastStepTime = double.MaxValue;
 
     private static double Now => MultiplayerTime.instance.time;
@@ -20,23 +20,23 @@ public sealed class ResyncFade
     public bool ShouldPlaceCars { get; private set; }
 
     /// <summary>How opaque the cover over the scene is, from 0 to 1.</summary>
-    public float CoveredShare => (float)Math.Clamp(1 - Math.Max(mCoveredTime - Now, Now - mPlacementTime - CoveredSeconds) / FadeSeconds, 0, 1);
+    public float CoverOpacity => (float)Math.Clamp(1 - Math.Max(mFullyCoveredTime - Now, Now - mCarPlacementTime - CoveredSeconds) / FadeSeconds, 0, 1);
 
     /// <summary>
     /// Call when the cars have been placed for a race. The scene is covered at first and then
     /// fades in, because a player who joins a running race still waits for the first updates.
     /// </summary>
-    public void Begin() => (mCoveredTime, mPlacementTime, mLastStepTime, ShouldPlaceCars) = (Now, Now, double.MaxValue, false);
+    public void StartCovered() => (mFullyCoveredTime, mCarPlacementTime, mLastStepTime, ShouldPlaceCars) = (Now, Now, double.MaxValue, false);
 
     /// <param name="time">The earliest time at which the cars can be put in place, by the match server's clock.</param>
     public void Request(double time)
     {
-        var (coveredShare, soonestCoveredTime) = (CoveredShare, Now + (1 - CoveredShare) * FadeSeconds);
-        mPlacementTime = Math.Max(Now > mPlacementTime ? soonestCoveredTime + CoveredSeconds : mPlacementTime, time);
+        var (coverOpacity, soonestCoveredTime) = (CoverOpacity, Now + (1 - CoverOpacity) * FadeSeconds);
+        mCarPlacementTime = Math.Max(Now > mCarPlacementTime ? soonestCoveredTime + CoveredSeconds : mCarPlacementTime, time);
         // If the scene is already covered it stays so, otherwise cars would be seen in the wrong places for a moment.
-        mCoveredTime = coveredShare > 0 ? soonestCoveredTime : mPlacementTime - CoveredSeconds;
+        mFullyCoveredTime = coverOpacity > 0 ? soonestCoveredTime : mCarPlacementTime - CoveredSeconds;
     }
 
     /// <summary>Call in each step before the cars move.</summary>
-    public void Step() => (ShouldPlaceCars, mLastStepTime) = (mLastStepTime < mPlacementTime && mPlacementTime <= Now, Now);
+    public void Step() => (ShouldPlaceCars, mLastStepTime) = (mLastStepTime < mCarPlacementTime && mCarPlacementTime <= Now, Now);
 }

@@ -66,7 +66,7 @@ public sealed class ServerLoginManager : MatchStage
 
     public void Stop()
     {
-        StopLoops();
+        StopMessageLoops();
         mIsPlayerInLoginQueue = mIsLoggingIn = false;
         (mServerAuthSuccessHandler, mServerAuthErrorHandler, mServerQueueHandler) = (null, null, null);
     }

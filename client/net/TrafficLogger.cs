@@ -18,7 +18,7 @@ public sealed class TrafficLogger
     private const int MAX_MESSAGES = 200;
 
     private readonly Queue<MessageLogData> mLoggedMessages = [];
-    private readonly Dictionary<(MessageType Type, MessageLogData.LoggedState State), (int Count, long Size)> mTotals = [];
+    private readonly Dictionary<(MessageType Type, MessageLogData.LoggedState State), (int Count, long Size)> mTotalsByMessageType = [];
 
     public static bool Enabled { get; set; }
 
@@ -34,8 +34,8 @@ public sealed class TrafficLogger
         if (!Enabled || type == MessageType.AUTH_request) return;
         if (mLoggedMessages.Count >= MAX_MESSAGES) mLoggedMessages.Dequeue();
         mLoggedMessages.Enqueue(new(type, state, MultiplayerTime.instance.time, bytes.Length, Read(type, bytes)));
-        var (count, size) = mTotals.GetValueOrDefault((type, state));
-        mTotals[(type, state)] = (count + 1, size + bytes.Length);
+        var (count, size) = mTotalsByMessageType.GetValueOrDefault((type, state));
+        mTotalsByMessageType[(type, state)] = (count + 1, size + bytes.Length);
     }
 
     /// <summary>The content of the message as JSON; empty for most types.</summary>
@@ -59,12 +59,12 @@ public sealed class TrafficLogger
     public float GetTotalTraffic(MessageLogData.MessageFilter inFilter) => mLoggedMessages.Where(message => message.PassMessageFilter(inFilter)).Sum(message => message.size) / 1024f;
 
     /// <summary>A table of all messages so far, by type, those with the most traffic first.</summary>
-    public override string ToString() => string.Join('\n', mTotals.OrderByDescending(total => total.Value.Size)
+    public override string ToString() => string.Join('\n', mTotalsByMessageType.OrderByDescending(total => total.Value.Size)
         .Select(total => $"{total.Key.State,-8} {total.Key.Type,-40} {total.Value.Count,6} × {total.Value.Size / total.Value.Count,4} bytes"));
 
     public void Reset()
     {
         mLoggedMessages.Clear();
-        mTotals.Clear();
+        mTotalsByMessageType.Clear();
     }
 }

@@ -59,15 +59,15 @@ public sealed class PeerBackendHost : IDisposable
 
 /// <summary>The backend inside another game on this machine. Until that game is open to others, all requests wait.</summary>
 /// <param name="profile">The other game's profile folder.</param>
-/// <param name="holdsFrames">Whether frames wait for replies; see <see cref="HttpBackend"/>.</param>
-public sealed class PeerBackend(string profile, bool holdsFrames) : IGameBackend
+/// <param name="shouldFramesWait">Whether frames wait for replies; see <see cref="HttpBackend"/>.</param>
+public sealed class PeerBackend(string profile, bool shouldFramesWait) : IGameBackend
 {
-    private const int SearchMilliseconds = 500, ConnectionCheckMilliseconds = 2000;
+    private const int SearchIntervalMilliseconds = 500, ConnectionCheckIntervalMilliseconds = 2000;
 
     private readonly Queue<Action<IGameBackend>> _waitingRequests = [];
     private HttpBackend? _backend;
     private Task<string?>? _searchTask;
-    private long _lastAttemptTime = -SearchMilliseconds;
+    private long _lastAttemptTime = -SearchIntervalMilliseconds;
 
     public bool IsConnected => _backend != null;
     public bool IsReachable => _backend?.IsReachable ?? true;
@@ -81,7 +81,7 @@ public sealed class PeerBackend(string profile, bool holdsFrames) : IGameBackend
     public void Update()
     {
         if (_backend == null) FindPeer();
-        else if (!holdsFrames && _backend.IsReachable && Environment.TickCount64 - _lastAttemptTime >= ConnectionCheckMilliseconds)
+        else if (!shouldFramesWait && _backend.IsReachable && Environment.TickCount64 - _lastAttemptTime >= ConnectionCheckIntervalMilliseconds)
         {
             // Send a request regularly. During a race, no other request would notice that the other game was closed, and the cars would drive on.
             _lastAttemptTime = Environment.TickCount64;
@@ -92,17 +92,17 @@ public sealed class PeerBackend(string profile, bool holdsFrames) : IGameBackend
 
     private void FindPeer()
     {
-        if (holdsFrames) _searchTask ??= Task.Run(FindAddress);
-        if (_searchTask != null && (holdsFrames || _searchTask.IsCompleted))
+        if (shouldFramesWait) _searchTask ??= Task.Run(FindAddress);
+        if (_searchTask != null && (shouldFramesWait || _searchTask.IsCompleted))
         {
             if (_searchTask.GetAwaiter().GetResult() is { } address)
             {
-                _backend = new(address, holdsFrames);
+                _backend = new(address, shouldFramesWait);
                 while (_waitingRequests.TryDequeue(out var request)) request(_backend);
             }
             _searchTask = null;
         }
-        else if (_searchTask == null && Environment.TickCount64 - _lastAttemptTime >= SearchMilliseconds)
+        else if (_searchTask == null && Environment.TickCount64 - _lastAttemptTime >= SearchIntervalMilliseconds)
         {
             _lastAttemptTime = Environment.TickCount64;
             _searchTask = Task.Run(FindAddress);
@@ -113,7 +113,7 @@ public sealed class PeerBackend(string profile, bool holdsFrames) : IGameBackend
     private async Task<string?> FindAddress()
     {
         if (PeerBackendHost.ReadAddress(profile) is not { } address) return null;
-        using var client = new ServiceClient(address, shouldUseLongTimeout: holdsFrames);
+        using var client = new ServiceClient(address, shouldUseLongTimeout: shouldFramesWait);
         return (await client.Send(new GetServerTimeRequest(), null)).Error?.Code == BackendErrorCode.NotLoggedIn ? address : null;
     }
 
@@ -128,7 +128,7 @@ public sealed class PeerBackend(string profile, bool holdsFrames) : IGameBackend
     /// <summary>Shows a dialog while this game waits for the other one.</summary>
     public IEnumerator<Wait> ShowWaitingDialog()
     {
-        yield return Wait.Until(() => IsConnected || UIManager.instance.dialogBoxManager is { isReady: true } dialogs && !dialogs.IsDialogOpen());
+        yield return Wait.Until(() => IsConnected || UIManager.instance.dialogBoxManager is { isReady: true } dialogManager && !dialogManager.IsDialogOpen());
         if (IsConnected) yield break;
         var dialog = UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>();
         dialog?.Show(null, null, World.Current.Quit, Texts.Quit, Texts.WaitingForNeighbour, Texts.WaitingForNeighbourTitle);

@@ -35,7 +35,7 @@ public static class PlayFabUtils
         public int Underway;
 
         /// <summary>When <see cref="FlushQueuedRequests"/> was last called, in seconds of <see cref="Clock.RealTime"/>.</summary>
-        public double FlushedAt;
+        public double LastFlushTime;
 
         /// <summary>The number of restarts. Replies to requests from before the last restart are dropped.</summary>
         public int Game;
@@ -47,15 +47,15 @@ public static class PlayFabUtils
         /// Whether the reply being handled belongs to a request from the home screens,
         /// and a race has begun since. Such a reply must not open a page over the race.
         /// </summary>
-        public bool IsStaleReply;
+        public bool IsHandlingStaleReply;
     }
 
     public const string AZURE_VERSION_POSTFIX = FunctionCall.Version, DeviceUID = PreferenceKeys.DeviceID, PFIDKC = "pfid";
     public const float RETRY_WAIT = .5f;
-    private const double LimitSeconds = 15;
-    private const int MaxCalls = 7, MaxCallsDuringBoot = 10;
+    private const double RateLimitPeriodSeconds = 15;
+    private const int MaxCallsPerPeriod = 7, MaxCallsPerPeriodDuringBoot = 10;
 
-    private static CallState State => Services.Current.BackendCalls;
+    private static CallState State => Services.Current.BackendCallState;
 
     public static string contentUpdateKey => "ContentUpdateSeen_" + GetClientVersion();
 
@@ -158,14 +158,14 @@ public static class PlayFabUtils
                 SendNextOrderedRequest();
             }
             if (App.IsLeavingGame) return;
-            State.IsStaleReply = isFromHomeScreens && !IsOnHomeScreens;
+            State.IsHandlingStaleReply = isFromHomeScreens && !IsOnHomeScreens;
             try
             {
                 callback();
             }
             finally
             {
-                State.IsStaleReply = false;
+                State.IsHandlingStaleReply = false;
             }
         }
     }
@@ -174,11 +174,11 @@ public static class PlayFabUtils
     /// Sends the next request that waits for its turn. Sends all of them if the backend keeps the order
     /// itself, or if the game has been closing for a second, because it doesn't wait much longer for replies.
     /// </summary>
-    /// <param name="all">Whether to send all waiting requests in any case.</param>
-    private static void SendNextOrderedRequest(bool all = false)
+    /// <param name="shouldSendAll">Whether to send all waiting requests in any case.</param>
+    private static void SendNextOrderedRequest(bool shouldSendAll = false)
     {
-        var sendsAll = all || Backend.IsOrderedAndReliable || World.Current.Quitting && Clock.RealTime - State.FlushedAt > 1;
-        while ((State.Underway == 0 || sendsAll) && State.OrderedRequests.TryDequeue(out var next))
+        var canSendAll = shouldSendAll || Backend.IsOrderedAndReliable || World.Current.Quitting && Clock.RealTime - State.LastFlushTime > 1;
+        while ((State.Underway == 0 || canSendAll) && State.OrderedRequests.TryDequeue(out var next))
         {
             State.Underway++;
             next();
@@ -191,8 +191,8 @@ public static class PlayFabUtils
     public static void ProcessQueuedCloudScriptRequests()
     {
         var state = State;
-        while (state.mRequestTimeLogs.TryPeek(out var oldestTime) && Clock.RealTime - oldestTime > LimitSeconds) state.mRequestTimeLogs.Dequeue();
-        var limit = App.IsActive() && App.instance.stateManager?.currentState is BootAppState ? MaxCallsDuringBoot : MaxCalls;
+        while (state.mRequestTimeLogs.TryPeek(out var oldestTime) && Clock.RealTime - oldestTime > RateLimitPeriodSeconds) state.mRequestTimeLogs.Dequeue();
+        var limit = App.IsActive() && App.instance.stateManager?.currentState is BootAppState ? MaxCallsPerPeriodDuringBoot : MaxCallsPerPeriod;
         var waitingCount = state.mRequestQueue.Count + state.mRequestQueueLowPriority.Count;
         for (var i = 0; i < waitingCount; i++)
         {
@@ -208,22 +208,22 @@ public static class PlayFabUtils
     /// Sends all waiting calls at once, despite the limit on requests, for
     /// instance because the game is closing. Calls of low priority are dropped.
     /// </summary>
-    /// <param name="inOrder">
+    /// <param name="shouldKeepOrder">
     /// Whether each change still waits for the reply to the previous one. If there is
     /// no time for that, pass false; a later change may then overtake an earlier one.
     /// </param>
-    public static void FlushQueuedRequests(bool inOrder = true)
+    public static void FlushQueuedRequests(bool shouldKeepOrder = true)
     {
-        State.FlushedAt = Clock.RealTime;
+        State.LastFlushTime = Clock.RealTime;
         State.mRequestQueueLowPriority.Clear();
         while (State.mRequestQueue.TryDequeue(out var request)) SendCloudScriptRequestToServer(request);
-        SendNextOrderedRequest(all: !inOrder);
+        SendNextOrderedRequest(shouldSendAll: !shouldKeepOrder);
         State.mRequestTimeLogs.Clear();
     }
 
     /// <summary>Sends the remaining requests when the game closes. Call in every frame until it returns true.</summary>
     /// <returns>Whether all replies have arrived.</returns>
-    public static bool Finish()
+    public static bool SendRemainingRequests()
     {
         SendNextOrderedRequest();
         return State.Open <= 0;
@@ -291,12 +291,12 @@ public static class PlayFabUtils
     {
         var text = LogPlayFabError(error);
         if (error.Code == BackendErrorCode.ReceiptAlreadyUsed) return;
-        if (UIManager.InstanceExists && UIManager.instance.dialogBoxManager is { isReady: true } dialogs)
+        if (UIManager.InstanceExists && UIManager.instance.dialogBoxManager is { isReady: true } dialogManager)
         {
-            if (!NoInternetConnectionDialogBox.IsOnline) dialogs.GetDialog<NoInternetConnectionDialogBox>()?.Show();
+            if (!NoInternetConnectionDialogBox.IsOnline) dialogManager.GetDialog<NoInternetConnectionDialogBox>()?.Show();
             else if (!Game.IsActive() || Game.instance.stateManager?.mCurrentState?.IsSimulation() != true)
             {
-                if (Game.IsActive()) dialogs.GetDialog<PlayfabErrorDialogBox>()?.Show(StorageMessages.GetText(error.Code) ?? text, true, null, "");
+                if (Game.IsActive()) dialogManager.GetDialog<PlayfabErrorDialogBox>()?.Show(StorageMessages.GetText(error.Code) ?? text, true, null, "");
             }
             Debug.LogWarning($"Playfab Error:\n{text}");
         }
@@ -351,7 +351,7 @@ public static class PlayFabUtils
         // The login refuses keys with fewer than 8 characters, so a shorter one means that the settings are damaged.
         if (Preferences.GetText(DeviceUID) is { Length: >= 8 } savedKey) return savedKey;
         var id = DeviceKey.Read() ?? DeviceKey.CreateKey();
-        DeviceKey.Write(id);
+        DeviceKey.SaveToFile(id);
         Preferences.SetText(DeviceUID, id);
         Preferences.Save();
         return id;
@@ -373,7 +373,7 @@ internal static class DeviceKey
     public static string CreateKey() => Convert.ToHexString(System.Security.Cryptography.RandomNumberGenerator.GetBytes(16));
 
     /// <summary>Stores the key in its file. Call before an account is created with the key.</summary>
-    public static void Write(string key)
+    public static void SaveToFile(string key)
     {
         if (FilePath is { } file && Read() != key) KeyFile.Write(file, System.Text.Encoding.ASCII.GetBytes(key));
     }
@@ -384,5 +384,5 @@ public sealed partial class Services
     /// <summary>The connection to the backend; set before the game starts.</summary>
     public IGameBackend? Backend { get; set; }
 
-    public PlayFabUtils.CallState BackendCalls { get; } = new();
+    public PlayFabUtils.CallState BackendCallState { get; } = new();
 }

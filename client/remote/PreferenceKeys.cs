@@ -10,9 +10,9 @@ public static class PreferenceKeys
     /// <summary>The window's last position and size.</summary>
     public const string WindowPlacement = "Window";
 
-    public const string LastLiveryStoreIndex = "LastLiveryStoreIndex", LastSeenDealsDay = "DEALS_DAY", LastLiveryId = "LastLiveryId", ReadNewsID = "ReadNewsID",
+    public const string LastLiveryStoreIndex = "LastLiveryStoreIndex", LastSeenDealsDay = "DEALS_DAY", LastLiveryId = "LastLiveryId", LastReadNewsID = "ReadNewsID",
         RateUsVersion = "RateUs_Version", LastUpsellData = "lastUpsellData",
-        LastANRTimeStamp = "LastANRTimeStamp", TargetedAdsNoticeVersion = "TARGETED_ADS_NOTICE_VERSION";
+        LastFreezeTimestamp = "LastANRTimeStamp", TargetedAdsNoticeVersion = "TARGETED_ADS_NOTICE_VERSION";
 
     /// <summary>The finishing time of the last part about which the player was notified. The type of part is appended to the key.</summary>
     public const string LastNotifiedPartTime = "ToldOfPart";
@@ -28,20 +28,20 @@ public static class PreferenceKeys
 
     public const string NotificationsAccepted = "Notifications_HasAccepted", NotificationsEnabled = "NotificationsEnabled",
         TournamentNotifications = "TournamentNotificationsEnabled", HQNotifications = "HQNotificationsEnabled",
-        SponsorNotifications = "SponsorNotificationsEnabled", LastNotificationsQuestion = "Notifications_TimeAtLastAsk",
+        SponsorNotifications = "SponsorNotificationsEnabled", LastNotificationsQuestionTime = "Notifications_TimeAtLastAsk",
         StoredNotification = "StoredNotification";
 
     // ---- Keys of the career that is open; each career on this machine has its own ----
 
-    public static string WasProjectRunning => CareerKey("HasProj");
-    public static string ShowEndGame => CareerKey("ShowEndGame");
-    public static string HasShownEndGame => CareerKey("HasShownEndGame");
-    public static string StoredRaceNotificationTime => CareerKey("StoredRaceNotificationTime");
+    public static string WasProjectRunning => GetCareerKey("HasProj");
+    public static string ShowEndGame => GetCareerKey("ShowEndGame");
+    public static string HasShownEndGame => GetCareerKey("HasShownEndGame");
+    public static string StoredRaceNotificationTime => GetCareerKey("StoredRaceNotificationTime");
 
     /// <summary>The result of a race that ended while the backend couldn't be reached.</summary>
-    public static string UnsentRaceResult => CareerKey("UnsentRaceResult");
+    public static string UnsentRaceResult => GetCareerKey("UnsentRaceResult");
 
-    private static string CareerKey(string key)
+    private static string GetCareerKey(string key)
     {
         var player = MultiplayerClient.instance.data.mPlayfabPlayerID;
         var own = $"{key}:{player}";

@@ -15,14 +15,14 @@ public abstract class RemoteCache
     /// <summary>Another key under which the value may be stored.</summary>
     protected virtual string GetAlternativeKey(string key) => key;
 
-    private bool TryFind(string key, out string text) =>
+    private bool TryFindText(string key, out string text) =>
         _texts.TryGetValue(key, out text!) || _texts.TryGetValue(GetAlternativeKey(key), out text!);
 
-    public bool HasCachedKey(string inKey) => TryFind(inKey, out _);
+    public bool HasCachedKey(string inKey) => TryFindText(inKey, out _);
 
     public string GetCachedKey(string inKey)
     {
-        if (TryFind(inKey, out var text)) return text;
+        if (TryFindText(inKey, out var text)) return text;
         Debug.Log($"[{Name}] GetCachedKey - Key not found - {inKey}");
         return "";
     }
@@ -31,7 +31,7 @@ public abstract class RemoteCache
     /// <exception cref="System.Text.Json.JsonException">The value can't be read as this type.</exception>
     public T GetData<T>(string inKey)
     {
-        if (!TryFind(inKey, out var text)) throw new KeyNotFoundException($"[{Name}] GetData - key - {inKey} not found ");
+        if (!TryFindText(inKey, out var text)) throw new KeyNotFoundException($"[{Name}] GetData - key - {inKey} not found ");
         try
         {
             return Json.Read<T>(text);
@@ -45,7 +45,7 @@ public abstract class RemoteCache
 
     public T GetDataOrDefault<T>(string inKey, T inDefaultValue)
     {
-        if (!TryFind(inKey, out var text))
+        if (!TryFindText(inKey, out var text))
         {
             Debug.Log($"[{Name}] GetDataOrDefault - Key not found - {inKey}");
             return inDefaultValue;
@@ -58,10 +58,10 @@ public abstract class RemoteCache
         catch (System.Text.Json.JsonException error)
         {
             Debug.Log($"[{Name}] GetDataOrDefault - Wrong data format - key - {inKey} - data - {text}");
-            OnUnreadable(error);
+            OnUnreadableValue(error);
             return inDefaultValue;
         }
     }
 
-    protected virtual void OnUnreadable(Exception error) => Debug.Log(error.Message);
+    protected virtual void OnUnreadableValue(Exception error) => Debug.Log(error.Message);
 }

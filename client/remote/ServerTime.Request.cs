@@ -17,7 +17,7 @@ public static partial class ServerTime
     /// <summary>Asks for the backend's time again if the machine's clock has been set.</summary>
     public static void CheckClockChange()
     {
-        if (!isReady || (Set - Services.Current.ClockStartAtTimeRequest).Duration() < TimeSpan.FromSeconds(1) || !Services.Current.IsOnline) return;
+        if (!isReady || (Set - Services.Current.ClockSettingAtLastTimeRequest).Duration() < TimeSpan.FromSeconds(1) || !Services.Current.IsOnline) return;
         var previousOffset = GetServerTimeOffset();
         RequestTime(() =>
         {
@@ -31,8 +31,8 @@ public static partial class ServerTime
     /// <param name="onFailed">Called if there will be no reply; the next login asks again.</param>
     private static void RequestTime(Action onDone, Action<BackendError> onFailed)
     {
-        var (callState, game) = (Services.Current.BackendCalls, Services.Current.BackendCalls.Game);
-        (Services.Current.IsServerTimeKnown, Services.Current.ClockStartAtTimeRequest) = (false, Set);
+        var (callState, game) = (Services.Current.BackendCallState, Services.Current.BackendCallState.Game);
+        (Services.Current.IsServerTimeKnown, Services.Current.ClockSettingAtLastTimeRequest) = (false, Set);
         var requestTime = Now;
         PlayFabUtils.SendRequest(new GetServerTimeRequest(), reply =>
         {
@@ -61,5 +61,5 @@ public static partial class ServerTime
 public sealed partial class Services
 {
     internal bool IsServerTimeKnown { get; set; }
-    internal DateTime ClockStartAtTimeRequest { get; set; }
+    internal DateTime ClockSettingAtLastTimeRequest { get; set; }
 }

@@ -34,7 +34,7 @@ public sealed partial class UserDataManager : RemoteCache
     public bool hasPreviouslyLinkedFacebook { get; set; }
 
     /// <summary>Whether the player's name and profile picture are shown to players he has raced with.</summary>
-    public bool isLinkedToFriends { get; set; }
+    public bool isProfileShownToOthers { get; set; }
     public long adRefreshTimePlayfab { get; private set; } = -1;
     public StoreData? storeData { get; private set; }
     public SponsorPlayerData sponsorData { get; private set; } = new();
@@ -86,8 +86,8 @@ public sealed partial class UserDataManager : RemoteCache
         ParseLiveries();
         playerDeck = GetDataOrDefault<TeamSerialized>(DECK_NAME, null!);
         hasPreviouslyLinkedFacebook = GetDataOrDefault(PREVIOUSLY_LINKED_FACEBOOK, false);
-        isLinkedToFriends = GetDataOrDefault(FRIENDS_LINKED, false);
-        if (isLinkedToFriends && displayFacebookProfilePicture) Game.instance.player.FetchProfileImage();
+        isProfileShownToOthers = GetDataOrDefault(FRIENDS_LINKED, false);
+        if (isProfileShownToOthers && displayFacebookProfilePicture) Game.instance.player.FetchProfileImage();
         adRefreshTimePlayfab = GetDataOrDefault(TIMED_REWARD_COOLDOWN, -1L);
         if (HasCachedKey(RACE_FINISHED_KEY)) game.playerRank.hasFinishedRace = GetDataOrDefault(RACE_FINISHED_KEY, false);
         tutorialsFinished = GetDataOrDefault(TUTORIALS_FINISHED_FLAG, false);
@@ -157,7 +157,7 @@ public sealed partial class UserDataManager : RemoteCache
 
     public bool IsWaitingOnEventReward() => mEventData.collectedLeaderboardVersion != mEventData.lastPlayedLeaderboardVersion;
     public void SetEventRewardCollected() => mEventData.collectedLeaderboardVersion = mEventData.lastPlayedLeaderboardVersion;
-    public void SetEventPlayed(int id, int version, int day) =>
+    public void MarkEventAsPlayed(int id, int version, int day) =>
         (mEventData.lastPlayedEventID, mEventData.lastPlayedLeaderboardVersion, mEventData.lastPlayedDay) = (id, version, day);
     public bool HasRacedInEventToday() => mEventData.lastPlayedDay == TodayIndex;
     private static int TodayIndex => Calendar.DayIndex(ServerTime.GetCurrentServerTime());
@@ -196,5 +196,5 @@ public sealed partial class UserDataManager : RemoteCache
         BackendCalls.Send(server => server.NewUser_SetNewUserFlag(new() { NewUser = true }));
     }
 
-    public static bool UsesFacebookPicture() => Game.IsActive() && Game.instance.userDataManager is { isLinkedToFriends: true };
+    public static bool UsesFacebookPicture() => Game.IsActive() && Game.instance.userDataManager is { isProfileShownToOthers: true };
 }

@@ -26,10 +26,10 @@ public sealed class CarRenderManager
     public bool isLoaded => mIsLoaded;
     public bool isEnabled => mIsEnable;
     public LiveryDatabase liveryDatabase { get { LoadData(); return mLiveryDatabase; } }
-    public List<LiveryPropertiesEntry>? liveryData => Catalogue?.liveryData;
-    public List<VehicleData>? vehicleData => Catalogue?.vehicleData;
+    public List<LiveryPropertiesEntry>? liveryData => VehicleCatalogue?.liveryData;
+    public List<VehicleData>? vehicleData => VehicleCatalogue?.vehicleData;
 
-    private VehicleAndLiveryDataAsset? Catalogue
+    private VehicleAndLiveryDataAsset? VehicleCatalogue
     {
         get
         {
@@ -68,7 +68,7 @@ public sealed class CarRenderManager
     public void PreparePlayerCarMeshes()
     {
         LoadData();
-        if (mBalanceAndLiveryData != null) AreMeshesReady(GetLivery(Preferences.GetInt(PLAYER_LIVERY_PREF, PLAYER_LIVERY_DEFAULT)), inIsUrgent: true);
+        if (mBalanceAndLiveryData != null) AreCarMeshesReady(GetLivery(Preferences.GetInt(PLAYER_LIVERY_PREF, PLAYER_LIVERY_DEFAULT)), inIsUrgent: true);
     }
 
     /// <summary>
@@ -76,14 +76,14 @@ public sealed class CarRenderManager
     /// a class of car starts to build them on other cores, which takes about a second.
     /// </summary>
     /// <param name="inIsUrgent">Whether to build these meshes before all others that are waiting.</param>
-    public bool AreMeshesReady(LiveryPropertiesEntry? inLivery, bool inIsUrgent = false) => AreMeshesReady(GetBodyClass(inLivery), inIsUrgent);
+    public bool AreCarMeshesReady(LiveryPropertiesEntry? inLivery, bool inIsUrgent = false) => AreCarMeshesReady(GetBodyClass(inLivery), inIsUrgent);
 
-    public bool AreMeshesReady(string body, bool inIsUrgent = false)
+    public bool AreCarMeshesReady(string body, bool inIsUrgent = false)
     {
         if (!World.Current.HasWindow) return true;
         if (!mMeshTasks.TryGetValue((body, inIsUrgent), out var meshTask)) mMeshTasks[(body, inIsUrgent)] = meshTask = BackgroundWork.Start(() => Parallel.For(0, 4, BackgroundWork.LoopOptions, level =>
         {
-            if (level != CarMeshes.BlurredLevel)
+            if (level != CarMeshes.BlurredWheelLevel)
             {
                 CarMeshes.Body(body, level);
                 CarMeshes.Driver(body, level);
@@ -102,7 +102,7 @@ public sealed class CarRenderManager
     /// ready, so that it can be drawn at once. If not, other cores start to prepare them.
     /// </summary>
     public bool IsReady(LiveryPropertiesEntry inLivery, int inSize, int inNumber = 1, string? inSponsor = null, bool inIsUrgent = false) =>
-        mLiveryTextures.IsTextureReady(GetPaint(inLivery, inNumber, inSponsor), GetBodyClass(inLivery), inSize, inIsUrgent) & AreMeshesReady(inLivery, inIsUrgent);
+        mLiveryTextures.IsTextureReady(GetPaint(inLivery, inNumber, inSponsor), GetBodyClass(inLivery), inSize, inIsUrgent) & AreCarMeshesReady(inLivery, inIsUrgent);
 
     private void OnSceneLoaded()
     {
@@ -119,12 +119,12 @@ public sealed class CarRenderManager
     /// </summary>
     private void LoadData()
     {
-        var bundles = AssetBundleManager.instance;
-        if (mBalanceAndLiveryData != null || bundles.state != AssetBundleManager.State.Finished) return;
-        mBalanceAndLiveryData = bundles.GetAsset<VehicleAndLiveryDataAsset>("VehicleAndLiveryData", "vehicledata");
+        var bundleManager = AssetBundleManager.instance;
+        if (mBalanceAndLiveryData != null || bundleManager.state != AssetBundleManager.State.Finished) return;
+        mBalanceAndLiveryData = bundleManager.GetAsset<VehicleAndLiveryDataAsset>("VehicleAndLiveryData", "vehicledata");
         if (mBalanceAndLiveryData == null) return;
         mLiveryDatabase = new();
-        foreach (var file in databaseFiles) mLiveryDatabase.Merge(bundles.GetAsset<LiveryDatabase>(file.Name, file.AssetBundle));
+        foreach (var file in databaseFiles) mLiveryDatabase.Merge(bundleManager.GetAsset<LiveryDatabase>(file.Name, file.AssetBundle));
         mLiveryDatabase.BuildTables();
         foreach (var vehicle in mBalanceAndLiveryData.vehicleData) vehicle.BuildTable(mBalanceAndLiveryData.liveryData);
     }
@@ -177,7 +177,7 @@ public sealed class CarRenderManager
     // ---- Vehicles ----
 
     public VehicleData? GetVehicle(int inID) => vehicleData?.Find(vehicle => vehicle.id == inID);
-    public VehicleFilter? GetVehicleFilterByName(string inName) => Catalogue?.championshipFilters.Find(filter => filter.name == inName);
+    public VehicleFilter? GetVehicleFilterByName(string inName) => VehicleCatalogue?.championshipFilters.Find(vehicleFilter => vehicleFilter.name == inName);
 
     /// <exception cref="InvalidOperationException">There is no vehicle filter for the championship's type of car.</exception>
     public int[] GetAvailableVehiclesForChampionship(ChampionshipData inChampionship) => GetVehicleFilterByName(inChampionship.CarType)?.vehiclesIDs
@@ -195,11 +195,11 @@ public sealed class CarRenderManager
     public void SortVehiclesByOwnership() => vehicleData?.Sort((a, b) =>
         InventoryManager.IsVehicleOwned(b.id).CompareTo(InventoryManager.IsVehicleOwned(a.id)) is not 0 and var owned ? owned : a.order.CompareTo(b.order));
 
-    public void CountVehicleLiveries(VehicleData inVehicle, out int outOwned, out int outOwnedVariants, out int outTotal, out int outTotalVariants)
+    public void CountVehicleLiveries(VehicleData inVehicle, out int outOwnedCount, out int outOwnedVariantCount, out int outTotalCount, out int outTotalVariantCount)
     {
         var liveries = GetLiveryListForVehicle(inVehicle.id) ?? [];
-        outTotal = outTotalVariants = liveries.Count;
-        outOwned = outOwnedVariants = liveries.Count(livery => InventoryManager.IsLiveryOwned(livery.ID));
+        outTotalCount = outTotalVariantCount = liveries.Count;
+        outOwnedCount = outOwnedVariantCount = liveries.Count(livery => InventoryManager.IsLiveryOwned(livery.ID));
     }
 
     /// <summary>The livery of the team with the longest car, to show all cars at the same scale; null if no team has one.</summary>
@@ -245,7 +245,7 @@ public sealed class CarRenderManager
         var design = entry.name[(entry.name.IndexOf('_') + 1)..];
         var paint = new CarPaint(design, variation.primary.ToColour(), variation.secondary.ToColour(), variation.tertiary.ToColour(), inNumber, inSponsor)
         {
-            Partner = partnerSponsor, Finish = new(variation.roughness, variation.secondRoughness, variation.overrideMetallic ? variation.metallicness : 0),
+            PartnerSponsor = partnerSponsor, Finish = new(variation.roughness, variation.secondRoughness, variation.overrideMetallic ? variation.metallicness : 0),
         };
         return inLivery!.Colours is { } team
             ? paint with { Primary = team.primaryColor, Secondary = team.secondaryColor, Tertiary = team.tertiaryColor }

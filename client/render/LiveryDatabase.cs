@@ -55,9 +55,9 @@ public sealed class LiveryDatabase
 
     private Dictionary<string, LiveryMetaEntry>? mLiveriesByName;
 
-    public void Merge(LiveryDatabase? inOther)
+    public void Merge(LiveryDatabase? inOtherDatabase)
     {
-        if (inOther != null) liveries.AddRange(inOther.liveries);
+        if (inOtherDatabase != null) liveries.AddRange(inOtherDatabase.liveries);
     }
 
     /// <exception cref="ArgumentException">Two liveries, or two variations of the same livery, share a name.</exception>
@@ -104,7 +104,7 @@ public static class CatalogueExtensions
         public TeamColor? Colours { get => TexturesByLivery.GetOrCreateValue(livery).Colours; private set => TexturesByLivery.GetOrCreateValue(livery).Colours = value; }
 
         /// <summary>Creates a livery with the same design for another car, in a team's colours.</summary>
-        public LiveryPropertiesEntry For(int vehicleID, TeamColor colours) =>
+        public LiveryPropertiesEntry CopyForVehicle(int vehicleID, TeamColor colours) =>
             new() { Name = livery.Name, ID = livery.ID, VehicleID = vehicleID, LiveryID = livery.LiveryID, VariationID = livery.VariationID, Colours = colours };
     }
 
@@ -131,16 +131,16 @@ public static class CatalogueExtensions
                 list.RemoveAt(i);
                 list.Insert(0, owned);
             }
-            vehicle.PutDefaultFirst();
+            vehicle.PutDefaultLiveryFirst();
         }
 
         public void SortLiveriesByAlwaysShow()
         {
             vehicle.allVehicleLiveries.Sort((a, b) => (b.AlwaysShow, a.ID).CompareTo((a.AlwaysShow, b.ID)));
-            vehicle.PutDefaultFirst();
+            vehicle.PutDefaultLiveryFirst();
         }
 
-        private void PutDefaultFirst()
+        private void PutDefaultLiveryFirst()
         {
             var list = vehicle.allVehicleLiveries;
             if (list.FindIndex(livery => livery.ID == vehicle.defaultLiveryID) is not (>= 0 and var defaultIndex)) return;

@@ -26,7 +26,7 @@ public sealed class CameraMotion
     /// <summary>How far the camera has moved relative to its car since the last frame, in metres.</summary>
     public float JumpDistance { get; private set; }
     public bool IsCarInView { get; private set; }
-    public bool IsCarHidden { get; private set; }
+    public bool IsCarBehindWall { get; private set; }
 
     /// <summary>Call when the camera changes to another shot, so that the jump between the two isn't measured.</summary>
     public void Reset() => _previousShot = null;
@@ -60,7 +60,7 @@ public sealed class CameraMotion
         DegreesInLastSecond = _recentYaws.Count == 0 ? 0 : _recentYaws.Max(then => MathF.Abs(MathF.IEEERemainder(yaw - then.Yaw, 360)));
         _recentYaws.Enqueue((time, yaw));
         IsCarInView = camera.ToViewport(car.modelPosition) is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 };
-        IsCarHidden = IsBehindWall(carPosition with { Y = 0.9f }, cameraPosition);
+        IsCarBehindWall = IsBehindWall(carPosition with { Y = 0.9f }, cameraPosition);
         (_cameraPosition, _carPosition, _cameraRotation, _previousYaw, _previousShot) = (cameraPosition, carPosition, rotation, yaw, shot);
         // Doesn't judge the camera while it moves to another car, because it may move at any speed then.
         return isSameShot && !controller.isTransitioning;

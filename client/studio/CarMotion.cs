@@ -4,7 +4,7 @@ using System.Numerics;
 public sealed class CarMotion(VisualVehicle car)
 {
     /// <summary>Half the width and half the length of a usual car, in metres.</summary>
-    private static readonly Vector2 UsualHalfSize = new(0.95f, 2.7f);
+    private static readonly Vector2 AssumedHalfSize = new(0.95f, 2.7f);
 
     private readonly MeshRenderer _body = car.Node.GetAllBelow<MeshRenderer>().First();
     private Vector2 _halfSize, _velocity;
@@ -49,7 +49,7 @@ public sealed class CarMotion(VisualVehicle car)
     public void Reset() => _frameCount = 0;
 
     /// <returns>Whether the car has been on screen for long enough to judge its movement.</returns>
-    public bool Update(TrackProfile road, float seconds, double time)
+    public bool Update(TrackProfile track, float seconds, double time)
     {
         // Ignores cars that have been knocked out of the race, because they are put into their garage from one frame to the next.
         if (!car.IsModelVisible || car.vehicle.pathController.currentPathType == PathController.PathType.GarageExit)
@@ -60,7 +60,7 @@ public sealed class CarMotion(VisualVehicle car)
         // Assumes a usual size if there is no window, because cars have no shape then.
         var (bodyTransform, mesh) = (_body.SmoothedTransform, _body.DetailLevels?[0].Mesh);
         var (heading, centre) = (new Vector2(bodyTransform.M31, bodyTransform.M33), Vector3.Transform(mesh?.Centre ?? default, bodyTransform));
-        _halfSize = (mesh == null ? UsualHalfSize : new Vector2(mesh.Max.X - mesh.Min.X, mesh.Max.Z - mesh.Min.Z) / 2) * heading.Length();
+        _halfSize = (mesh == null ? AssumedHalfSize : new Vector2(mesh.Max.X - mesh.Min.X, mesh.Max.Z - mesh.Min.Z) / 2) * heading.Length();
         heading = Vector2.Normalize(heading);
         var position = new Vector2(centre.X, centre.Z);
         Movement = position - At;
@@ -69,8 +69,8 @@ public sealed class CarMotion(VisualVehicle car)
         var velocity = Movement / seconds;
         (SpeedGain, UnexplainedMovement, Speed) = (velocity.Length() - Speed, ((velocity - _velocity).Length() - Speed / 2) * seconds, velocity.Length());
         var frame = Math.Max(seconds, Clock.RealDelta);
-        var (sidewaysMovement, bend) = (_velocity == default ? 0 : GetSidewaysMovement(velocity, _velocity) * frame, GetBendOfLine(road, Speed * frame));
-        SwerveJitter = _swerveJitter.Update(sidewaysMovement - Math.Clamp(sidewaysMovement, Math.Min(0, bend), Math.Max(0, bend)), time);
+        var (sidewaysMovement, racingLineBend) = (_velocity == default ? 0 : GetSidewaysMovement(velocity, _velocity) * frame, GetRacingLineBend(track, Speed * frame));
+        SwerveJitter = _swerveJitter.Update(sidewaysMovement - Math.Clamp(sidewaysMovement, Math.Min(0, racingLineBend), Math.Max(0, racingLineBend)), time);
         TurnJitter = _turnJitter.Update(TurnRadians / seconds, time);
         _velocity = velocity;
         return ++_frameCount > 3;
@@ -83,19 +83,19 @@ public sealed class CarMotion(VisualVehicle car)
     /// Returns how far the racing line or, in the pits, the pit lane
     /// bends sideways over this distance. A car may swerve by as much.
     /// </summary>
-    private float GetBendOfLine(TrackProfile road, float distance)
+    private float GetRacingLineBend(TrackProfile track, float distance)
     {
-        road.Distance(At, out var nearestIndex);
+        track.Distance(At, out var nearestIndex);
         if (nearestIndex < 0) return 0;
-        var stepCount = Math.Max(1, (int)MathF.Round(distance / road.Spacing));
-        var (currentPoint, share) = (Line(0), distance / (stepCount * road.Spacing));
+        var stepCount = Math.Max(1, (int)MathF.Round(distance / track.Spacing));
+        var (currentPoint, share) = (Line(0), distance / (stepCount * track.Spacing));
         return GetSidewaysMovement(Line(stepCount) - currentPoint, currentPoint - Line(-stepCount)) * share * share;
 
         Vector2 Line(int ahead)
         {
-            var i = road.Wrap(nearestIndex + ahead);
-            var (right, _, lineOffset, pitLaneOffset) = road.LocateAcrossRoad(road.RoadMiddle[i], i);
-            return road.RoadMiddle[i] + right * (IsInPits ? pitLaneOffset : lineOffset);
+            var i = track.Wrap(nearestIndex + ahead);
+            var (right, _, lineOffset, pitLaneOffset) = track.LocateAcrossRoad(track.RoadMiddle[i], i);
+            return track.RoadMiddle[i] + right * (IsInPits ? pitLaneOffset : lineOffset);
         }
     }
 
@@ -119,12 +119,12 @@ public sealed class CarMotion(VisualVehicle car)
     /// Returns how far the car's outer side is beyond the edge of the road, in metres; 0
     /// or less if it isn't. Doesn't check the side on which the pit lane branches off.
     /// </summary>
-    public float GetDistanceBesideRoad(TrackProfile road)
+    public float GetDistanceOffRoad(TrackProfile track)
     {
         if (IsInPits) return 0;
-        var distance = road.Distance(At, out var nearestIndex);
+        var distance = track.Distance(At, out var nearestIndex);
         if (nearestIndex < 0) return distance;
-        var sideOffset = Vector2.Dot(At - road.RoadMiddle[nearestIndex], road.Right[nearestIndex]);
-        return sideOffset * road.Venue.Pits.Sign > 0 && road.GetPitLaneOffset(nearestIndex) != null ? 0 : MathF.Abs(sideOffset) + _halfSize.X - TrackProfile.HalfRoadWidth;
+        var sideOffset = Vector2.Dot(At - track.RoadMiddle[nearestIndex], track.Right[nearestIndex]);
+        return sideOffset * track.Venue.Pits.Sign > 0 && track.GetPitLaneOffset(nearestIndex) != null ? 0 : MathF.Abs(sideOffset) + _halfSize.X - TrackProfile.HalfRoadWidth;
     }
 }

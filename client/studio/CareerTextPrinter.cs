@@ -8,7 +8,7 @@ using Source = Career.SourceEnum.Source;
 /// </summary>
 public static class CareerTextPrinter
 {
-    private const int RacesUntilRepeat = 20, RacesBetweenQuestions = 5, Projects = 13;
+    private const int MinRacesBetweenRepeats = 20, RacesBetweenQuestions = 5, Projects = 13;
 
     /// <summary>
     /// How often each group of events happens in a hundred races. <c>From</c>
@@ -25,10 +25,10 @@ public static class CareerTextPrinter
     /// <returns>How many texts appeared again within twenty races.</returns>
     public static int Read(World world, int races)
     {
-        var lastRaceOfText = new Dictionary<string, int>();
-        var projects = new Queue<Source>(Game.instance.titleDataManager.career.Projects.Projects.Select(project => (Source)project.tweet));
-        var classes = new Queue<int>(Game.instance.titleDataManager.career.Ladder.Championships.Where(championship => !championship.IsTutorialChampionship()).Select(championship => championship.ID));
-        var repeats = 0;
+        var lastRaceByText = new Dictionary<string, int>();
+        var projects = new Queue<Source>(Game.instance.titleDataManager.careerContent.Projects.Projects.Select(project => (Source)project.tweet));
+        var championshipIds = new Queue<int>(Game.instance.titleDataManager.careerContent.Ladder.Championships.Where(championship => !championship.IsTutorialChampionship()).Select(championship => championship.ID));
+        var repeatedTextCount = 0;
         MultiplayerClient.instance.data.SetPlayerName("Corvane");
         for (var race = 1; race <= races; race++)
         {
@@ -39,9 +39,9 @@ public static class CareerTextPrinter
 
             void PrintText(string who, string text, string key)
             {
-                var isRepeated = lastRaceOfText.TryGetValue(key, out var previousRace) && race - previousRace < RacesUntilRepeat;
-                if (isRepeated) repeats++;
-                lastRaceOfText[key] = race;
+                var isRepeated = lastRaceByText.TryGetValue(key, out var previousRace) && race - previousRace < MinRacesBetweenRepeats;
+                if (isRepeated) repeatedTextCount++;
+                lastRaceByText[key] = race;
                 Console.WriteLine($"{race,3}  {who}: {text}{(isRepeated ? $"  << as after race {previousRace}" : "")}");
             }
 
@@ -49,13 +49,13 @@ public static class CareerTextPrinter
             {
                 Send(source);
                 ReadPosts(PrintText);
-                if (source is Source.ChampionshipPromotion or Source.TierPromotion && classes.TryDequeue(out var newChampionship)) AnswerInterview(newChampionship);
+                if (source is Source.ChampionshipPromotion or Source.TierPromotion && championshipIds.TryDequeue(out var newChampionshipId)) AnswerInterview(newChampionshipId);
             }
 
             void AnswerInterview(int championship)
             {
                 DilemmaToRun? interview = null;
-                Change(call =>
+                ChangeCareer(call =>
                 {
                     call.CareerProgress.Championship = championship;
                     interview = DilemmaFunctions.Interview(call);
@@ -66,7 +66,7 @@ public static class CareerTextPrinter
 
             void AskQuestion()
             {
-                Change(call => call.Dilemmas.Races = 0);
+                ChangeCareer(call => call.Dilemmas.Races = 0);
                 Game.instance.userDataManager.dilemmaManager.ShowDilemma();
                 AnswerQuestion(UIManager.instance.dialogBoxManager.GetDialog<DilemmaDialogBox>()!);
             }
@@ -85,10 +85,10 @@ public static class CareerTextPrinter
                 ReadPosts(PrintText);
             }
         }
-        return repeats;
+        return repeatedTextCount;
     }
 
-    private static void Change(Action<ServerCall> change) =>
+    private static void ChangeCareer(Action<ServerCall> change) =>
         ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, change);
 
     private static void Send(Source source)

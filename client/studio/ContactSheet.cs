@@ -12,8 +12,8 @@ public static class ContactSheet
     /// variants of some pages, and pages that can't be reached in the game.
     /// </summary>
     public static IEnumerable<string> PageNames => UIScenes.PageTypes.Select(type => type.ToString())
-        .Concat(UIScenes.DialogClasses.Keys.Order(StringComparer.Ordinal)).Concat(SampleFinish.PageVariants)
-        .Concat(UIScenes.PagesWithoutType);
+        .Concat(UIScenes.DialogClassesByName.Keys.Order(StringComparer.Ordinal)).Concat(SampleRaceResults.PageVariants)
+        .Concat(UIScenes.PageNamesWithoutType);
 
     public static List<Page> Open(InterfaceRun run)
     {
@@ -36,7 +36,7 @@ public static class ContactSheet
     {
         var faults = new List<string>();
         var root = PageRoot;
-        foreach (var element in root.GetAllBelow<UIElement>()) faults.AddRange(UIScenes.FindEmptyFields(element).Select(field => $"{name}: {field} is empty"));
+        foreach (var element in root.GetAllBelow<UIElement>()) faults.AddRange(UIScenes.FindNullWidgetFields(element).Select(field => $"{name}: {field} is empty"));
         foreach (var label in root.GetAllBelow<Label>(shouldIncludeInactive: false))
             if (!label.IsPlainText && label.IsTruncated && label.Node.Rect.Width > 0) faults.Add($"{name}: \"{label.Text}\" does not fit");
         return [.. faults.Distinct()];

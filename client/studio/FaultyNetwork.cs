@@ -94,11 +94,11 @@ public sealed class FaultyNetwork : IDisposable
         }
     }
 
-    private void ForwardDatagram(Action send)
+    private void ForwardDatagram(Action sendDatagram)
     {
-        for (var copies = !IsFaultless && _random.NextDouble() < DuplicateShare ? 2 : 1; copies > 0; copies--)
+        for (var copiesToSend = !IsFaultless && _random.NextDouble() < DuplicateShare ? 2 : 1; copiesToSend > 0; copiesToSend--)
             if (_random.NextDouble() < LossShare) LostCount++;
-            else _delayedDatagrams.Enqueue(send, (_now + DelaySeconds * (0.8 + 0.4 * _random.NextDouble()), ++_datagramCount));
+            else _delayedDatagrams.Enqueue(sendDatagram, (_now + DelaySeconds * (0.8 + 0.4 * _random.NextDouble()), ++_datagramCount));
     }
 
     public void Dispose()

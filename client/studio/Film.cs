@@ -19,10 +19,10 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
 
     private const int Timeout = 300, MaxPlayFrames = 30 * 3600 * 10, TierCount = 7;
     private readonly HashSet<(World, string)> _readDialogs = [];
-    private readonly Dictionary<World, InvariantChecker> _checkers = [];
+    private readonly Dictionary<World, InvariantChecker> _checkersByGame = [];
     private int _stepNumber;
 
-    private InvariantChecker? Checker => _checkers.GetValueOrDefault(world);
+    private InvariantChecker? Checker => _checkersByGame.GetValueOrDefault(world);
 
     /// <summary>The first game, and the games that have joined it.</summary>
     public GameGroup Games { get; } = new(first);
@@ -34,8 +34,8 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         using var games = Games;
         var failures = new List<string>();
         var number = 0;
-        var isTyped = script == "-";
-        foreach (var line in isTyped ? ReadTypedLines() : File.ReadLines(script))
+        var isTypedOnConsole = script == "-";
+        foreach (var line in isTypedOnConsole ? ReadTypedLines() : File.ReadLines(script))
         {
             number++;
             if (line.Trim() is not { Length: > 0 } step || step[0] == '#') continue;
@@ -43,8 +43,8 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
             var failure = Step(step);
             var picture = Path.Combine(folder, $"{++_stepNumber:000}-{GetFileName(step)}.png");
             Games.In(game, () => SavePicture(picture));
-            if (isTyped) Console.WriteLine(failure ?? picture);
-            if (isTyped || failure == null) continue;
+            if (isTypedOnConsole) Console.WriteLine(failure ?? picture);
+            if (isTypedOnConsole || failure == null) continue;
             failures.Add($"{Path.GetFileName(script)}:{number}: {step}: {failure}");
             break;
         }
@@ -68,7 +68,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         var isLive = Services.Current.HasWindow;
         while (!lines.IsCompleted)
             if (lines.TryTake(out var line, isLive ? 0 : 100)) yield return line;
-            else if (isLive || window is { HasQuitSignal: true }) world.RunFrames(1);
+            else if (isLive || window is { HasReceivedQuitSignal: true }) world.RunFrames(1);
     }
 
     private void SavePicture(string file)
@@ -210,9 +210,9 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
             call.CareerProgress.HasJoinedSeries = true;
             call.GiveUnlockedCards();
         })),
-        new("tier TIER SEED", "the same, with money, staff and materials, and with some kind of trouble", a => GoToTier(Number(a[1], 1, TierCount), call => SampleProblems.CauseProblems(call, new(int.Parse(a[2]))))),
-        new("tier TIER", "the same without trouble", a => GoToTier(Number(a[1], 1, TierCount))),
-        new("veteran", "the same in the top tier, with everything unlocked, bought and learnt", _ => GoToTier(TierCount, SampleVeteran.CompleteCareer)),
+        new("tier TIER SEED", "the same, with money, staff and materials, and with some kind of trouble", a => MoveCareerToTier(Number(a[1], 1, TierCount), call => SampleProblems.CauseProblems(call, new(int.Parse(a[2]))))),
+        new("tier TIER", "the same without trouble", a => MoveCareerToTier(Number(a[1], 1, TierCount))),
+        new("veteran", "the same in the top tier, with everything unlocked, bought and learnt", _ => MoveCareerToTier(TierCount, SampleCompletedCareer.CompleteCareer)),
         new("play free", "plays the introduction to its end, by pressing what the game suggests", _ => Play(() => NovicePlayer.IsTutorialOver)),
         new("play races NUMBER", "plays on like this for this number of races", a =>
         {
@@ -224,7 +224,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         new("read", "collects and closes all dialogs on the home screen, and checks that none comes twice", _ => ReadDialogs()),
         new("home", "finishes the current race, then presses on until the home screen", _ => ContinueToHome(world) ? null : NotFoundMessage),
         new("home or PAGE", "the same, but stops at this screen if it comes first", a => ContinueToHome(world, a[2]) ? null : NotFoundMessage),
-        new("alone", "closes all news and messages in front of the screen", _ => CloseNews(world) ? null : $"does not end; the screen shows {Seen()}"),
+        new("alone", "closes all news and messages in front of the screen", _ => CloseMessages(world) ? null : $"does not end; the screen shows {Seen()}"),
         new("race KIND", "enters an Exhibition, Championship, Event or Tournament race and waits for its start", a => EnterRace(Enum.Parse<GameModes>(a[1], true))),
         new("laps NUMBER", "sets the length of races on the game's own match server; use it before that server starts", a =>
         {
@@ -234,12 +234,12 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         new("network held", "holds back all traffic with the match server until the next network step", _ => Games.Network.IsHoldingDatagrams = true),
         new("network good", "removes delay and losses", _ => RunStep("network 0 0")),
         new("network SECONDS SHARE", "sets the delay and the share of lost packets, such as .15 .05", a => (Games.Network.IsHoldingDatagrams, Games.Network.DelaySeconds, Games.Network.LossShare) = (false, Number(a[1]), Number(a[2]))),
-        new("join", "starts another game that plays with the first. \"2: home\" runs home in the second game, while the others continue", _ => Games.Join()),
+        new("join", "starts another game that plays with the first. \"2: home\" runs home in the second game, while the others continue", _ => Games.AddGame()),
         new("link", "opens the room link that was copied last in any of the games", _ => { DeeplinkListener.instance!.OnDeeplink(Clipboard.Text); world.RunFrames(12); }),
-        new("elsewhere", "continues the career on another machine", _ => ContinueElsewhere()),
+        new("elsewhere", "continues the career on another machine", _ => ContinueOnOtherMachine()),
         new("restart", "restarts the game", _ => App.instance.RestartGame(false, true)),
         new("close", "closes the game and starts it again", _ => Close()),
-        new("watch", "from now on, checks after each step everything that must always be true", _ => { _checkers[world] = new(world, Games); }),
+        new("watch", "from now on, checks after each step everything that must always be true", _ => { _checkersByGame[world] = new(world, Games); }),
         new("anew", "redraws the screen and checks that it looks the same", _ => Invariants.FindRefreshDifference(world)),
     ];
 
@@ -259,10 +259,10 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
 
     private void MinimiseFor(TimeSpan time)
     {
-        Games.RunInAll(() => world.Pause(true));
+        Games.RunInAllGames(() => world.Pause(true));
         world.RunFrames(3);
-        Games.RunInAll(() => Services.Current.Clock.Move(time));
-        Games.RunInAll(() => world.Pause(false));
+        Games.RunInAllGames(() => Services.Current.Clock.Move(time));
+        Games.RunInAllGames(() => world.Pause(false));
         world.RunFrames(3);
     }
 
@@ -276,26 +276,26 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     private string? Close()
     {
         if (run == null || window != null) return "only a whole game without a window can be closed and opened again";
-        var isWatched = _checkers.Remove(world);
+        var isWatched = _checkersByGame.Remove(world);
         run.Restart();
         FilmClock.Start();
         if (!ContinueToHome(world)) return $"not on the home screen; the screen shows {Seen()}";
-        if (isWatched) _checkers[world] = new(world, Games);
+        if (isWatched) _checkersByGame[world] = new(world, Games);
         return null;
     }
 
     /// <summary>Opens the career on another machine. This game notices it at its next call to the backend, and restarts.</summary>
-    private string? ContinueElsewhere()
+    private string? ContinueOnOtherMachine()
     {
-        const string machine = "elsewhere";
-        var (ticket, isLinked, isAnswered) = ((string?)null, false, false);
-        PlayFabUtils.SendRequest(new LinkIdentityRequest(machine), _ => isLinked = true);
+        const string machineName = "elsewhere";
+        var (ticket, isLinked, hasReply) = ((string?)null, false, false);
+        PlayFabUtils.SendRequest(new LinkIdentityRequest(machineName), _ => isLinked = true);
         if (!world.RunUntil(() => isLinked, Timeout)) return "the career can't be opened elsewhere";
-        FaultyBackend.Server.HandleRequest(new LoginRequest(machine), ref ticket);
+        FaultyBackend.Server.HandleRequest(new LoginRequest(machineName), ref ticket);
         FaultyBackend.Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player[CurrencyType.Money] += 1_000);
-        BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), _ => isAnswered = true);
+        BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), _ => hasReply = true);
         PlayfabErrorDialogBox? errorDialog = null;
-        world.RunUntil(() => isAnswered || (errorDialog = UIManager.instance.dialogBoxManager.openDialogs.OfType<PlayfabErrorDialogBox>().FirstOrDefault()) != null, Timeout * 3);
+        world.RunUntil(() => hasReply || (errorDialog = UIManager.instance.dialogBoxManager.openDialogs.OfType<PlayfabErrorDialogBox>().FirstOrDefault()) != null, Timeout * 3);
         errorDialog?.OnContinueButton();
         world.RunFrames(30);
         Checker?.IgnoreChanges();
@@ -404,7 +404,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     }
 
     /// <summary>Lets a <see cref="NovicePlayer"/> play, and saves a picture of everything that he sees for the first time.</summary>
-    private string? Play(Func<bool> until) => PlayAsNovice(novice => novice.PlayUntil(() => Game.IsActive() && until(), MaxPlayFrames));
+    private string? Play(Func<bool> isFinished) => PlayAsNovice(novice => novice.PlayUntil(() => Game.IsActive() && isFinished(), MaxPlayFrames));
 
     private string? PlayAsNovice(Func<NovicePlayer, string?> play)
     {
@@ -439,15 +439,15 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     }
 
     /// <summary>Closes messages until none has appeared for two seconds. Their number differs from day to day.</summary>
-    internal static bool CloseNews(World world)
+    internal static bool CloseMessages(World world)
     {
-        var (frame, quietFrames) = (0, 0);
+        var (frame, framesWithoutMessage) = (0, 0);
         return world.RunUntil(() =>
         {
-            if (!Game.IsActiveAndComplete() || UIManager.instance.currentScreen is not { } screen || screen is TitleLoadingScreen) quietFrames = 0;
-            else if (UIManager.instance.dialogBoxManager?.openDialogs is not { Count: > 0 }) return ++quietFrames > 60;
-            quietFrames = 0;
-            if (++frame % 20 == 0 && UIManager.instance.dialogBoxManager?.openDialogs is [.., var newsDialog]) Close(world, newsDialog);
+            if (!Game.IsActiveAndComplete() || UIManager.instance.currentScreen is not { } screen || screen is TitleLoadingScreen) framesWithoutMessage = 0;
+            else if (UIManager.instance.dialogBoxManager?.openDialogs is not { Count: > 0 }) return ++framesWithoutMessage > 60;
+            framesWithoutMessage = 0;
+            if (++frame % 20 == 0 && UIManager.instance.dialogBoxManager?.openDialogs is [.., var messageDialog]) Close(world, messageDialog);
             return false;
         }, 3_000);
     }
@@ -465,7 +465,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         App.instance.RestartGame(false, true);
     }
 
-    internal static void GoToTier(int tier, Action<ServerCall>? furtherChange = null) => ChangeCareer(call =>
+    internal static void MoveCareerToTier(int tier, Action<ServerCall>? furtherChange = null) => ChangeCareer(call =>
     {
         // Clears the results, because otherwise a player who moves down would already have completed all classes of the lower tier.
         call.CareerProgress.Results.Clear();
@@ -540,10 +540,10 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     /// </summary>
     private bool WaitUntilMet(string condition)
     {
-        var watch = System.Diagnostics.Stopwatch.StartNew();
+        var stopwatch = System.Diagnostics.Stopwatch.StartNew();
         do
             if (world.RunUntil(() => IsConditionMet(condition), Timeout * 3)) return true;
-        while (window != null && watch.Elapsed.TotalSeconds < 600);
+        while (window != null && stopwatch.Elapsed.TotalSeconds < 600);
         return false;
     }
 
@@ -593,7 +593,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
 
     private static string Unquote(string text) => text.Trim('"');
 
-    private static IEnumerable<Label> FindLabels(string text) => ScreenInspector.Roots.Reverse().SelectMany(root => root.GetAllBelow<Label>(shouldIncludeInactive: false))
+    private static IEnumerable<Label> FindLabels(string text) => ScreenInspector.RootNodes.Reverse().SelectMany(root => root.GetAllBelow<Label>(shouldIncludeInactive: false))
         .Where(label => ScreenInspector.IsVisible(label.Node) && string.Equals(label.VisibleText, text, StringComparison.Ordinal));
 
     /// <summary>
@@ -619,15 +619,15 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
 
     private static Node? Field(object owner, string path)
     {
-        var at = owner;
+        var currentObject = owner;
         foreach (var part in path.Split('.'))
         {
             var name = part.Split('[')[0];
-            at = at?.GetType().GetField(name)?.GetValue(at) ?? at?.GetType().GetProperty(name)?.GetValue(at);
-            if (at is System.Collections.IList list && part.Contains('[')) at = list[int.Parse(part.Split('[', ']')[1])];
+            currentObject = currentObject?.GetType().GetField(name)?.GetValue(currentObject) ?? currentObject?.GetType().GetProperty(name)?.GetValue(currentObject);
+            if (currentObject is System.Collections.IList list && part.Contains('[')) currentObject = list[int.Parse(part.Split('[', ']')[1])];
         }
-        return at as Node ?? (at as Component)?.Node;
+        return currentObject as Node ?? (currentObject as Component)?.Node;
     }
 
-    private static string Seen() => string.Join(", ", ScreenInspector.Labels.Select(label => $"\"{label.VisibleText}\"").Distinct().Take(40));
+    private static string Seen() => string.Join(", ", ScreenInspector.VisibleLabels.Select(label => $"\"{label.VisibleText}\"").Distinct().Take(40));
 }

@@ -4,15 +4,15 @@
 /// </summary>
 public sealed class FilmClock : Component
 {
-    /// <param name="startsAtFullTenSeconds">
+    /// <param name="shouldRoundStartTime">
     /// Whether to start the clock at a multiple of ten seconds, so that a film
     /// always begins at the same second, however long the game took to open.
     /// </param>
-    public static void Start(bool startsAtFullTenSeconds = false)
+    public static void Start(bool shouldRoundStartTime = false)
     {
         var (clock, step) = (Services.Current.Clock, TimeSpan.FromSeconds(10));
         var now = clock.GetUtcNow();
-        clock.Hold(startsAtFullTenSeconds ? now.AddTicks(step.Ticks - now.Ticks % step.Ticks) : now);
+        clock.Hold(shouldRoundStartTime ? now.AddTicks(step.Ticks - now.Ticks % step.Ticks) : now);
         new Node("Film clock").Add<FilmClock>();
     }
 

@@ -26,7 +26,7 @@ public sealed class GameGroup : IDisposable
     /// <param name="first">The first game. All others use its backend and match server. It runs on the current thread.</param>
     public GameGroup(World first)
     {
-        StepOthersWith(first);
+        StepOtherGamesWith(first);
         if (Services.Current is not { HasWindow: false } run) return;
         var configure = run.ConfigureMatchServer;
         run.ConfigureMatchServer = options =>
@@ -45,7 +45,7 @@ public sealed class GameGroup : IDisposable
     {
         get
         {
-            RunIn(1, EmbeddedMatchServer.Open);
+            RunInGame(1, EmbeddedMatchServer.Open);
             return _network ?? throw new InvalidDataException("This game has no match server of its own, or the server started before the script.");
         }
     }
@@ -65,7 +65,7 @@ public sealed class GameGroup : IDisposable
         if (game == _activeGame) return function();
         // The games share a clipboard, as if they ran on one machine.
         var (result, clipboardText) = (default(T), Clipboard.Text);
-        RunIn(game, () =>
+        RunInGame(game, () =>
         {
             Clipboard.Text = clipboardText;
             result = function();
@@ -81,12 +81,12 @@ public sealed class GameGroup : IDisposable
         return true;
     });
 
-    public void RunInAll(Action action)
+    public void RunInAllGames(Action action)
     {
-        for (var game = 1; game <= Count; game++) RunIn(game, action);
+        for (var game = 1; game <= Count; game++) RunInGame(game, action);
     }
 
-    private void RunIn(int game, Action action)
+    private void RunInGame(int game, Action action)
     {
         var own = _activeGame;
         if (game == own)
@@ -102,9 +102,9 @@ public sealed class GameGroup : IDisposable
             {
                 action();
             }
-            catch (Exception thrown)
+            catch (Exception exception)
             {
-                error = thrown;
+                error = exception;
             }
             _activeGame = own;
             _games[own - 1].PendingActions.Add(() => isDone = true);
@@ -115,7 +115,7 @@ public sealed class GameGroup : IDisposable
     }
 
     /// <summary>Opens the next game, with a new team in the second series, and waits until it shows the home screen.</summary>
-    public void Join()
+    public void AddGame()
     {
         var (options, server, matchServer, now) = In(1, PrepareJoining);
         var game = new Member();
@@ -129,7 +129,7 @@ public sealed class GameGroup : IDisposable
         _isStepping = true;
         try
         {
-            RunIn(Count, () => Start(game, options, server, matchServer, now));
+            RunInGame(Count, () => Start(game, options, server, matchServer, now));
         }
         finally
         {
@@ -145,7 +145,7 @@ public sealed class GameGroup : IDisposable
             throw new InvalidDataException("Other games can only join with --film-game, without --backend and without --live.");
         return (new()
         {
-            Profile = Path.Combine(profile, $"game-{Count + 1}"), PeerProfile = profile, Seed = world.Options.Seed + Count,
+            Profile = Path.Combine(profile, $"game-{Count + 1}"), OtherGameProfile = profile, Seed = world.Options.Seed + Count,
             Language = $"{Localisation.currentLanguage}", Width = world.Width, Height = world.Height,
         }, FaultyBackend.Server, run.EmbeddedMatchServer.Hub, run.Clock.GetUtcNow());
     }
@@ -155,24 +155,24 @@ public sealed class GameGroup : IDisposable
         var run = game.Run = new(options);
         (Services.Current.SharedServer, Services.Current.SharedMatchServer) = (server, matchServer);
         Services.Current.Clock.Hold(now);
-        var watch = System.Diagnostics.Stopwatch.StartNew();
+        var stopwatch = System.Diagnostics.Stopwatch.StartNew();
         while (!run.RunUntil(nameof(UIScreenType.HomeScreen)))
-            if (watch.Elapsed.TotalSeconds > Timeout) throw new InvalidDataException($"The new game is stuck on {UIManager.instance.currentScreenName}.");
+            if (stopwatch.Elapsed.TotalSeconds > Timeout) throw new InvalidDataException($"The new game is stuck on {UIManager.instance.currentScreenName}.");
         FilmClock.Start();
-        StepOthersWith(run.World);
+        StepOtherGamesWith(run.World);
     }
 
-    private void StepOthersWith(World world)
+    private void StepOtherGamesWith(World world)
     {
         var pace = world.FrameLengthAdjuster;
         world.FrameLengthAdjuster = seconds =>
         {
-            StepOthers(seconds);
+            StepOtherGames(seconds);
             return pace?.Invoke(seconds) ?? seconds;
         };
     }
 
-    private void StepOthers(float seconds)
+    private void StepOtherGames(float seconds)
     {
         if (_isStepping) return;
         _isStepping = true;
@@ -181,7 +181,7 @@ public sealed class GameGroup : IDisposable
             _network?.Step(seconds);
             var activeGame = _activeGame;
             for (var game = 1; game <= Count; game++)
-                if (game != activeGame) RunIn(game, () => World.Current.RunFrame(seconds));
+                if (game != activeGame) RunInGame(game, () => World.Current.RunFrame(seconds));
         }
         finally
         {
@@ -193,7 +193,7 @@ public sealed class GameGroup : IDisposable
     {
         for (; Count > 1; _games.RemoveAt(Count - 1))
         {
-            RunIn(Count, () => _games[^1].Run?.Dispose());
+            RunInGame(Count, () => _games[^1].Run?.Dispose());
             _games[^1].PendingActions.CompleteAdding();
         }
         _network?.Dispose();

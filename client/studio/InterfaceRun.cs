@@ -17,7 +17,7 @@ public sealed class InterfaceRun : IDisposable
         if (language != null) Localisation.SetCurrentLanguage(Enum.Parse<DeviceLanguage>(language, true), true);
         new AtlasManager().OnStart();
         _game = new SampleGame(SampleCareer.SetUpCareer);
-        Samples.Fill();
+        SampleGameData.Fill();
         var manager = UIManager.Create();
         manager.Load();
         new Node("Sample game").Add(new BackendPump());
@@ -29,19 +29,19 @@ public sealed class InterfaceRun : IDisposable
     /// <summary>Opens a screen or dialog by the name of its class, and waits until its animations have ended.</summary>
     public void Open(string name)
     {
-        var kind = name.IndexOf(':') is >= 0 and var colon ? name[colon..] : "";
+        var kind = name.IndexOf(':') is >= 0 and var colonIndex ? name[colonIndex..] : "";
         if (Enum.TryParse<UIScreenType>(name[..^kind.Length], out var type))
         {
             // Opens the home screen first, so that the back button has a target, and so that a page that is already open is entered again.
             var current = UIManager.instance.currentScreen;
             if ((current == null || current.screenType == type) && type != UIScreenType.HomeScreen) Open(nameof(UIScreenType.HomeScreen));
-            SampleGrid.Prepare(World, type);
+            SampleStartingGrid.Prepare(World, type);
             SampleCareer.Promote(_game, type == UIScreenType.ChampionshipPromotionScreen);
-            SampleFinish.Prepare(World, type, kind);
+            SampleRaceResults.Prepare(World, type, kind);
             SampleCareer.Prepare(type);
             if (!World.RunUntil(() => UIManager.instance.currentScreen?.screenType == type, 120)) throw new InvalidOperationException($"{name} does not open.");
         }
-        else if (UIScenes.DialogClasses.TryGetValue(name, out var dialog))
+        else if (UIScenes.DialogClassesByName.TryGetValue(name, out var dialog))
         {
             if (UIManager.instance.currentScreen == null) Open(nameof(UIScreenType.HomeScreen));
             SampleDialogs.Show(dialog);

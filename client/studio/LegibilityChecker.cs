@@ -15,7 +15,7 @@ public sealed class LegibilityChecker
     /// The brightest and the darkest colour that a 3D scene can have behind texts. In a race, these are the clouds and
     /// white lines by day, and the night. On pages that show the team, they are the evening sun on the floor, and the dark.
     /// </summary>
-    private static readonly SKColor[] Track = [Theme.Hex("E4E2DC"), Theme.Dark0], StageColours = [Theme.Sky[3], Theme.Dark0];
+    private static readonly SKColor[] Track = [Theme.Hex("E4E2DC"), Theme.Dark0], TeamPageSceneColours = [Theme.SkyColours[3], Theme.Dark0];
 
     /// <summary>Texts that were readable in an earlier run of the game, so that later runs needn't check them again.</summary>
     [ThreadStatic] private static HashSet<(string Path, SKColor Colour, bool On, DeviceLanguage Language)>? _readableTexts;
@@ -31,7 +31,7 @@ public sealed class LegibilityChecker
         if (World.Current.Height < 720 || World.Current.IsFrameHeld || UIManager.instance is not { isScreenFadeActive: false, isChangingScreen: false }) return null;
         var readableTexts = _readableTexts ??= [];
         var front = UIManager.instance.dialogBoxManager?.openDialogs.LastOrDefault()?.Node;
-        var labels = ScreenInspector.Labels.Where(label => !_checkedTexts.Contains(GetStyle(label)) && (front == null || label.Node.IsAtOrBelow(front)) && ShouldBeReadable(label) && IsMostlyVisible(label)
+        var labels = ScreenInspector.VisibleLabels.Where(label => !_checkedTexts.Contains(GetStyle(label)) && (front == null || label.Node.IsAtOrBelow(front)) && ShouldBeReadable(label) && IsMostlyVisible(label)
             && !(readableTexts.Contains(GetStyleForAllRuns(label)) && _checkedTexts.Add(GetStyle(label)))).ToList();
         var contrasts = MeasureContrasts(labels);
         _unreadableLabels.Clear();
@@ -114,24 +114,24 @@ public sealed class LegibilityChecker
     {
         if (labels.Count == 0) return [];
         var (background, page, scenePicture, places) = (UIManager.instance.background, UIManager.instance.currentScreen, ScenePicture, labels.ConvertAll(GetBounds));
-        var sceneColours = scenePicture == null ? Track : StageColours;
+        var sceneColours = scenePicture == null ? Track : TeamPageSceneColours;
         if (scenePicture != null) background.SetBackground(UIBackground.Type.Scene);
         // Hides pictures that no text overlaps, because painting them takes the most time.
-        var hidden = ScreenInspector.Roots.SelectMany(root => root.GetAllBelow<CachedGraphic>(shouldIncludeInactive: false)).Select(graphic => graphic.Node)
+        var hidden = ScreenInspector.RootNodes.SelectMany(root => root.GetAllBelow<CachedGraphic>(shouldIncludeInactive: false)).Select(graphic => graphic.Node)
             .Where(picture => picture.Children.Count == 0 && GetBounds(picture) is var bounds && !places.Exists(place => place.IntersectsWith(bounds)))
             .Concat(scenePicture == null ? [] : [scenePicture]).Distinct().Select(node => (node.Rect, node.Rect.Fade)).ToList();
         foreach (var (rect, _) in hidden) rect.Fade = 0;
 
-        using var imageWithTexts = Draw(places);
+        using var imageWithTexts = DrawScreen(places);
         // Reads the texts' colours only after drawing, because controls set them while they are drawn.
         var colours = labels.ConvertAll(label => label.Color);
-        using var imageWithoutTexts = Draw(places, labels, default);
-        float?[] contrasts = [.. places.Select(place => Contrast(imageWithTexts, imageWithoutTexts, place, sceneColours))];
+        using var imageWithoutTexts = DrawScreen(places, labels, default);
+        float?[] contrasts = [.. places.Select(place => ComputeContrast(imageWithTexts, imageWithoutTexts, place, sceneColours))];
         if (Array.Exists(contrasts, contrast => contrast < MinContrast))
         {
-            using var imageWithWhiteTexts = Draw(places, labels, SKColors.White);
+            using var imageWithWhiteTexts = DrawScreen(places, labels, SKColors.White);
             for (var i = 0; i < contrasts.Length; i++)
-                if (contrasts[i] < MinContrast && !IsInFront(imageWithWhiteTexts, imageWithoutTexts, places[i])) contrasts[i] = null;
+                if (contrasts[i] < MinContrast && !IsTextInFront(imageWithWhiteTexts, imageWithoutTexts, places[i])) contrasts[i] = null;
         }
 
         for (var i = 0; i < labels.Count; i++) labels[i].Color = colours[i];
@@ -152,7 +152,7 @@ public sealed class LegibilityChecker
         var page => page?.Node.GetFirstBelow<CarStage>()?.Node,
     };
 
-    private static float? Contrast(SKBitmap imageWithTexts, SKBitmap imageWithoutTexts, SKRectI place, SKColor[] sceneColours)
+    private static float? ComputeContrast(SKBitmap imageWithTexts, SKBitmap imageWithoutTexts, SKRectI place, SKColor[] sceneColours)
     {
         var contrasts = new List<float>();
         foreach (var (with, without) in FindLetterPixels(imageWithTexts, imageWithoutTexts, place))
@@ -166,7 +166,7 @@ public sealed class LegibilityChecker
     /// Whether a text is in front of everything else. The text was drawn in
     /// white, so if a tooltip or menu covers it, its area is much darker.
     /// </summary>
-    private static bool IsInFront(SKBitmap imageWithWhiteTexts, SKBitmap imageWithoutTexts, SKRectI place)
+    private static bool IsTextInFront(SKBitmap imageWithWhiteTexts, SKBitmap imageWithoutTexts, SKRectI place)
     {
         const int minRed = 200;
         return FindLetterPixels(imageWithWhiteTexts, imageWithoutTexts, place).Exists(pixel => pixel.With.Red > minRed);
@@ -176,11 +176,11 @@ public sealed class LegibilityChecker
     {
         var with = MemoryMarshal.Cast<byte, SKColor>(imageWithTexts.GetPixelSpan());
         var without = MemoryMarshal.Cast<byte, SKColor>(imageWithoutTexts.GetPixelSpan());
-        var letters = new List<(SKColor, SKColor)>();
+        var letterPixels = new List<(SKColor, SKColor)>();
         for (var y = place.Top; y < place.Bottom; y++)
             for (var pixelIndex = y * imageWithTexts.Width + place.Left; pixelIndex < y * imageWithTexts.Width + place.Right; pixelIndex++)
-                if (with[pixelIndex] != without[pixelIndex]) letters.Add((with[pixelIndex], without[pixelIndex]));
-        return letters;
+                if (with[pixelIndex] != without[pixelIndex]) letterPixels.Add((with[pixelIndex], without[pixelIndex]));
+        return letterPixels;
     }
 
     private static SKColor Blend(SKColor background, SKColor foreground)
@@ -211,7 +211,7 @@ public sealed class LegibilityChecker
     }
 
     /// <param name="labels">The texts to draw in <paramref name="colour"/>; the others keep their own colours.</param>
-    private static SKBitmap Draw(List<SKRectI> places, List<Label>? labels = null, SKColor colour = default)
+    private static SKBitmap DrawScreen(List<SKRectI> places, List<Label>? labels = null, SKColor colour = default)
     {
         foreach (var label in labels ?? []) label.Color = colour;
         var bitmap = new SKBitmap(new SKImageInfo(World.Current.Width, World.Current.Height, SKColorType.Bgra8888, SKAlphaType.Premul));

@@ -23,12 +23,12 @@ public sealed class MotionBenchmark
     /// <returns>0 if no movement exceeds its limit; otherwise 1.</returns>
     public static int Run(List<string> arguments, int seed)
     {
-        var (kinds, weathers, paces) = (TakeArguments("alone", "match"), TakeArguments("dry", "wet"), TakeArguments(FrameRates));
-        var isGood = true;
+        var (raceKinds, weathers, frameRates) = (TakeArguments("alone", "match"), TakeArguments("dry", "wet"), TakeArguments(FrameRates));
+        var areAllRacesGood = true;
         foreach (var circuit in arguments.Count > 0 ? arguments : ["7"])
-            foreach (var (kind, weather, pace) in from kind in kinds from weather in weathers from pace in paces select (kind, weather, pace))
-                isGood &= Race(new(kind == "match", weather == "wet", pace, circuit, seed));
-        return isGood ? 0 : 1;
+            foreach (var (kind, weather, pace) in from kind in raceKinds from weather in weathers from pace in frameRates select (kind, weather, pace))
+                areAllRacesGood &= Race(new(kind == "match", weather == "wet", pace, circuit, seed));
+        return areAllRacesGood ? 0 : 1;
 
         List<string> TakeArguments(params string[] choices) => choices.Where(arguments.Remove).ToList() is { Count: > 0 } selectedChoices ? selectedChoices : [.. choices];
     }
@@ -41,11 +41,11 @@ public sealed class MotionBenchmark
             using var run = new GameRun(new() { Profile = profile.FullName, Seed = kind.Seed, HasExperiencedTeam = true });
             FilmClock.Start();
             Console.WriteLine($"{(kind.IsMatch ? "match" : $"alone, circuit {kind.Circuit}")}, {(kind.IsWet ? "wet" : "dry")}, {kind.FrameRate}, seed {kind.Seed}");
-            var motion = new RaceMotion();
+            var raceMotion = new RaceMotion();
             using var window = StartRace(run, kind, profile.FullName);
-            DriveRace(kind, window, motion);
-            foreach (var fault in motion.Faults) Console.WriteLine(fault);
-            return !motion.Faults.Any(fault => fault.IsOverLimit);
+            DriveRace(kind, window, raceMotion);
+            foreach (var fault in raceMotion.Faults) Console.WriteLine(fault);
+            return !raceMotion.Faults.Any(fault => fault.IsOverLimit);
         }
         finally
         {
@@ -75,7 +75,7 @@ public sealed class MotionBenchmark
 
     private static bool IsRacing => Game.instance.stateManager.currentState?.type is EGameState.LocalSimRaceState or EGameState.MultiplayerRaceState;
 
-    private static void DriveRace(MotionRaceSetup kind, HeadlessWindow window, RaceMotion motion)
+    private static void DriveRace(MotionRaceSetup kind, HeadlessWindow window, RaceMotion raceMotion)
     {
         var (race, random, pitStopCount, hasShownFlag) = (RaceDisplay.Race!, new Random(kind.Seed), 0, kind.IsMatch);
         while (IsRacing)
@@ -83,7 +83,7 @@ public sealed class MotionBenchmark
             var seconds = kind.FrameRate != UnevenFrameRate ? 1 / float.Parse(kind.FrameRate[..2]) : random.Next(12) switch { 0 => 0.05f, 1 => 0.035f, 2 => 0.06f, _ => 1 / 60f };
             window.Step(seconds);
             if (!IsRacing) break;
-            motion.Update(seconds);
+            raceMotion.Update(seconds);
             // Calls the player's two cars into the pits in different laps, so that both stops are checked.
             if (pitStopCount < 2 && race.LeaderLap > pitStopCount + 1)
                 race.PlayersCars().ElementAt(pitStopCount++).Orders!.Pit(kind.IsWet ? Compound.Wet : Compound.Medium, repair: true, fuelLaps: null);
@@ -101,9 +101,9 @@ public sealed class MotionBenchmark
 
         public static IMatchBackend Wrap(IMatchBackend backend, bool isWet)
         {
-            var matches = Create<IMatchBackend, Weather>();
-            (((Weather)matches)._backend, ((Weather)matches)._weatherCurve) = (backend, isWet ? new QuickRace(0).WettestWeatherCurve : -1);
-            return matches;
+            var wrappedBackend = Create<IMatchBackend, Weather>();
+            (((Weather)wrappedBackend)._backend, ((Weather)wrappedBackend)._weatherCurve) = (backend, isWet ? new QuickRace(0).WettestWeatherCurve : -1);
+            return wrappedBackend;
         }
 
         protected override object? Invoke(MethodInfo? method, object?[]? arguments)

@@ -10,23 +10,23 @@ public sealed class MotionFault(string name, string unit, float limit)
     private bool _isReported;
 
     public float Amount { get; private set; }
-    public bool IsOverLimit => IsOverLimitTimes(1);
+    public bool IsOverLimit => IsOverMultipliedLimit(1);
 
     /// <param name="share">The factor by which the limit is multiplied.</param>
-    public bool IsOverLimitTimes(float share) => Amount > limit * share;
+    public bool IsOverMultipliedLimit(float share) => Amount > limit * share;
 
     /// <param name="size">How bad this single movement is. Only the worst one is described in the report.</param>
-    public void Add(float amount, float size, string sizeUnit, string where)
+    public void Add(float amount, float size, string sizeUnit, string situation)
     {
         Amount += amount;
         if (size <= _worstSize) return;
-        (_worstSize, _worstCase) = (size, $"{size:0.0##} {sizeUnit}, {where}");
+        (_worstSize, _worstCase) = (size, $"{size:0.0##} {sizeUnit}, {situation}");
     }
 
     /// <returns>Whether the limit is exceeded. Returns true only the first time.</returns>
     public bool ShouldReport(float share)
     {
-        if (_isReported || !IsOverLimitTimes(share)) return false;
+        if (_isReported || !IsOverMultipliedLimit(share)) return false;
         return _isReported = true;
     }
 

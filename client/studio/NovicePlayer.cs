@@ -21,26 +21,26 @@ public sealed class NovicePlayer(World world, Action<string> onNewPage)
 
     private readonly HashSet<string> _seenPages = [], _triedPages = [];
     private string _currentPage = "";
-    private int _frame, _lastChangeFrame;
+    private int _frameNumber, _lastChangeFrame;
 
     /// <returns>On which page the player got stuck, or which text was cut off; null once <paramref name="condition"/> is true.</returns>
-    public string? PlayUntil(Func<bool> condition, int frames)
+    public string? PlayUntil(Func<bool> condition, int maxFrames)
     {
-        for (var end = _frame + frames; _frame < end; _frame++)
+        for (var end = _frameNumber + maxFrames; _frameNumber < end; _frameNumber++)
         {
             world.RunFrame();
             if (UIManager.instance is not { isChangingScreen: false, currentScreen: { } screen } ui) continue;
             if (condition()) return null;
-            if (_frame % 15 != 0) continue;
+            if (_frameNumber % 15 != 0) continue;
 
             var dialog = ui.dialogBoxManager?.openDialogs.LastOrDefault();
             var lesson = Lesson;
             UpdateCurrentPage($"{screen.GetType().Name}{(dialog == null ? "" : $" {dialog.GetType().Name}")}{(lesson == null ? "" : $" {lesson.Node.Name}")}");
-            if (_frame - _lastChangeFrame < ReadingFrames) continue;
+            if (_frameNumber - _lastChangeFrame < ReadingFrames) continue;
             if (ScreenInspector.CutOffText is { } text) return $"no room for {text}";
-            if (_seenPages.Add(_currentPage)) onNewPage($"{_frame / 1800}m{_frame / 30 % 60:00} {_currentPage}");
-            if (lesson != null && FollowLessonStep(lesson.Node) || PressNextControl(dialog, screen, ui)) _lastChangeFrame = _frame;
-            else if (_frame - _lastChangeFrame > FramesUntilGivingUp && _timeSinceChange.Elapsed.TotalSeconds > 60 && screen is not SessionHUD) return $"nothing to press on {_currentPage}";
+            if (_seenPages.Add(_currentPage)) onNewPage($"{_frameNumber / 1800}m{_frameNumber / 30 % 60:00} {_currentPage}");
+            if (lesson != null && FollowLessonStep(lesson.Node) || PressNextControl(dialog, screen, ui)) _lastChangeFrame = _frameNumber;
+            else if (_frameNumber - _lastChangeFrame > FramesUntilGivingUp && _timeSinceChange.Elapsed.TotalSeconds > 60 && screen is not SessionHUD) return $"nothing to press on {_currentPage}";
         }
         return $"still on {_currentPage}";
     }
@@ -60,7 +60,7 @@ public sealed class NovicePlayer(World world, Action<string> onNewPage)
     private void UpdateCurrentPage(string place)
     {
         if (place == _currentPage) return;
-        (_currentPage, _lastChangeFrame) = (place, _frame);
+        (_currentPage, _lastChangeFrame) = (place, _frameNumber);
         _timeSinceChange.Restart();
     }
 
@@ -87,11 +87,11 @@ public sealed class NovicePlayer(World world, Action<string> onNewPage)
         if (screen is HomeScreen home) return Click(home.CareerRaceButton.Node);
         if (ClickMainButton(screen.Node) || ui.navigationBars is { } bars && ClickMainButton(bars.Node)) return true;
         // If the player can't leave the page, he waits, because it will continue by itself.
-        if (_frame - _lastChangeFrame < FramesUntilGuessing || ui.navigationBars?.GetTopBar(ui.navigationBars.GetActiveTopBar()) is not { } top
+        if (_frameNumber - _lastChangeFrame < FramesUntilGuessing || ui.navigationBars?.GetTopBar(ui.navigationBars.GetActiveTopBar()) is not { } top
             || !world.CanClick(top.homeButton.Node) && !world.CanClick(top.backButton.Node)) return false;
 
         // Clicks the largest control. If that has already been tried on this page, goes to the home screen.
-        if (_triedPages.Add(_currentPage) && screen.Node.GetAllBelow<Control>(shouldIncludeInactive: false).Where(control => control is { Interactable: true } and not Scrollbar).MaxBy(GetArea) is { } largest && Click(largest.Node)) return true;
+        if (_triedPages.Add(_currentPage) && screen.Node.GetAllBelow<Control>(shouldIncludeInactive: false).Where(control => control is { Interactable: true } and not Scrollbar).MaxBy(GetArea) is { } largestControl && Click(largestControl.Node)) return true;
         _triedPages.Remove(_currentPage);
         return Click(top.homeButton.Node);
     }

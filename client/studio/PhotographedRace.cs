@@ -5,7 +5,7 @@ using TimeOfDay = VLTShared.Daylight.TimeOfDay;
 /// <summary>Runs a real race of the game without its display, to take pictures of circuits, cars and light.</summary>
 public sealed class PhotographedRace : IDisposable
 {
-    private readonly DirectoryInfo _profile = Directory.CreateTempSubdirectory("undercut");
+    private readonly DirectoryInfo _profileFolder = Directory.CreateTempSubdirectory("undercut");
     private readonly GameRun _run;
     private readonly GameWindow _window;
 
@@ -15,7 +15,7 @@ public sealed class PhotographedRace : IDisposable
     /// <param name="light">The time of day; null for the usual one of the circuit.</param>
     public PhotographedRace(QuickRace race, int width, int height, TimeOfDay? light = null)
     {
-        _run = new GameRun(new() { Profile = _profile.FullName, Seed = 1, Width = width, Height = height });
+        _run = new GameRun(new() { Profile = _profileFolder.FullName, Seed = 1, Width = width, Height = height });
         _window = GameWindow.Open(_run.World, "Undercut", hidden: true);
         FilmClock.Start();
         if (light is { } hour) CircuitBuilder.GetVenue((ECircuit)race.Circuit).Light.Time = hour;
@@ -36,8 +36,8 @@ public sealed class PhotographedRace : IDisposable
     /// </summary>
     private void Run(Func<bool> condition)
     {
-        for (var tries = 0; !_run.World.RunUntil(condition, 900); tries++)
-            if (tries > 200) throw new InvalidDataException("The race didn't get far enough.");
+        for (var tryCount = 0; !_run.World.RunUntil(condition, 900); tryCount++)
+            if (tryCount > 200) throw new InvalidDataException("The race didn't get far enough.");
     }
 
     private void Run(float seconds)
@@ -57,7 +57,7 @@ public sealed class PhotographedRace : IDisposable
                 Run(1);
                 break;
             case "stands":
-                LookFromStand();
+                LookFromGrandstand();
                 break;
             case "start":
                 Run(() => RaceDisplay.Race!.Cars[0].Speed > 30);
@@ -65,7 +65,7 @@ public sealed class PhotographedRace : IDisposable
             case "pits":
                 foreach (var car in RaceDisplay.Race!.PlayersCars()) car.Orders!.Pit(TyreSet.Compound.Medium, true, null);
                 Run(() => RaceDisplay.Race!.PlayersCars().Any(car => car.IsBeingServiced));
-                RaceDisplay.Race!.PlayersCars().First(car => car.IsBeingServiced).Follow();
+                RaceDisplay.Race!.PlayersCars().First(car => car.IsBeingServiced).FollowWithCamera();
                 Run(1.5f);
                 break;
             case "above":
@@ -88,13 +88,13 @@ public sealed class PhotographedRace : IDisposable
     }
 
     /// <summary>Puts the camera at the front of a grandstand, so that it looks over the crowd to the starting grid.</summary>
-    private void LookFromStand()
+    private void LookFromGrandstand()
     {
         var grid = Track.GetPositionAlongLap(-45, 0, 0);
-        var stands = Game.instance.sessionManager.circuit!.Node.GetAllBelow<InstancedRenderer>().First(renderer => renderer.Node.Name == "Crowd").Instances;
+        var grandstands = Game.instance.sessionManager.circuit!.Node.GetAllBelow<InstancedRenderer>().First(renderer => renderer.Node.Name == "Crowd").Instances;
         // Chooses a grandstand behind the last cars, because from the others the bridge over the finish line would hide the grid.
-        var stand = stands.MinBy(one => Vector3.Distance(one.Position, Track.GetPositionAlongLap(-95, -Track.Venue.Pits.Sign * 18, 0)));
-        var (one, other) = (stand.Transform(new(15, 5.6f, -1.4f)), stand.Transform(new(-15, 5.6f, -1.4f)));
+        var grandstand = grandstands.MinBy(one => Vector3.Distance(one.Position, Track.GetPositionAlongLap(-95, -Track.Venue.Pits.Sign * 18, 0)));
+        var (one, other) = (grandstand.Transform(new(15, 5.6f, -1.4f)), grandstand.Transform(new(-15, 5.6f, -1.4f)));
         var from = Vector3.Distance(one, grid) > Vector3.Distance(other, grid) ? one : other;
         PointCamera(from, grid);
         // Removes the camera's focus point, because everything between the camera and that point would be hidden.
@@ -129,7 +129,7 @@ public sealed class PhotographedRace : IDisposable
 
     public SKBitmap TakePicture()
     {
-        var file = Path.Combine(_profile.FullName, "picture.png");
+        var file = Path.Combine(_profileFolder.FullName, "picture.png");
         Save(file);
         return SKBitmap.Decode(file);
     }
@@ -138,6 +138,6 @@ public sealed class PhotographedRace : IDisposable
     {
         _window.Dispose();
         _run.Dispose();
-        _profile.Delete(recursive: true);
+        _profileFolder.Delete(recursive: true);
     }
 }

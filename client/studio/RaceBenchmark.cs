@@ -6,7 +6,7 @@ using System.Diagnostics;
 /// </summary>
 public sealed class RaceBenchmark
 {
-    private const int Laps = 6;
+    private const int LapCount = 6;
 
     private static readonly List<string> DefaultCircuits = ["7", "Monaco"];
 
@@ -19,7 +19,7 @@ public sealed class RaceBenchmark
     /// <returns>0 if nearly all frames were fast enough and none took very long; otherwise 1.</returns>
     public static int Run(List<string> circuits)
     {
-        var isFast = true;
+        var areAllRacesFast = true;
         foreach (var circuit in circuits.Count > 0 ? circuits : DefaultCircuits)
             foreach (var weather in new[] { QuickRaceWeather.Dry, QuickRaceWeather.Rain })
             {
@@ -30,32 +30,32 @@ public sealed class RaceBenchmark
                     Console.WriteLine($"{circuit}, {weather}: ms a frame");
                     // Moves the game's clock by the length of each frame, because frames that aren't drawn pass faster than real time.
                     FilmClock.Start();
-                    isFast &= new RaceBenchmark(run, window).Race(QuickRace.At(circuit, Laps, weather));
+                    areAllRacesFast &= new RaceBenchmark(run, window).Race(QuickRace.At(circuit, LapCount, weather));
                 }
                 profile.Delete(recursive: true);
             }
-        return isFast ? 0 : 1;
+        return areAllRacesFast ? 0 : 1;
     }
 
     /// <returns>Whether the frames of this race were fast enough.</returns>
     private bool Race(QuickRace race)
     {
-        RunFor(() => IsOnScreen(nameof(UIScreenType.HomeScreen)));
+        RunWithoutDrawing(() => IsOnScreen(nameof(UIScreenType.HomeScreen)));
         _run.StartRaceAtOnce(race);
         // Also draws the pages before the race, because they prepare what the race has to draw.
         for (var i = 0; i < 9000 && !IsOnScreen(nameof(UIScreenType.SessionHUD)); i++) _window.Step(1 / 30f);
         Measure("first frames", 10);
         Measure("start", 240);
-        RunFor(60);
+        RunWithoutDrawing(60);
         Measure("turning", 90, Key.Right);
         Measure("from above", 90, Key.PageDown);
         Measure("and back", 90, Key.PageUp);
         var car = RaceDisplay.Race!.PlayersCars().First();
-        car.Follow();
+        car.FollowWithCamera();
         car.Orders!.Pit(Compound.Medium, repair: true, fuelLaps: null);
-        RunFor(() => car.IsInPitLane);
+        RunWithoutDrawing(() => car.IsInPitLane);
         Measure("pit stop", 240);
-        RunFor(() => RaceDisplay.Race is not { } currentRace || currentRace.LeaderLap >= Laps);
+        RunWithoutDrawing(() => RaceDisplay.Race is not { } currentRace || currentRace.LeaderLap >= LapCount);
         Measure("last lap", 150);
         Console.WriteLine($"  {"whole race",-13} {_raceFrameTimes}");
         return _raceFrameTimes.AreFast;
@@ -63,32 +63,32 @@ public sealed class RaceBenchmark
 
     private static bool IsOnScreen(string screen) => UIManager.instance is { isChangingScreen: false } ui && ui.currentScreenName == screen;
 
-    private void RunFor(int frames)
+    private void RunWithoutDrawing(int frameCount)
     {
-        for (var i = 0; i < frames; i++) _run.World.RunFrame();
+        for (var i = 0; i < frameCount; i++) _run.World.RunFrame();
     }
 
     /// <summary>
     /// Runs frames without drawing them until something is true. Gives up only after some minutes
     /// of real time, because frames can pass faster than other threads prepare what the race needs.
     /// </summary>
-    private void RunFor(Func<bool> condition)
+    private void RunWithoutDrawing(Func<bool> condition)
     {
-        const int frames = 9000, seconds = 240;
+        const int frameCount = 9000, seconds = 240;
         var start = Stopwatch.GetTimestamp();
-        while (!_run.World.RunUntil(condition, frames))
+        while (!_run.World.RunUntil(condition, frameCount))
             if (Stopwatch.GetElapsedTime(start).TotalSeconds > seconds) throw new InvalidDataException("The race didn't get far enough to be measured.");
     }
 
-    private void Measure(string phaseName, int frames, Key? held = null)
+    private void Measure(string phaseName, int frameCount, Key? heldKey = null)
     {
-        var times = new FrameTimes();
+        var frameTimes = new FrameTimes();
         var (allocatedBytes, pauseTime) = (GC.GetAllocatedBytesForCurrentThread(), GC.GetTotalPauseDuration());
-        if (held is { } down) _run.World.PressKey(down);
-        for (var i = 0; i < frames; i++) times.Step(_window);
-        if (held is { } up) _run.World.ReleaseKey(up);
-        _raceFrameTimes.Add(times);
-        Console.WriteLine($"  {phaseName,-13} {times}; {(GC.GetAllocatedBytesForCurrentThread() - allocatedBytes) / 1024.0 / frames:0} KB allocated a frame, "
+        if (heldKey is { } down) _run.World.PressKey(down);
+        for (var i = 0; i < frameCount; i++) frameTimes.Step(_window);
+        if (heldKey is { } up) _run.World.ReleaseKey(up);
+        _raceFrameTimes.Add(frameTimes);
+        Console.WriteLine($"  {phaseName,-13} {frameTimes}; {(GC.GetAllocatedBytesForCurrentThread() - allocatedBytes) / 1024.0 / frameCount:0} KB allocated a frame, "
             + $"{(GC.GetTotalPauseDuration() - pauseTime).TotalMilliseconds:0.0} ms of collecting");
     }
 }

@@ -21,7 +21,7 @@ public static class RaceMemory
                 if (!run.World.RunUntil(() => RaceDisplay.Race is { Cars: [{ Speed: > 30 }, ..] }, 9000)) throw new InvalidDataException("The race didn't begin.");
                 max = Math.Max(max, MeasureMemory($"race at {circuit}"));
                 if (!Film.ContinueToHome(run.World)) throw new InvalidDataException("The race didn't lead back to the home screen.");
-                Film.CloseNews(run.World);
+                Film.CloseMessages(run.World);
                 MeasureMemory("home");
                 last = run.World.GpuMemory.CurrentUse;
                 first ??= last;
@@ -36,6 +36,6 @@ public static class RaceMemory
             }
         }
         profile.Delete(recursive: true);
-        return max < MaxMegabytes && last.Textures <= first!.Value.Textures && last.Meshes <= first.Value.Meshes + 10 ? 0 : 1;
+        return max < MaxMegabytes && last.TextureCount <= first!.Value.TextureCount && last.MeshCount <= first.Value.MeshCount + 10 ? 0 : 1;
     }
 }

@@ -1,7 +1,7 @@
 /// <summary>Checks each frame of a race, and counts the unnatural movements of cars and camera.</summary>
 public sealed class RaceMotion
 {
-    private const float Degree = MathF.PI / 180;
+    private const float RadiansPerDegree = MathF.PI / 180;
 
     /// <summary>The length, in seconds, of the races for which the limits were set.</summary>
     private const float UsualRaceSeconds = 180;
@@ -27,8 +27,8 @@ public sealed class RaceMotion
 
     private readonly List<CarMotion> _cars = [];
     private readonly List<CarMotion> _visibleCars = [];
-    private CameraMotion? _camera;
-    private double _time;
+    private CameraMotion? _cameraMotion;
+    private double _raceTime;
 
     public IReadOnlyList<MotionFault> Faults => [_carsBesideRoad, _overlapsOnTrack, _overlapsInPits, _slidingCars, _turnsOnTheSpot, _sidewaysJitter, _turnJitter, _suddenSpeedChanges, _carJumps, _fastCameraTurns, _cameraJitter, _suddenCameraTurns, _cameraJumps, _carOutOfView, _carBehindWall];
 
@@ -37,7 +37,7 @@ public sealed class RaceMotion
     /// low frame rates and for long races. Overlaps in the pits are ignored, because the simulation
     /// keeps no distance there: when many cars stop at once, they drive through each other.
     /// </summary>
-    public IEnumerable<MotionFault> News => Faults.Where(fault => fault != _overlapsInPits && fault.ShouldReport(LimitFactor * Math.Max(1, (float)_time / UsualRaceSeconds)));
+    public IEnumerable<MotionFault> News => Faults.Where(fault => fault != _overlapsInPits && fault.ShouldReport(LimitFactor * Math.Max(1, (float)_raceTime / UsualRaceSeconds)));
 
     /// <summary>Call after each frame.</summary>
     /// <param name="seconds">Seconds since the last frame.</param>
@@ -49,27 +49,27 @@ public sealed class RaceMotion
     {
         // Doesn't compare the positions before and after a correction. During
         // it, a match covers its picture, and all cars move to other positions.
-        if (!IsSeen || MultiplayerGame.instance.resyncFade.CoveredShare > 0)
+        if (!IsSeen || MultiplayerGame.instance.resyncFade.CoverOpacity > 0)
         {
             foreach (var car in _cars) car.Reset();
-            _camera?.Reset();
+            _cameraMotion?.Reset();
             return;
         }
-        _time += seconds;
+        _raceTime += seconds;
         var session = Game.instance.sessionManager;
         if (_cars.Count == 0) _cars.AddRange(session.standings.Select(vehicle => new CarMotion(vehicle.visualVehicle!)));
         _visibleCars.Clear();
         foreach (var car in _cars)
-            if (car.Update(session.circuit!.road!, seconds, _time)) _visibleCars.Add(car);
-        if (arePositionsGuessed) _camera?.Reset();
+            if (car.Update(session.circuit!.road!, seconds, _raceTime)) _visibleCars.Add(car);
+        if (arePositionsGuessed) _cameraMotion?.Reset();
         foreach (var car in _visibleCars) CheckMotion(car, seconds, arePositionsGuessed);
         if (arePositionsGuessed) return;
         for (var i = 0; i < _visibleCars.Count; i++)
             for (var k = i + 1; k < _visibleCars.Count; k++)
                 if (CarMotion.GetOverlap(_visibleCars[i], _visibleCars[k]) is > 0.02f and var overlap)
                     (_visibleCars[i].IsInPits && _visibleCars[k].IsInPits ? _overlapsInPits : _overlapsOnTrack).Add(seconds, overlap, "m", $"{DescribeSituation(_visibleCars[i])}, and {Name(_visibleCars[k])}");
-        _camera ??= new(session.circuit!);
-        if (_camera.Update(seconds, _time) && _time > UncheckedSeconds) CheckMotion(_camera, seconds);
+        _cameraMotion ??= new(session.circuit!);
+        if (_cameraMotion.Update(seconds, _raceTime) && _raceTime > UncheckedSeconds) CheckMotion(_cameraMotion, seconds);
     }
 
     /// <summary>
@@ -84,28 +84,28 @@ public sealed class RaceMotion
         if (car.UnexplainedMovement > maxUnexplainedMovement) _carJumps.Add(1, car.UnexplainedMovement, "m", DescribeSituation(car));
         if (arePositionsGuessed) return;
         var frame = Math.Max(seconds, Clock.RealDelta);
-        if (car.GetDistanceBesideRoad(Game.instance.sessionManager.circuit!.road!) is > 0 and var distance) _carsBesideRoad.Add(seconds, distance, "m", DescribeSituation(car));
-        if (car.Speed > walkingSpeed && car.SlipAngle > 12 * Degree) _slidingCars.Add(seconds, car.SlipAngle / Degree, "°", DescribeSituation(car));
-        if (MathF.Abs(car.TurnRadians) > car.Movement.Length() / minTurnRadius + 0.2f * Degree) _turnsOnTheSpot.Add(seconds, MathF.Abs(car.TurnRadians) / Degree, "° in a picture", DescribeSituation(car));
+        if (car.GetDistanceOffRoad(Game.instance.sessionManager.circuit!.road!) is > 0 and var distance) _carsBesideRoad.Add(seconds, distance, "m", DescribeSituation(car));
+        if (car.Speed > walkingSpeed && car.SlipAngle > 12 * RadiansPerDegree) _slidingCars.Add(seconds, car.SlipAngle / RadiansPerDegree, "°", DescribeSituation(car));
+        if (MathF.Abs(car.TurnRadians) > car.Movement.Length() / minTurnRadius + 0.2f * RadiansPerDegree) _turnsOnTheSpot.Add(seconds, MathF.Abs(car.TurnRadians) / RadiansPerDegree, "° in a picture", DescribeSituation(car));
         if (car.Speed > highSpeed && car.SwerveJitter > 0) _sidewaysJitter.Add(1, car.SwerveJitter, "m", DescribeSituation(car));
-        if (car.TurnJitter > 0) _turnJitter.Add(1, car.TurnJitter / Degree, "°/s", DescribeSituation(car));
+        if (car.TurnJitter > 0) _turnJitter.Add(1, car.TurnJitter / RadiansPerDegree, "°/s", DescribeSituation(car));
         if (car.SpeedGain > maxAcceleration * frame || car.SpeedGain < -braking * frame) _suddenSpeedChanges.Add(1, MathF.Abs(car.SpeedGain), "m/s", DescribeSituation(car));
     }
 
     private void CheckMotion(CameraMotion camera, float seconds)
     {
         const float usualFrameTime = 1 / 60f;
-        var where = DescribeSituation(_cars.Find(car => car.Car == SessionCameraController.instance.vehicle!.visualVehicle)!);
-        if (camera.DegreesInLastSecond > 100) _fastCameraTurns.Add(seconds, camera.DegreesInLastSecond, "°", where);
-        if (camera.YawJitter > 0) _cameraJitter.Add(1, camera.YawJitter, "°/s", where);
-        if (camera.TurnDegrees > 3 * Math.Max(1, seconds / usualFrameTime)) _suddenCameraTurns.Add(1, camera.TurnDegrees, "°", where);
-        if (camera.JumpDistance > 2) _cameraJumps.Add(1, camera.JumpDistance, "m", where);
-        if (!camera.IsCarInView) _carOutOfView.Add(seconds, seconds, "s", where);
-        if (camera.IsCarHidden) _carBehindWall.Add(seconds, seconds, "s", where);
+        var situation = DescribeSituation(_cars.Find(car => car.Car == SessionCameraController.instance.vehicle!.visualVehicle)!);
+        if (camera.DegreesInLastSecond > 100) _fastCameraTurns.Add(seconds, camera.DegreesInLastSecond, "°", situation);
+        if (camera.YawJitter > 0) _cameraJitter.Add(1, camera.YawJitter, "°/s", situation);
+        if (camera.TurnDegrees > 3 * Math.Max(1, seconds / usualFrameTime)) _suddenCameraTurns.Add(1, camera.TurnDegrees, "°", situation);
+        if (camera.JumpDistance > 2) _cameraJumps.Add(1, camera.JumpDistance, "m", situation);
+        if (!camera.IsCarInView) _carOutOfView.Add(seconds, seconds, "s", situation);
+        if (camera.IsCarBehindWall) _carBehindWall.Add(seconds, seconds, "s", situation);
     }
 
     private string DescribeSituation(CarMotion car) =>
-        $"{Name(car)} at {_time:0.0} s, {(car.IsInPits ? "in the pits" : $"{car.Car.trackDistance:0} m after the line")}, {car.Speed:0} m/s";
+        $"{Name(car)} at {_raceTime:0.0} s, {(car.IsInPits ? "in the pits" : $"{car.Car.trackDistance:0} m after the line")}, {car.Speed:0} m/s";
 
     private static string Name(CarMotion car) => car.Car.vehicle is RacingVehicle racing ? racing.driver.lastName : car.Car.vehicle.name;
 }

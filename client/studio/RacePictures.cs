@@ -101,14 +101,14 @@ public static class RacePictures
             [(Atmosphere.Showroom, 38, 8.6f, 2.1f, 31), (Atmosphere.Day, 192, 10.3f, 2.6f, 20), (Atmosphere.Night, 170, 10.3f, 2.6f, 20)];
         using var sheet = new SKBitmap(width * views.Length, height * CarMeshes.BodyClasses.Length);
         using var canvas = new SKCanvas(sheet);
-        var pictures = new LiveryTextureCache();
+        var liveryTextures = new LiveryTextureCache();
         for (var i = 0; i < CarMeshes.BodyClasses.Length; i++)
         {
             var root = new Node("Studio", null);
-            var rival = Career.Rivals.All[(i + 1) % 10];
-            var figure = new CarModel(root, CarMeshes.BodyClasses[i]);
-            figure.SetLivery(pictures.Get(new(LiverySheet.Designs[(i + 5) % LiverySheet.Designs.Length], SKColor.Parse(rival.PrimaryColour), SKColor.Parse(rival.SecondaryColour), SKColor.Parse(rival.TertiaryColour), 7 + i, TrackSigns.Sponsor(i)), figure.Body, 2048), PaintFinish.Gloss);
-            figure.RollWheels(0, 0);
+            var rivalTeam = Career.Rivals.All[(i + 1) % 10];
+            var carModel = new CarModel(root, CarMeshes.BodyClasses[i]);
+            carModel.SetLivery(liveryTextures.Get(new(LiverySheet.Designs[(i + 5) % LiverySheet.Designs.Length], SKColor.Parse(rivalTeam.PrimaryColour), SKColor.Parse(rivalTeam.SecondaryColour), SKColor.Parse(rivalTeam.TertiaryColour), 7 + i, TrackSigns.Sponsor(i)), carModel.Body, 2048), PaintFinish.Gloss);
+            carModel.RollWheels(0, 0);
             var camera = new Node("Camera", root).Add<Camera>();
             camera.Target = new RenderTexture(width, height, 2);
             camera.FocusPoint = default(Vector3);
@@ -134,22 +134,22 @@ public static class RacePictures
     private static void Livery(GameWindow window, int id, string file)
     {
         const int width = 1280, height = 640;
-        var cars = CarRenderManager.instance;
-        var livery = cars.GetLivery(id) ?? throw new InvalidDataException($"There is no livery {id}.");
-        var (root, paint) = (new Node("Studio", null), cars.GetPaint(livery));
-        var figure = new CarModel(root, cars.GetBodyClass(livery));
-        figure.SetLivery(cars.GetLiveryTexture(paint, figure.Body, FrontendCustomizedCar.LargeTextureSize), paint.Finish);
-        figure.SetRimColour(paint.Tertiary);
-        figure.RollWheels(0, 0);
+        var carRenderManager = CarRenderManager.instance;
+        var livery = carRenderManager.GetLivery(id) ?? throw new InvalidDataException($"There is no livery {id}.");
+        var (root, paint) = (new Node("Studio", null), carRenderManager.GetPaint(livery));
+        var carModel = new CarModel(root, carRenderManager.GetBodyClass(livery));
+        carModel.SetLivery(carRenderManager.GetLiveryTexture(paint, carModel.Body, FrontendCustomizedCar.LargeTextureSize), paint.Finish);
+        carModel.SetRimColour(paint.Tertiary);
+        carModel.RollWheels(0, 0);
         var camera = new Node("Camera", root).Add<Camera>();
-        (camera.Target, camera.FieldOfView, camera.Atmosphere, camera.Clear, camera.ClearColor, camera.MirrorHeight) =
+        (camera.Target, camera.FieldOfView, camera.Atmosphere, camera.Clear, camera.ClearColor, camera.ReflectingFloorHeight) =
             (new RenderTexture(width, height, 2), 26, Atmosphere.Showroom, CameraClear.Color, SKColors.Transparent, null);
         camera.Node.Transform.Position = new(-5.6f, 2.1f, 7.2f);
         camera.Node.Transform.LookAt(new(0, 0.45f, 0));
         foreach (var onlyShadow in new[] { false, true })
         {
-            figure.EnableBakeShadowMode(onlyShadow);
-            figure.Node.Find("ShadowPlane")!.SetActive(onlyShadow);
+            carModel.EnableBakeShadowMode(onlyShadow);
+            carModel.Node.Find("ShadowPlane")!.SetActive(onlyShadow);
             window.Step(1 / 30f);
             window.Step(1 / 30f);
             using var picture = camera.Target.Read();

@@ -108,25 +108,25 @@ public static class SampleCareer
         switch (dialog)
         {
             case TrackInfoDialogBox track: track.Show(game.circuitManager.circuits.First(circuit => circuit.Trait.Length > 0)); return true;
-            case ConfirmChampionshipDialogBox confirmation: confirmation.Show(championship, true); return true;
-            case ChampionshipOverviewDialogBox overview: overview.Show(GameModes.Championship); return true;
+            case ConfirmChampionshipDialogBox confirmationDialog: confirmationDialog.Show(championship, true); return true;
+            case ChampionshipOverviewDialogBox overviewDialog: overviewDialog.Show(GameModes.Championship); return true;
             case MastersNotificationDialogBox notification: notification.Show(null, () => { }); return true;
-            case MastersPrizesDialogBox prizes: prizes.Show(); return true;
-            case EventEndedDialogBox eventEnded:
+            case MastersPrizesDialogBox prizesDialog: prizesDialog.Show(); return true;
+            case EventEndedDialogBox eventEndedDialog:
                 (game.endTournamentRewards.results.RewardsToCollect, game.endTournamentRewards.results.PlayerTournamentPosition, game.endTournamentRewards.results.TournamentPlayerCount) =
                     (EndSeasonRewardsStatus.Available, 8, 121);
-                return eventEnded.Show(GameModes.Tournament);
+                return eventEndedDialog.Show(GameModes.Tournament);
             case WelcomeToEndgameDialogBox top: top.Show(championship); return true;
             case RaceStartDialogBox start:
                 game.player.playerChampionshipData.raceIndex = 0;
                 MultiplayerClient.instance.data.SetGameMode(GameModes.Championship);
                 start.Show();
                 return true;
-            case ContractNegotiationDialogBox negotiation:
+            case ContractNegotiationDialogBox negotiationDialog:
                 var candidate = FindBestCandidate();
                 candidate.UpdateContractData(new() { Patience = 4, DealPoint = 45, DealOffer = [52, 1, 2, 2, 2] });
-                negotiation.Show(candidate, $"{ContractFormat.FormatMoney(450)}   {ContractFormat.FormatStaff(4)}   {ContractFormat.FormatRaces(14)}");
-                negotiation.AcceptedOffer();
+                negotiationDialog.Show(candidate, $"{ContractFormat.FormatMoney(450)}   {ContractFormat.FormatStaff(4)}   {ContractFormat.FormatRaces(14)}");
+                negotiationDialog.AcceptedOffer();
                 return true;
             case FinanceDialogBox pay: pay.Show(new() { title = Texts.BuildPart, money = 95, staff = 3 }, null); return true;
             case MoneyDialogBox money: money.Show(MoneyDialogBox.Mode.InsufficientFunds, 1_200); return true;
@@ -136,21 +136,21 @@ public static class SampleCareer
                 return true;
             case PartMaterialsDialogBox store: store.Show(); return true;
             case HQProjectUnlockedDialogBox done:
-                game.headquarters.data!.LastProject = game.titleDataManager.career.Projects.Projects[0].id;
+                game.headquarters.data!.LastProject = game.titleDataManager.careerContent.Projects.Projects[0].id;
                 done.Show();
                 return true;
-            case EngineUpgradeDialogBox engineUpgrade: engineUpgrade.Show(game.inventoryManager.Engines[0], new() { UpgradeType = (int)UpgradeEngine.UpgradeType.Performance }, Workshop.GetOvertakenTeamsText(0, 999)); return true;
+            case EngineUpgradeDialogBox engineUpgradeDialog: engineUpgradeDialog.Show(game.inventoryManager.Engines[0], new() { UpgradeType = (int)UpgradeEngine.UpgradeType.Performance }, Workshop.GetOvertakenTeamsText(0, 999)); return true;
             case EngineInfoDialogBox engineInfo: engineInfo.Show(game.inventoryManager.Engines[0]); return true;
             case EngineUnlockedDialogBox engines: return engines.Show(3);
-            case UpgradePartDepartmentDialogBox department:
+            case UpgradePartDepartmentDialogBox departmentDialog:
                 game.partsManager.GetBuilderData(PartType.Brakes)!.Level = 4;
-                department.Show(PartType.Brakes, _ => { });
+                departmentDialog.Show(PartType.Brakes, _ => { });
                 return true;
-            case PartDecayDialogBox partDecay: partDecay.Show(game.partsManager.carParts.GetPart(0, PartType.Gearbox)!, 0, () => { }); return true;
-            case BuildPartsChoiceDialog choice: choice.Show(PartType.Gearbox, 6, 95, 3, TimeSpan.FromMinutes(14), 6, () => { }, () => { }); return true;
-            case EditEngineModesDialogBox modes: modes.Show(0); return true;
+            case PartDecayDialogBox partDecayDialog: partDecayDialog.Show(game.partsManager.carParts.GetPart(0, PartType.Gearbox)!, 0, () => { }); return true;
+            case BuildPartsChoiceDialog choiceDialog: choiceDialog.Show(PartType.Gearbox, 6, 95, 3, TimeSpan.FromMinutes(14), 6, () => { }, () => { }); return true;
+            case EditEngineModesDialogBox engineModesDialog: engineModesDialog.Show(0); return true;
             case BuildPointsPopup points: points.Show(BuildPointsPopup.Mode.InsufficientFunds, 12); return true;
-            case DoubleSponsorDialogBox doubleSponsor: doubleSponsor.Show(game.titleDataManager.career.Sponsors.Objectives[0].GetSeriesReward(2)); return true;
+            case DoubleSponsorDialogBox doubleSponsorDialog: doubleSponsorDialog.Show(game.titleDataManager.careerContent.Sponsors.Objectives[0].GetSeriesReward(2)); return true;
             case PartUnlockedDialogBox part: return part.Show();
             case RecyclePartsDialogBox recycled: recycled.Show(new() { DevItem = 1, Amount = 4 }, true); return true;
             case CustomEngineColourDialogBox colours: SampleFactory.GiveOwnEngine(); colours.Show(); return true;
@@ -159,7 +159,7 @@ public static class SampleCareer
             case CustomEngineUpgradeFinishedDialogBox finished: SampleFactory.GiveOwnEngine(); return finished.Show();
             case InstantResearchDialogBox research: research.Show(); return true;
             case SponsorSelectDialogBox sponsors:
-                var offers = game.titleDataManager.career.Sponsors.Objectives;
+                var offers = game.titleDataManager.careerContent.Sponsors.Objectives;
                 sponsors.Show(new() { A = offers[0], B = offers[1] });
                 return true;
             case StaffDialogBox staffDialog: staffDialog.Show(StaffDialogBox.State.InsufficientStaff); return true;

@@ -8,23 +8,23 @@ public static class SampleDialogs
         var dialog = UIManager.instance.dialogBoxManager.GetDialog(type)!;
         switch (dialog)
         {
-            case GenericConfirmationDialogBox question:
-                question.Show(null, Texts.KeepRacing, () => { }, Texts.Retire, "You lose the 45,000 entry fee and score no points at Porto Vale.", Texts.RetireBothTitle);
+            case GenericConfirmationDialogBox questionDialog:
+                questionDialog.Show(null, Texts.KeepRacing, () => { }, Texts.Retire, "You lose the 45,000 entry fee and score no points at Porto Vale.", Texts.RetireBothTitle);
                 break;
             case PlayfabErrorDialogBox error: error.Show("Something went wrong (code 204417).", true, () => { }, ""); break;
             case ServerMaintenanceDialogBox server: server.Show(MatchMakingError.InQueue_TimeOut, ServerMaintenanceDialogBox.ButtonMode.Reboot); break;
-            case UpdateClientDialogBox update: update.Show(UpdateClientDialogBox.Mode.SoftUpdate, null); break;
+            case UpdateClientDialogBox updateDialog: updateDialog.Show(UpdateClientDialogBox.Mode.SoftUpdate, null); break;
             case LanguageSelectDialogBox language: language.Show(null); break;
             case HighActivityDialogBox busy: busy.Show(); break;
-            case ConnectionStatusDialogBox connection: connection.Show(); break;
+            case ConnectionStatusDialogBox connectionDialog: connectionDialog.Show(); break;
             case TalkingToPlayfabDialogBox: TalkingToPlayfabDialogBox.ShowWhile(static () => true); break;
-            case NoInternetConnectionDialogBox offline:
+            case NoInternetConnectionDialogBox offlineDialog:
                 Services.Current.IsOnline = false;
-                offline.Show();
+                offlineDialog.Show();
                 break;
-            case RequestDataDialogBox dataRequest:
-                dataRequest.Show(null, Texts.Cancel, () => { }, Texts.Continue, Texts.RequestDataInfo, Texts.RequestDataTitle);
-                dataRequest.emailInputField.Text = "ines@corvane.example";
+            case RequestDataDialogBox dataRequestDialog:
+                dataRequestDialog.Show(null, Texts.Cancel, () => { }, Texts.Continue, Texts.RequestDataInfo, Texts.RequestDataTitle);
+                dataRequestDialog.emailInputField.Text = "ines@corvane.example";
                 break;
             case UsageDialogBox usage: usage.Show(); break;
             case RecoveryKeyDialogBox key: key.Show("7QF3M-K0XWT-9RBZC-4HN2E", () => { }); break;
@@ -33,18 +33,18 @@ public static class SampleDialogs
                 break;
             case SponsorCardDialogBox card: card.Show(new() { sponsor = 3, seconds = 15 }, () => { }, _ => { }); break;
             case GDPRDialogBox adverts: adverts.Show(GDPRDialogBox.Type.RevokePerm, null, () => { }); break;
-            case ExperiencingProblemsDialogBox problems: problems.Show(); break;
-            case FacebookLoginDialogBox login: login.Show(); break;
+            case ExperiencingProblemsDialogBox problemsDialog: problemsDialog.Show(); break;
+            case FacebookLoginDialogBox loginDialog: loginDialog.Show(); break;
             case EndGameDialogBox top: top.Show(); break;
-            case FacebookDialogBox link: link.Show(FacebookDialogBox.OpenMode.LinkAccount); break;
-            case SecureAccountManagementDialogBox accountManagement:
+            case FacebookDialogBox accountLinkDialog: accountLinkDialog.Show(FacebookDialogBox.OpenMode.LinkAccount); break;
+            case SecureAccountManagementDialogBox accountManagementDialog:
                 SignInService.Current = new RecoveryKeySignIn();
-                accountManagement.Show(SecureAccountType.FACEBOOK);
+                accountManagementDialog.Show(SecureAccountType.FACEBOOK);
                 break;
-            case ConfirmContractPopup contractConfirmation: contractConfirmation.Show(Game.instance.player.team.driver1!, () => { }); break;
+            case ConfirmContractPopup contractConfirmationDialog: contractConfirmationDialog.Show(Game.instance.player.team.driver1!, () => { }); break;
             case AssistantDialogBox: UIManager.instance.navigationBars.GetTopBar(UINavigationBars.TopBar.Frontend)!.assistantButton.OpenAssistant(); break;
             case TweetDialogBox post: SampleMessages.Show(post); break;
-            case DilemmaDialogBox question: SampleMessages.Show(question); break;
+            case DilemmaDialogBox questionDialog: SampleMessages.Show(questionDialog); break;
             case UnlocksDialogBox unlocks:
                 unlocks.Show(2, 2, false);
                 break;
@@ -58,9 +58,9 @@ public static class SampleDialogs
                 points.Show(Game.instance.player.team.driver1!, null, DriverLevelUpDialogBox.Mode.Upgrade);
                 points.UpgradeStat(0);
                 break;
-            case CardUpgradeDialogBox cardUpgrade: cardUpgrade.Show(Game.instance.player.team.driver1!, [1, 0, 0, 1, 0, 0], null); break;
+            case CardUpgradeDialogBox cardUpgradeDialog: cardUpgradeDialog.Show(Game.instance.player.team.driver1!, [1, 0, 0, 1, 0, 0], null); break;
             case StandingsDriverDialogBox result:
-                SampleFinish.DriveRace(World.Current);
+                SampleRaceResults.DriveRace(World.Current);
                 result.Show(Game.instance.sessionManager.eventResultsManager.driverResults[0]);
                 SampleFactory.GiveOwnEngine();
                 result.OnTitleDataResponse(new() { Data = { [nameof(CustomEngine)] = VLTShared.Json.Write(Game.instance.customEngineManager.customEngine) } });
@@ -69,38 +69,38 @@ public static class SampleDialogs
                 Game.instance.player.team.driver1!.SetContractRaceCount(0);
                 drivers.ShowDriversOutOfContract();
                 break;
-            case LeaderboardRulesDialogBox rules: rules.Show(LeaderboardRulesDialogBox.Mode.Leagues); break;
+            case LeaderboardRulesDialogBox rulesDialog: rulesDialog.Show(LeaderboardRulesDialogBox.Mode.Leagues); break;
             case LeaderboardPlayerDialogBox team: team.Setup("team-Silver-3", "Calderwick GP", team.Show, false); break;
-            case GmaNewBanDialogBox ban: ban.Show(GmaManager.BanType.Public); break;
-            case NewsDialogBox news:
+            case GmaNewBanDialogBox banDialog: banDialog.Show(GmaManager.BanType.Public); break;
+            case NewsDialogBox newsDialog:
                 var items = Game.instance.newsManager.allNewsItems;
                 items.Clear();
                 foreach (var (topic, picture, newsWords) in new[] { (NewsTopic.TournamentAnnounced, "circuit:4:0", "circuit:4:0|circuit:0:0|circuit:6:0|circuit:3:0|circuit:13:0"), (NewsTopic.Ban, "sign:contract", "strategy:MC4") })
                     items.Add(new(new() { Title = NewsTexts.Title(topic), Timestamp = Services.Current.Clock.UtcNow }, new() { Body = NewsTexts.Text(topic), Words = [newsWords], Number = 54, Image = picture }));
-                news.Show(true);
+                newsDialog.Show(true);
                 break;
-            case DailyLoginDialogBox dailyLogin: dailyLogin.Show(); break;
-            case PurchaseCompleteDialogBox purchaseComplete: SampleShop.Show(purchaseComplete); break;
+            case DailyLoginDialogBox dailyLoginDialog: dailyLoginDialog.Show(); break;
+            case PurchaseCompleteDialogBox purchaseCompleteDialog: SampleShop.Show(purchaseCompleteDialog); break;
             case VIPDialogBox: VIPDialogBox.ShowOffers(); break;
             case OfferDialogBox offer: SampleShop.Show(offer); break;
-            case GlobalRefundDialogBox refund: refund.Show(); break;
+            case GlobalRefundDialogBox refundDialog: refundDialog.Show(); break;
             case SeasonPassClaimDialogBox level: level.Show(13, SeasonPassClaimPath.Premium, new() { reward = new() { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = 150 } }); break;
-            case EventPrizesDialogBox prizes: prizes.Show(); break;
+            case EventPrizesDialogBox prizesDialog: prizesDialog.Show(); break;
             case EventStoreDialogBox stars: stars.Show(); break;
-            case FriendsInviteDialogBox invitation:
-                invitation.Setup(new() { SenderDisplayName = "Tin Hare" });
-                invitation.Show();
+            case FriendsInviteDialogBox invitationDialog:
+                invitationDialog.Setup(new() { SenderDisplayName = "Tin Hare" });
+                invitationDialog.Show();
                 break;
-            case FriendsInvitePlayersDialogBox friends:
-                friends.Show();
+            case FriendsInvitePlayersDialogBox friendsDialog:
+                friendsDialog.Show();
                 // Waits for the backend's reply before it shows the sample friends,
                 // because the reply contains no friends and would replace them.
                 World.Current.RunFrames(6);
-                friends.ShowFriends(SampleMessages.Friends);
+                friendsDialog.ShowFriends(SampleMessages.Friends);
                 break;
-            case FriendsLobbyReconnectDialogBox reconnection: reconnection.Show(); break;
+            case FriendsLobbyReconnectDialogBox reconnectionDialog: reconnectionDialog.Show(); break;
             case FriendsLobbyPlayerStatusDialogBox status: status.Show(CreateRoomMember("Tin Hare"), FriendsLobbyPlayerStatusDialogBox.EventType.JoinLobby); break;
-            case KickPlayerDialogBox kick: kick.Show(CreateRoomMember("Second Breakfast")); break;
+            case KickPlayerDialogBox kickDialog: kickDialog.Show(CreateRoomMember("Second Breakfast")); break;
             case WeatherForecastDialogBox weatherForecast:
                 SampleRace.Show(weather: 5);
                 weatherForecast.Show();

@@ -48,7 +48,7 @@ public static class SampleFactory
     public static void Prepare(UIScreenType type)
     {
         var game = Game.instance;
-        (UIGame.Current.AvailableStaff, UIGame.Current.BusyStaff) = (game.headquarters.GetAvalibleStaff(), game.headquarters.GetAssignedStaff());
+        (UIGame.Current.AvailableStaffCount, UIGame.Current.BusyStaffCount) = (game.headquarters.GetAvalibleStaff(), game.headquarters.GetAssignedStaff());
         game.financeManager.SetTournamentTokens(UIGame.Current.Wallet[CurrencyType.TournamentTokens], true);
         if (type == UIScreenType.SponsorsScreen) game.userDataManager.SetSponsorData(new() { state = SponsorState.Complete, tier = 2, sponsorID = 210, raceComplete = true });
         if (type != UIScreenType.PowertrainDevelopmentScreen) return;

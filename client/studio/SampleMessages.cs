@@ -25,7 +25,7 @@ public static class SampleMessages
             new(LobbyPlaceState.Player, "Lantern Row", LanternLogo, Ready: true, ChatMessage: Texts.Chat2), new(LobbyPlaceState.Player, "Second Breakfast", BreakfastLogo, ChatMessage: Texts.Chat3),
             new(LobbyPlaceState.Player, "Late Apex", ApexLogo, Ready: true), new(LobbyPlaceState.Invited, "Kite and Anchor", KiteLogo),
             new(LobbyPlaceState.Bot), new(LobbyPlaceState.Bot), new(LobbyPlaceState.Bot), new(LobbyPlaceState.Bot),
-        ]) { Rain = 0 };
+        ]) { RainChance = 0 };
         RaceWithFriendsResultsScreen.Result = () => (
         [
             Team("Lantern Row", LanternLogo, 42, 2), new("Corvane", PlayersLogo, 41, true, false), Team("Tin Hare", TinHareLogo, 32, 4),
@@ -38,10 +38,10 @@ public static class SampleMessages
             return new FriendsRaceDriver(data.Portrait.In(PlayersLogo), data.Country, data.First, data.Last, one.Item2, one.Item3);
         })]);
 
-        static TeamResult Team(string name, LogoLook logo, int points, int firstDriver) => new(name, logo, points, false, false)
+        static TeamResult Team(string name, LogoLook logo, int points, int firstDriverIndex) => new(name, logo, points, false, false)
         {
-            Membership = firstDriver == 4 ? VIPStatus.GoldVIP : VIPStatus.NotVIP,
-            Drivers = [.. Game.instance.titleDataManager.career.Cards.Drivers.Skip(firstDriver + 20).Take(2).Select(driver => DriverCardData.Of(driver).Portrait.In(logo))],
+            Membership = firstDriverIndex == 4 ? VIPStatus.GoldVIP : VIPStatus.NotVIP,
+            Drivers = [.. Game.instance.titleDataManager.careerContent.Cards.Drivers.Skip(firstDriverIndex + 20).Take(2).Select(driver => DriverCardData.Of(driver).Portrait.In(logo))],
         };
     }
 

@@ -8,15 +8,15 @@ public static class SampleRace
     {
         var race = new HeadlessRace(new RaceSetup(ECircuit.Tondela) { Laps = 14, WeatherCurve = weather }, new TeamGeneratorOptions(), 5);
         while (race.Session.lap < 8 && !race.HasEnded) race.RunFrame();
-        RaceDisplay.StandaloneRace = new SimulatedRaceView(race, number =>
+        RaceDisplay.RaceWithoutGame = new SimulatedRaceView(race, number =>
         {
-            var driver = Samples.Drivers[number % Samples.Drivers.Length];
-            return (driver.FirstName, driver.LastName, Samples.Faces[number % Samples.Faces.Length]);
+            var driver = SampleGameData.Drivers[number % SampleGameData.Drivers.Length];
+            return (driver.FirstName, driver.LastName, SampleGameData.Faces[number % SampleGameData.Faces.Length]);
         })
         {
             Traits = [Trait(TraitSource.Driver, "DS1"), Trait(TraitSource.Strategy, "MR10"), Trait(TraitSource.Engine, "ER1"), Trait(TraitSource.Driver, "DS20")],
         };
-        RaceDisplay.StandaloneRace.PlayersCars().First().Follow();
+        RaceDisplay.RaceWithoutGame.PlayersCars().First().FollowWithCamera();
         new Node("SampleRace").Add<RaceRunner>().Race = race;
     }
 
@@ -30,7 +30,7 @@ public static class SampleRace
 
         protected override void OnFrame()
         {
-            if (!Race.HasEnded && RaceDisplay.StandaloneRace != null) Race.RunFrame();
+            if (!Race.HasEnded && RaceDisplay.RaceWithoutGame != null) Race.RunFrame();
         }
     }
 }

@@ -25,10 +25,10 @@ public static class SampleShop
 
     public static void Show(OfferDialogBox offer)
     {
-        var shop = Game.instance.storeManager;
+        var storeManager = Game.instance.storeManager;
         Game.instance.userDataManager.SetRankDealEndTime(ServerTime.GetCurrentServerTimeUTCMS() + 144_000_000, false);
         if (offer is OpenAppBundleDialogBox livery and not RankUpBundleDialogBox) livery.Show(Livery(150)!);
-        else if ((offer is RankUpBundleDialogBox ? shop.GetPacks(GameEnums.StoreSections.PromotionDeals) : shop.GetPacks(GameEnums.StoreSections.Starter2)).FirstOrDefault() is { } item)
+        else if ((offer is RankUpBundleDialogBox ? storeManager.GetPacks(GameEnums.StoreSections.PromotionDeals) : storeManager.GetPacks(GameEnums.StoreSections.Starter2)).FirstOrDefault() is { } item)
             offer.Show(() => offer is RankUpBundleDialogBox ? new StoreScreenPromotionDeal(item) : new StoreScreenBundleItem(item));
     }
 
@@ -44,9 +44,9 @@ public static class SampleShop
         .. Enumerable.Range(0, 40).Select(i =>
         {
             var name = TeamNames[i % TeamNames.Length];
-            var (fields, charges, colours) = (LogoArt.FieldNames.ToArray(), LogoArt.EmblemNames.ToArray(), TeamLooks.Of(TeamLooks.TeamNames.ElementAt((i * 3 + 2) % 10)));
+            var (fields, emblemNames, colours) = (LogoArt.FieldNames.ToArray(), LogoArt.EmblemNames.ToArray(), TeamLooks.Of(TeamLooks.TeamNames.ElementAt((i * 3 + 2) % 10)));
             var logo = name == "Corvane" ? UICharacterPortraitBody.GetPlayersLogo() : TeamLooks.TeamNames.Contains(name) ? TeamLooks.Of(name)
-                : colours with { Field = fields[i * 5 % fields.Length], Charge = charges[(i * 7 + 3) % charges.Length] };
+                : colours with { Field = fields[i * 5 % fields.Length], Charge = emblemNames[(i * 7 + 3) % emblemNames.Length] };
             return new LeaderboardTableEntry(i, i < TeamNames.Length ? name : $"{name} {(char)('A' + i % 26)}", logo, 9_840 - i * 213 - i * i * (1 + (int)type), i == 3)
             {
                 PlayerId = $"team-Silver-{i}",

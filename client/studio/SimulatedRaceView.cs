@@ -20,12 +20,12 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
     private SimSessionWeatherDetails Weather => Session.currentSessionWeather;
 
     public string Circuit => $"KRD_Circuits_100001{(int)Session.eventDetails.circuit.circuit:00}";
-    public SimVector3[] TrackLine => [.. race.Race.circuitScene.GetTrackPath().data.gates.Select(gate => gate.position)];
+    public SimVector3[] RacingLinePoints => [.. race.Race.circuitScene.GetTrackPath().data.gates.Select(gate => gate.position)];
     public int LeaderLap => Math.Min(Session.lap, LapCount);
     public int LapCount => Session.lapCount;
     public float RaceProgress => ReadRace(() => Session.GetNormalizedSessionTime());
     public RaceFlag Flag => Session.flag;
-    public float FlagProgress => Session.raceDirector.safetyCarDirector.stateDuration01;
+    public float SafetyCarPhaseProgress => Session.raceDirector.safetyCarDirector.stateDuration01;
     public RaceRules Rules => Session.raceRules;
     public bool IsElectric { get; set; }
     public IReadOnlyList<ICarView> Cars => _cars;
@@ -39,8 +39,8 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
     public int GetPoints(int position) => position is >= 1 and <= 10 ? new[] { 25, 18, 15, 12, 10, 8, 6, 4, 2, 1 }[position - 1] : 0;
 
     public int GetPrizeMoney(int position) => 0;
-    public int SponsorTarget => 5;
-    public int RivalTeam => 1;
+    public int SponsorTargetPlace => 5;
+    public int RivalTeamIndex => 1;
     public System.Numerics.Vector3? AttackZonePosition => null;
     public System.Numerics.Vector3? SafetyCarPosition => null;
     public PitLaneView PitLane => ReadRace(() => PitLaneView.Of(this, race.Race.circuitScene));
@@ -105,8 +105,8 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         public ICarOrders? Orders => IsPlayerCar ? this : null;
         public PortraitLook Portrait => driver.Portrait;
         public System.Numerics.Vector3? DrawnPosition => null;
-        public bool IsFollowed => view._followedCar == this;
-        public void Follow() => view._followedCar = this;
+        public bool IsFollowedByCamera => view._followedCar == this;
+        public void FollowWithCamera() => view._followedCar = this;
 
         // ---- Orders ----
 
@@ -126,14 +126,14 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         public bool IsRepairOrdered { get; private set; }
         public int MaxFuelLaps => (int)car.performance.fuel.fuelTankLapCountCapacity;
         public float PitTime => _pitTime;
-        public float EstimatePitTime(bool tyres, bool repair) => In(() => car.setup.GetExpectedTime(tyres, repair));
+        public float EstimatePitTime(bool tyres, bool repair) => In(() => car.setup.EstimateCrewWorkTime(tyres, repair));
         public (float Tyres, float Fuel, float Repair) PitStepSeconds { get; private set; }
-        public float RepairedCondition => Math.Min(1, CarCondition + .5f);
+        public float ConditionAfterRepair => Math.Min(1, CarCondition + .5f);
         public IReadOnlyList<DrivingStyle> DrivingStyles { get; } = [DrivingStyle.Attack, DrivingStyle.Neutral, DrivingStyle.Conserve];
         public IReadOnlyList<EnergyMode> EnergyModes { get; init; } = [];
         public bool HasAttackMode { get; init; }
         public bool HasFanBoost { get; init; }
-        public int? GatesToAttackZone => 0;
+        public int? GatesToAttackZoneEnd => 0;
         public int DriverRating => 72;
         public IReadOnlyList<TraitView> Traits { get; init; } = [];
         public bool IsTraitActive(BaseTrait trait) => trait.isPositiveTrait;
@@ -156,7 +156,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
             (_pitTime, PitStepSeconds) = (reply.TotalTime, (reply.TyreTime, reply.FuelTime, reply.RepairTime));
         }
 
-        public void CancelPit() => In(car.strategy.OrderCancelPit);
+        public void CancelPit() => In(car.strategy.OrderPitCancellation);
 
         public void SetDrivingOrders(EngineMode engine, DrivingStyle style, bool letTeamMateBy) => In(() =>
         {

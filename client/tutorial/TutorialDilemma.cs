@@ -46,7 +46,7 @@ public class TutorialDilemma : UIElement
     public void Show(ICarView inVehicle)
     {
         var carPanelPath = $"{nameof(SessionHUD)}.sessionDriverWidgets[{Car}]";
-        TutorialControls.Mark(dilemmaType, $"{carPanelPath}.driverActions.pitStrategyButton", $"{carPanelPath}.sessionTyreInfo");
+        TutorialControlFinder.Mark(dilemmaType, $"{carPanelPath}.driverActions.pitStrategyButton", $"{carPanelPath}.sessionTyreInfo");
         if (!buttonMask.TrySetupTarget((int)dilemmaType) || !buttonMask.IsTargetAvailable()) return;
         TimesShown++;
         SetActive(true);

@@ -6,10 +6,10 @@ public sealed class TutorialEngineerTip : Tooltip
     public UIEngineer engineer;
     public Label tip;
     public Button gotItButton;
-    private string _tipName = "";
+    private string _tipTextName = "";
     private bool _isAtBottom;
 
-    public void Setup(TutorialTipRow row) => (mID, _tipName, _isAtBottom) = (row.Id, row.Text, row.AtFoot);
+    public void Setup(TutorialTipRow row) => (mID, _tipTextName, _isAtBottom) = (row.Id, row.Text, row.AtFoot);
 
     /// <summary>
     /// Places the tip between the page's title and the wallet, where it covers nothing.
@@ -48,7 +48,7 @@ public sealed class TutorialEngineerTip : Tooltip
         Setup();
         LayoutTip();
         engineer.SetupLeadEngineer();
-        tip.SetLocalisedText(UITutorialStep.GetTextKey(_tipName));
+        tip.SetLocalisedText(UITutorialStep.GetTextKey(_tipTextName));
         gotItButton.Interactable = false;
         Run(EnableButtonLater());
         IEnumerator<Wait> EnableButtonLater()
@@ -58,7 +58,7 @@ public sealed class TutorialEngineerTip : Tooltip
         }
     }
 
-    public bool OnBackKey()
+    public bool TryHandleBackKey()
     {
         if (!Node.Active || !gotItButton.Interactable || Manager.tutorialsActive) return false;
         OnGotItButton();

@@ -53,7 +53,7 @@ public sealed partial class TutorialManager
         if (UIManager.instance.isChangingScreen || Game.instance.stateManager.isChangingState || currentTutorial != null || holder.GetCurrentScreen() is not { } screen) return;
         // Skips no other steps while a dialog is open, because the player may be entering a race, which can begin with a dialog.
         if (UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
-        var missedSteps = Ahead().TakeWhile(row => GetTutorialByID(row.Id) is UITutorialStep { IsSkippedOnLaterPage: true }).ToList();
+        var missedSteps = Ahead().TakeWhile(row => GetTutorialByID(row.Id) is UITutorialStep { IsSkippedOnPageOfLaterStep: true }).ToList();
         if (missedSteps.Count == 0 || missedSteps.Exists(row => screen.ContainsTutorial(row.Id))) return;
         if (!screen.ContainsTutorial(GetTutorialData(missedSteps[^1].nextTutorialId)?.Id ?? 0)) return;
         foreach (var row in missedSteps) SetTutorialSeen(row.Id);
@@ -100,7 +100,7 @@ public sealed partial class TutorialManager
 
     // ---- Hints ----
 
-    private List<int> SeenTooltips => Game.instance.userDataManager.tooltips;
+    private List<int> SeenTooltipIds => Game.instance.userDataManager.tooltips;
 
     /// <summary>Shows the current page's introduction on the first visit, and after that the engineer's tip.</summary>
     public void TryShowFullScreenTooltip()
@@ -125,26 +125,26 @@ public sealed partial class TutorialManager
     public bool IsFullscreenTooltipOpen() => tutorialHolder?.GetCurrentScreen()?.fullScreenTooltip is { Node.IsSwitchedOn: true };
 
     /// <summary>Whether an introduction or the engineer's tip is open. Small hints then wait for the next visit.</summary>
-    public bool IsAdviceOpen() => IsFullscreenTooltipOpen() || tutorialHolder?.GetCurrentScreen() is { engineerTip.Node.IsSwitchedOn: true };
+    public bool IsIntroductionOrTipOpen() => IsFullscreenTooltipOpen() || tutorialHolder?.GetCurrentScreen() is { engineerTip.Node.IsSwitchedOn: true };
 
-    public bool CanShowTooltip(int inID) => !SeenTooltips.Contains(inID) && !IsAnyTutorialShowing;
+    public bool CanShowTooltip(int inID) => !SeenTooltipIds.Contains(inID) && !IsAnyTutorialShowing;
 
     public void OnTooltipSeen(int inID)
     {
-        if (SeenTooltips.Contains(inID)) return;
-        SeenTooltips.Add(inID);
+        if (SeenTooltipIds.Contains(inID)) return;
+        SeenTooltipIds.Add(inID);
         UploadTooltipData();
     }
 
     /// <returns>Whether a hint was open, which the back key has closed.</returns>
-    public bool OnBackKey() => tooltipHolder?.GetCurrentScreen()?.TryCloseOpenTooltip() == true
-        || tutorialHolder?.GetCurrentScreen()?.engineerTip?.OnBackKey() == true;
+    public bool TryHandleBackKey() => tooltipHolder?.GetCurrentScreen()?.TryCloseOpenTooltip() == true
+        || tutorialHolder?.GetCurrentScreen()?.engineerTip?.TryHandleBackKey() == true;
 
     public void OnTooltipOpened() => HideAllTooltips();
     public void HideAllTooltips() => tooltipHolder?.GetCurrentScreen()?.HideAllTooltips();
     public void ResetSeenTooltips()
     {
-        SeenTooltips.Clear();
+        SeenTooltipIds.Clear();
         UploadTooltipData();
     }
 

@@ -15,7 +15,7 @@ public sealed partial class TutorialManager
     /// <summary>Values of <see cref="sessionTutorialId"/>.</summary>
     public const int TUTORIAL_INTRO = 0, RACE_1 = 1, RACE_2 = 2, SANDBOX_STATE = 3, SANDBOX_STATE_END = 4;
 
-    private const int FirstPartStepID = -111537291;
+    private const int PartsLessonStepID = -111537291;
 
     public event TutorialStepCompleted? OnTutorialStepCompleted;
 
@@ -62,8 +62,8 @@ public sealed partial class TutorialManager
         ? shownStep.sandboxStateRequirement == SandboxStateCompletionRequirement.CompleteTier1 ? isInFirstSandboxState : isInSecondSandboxState
         : tutorialsActive && sessionTutorialId == SANDBOX_STATE;
 
-    public bool isInFirstSandboxState => IsInSandboxOfSeries(0);
-    public bool isInSecondSandboxState => IsInSandboxOfSeries(1);
+    public bool isInFirstSandboxState => IsInFreePlayOfSeries(0);
+    public bool isInSecondSandboxState => IsInFreePlayOfSeries(1);
 
     /// <summary>Whether controls that no step has unlocked yet are locked.</summary>
     public bool isRingFenceMode => tutorialsActive && !tutorialSandboxActive;
@@ -76,7 +76,7 @@ public sealed partial class TutorialManager
     public int? nextTutorialIdNullable => mNextTutorial;
 
     /// <summary>The driver and the strategy that the player received in earlier steps. The texts of later steps name them.</summary>
-    public readonly StringVariableParser receivedPeople = new();
+    public readonly StringVariableParser receivedCards = new();
 
     /// <summary>The step that is on screen; null if there is none.</summary>
     public Tutorial? currentTutorial { get; private set; }
@@ -84,7 +84,7 @@ public sealed partial class TutorialManager
     public TutorialScreenHolder? tutorialHolder { get; private set; }
     public TutorialTooltipHolder? tooltipHolder { get; private set; }
 
-    private bool IsInSandboxOfSeries(int series) =>
+    private bool IsInFreePlayOfSeries(int series) =>
         tutorialsActive && sessionTutorialId == SANDBOX_STATE && Game.instance.player.playerChampionshipData.currentSeriesID == series;
 
     public void RegisterTutorialHolder(TutorialScreenHolder inHolder) => tutorialHolder = inHolder;
@@ -104,7 +104,7 @@ public sealed partial class TutorialManager
         var data = Game.instance.userDataManager;
         sessionEventTriggered = TutorialSessionEventTriggered.None;
         if (data.tutorialsFinished) SetNextTutorial(null);
-        else if (data.tutorialCheckpoint is { } lastSeenStep) SetNextTutorial(GetTutorialData(lastSeenStep)?.nextTutorialId);
+        else if (data.tutorialCheckpoint is { } lastSeenStepId) SetNextTutorial(GetTutorialData(lastSeenStepId)?.nextTutorialId);
         VerifyValidTutorial();
         SetupTutorialRaceData();
         FindUpcomingStates();
@@ -166,7 +166,7 @@ public sealed partial class TutorialManager
     public int GetIndexOfTutorial(int inID) => Game.instance.titleDataManager.tutorialData.FindIndex(row => row.Id == inID);
 
     /// <summary>Whether the lesson about parts comes next.</summary>
-    public bool isPartsLessonDue => mNextTutorial == FirstPartStepID;
+    public bool isPartsLessonDue => mNextTutorial == PartsLessonStepID;
 
     /// <summary>Whether a step is among the next ones.</summary>
     /// <param name="stepCount">How many steps to check, beginning with the one that is due.</param>

@@ -21,7 +21,7 @@ public class TutorialButtonMaskTarget : TutorialMaskTarget
     /// <summary>Raised when a step begins to point at the control, and when it stops.</summary>
     public event Action? OnMaskEnabled, OnMaskDisabled;
 
-    public void OnTutorialEnabled(bool inEnabled) => (inEnabled ? OnMaskEnabled : OnMaskDisabled)?.Invoke();
+    public void OnTutorialEnabled(bool isEnabled) => (isEnabled ? OnMaskEnabled : OnMaskDisabled)?.Invoke();
 
     /// <summary>Finds the area in which the control can be touched, if that is larger than the control's picture.</summary>
     public void GetHitArea()
@@ -41,9 +41,9 @@ public class TutorialMask : UIElement
     public Node[] highlightTransforms;
     public TutorialHighlight highlightImage;
     private TutorialMaskTarget? mTarget;
-    private Node? mDirectTarget;
+    private Node? mTargetWithoutMarker;
 
-    public Node? Source => mTarget?.targetTransform ?? mDirectTarget;
+    public Node? Source => mTarget?.targetTransform ?? mTargetWithoutMarker;
     protected TutorialMaskTarget? Target => mTarget;
 
     protected override void Layout(Ui ui)
@@ -83,10 +83,10 @@ public class TutorialMask : UIElement
     }
 
     /// <summary>Points at a node directly, without a marker.</summary>
-    public void PointAt(Node source)
+    public void PointAtNode(Node source)
     {
         SetActive(true);
-        mDirectTarget = source;
+        mTargetWithoutMarker = source;
         UpdateFrame();
     }
 
@@ -107,17 +107,17 @@ public class TutorialMask : UIElement
     protected virtual void UpdateFrame()
     {
         if (Source.IsAlive())
-            foreach (var frame in highlightTransforms) LayoutOver(frame, Source, widthPadding - 5, heightPadding - 5);
+            foreach (var frame in highlightTransforms) LayoutFrameOver(frame, Source, widthPadding - 5, heightPadding - 5);
     }
 
     /// <summary>Places a frame over another node, whatever the position and scale of that node.</summary>
-    protected static void LayoutOver(Node frame, Node source, float extraWidth, float extraHeight)
+    protected static void LayoutFrameOver(Node frame, Node source, float extraWidth, float extraHeight)
     {
         var bounds = frame.Parent!.Rect.GetLocalArea(source.Rect);
         frame.Rect.PlaceTopLeft(bounds.Left - extraWidth / 2, bounds.Top - extraHeight / 2, bounds.Width + extraWidth, bounds.Height + extraHeight);
     }
 
-    protected override void OnDeactivate() => (mTarget, mDirectTarget) = (null, null);
+    protected override void OnDeactivate() => (mTarget, mTargetWithoutMarker) = (null, null);
 }
 
 /// <summary>Darkens everything except one control, which the player has to press. A button over the control runs the step's actions first.</summary>
@@ -152,7 +152,7 @@ public class TutorialButtonMask : TutorialMask
     protected override void UpdateFrame()
     {
         base.UpdateFrame();
-        if (Source.IsAlive()) LayoutOver(fakeButton.Node, ButtonTarget?.hitArea ?? Source, -5, -5);
+        if (Source.IsAlive()) LayoutFrameOver(fakeButton.Node, ButtonTarget?.hitArea ?? Source, -5, -5);
     }
 
     /// <summary>Makes the frame shrink onto its target repeatedly, to draw attention to it.</summary>
@@ -190,7 +190,7 @@ public class TutorialButtonMask : TutorialMask
 /// <summary>Darkens everything except its target, and draws a pulsing frame round that.</summary>
 public sealed class TutorialHighlight : Graphic
 {
-    private float _time, _scale = 1;
+    private float _pulseTime, _scale = 1;
 
     /// <summary>The node that isn't darkened. If null, everything is darkened.</summary>
     public Node? Target { get; set; }
@@ -215,7 +215,7 @@ public sealed class TutorialHighlight : Graphic
 
     protected override void OnFrame()
     {
-        _time += Clock.RealDelta;
+        _pulseTime += Clock.RealDelta;
         Repaint();
     }
 
@@ -224,10 +224,10 @@ public sealed class TutorialHighlight : Graphic
         var bounds = GetTargetBounds();
         bounds.Inflate(bounds.Width * (_scale - 1) / 2, bounds.Height * (_scale - 1) / 2);
         canvas.Save();
-        using (var hole = new SKRoundRect(bounds, Theme.PanelCorner)) canvas.ClipRoundRect(hole, SKClipOperation.Difference, true);
+        using (var targetArea = new SKRoundRect(bounds, Theme.PanelCorner)) canvas.ClipRoundRect(targetArea, SKClipOperation.Difference, true);
         if (ShouldDarkenPage) canvas.Fill(rect, Theme.Dark0.Alpha(.56f));
         var colour = UIColors.instance.tutorialInfoHighlightColor;
-        var pulse = .5f + .5f * MathF.Cos(_time * MathF.Tau);
+        var pulse = .5f + .5f * MathF.Cos(_pulseTime * MathF.Tau);
         using (var glowPaint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 10, Color = colour.Alpha(.2f + .25f * pulse) })
             canvas.DrawRoundRect(bounds, Theme.PanelCorner, Theme.PanelCorner, glowPaint);
         canvas.Restore();

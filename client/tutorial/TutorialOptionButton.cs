@@ -27,9 +27,9 @@ public sealed class TutorialOptionButton : UIElement
         mText.SetLocalisedText(UITutorialStep.GetTextKey(text));
     }
 
-    public void OnClick(bool inIsSelected)
+    public void OnClick(bool isSelected)
     {
-        if (inIsSelected) onChosenAction?.Invoke(mOption);
+        if (isSelected) onChosenAction?.Invoke(mOption);
     }
 
     protected override void OnDeactivate() => onChosenAction = null;

@@ -46,8 +46,8 @@ public class TutorialRingFencer : Component
 
     public void Setup()
     {
-        var locked = conditional == Conditional.UnlockedAfterHQBuilt && Game.IsActive() && Game.instance.tutorialManager is { hasBuiltHQ: false } tutorials
-            && tutorials.GetTutorialByID(unlockForTutorialID) is not { Node.Active: true };
+        var locked = conditional == Conditional.UnlockedAfterHQBuilt && Game.IsActive() && Game.instance.tutorialManager is { hasBuiltHQ: false } manager
+            && manager.GetTutorialByID(unlockForTutorialID) is not { Node.Active: true };
         if (Node.GetAbove<Button>() is { } button) button.Interactable = !locked;
         GameUtility.SetActive(toggleObjects, !locked);
         Node.SetActive(locked);
@@ -107,5 +107,5 @@ public class TutorialSessionButtonBlocker : Component
         if (unblockOnTutorialStepCompletion && inID == tutorialStepId) SetActive(true);
     }
 
-    public new void SetActive(bool inUnblocked) => (canvasToManipulate.Interactable, canvasToManipulate.Alpha) = (inUnblocked, inUnblocked ? 1 : .45f);
+    public new void SetActive(bool isUnblocked) => (canvasToManipulate.Interactable, canvasToManipulate.Alpha) = (isUnblocked, isUnblocked ? 1 : .45f);
 }

@@ -6,21 +6,21 @@ public static class TutorialSceneBuilder
 {
     public static void RegisterScenes()
     {
-        Scenes.Register(nameof(UIScreenType.Tutorials), _ => BuildSteps());
-        Scenes.Register(nameof(UIScreenType.TutorialTooltips), _ => BuildTooltips());
+        Scenes.Register(nameof(UIScreenType.Tutorials), _ => BuildStepLayer());
+        Scenes.Register(nameof(UIScreenType.TutorialTooltips), _ => BuildTooltipLayer());
     }
 
-    private static void BuildSteps()
+    private static void BuildStepLayer()
     {
         var root = UIScenes.CreateCanvas(nameof(UIScreenType.Tutorials), null, UIScenes.Tutorial);
         var holder = new TutorialScreenHolder { canvas = root.Get<Canvas>() };
-        var folder = World.Current.Options.ContentFolder!;
-        var (steps, tips) = (TutorialStepRow.ReadAll(folder), TutorialTipRow.ReadAll(folder));
-        foreach (var page in steps.Select(row => row.Screen).Union(tips.Select(tip => tip.Screen)).Append(nameof(UIScreenType.HQProjectsScreen)))
+        var contentFolder = World.Current.Options.ContentFolder!;
+        var (steps, tips) = (TutorialStepRow.ReadAll(contentFolder), TutorialTipRow.ReadAll(contentFolder));
+        foreach (var pageName in steps.Select(row => row.Screen).Union(tips.Select(tip => tip.Screen)).Append(nameof(UIScreenType.HQProjectsScreen)))
         {
-            var screen = new Node(page, root);
+            var screen = new Node(pageName, root);
             screen.Rect.Fill();
-            foreach (var row in steps.Where(row => row.Screen == page))
+            foreach (var row in steps.Where(row => row.Screen == pageName))
             {
                 if (row.Celebrates)
                 {
@@ -31,9 +31,9 @@ public static class TutorialSceneBuilder
                 step.Node.Rect.Fill();
                 step.Setup(row);
             }
-            if (tips.Find(tip => tip.Screen == page) is { } tipRow) Ui.Make<TutorialEngineerTip>(screen).Setup(tipRow);
-            if (page == nameof(UIScreenType.HQProjectsScreen)) Ui.Make<ProjectsIntroduction>(screen).Node.Rect.Fill();
-            if (page == nameof(UIScreenType.SessionHUD))
+            if (tips.Find(tip => tip.Screen == pageName) is { } tipRow) Ui.Make<TutorialEngineerTip>(screen).Setup(tipRow);
+            if (pageName == nameof(UIScreenType.HQProjectsScreen)) Ui.Make<ProjectsIntroduction>(screen).Node.Rect.Fill();
+            if (pageName == nameof(UIScreenType.SessionHUD))
                 for (var kind = TutorialDilemma.SessionDilemma.Driver2TyresLow; kind < TutorialDilemma.SessionDilemma.Count; kind++)
                     Ui.Make<TutorialDilemma>(screen).dilemmaType = kind;
             screen.Add<TutorialScreen>();
@@ -43,14 +43,14 @@ public static class TutorialSceneBuilder
         root.SetActive(true);
     }
 
-    private static void BuildTooltips()
+    private static void BuildTooltipLayer()
     {
         var root = UIScenes.CreateCanvas(nameof(UIScreenType.TutorialTooltips), null, UIScenes.Tutorial);
-        foreach (var page in TutorialTooltipRow.ReadAll(World.Current.Options.ContentFolder!).GroupBy(row => row.Screen))
+        foreach (var tooltipsOfPage in TutorialTooltipRow.ReadAll(World.Current.Options.ContentFolder!).GroupBy(row => row.Screen))
         {
-            var screen = new Node(page.Key, root);
+            var screen = new Node(tooltipsOfPage.Key, root);
             screen.Rect.Fill();
-            foreach (var row in page) Ui.Make<TutorialTooltip>(screen).Setup(row);
+            foreach (var row in tooltipsOfPage) Ui.Make<TutorialTooltip>(screen).Setup(row);
             screen.Add<TutorialTooltipScreen>();
         }
         root.Add(new TutorialTooltipHolder { canvas = root.Get<Canvas>() });

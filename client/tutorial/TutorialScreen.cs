@@ -9,15 +9,15 @@ public sealed class TutorialScreen : Component
     /// <summary>The longest time in seconds that a closing step may take to disappear.</summary>
     private const float MaxClosingSeconds = 2;
 
-    private const float mDilemmaCooldown = 2, RetrySeconds = .25f;
+    private const float mDilemmaCooldown = 2, StepCheckIntervalSeconds = .25f;
 
     public Node[] tutorialArrows = [];
     private readonly List<TutorialStep> mTutorialSteps = [];
     private readonly List<TutorialDilemma> mTutorialDilemmas = [];
-    private float mDilemmaTimer, mRetryTimer;
+    private float mDilemmaTimer, mSecondsSinceStepCheck;
 
     private static TutorialManager Manager => Game.instance.tutorialManager;
-    private static BalanceDataTable Balance => Game.instance.titleDataManager.balanceDataTable;
+    private static BalanceDataTable BalancingValues => Game.instance.titleDataManager.balanceDataTable;
 
     public string screen => Node.Name;
     public IReadOnlyList<TutorialStep> tutorialSteps => mTutorialSteps;
@@ -59,7 +59,7 @@ public sealed class TutorialScreen : Component
     public void ProcessCommand(TutorialCommand inCommand, bool inForce)
     {
         // Refreshes in the next frame, because a dialog that closes is often followed by another one.
-        if (inCommand == TutorialCommand.RefreshScreen && (inForce || IsActiveScreen())) mRetryTimer = RetrySeconds;
+        if (inCommand == TutorialCommand.RefreshScreen && (inForce || IsActiveScreen())) mSecondsSinceStepCheck = StepCheckIntervalSeconds;
     }
 
     public void OnScreenChange()
@@ -70,7 +70,7 @@ public sealed class TutorialScreen : Component
             return;
         }
         TurnOn();
-        if (UIManager.instance.currentScreen is SessionHUD display && Manager.tutorialFirstCoreLoop) TutorialControls.LockOrderButtons(display);
+        if (UIManager.instance.currentScreen is SessionHUD hud && Manager.tutorialFirstCoreLoop) TutorialControlFinder.LockOrderButtons(hud);
         if (!UIManager.instance.dialogBoxManager.IsDialogOpen()) Manager.TryShowTutorialAction();
     }
 
@@ -111,16 +111,16 @@ public sealed class TutorialScreen : Component
         fullScreenTooltip?.OnUpdate();
         engineerTip?.OnUpdate();
         // Some steps wait for something that raises no event, so check regularly if one can be shown.
-        if (IsActiveScreen() && !UIManager.instance.isChangingScreen && (mRetryTimer += Clock.RealDelta) >= RetrySeconds)
+        if (IsActiveScreen() && !UIManager.instance.isChangingScreen && (mSecondsSinceStepCheck += Clock.RealDelta) >= StepCheckIntervalSeconds)
         {
-            mRetryTimer = 0;
+            mSecondsSinceStepCheck = 0;
             if (Manager.tutorialsActive && !UIManager.instance.dialogBoxManager.IsDialogOpen()) Manager.TryShowTutorialAction();
         }
         if (Manager.sessionTutorialId is not (TutorialManager.RACE_1 or TutorialManager.RACE_2)
             || UIManager.instance.currentScreen is not SessionHUD hud || screen != nameof(SessionHUD)) return;
         var (first, second) = (hud.sessionDriverWidgets.ElementAtOrDefault(0), hud.sessionDriverWidgets.ElementAtOrDefault(1));
         if (first?.vehicle is not { } car || RaceDisplay.Race is not { } race || race.LeaderLap == 0) return;
-        if (Manager.sessionTutorialId == TutorialManager.RACE_1 && car.TyreCondition < Balance.TutorialD1TyresWarningPercentage
+        if (Manager.sessionTutorialId == TutorialManager.RACE_1 && car.TyreCondition < BalancingValues.TutorialD1TyresWarningPercentage
             && car is { IsGoingToPit: false, IsInPitLane: false } && !first.pitWidget.IsOpen && second?.pitWidget.IsOpen != true)
         {
             Manager.sessionEventTriggered = TutorialManager.TutorialSessionEventTriggered.NeedTyres;
@@ -134,9 +134,9 @@ public sealed class TutorialScreen : Component
     private void UpdateTyreQuestions(UISessionDriverWidget first, UISessionDriverWidget second)
     {
         var low = Manager.sessionTutorialId == TutorialManager.RACE_1 && FindDilemma(TutorialDilemma.SessionDilemma.Driver2TyresLow) is { TimesShown: 0 };
-        var (kind, widget) = HasNoTyresLeft(first) ? (TutorialDilemma.SessionDilemma.Driver1TyresAt0, first)
-            : HasNoTyresLeft(second) ? (TutorialDilemma.SessionDilemma.Driver2TyresAt0, second)
-            : low && NeedsTyres(second, Balance.TutorialD2TyresDilemmaPercentage) ? (TutorialDilemma.SessionDilemma.Driver2TyresLow, second)
+        var (kind, widget) = AreTyresWornOut(first) ? (TutorialDilemma.SessionDilemma.Driver1TyresAt0, first)
+            : AreTyresWornOut(second) ? (TutorialDilemma.SessionDilemma.Driver2TyresAt0, second)
+            : low && NeedsNewTyres(second, BalancingValues.TutorialD2TyresDilemmaPercentage) ? (TutorialDilemma.SessionDilemma.Driver2TyresLow, second)
             : (TutorialDilemma.SessionDilemma.Count, null);
         if (widget == null || first.pitWidget.IsOpen || second.pitWidget.IsOpen)
         {
@@ -147,9 +147,9 @@ public sealed class TutorialScreen : Component
         mDilemmaTimer = 0;
         FindDilemma(kind)?.Show(widget.vehicle!);
 
-        static bool HasNoTyresLeft(UISessionDriverWidget widget) => NeedsTyres(widget, Balance.TutorialTyresDilemmaPercentage);
-        static bool NeedsTyres(UISessionDriverWidget widget, float maxCondition) =>
-            widget.vehicle is { IsGoingToPit: false, IsInPitLane: false, IsOutOfRace: false, HasFinished: false } car && car.TyreCondition <= maxCondition;
+        static bool AreTyresWornOut(UISessionDriverWidget widget) => NeedsNewTyres(widget, BalancingValues.TutorialTyresDilemmaPercentage);
+        static bool NeedsNewTyres(UISessionDriverWidget widget, float maxTyreCondition) =>
+            widget.vehicle is { IsGoingToPit: false, IsInPitLane: false, IsOutOfRace: false, HasFinished: false } car && car.TyreCondition <= maxTyreCondition;
     }
 
     private TutorialDilemma? FindDilemma(TutorialDilemma.SessionDilemma kind) => mTutorialDilemmas.Find(dilemma => dilemma.dilemmaType == kind);

@@ -30,8 +30,8 @@ public sealed class TutorialScreenHolder : Component
     /// <summary>Hides the tutorial while a dialog is open, which has to be answered first.</summary>
     protected override void OnFrame()
     {
-        if (canvas == null || UIManager.instance.dialogBoxManager is not { isReady: true } dialogs) return;
-        var free = GetDialogBoxHolder() is { Node.IsSwitchedOn: true } || !dialogs.openDialogs.Any(dialog => dialog is not TalkingToPlayfabDialogBox && dialog.IsActive());
+        if (canvas == null || UIManager.instance.dialogBoxManager is not { isReady: true } dialogManager) return;
+        var free = GetDialogBoxHolder() is { Node.IsSwitchedOn: true } || !dialogManager.openDialogs.Any(dialog => dialog is not TalkingToPlayfabDialogBox && dialog.IsActive());
         // When a dialog has closed, shows the tip that couldn't be shown while the dialog was open.
         if (free && !canvas.Enabled && !UIManager.instance.isChangingScreen && Manager?.IsNextTutorialOnCurrentScreen() == false) Manager.TryShowFullScreenTooltip();
         canvas.Enabled = free;

@@ -54,9 +54,9 @@ public class TutorialStep : Tutorial
         TallyhornManager.OnTutorialStepStarted(inData);
     }
 
-    public void AddOnCompleteAction(OnCompleteAction inAction, bool inAtStart)
+    public void AddOnCompleteAction(OnCompleteAction inAction, bool shouldRunFirst)
     {
-        if (!optionalOnCompleteActions.Contains(inAction)) optionalOnCompleteActions.Insert(inAtStart ? 0 : optionalOnCompleteActions.Count, inAction);
+        if (!optionalOnCompleteActions.Contains(inAction)) optionalOnCompleteActions.Insert(shouldRunFirst ? 0 : optionalOnCompleteActions.Count, inAction);
     }
 
     /// <summary>Whether the step can be skipped, because the player has already done what it teaches.</summary>
@@ -121,14 +121,14 @@ public class TutorialStep : Tutorial
             case OnCompleteAction.ChangeScreen:
                 UIManager.instance.dialogBoxManager.HideAll(true);
                 UIManager.instance.ChangeScreen(Enum.Parse<UIScreenType>(screenToChangeTo));
-                ContinueWhen(() => UIManager.instance is { isChangingScreen: false } ui && ui.currentScreenName == screenToChangeTo);
+                RunNextActionWhen(() => UIManager.instance is { isChangingScreen: false } ui && ui.currentScreenName == screenToChangeTo);
                 return;
 
             case OnCompleteAction.GoToRace1:
                 Manager.sessionTutorialId = TutorialManager.TUTORIAL_INTRO;
                 Game.instance.player.playerChampionshipData.JoinChampionship(Game.instance.seriesManager.GetChampionship(ChampionshipData.TutorialChampionshipID), null);
                 team.SetupTutorialTeam(true);
-                ContinueWhen(() => !team.isSubmittingTeam, () => Game.instance.stateManager.SetState(EGameState.TutorialSessionState));
+                RunNextActionWhen(() => !team.isSubmittingTeam, () => Game.instance.stateManager.SetState(EGameState.TutorialSessionState));
                 return;
 
             case OnCompleteAction.GoToRace2: GoRacing(TutorialManager.RACE_1, 0); break;
@@ -158,7 +158,7 @@ public class TutorialStep : Tutorial
 
             case OnCompleteAction.SubmitTeam:
                 team.SubmitTeam();
-                ContinueWhen(() => !team.isSubmittingTeam);
+                RunNextActionWhen(() => !team.isSubmittingTeam);
                 return;
 
             case OnCompleteAction.BuildHQ:
@@ -196,7 +196,7 @@ public class TutorialStep : Tutorial
     }
 
     /// <summary>Waits until the condition holds, then runs the next action, even if the page under the step has been closed meanwhile.</summary>
-    private void ContinueWhen(Func<bool> condition, Action? then = null)
+    private void RunNextActionWhen(Func<bool> condition, Action? then = null)
     {
         Game.instance.RunRoutine(WaitAndContinue());
         IEnumerator<Wait> WaitAndContinue()
@@ -252,8 +252,8 @@ public class TutorialStep : Tutorial
         inventory.AddInventoryItems(response.UserItemResponse);
         foreach (var item in response.UserItemResponse)
         {
-            if (item.ItemId.StartsWith("DC", StringComparison.Ordinal)) Manager.receivedPeople.selectedDriver = inventory.GetDriverCard(item.ItemId);
-            else if (item.ItemId.StartsWith("MC", StringComparison.Ordinal)) Manager.receivedPeople.selectedManager = inventory.GetStrategyCard(item.ItemId);
+            if (item.ItemId.StartsWith("DC", StringComparison.Ordinal)) Manager.receivedCards.selectedDriver = inventory.GetDriverCard(item.ItemId);
+            else if (item.ItemId.StartsWith("MC", StringComparison.Ordinal)) Manager.receivedCards.selectedManager = inventory.GetStrategyCard(item.ItemId);
         }
         foreach (var reward in response.Rewards)
         {
@@ -288,16 +288,16 @@ public class TutorialStep : Tutorial
     private IEnumerator<Wait> WaitForAnswer()
     {
         const float timeoutSeconds = 8;
-        var dialogs = UIManager.instance.dialogBoxManager;
+        var dialogManager = UIManager.instance.dialogBoxManager;
         foreach (var type in new[] { typeof(DilemmaDialogBox), typeof(TweetDialogBox) })
         {
             var startTime = Clock.Time;
             yield return Wait.Until(() => IsOpen(type) || Clock.Time - startTime > (type == typeof(TweetDialogBox) ? 1.5f : timeoutSeconds));
-            yield return Wait.Until(() => !IsOpen(type) && dialogs.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.IsActive() != true);
+            yield return Wait.Until(() => !IsOpen(type) && dialogManager.TryGetCachedDialog<TalkingToPlayfabDialogBox>()?.IsActive() != true);
         }
         UnPause();
 
-        bool IsOpen(Type type) => dialogs.openDialogs.Any(dialog => dialog.GetType() == type && dialog.IsActive());
+        bool IsOpen(Type type) => dialogManager.openDialogs.Any(dialog => dialog.GetType() == type && dialog.IsActive());
     }
 
     public void UnPause()

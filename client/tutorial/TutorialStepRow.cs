@@ -46,7 +46,7 @@ public sealed class TutorialStepRow : TutorialData
     /// <summary>The name of the text on the button, if it isn't "Got it".</summary>
     public string Confirm = "";
 
-    /// <summary>The control that the player has to press, and the one that is only highlighted; see <see cref="TutorialControls"/>.</summary>
+    /// <summary>The control that the player has to press, and the one that is only highlighted; see <see cref="TutorialControlFinder"/>.</summary>
     public string Control = "", Highlight = "";
 
     /// <summary>A second control that the panel shouldn't cover, such as the choice that the button confirms.</summary>
@@ -89,10 +89,10 @@ public sealed class TutorialStepRow : TutorialData
     public UITutorialStep.CompletionMethod Completion;
     public float Delay;
 
-    private static readonly JsonSerializerOptions ReadingOptions = new(Json.Options) { Converters = { new JsonStringEnumConverter() } };
+    private static readonly JsonSerializerOptions JsonOptions = new(Json.Options) { Converters = { new JsonStringEnumConverter() } };
 
-    private sealed class Table { public List<TutorialStepRow> Data = []; }
+    private sealed class StepTable { public List<TutorialStepRow> Data = []; }
 
     public static List<TutorialStepRow> ReadAll(string contentFolder) =>
-        JsonSerializer.Deserialize<Table>(File.ReadAllText(Path.Combine(contentFolder, "tutorial", "Steps.json")), ReadingOptions)!.Data;
+        JsonSerializer.Deserialize<StepTable>(File.ReadAllText(Path.Combine(contentFolder, "tutorial", "Steps.json")), JsonOptions)!.Data;
 }

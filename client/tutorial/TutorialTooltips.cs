@@ -129,9 +129,9 @@ public sealed class TutorialTooltip : Tooltip
 
     public override void Setup()
     {
-        mControl = TutorialControls.FindControl(mRow.Control);
+        mControl = TutorialControlFinder.FindControl(mRow.Control);
         mCurrentState = State.Closed;
-        if (mControl == null || !Manager.CanShowTooltip(ID) || Manager.IsAdviceOpen())
+        if (mControl == null || !Manager.CanShowTooltip(ID) || Manager.IsIntroductionOrTipOpen())
         {
             FinallyTurnOff();
             return;
@@ -155,7 +155,7 @@ public sealed class TutorialTooltip : Tooltip
         if (mCurrentState != State.Closed) return;
         mCurrentState = State.Open;
         mText.SetLocalisedText(UITutorialStep.GetTextKey(mRow.Text));
-        highlightMask.PointAt(mControl!);
+        highlightMask.PointAtNode(mControl!);
         mLerp.SetValue(0, 1, AnimatedFloat.Animation.Animate, 0, Fade, EasingUtility.Easing.Linear);
         Show(true);
         SetTextAlpha(0);
@@ -251,7 +251,7 @@ public sealed class TutorialTooltipRow
     public int Id;
 
     /// <summary>
-    /// The path of the control that the hint explains, see <see cref="TutorialControls"/>,
+    /// The path of the control that the hint explains, see <see cref="TutorialControlFinder"/>,
     /// and the name of the constant in <see cref="Texts"/> for the hint.
     /// </summary>
     public string Control = "", Text = "";

@@ -20,10 +20,10 @@ public class UITutorialStep : TutorialStep
     public Label headerText, bodyText, personName, personJob, invalidNameReason;
     public TextInput teamName;
 
-    private TutorialStepRow mStep = new();
+    private TutorialStepRow mStepRow = new();
     private string mHeaderLocID = "", mBodyLocID = "", mCachedTeamName = "";
     private bool mIsLaidOut, mIsClosing, mIsPointingAtControl, mCanConfirm;
-    private float mTimeShowing, mControlMissingSince;
+    private float mTimeShowing, mControlMissingSinceTime;
     private SKRect mTargetBounds;
     private System.Numerics.Vector2 mCanvas;
     private Node mPanel = null!, mNameField = null!;
@@ -38,8 +38,8 @@ public class UITutorialStep : TutorialStep
     private bool HasNoPanel => mBodyLocID.Length == 0 && completionMethod == CompletionMethod.UserInput;
 
     public override bool IsClosing => mIsClosing;
-    public bool IsSkippedOnLaterPage => mStep.Until is TutorialSkipCondition.MomentGone or TutorialSkipCondition.DepartmentLevelled or TutorialSkipCondition.Built;
-    public override bool IsObsolete => mStep.Until switch
+    public bool IsSkippedOnPageOfLaterStep => mStepRow.Until is TutorialSkipCondition.MomentGone or TutorialSkipCondition.DepartmentLevelled or TutorialSkipCondition.Built;
+    public override bool IsObsolete => mStepRow.Until switch
     {
         TutorialSkipCondition.Joined => Game.instance.player.playerChampionshipData is { data.HasJoinedSeries: true, currentChampionship: { } championship } && !championship.IsTutorialChampionship(),
         TutorialSkipCondition.PartOrdered or TutorialSkipCondition.Built => HasOrderedPart,
@@ -58,7 +58,7 @@ public class UITutorialStep : TutorialStep
     /// <summary>Sets up the step from its row in the list. The panel is only created when it is first needed.</summary>
     public void Setup(TutorialStepRow row)
     {
-        mStep = row;
+        mStepRow = row;
         (mID, DEBUG_LABEL, screenToChangeTo, completionMethod) = (row.Id, row.Label, row.ChangeTo, row.Completion);
         (animationStepID, mustHaveFinishedRace, mustWaitToCloseDialogBox) = (row.AnimationStage, row.HaveFinishedRace, row.WaitForDialogs);
         (sessionEvent, sandboxStateRequirement) = (row.SessionEvent, row.Sandbox);
@@ -89,9 +89,9 @@ public class UITutorialStep : TutorialStep
             {
                 frame.Add(out talmarImage).BottomLeft((SpeakerWidth - Person) / 2, 0, Person, Person);
                 frame.Add(out driverPortrait).BottomLeft((SpeakerWidth - Person) / 2, 0, Person, Person).Hidden();
-            }).Clipped(Theme.PanelCorner).Part(out ClippingArea? clip);
-            clip.Node.Rect.PlaceAlongLeft(SpeakerWidth);
-            clip.Margins = new(0, Person - Low + 8, 0, 0);
+            }).Clipped(Theme.PanelCorner).Part(out ClippingArea? clippingArea);
+            clippingArea.Node.Rect.PlaceAlongLeft(SpeakerWidth);
+            clippingArea.Margins = new(0, Person - Low + 8, 0, 0);
             talmarImage.body.picture.Crop = driverPortrait.body.picture.Crop = Crop.Bust;
             panel.Column(textColumn =>
             {
@@ -129,7 +129,7 @@ public class UITutorialStep : TutorialStep
         // Team names can't contain < and >, because these characters are markup in the texts that show the name.
         teamName.FilterCharacter = static (_, _, letter) => letter is '<' or '>' || char.IsControl(letter) ? '\0' : letter;
         gotItButton.Clicked.AddPermanent(OnTutorialComplete);
-        buttonMask.OnPressed = OnFakeButton;
+        buttonMask.OnPressed = OnControlPressed;
 
         void AddBlocker(string name, out Node blocker)
         {
@@ -145,9 +145,9 @@ public class UITutorialStep : TutorialStep
     /// Whether the step points at nothing on the home page or on the page where the player chooses
     /// his car. That page is then darkened, so that nothing there looks as if it could be pressed.
     /// </summary>
-    private bool IsPageDarkened => mStep.Screen is nameof(HomeScreen) or nameof(TutorialChooseCarScreen) && mPanel.IsSwitchedOn && !highlightMask.Node.IsSwitchedOn && !buttonMask.Node.IsSwitchedOn;
+    private bool IsPageDarkened => mStepRow.Screen is nameof(HomeScreen) or nameof(TutorialChooseCarScreen) && mPanel.IsSwitchedOn && !highlightMask.Node.IsSwitchedOn && !buttonMask.Node.IsSwitchedOn;
 
-    private void EnsureLayout()
+    private void LayoutOnce()
     {
         if (mIsLaidOut) return;
         mIsLaidOut = true;
@@ -158,42 +158,42 @@ public class UITutorialStep : TutorialStep
 
     public override bool CanShow(int inID)
     {
-        if (!base.CanShow(inID) || Game.instance.playerRank.numTotalRaces - Game.instance.playerRank.numGuidedRaces < mStep.AfterRaces) return false;
-        if (mStep is { Until: TutorialSkipCondition.Built, Screen: nameof(PartDesignSelectionScreen) } && !HasLevelledDepartment)
+        if (!base.CanShow(inID) || Game.instance.playerRank.numTotalRaces - Game.instance.playerRank.numTutorialRaces < mStepRow.AfterRaces) return false;
+        if (mStepRow is { Until: TutorialSkipCondition.Built, Screen: nameof(PartDesignSelectionScreen) } && !HasLevelledDepartment)
         {
             // Skips the step if no department has been levelled up, because the player would pay for a part that is no better.
             Manager.SetTutorialSeen(inID);
             return false;
         }
-        EnsureLayout();
-        TutorialControls.Mark(mStep);
-        mIsPointingAtControl = mStep.Control.Length > 0 && buttonMask.TrySetupTarget(inID);
-        if (mStep.Control.Length == 0 || mIsPointingAtControl) return true;
+        LayoutOnce();
+        TutorialControlFinder.Mark(mStepRow);
+        mIsPointingAtControl = mStepRow.Control.Length > 0 && buttonMask.TrySetupTarget(inID);
+        if (mStepRow.Control.Length == 0 || mIsPointingAtControl) return true;
 
         // The page may still be creating the control. If it doesn't appear, the step
         // is shown without pointing at anything, so that the player isn't stuck.
         const float timeoutSeconds = 2;
-        mControlMissingSince = mControlMissingSince == 0 ? (float)Clock.Time : mControlMissingSince;
-        if (Clock.Time - mControlMissingSince < timeoutSeconds) return false;
-        Debug.LogWarning($"Tutorial step {inID} can't find {mStep.Control}.");
+        mControlMissingSinceTime = mControlMissingSinceTime == 0 ? (float)Clock.Time : mControlMissingSinceTime;
+        if (Clock.Time - mControlMissingSinceTime < timeoutSeconds) return false;
+        Debug.LogWarning($"Tutorial step {inID} can't find {mStepRow.Control}.");
         return true;
     }
 
     public override void Show(TutorialData inData)
     {
         base.Show(inData);
-        (mTimeShowing, mControlMissingSince, mIsClosing) = (0, 0, true);
-        if (mStep.Delay <= 0)
+        (mTimeShowing, mControlMissingSinceTime, mIsClosing) = (0, 0, true);
+        if (mStepRow.Delay <= 0)
         {
             Reveal();
             return;
         }
         foreach (var child in Node.Children) child.SetActive(child == delayBlocker);
-        Game.instance.RunRoutine(RevealLater());
-        IEnumerator<Wait> RevealLater()
+        Game.instance.RunRoutine(RevealPanelLater());
+        IEnumerator<Wait> RevealPanelLater()
         {
             var startTime = Clock.RealTime;
-            yield return Wait.Until(() => Clock.RealTime - startTime >= mStep.Delay);
+            yield return Wait.Until(() => Clock.RealTime - startTime >= mStepRow.Delay);
             if (isOn) Reveal();
         }
     }
@@ -203,10 +203,10 @@ public class UITutorialStep : TutorialStep
         mIsClosing = false;
         delayBlocker.SetActive(false);
         backgroundMask.SetActive(false);
-        backgroundBlocker.SetActive(!mStep.Free && !HasNoPanel);
+        backgroundBlocker.SetActive(!mStepRow.Free && !HasNoPanel);
         if (Manager.isRunningSessionTutorial) AudioManager.instance.StopCarsAmbience();
 
-        if (mStep.Highlight.Length > 0 && highlightMask.TrySetupTarget(mTutorialData.Id)) highlightMask.Show();
+        if (mStepRow.Highlight.Length > 0 && highlightMask.TrySetupTarget(mTutorialData.Id)) highlightMask.Show();
         else highlightMask.Hide();
         var options = mTutorialData.optionData;
         var isNameRequired = optionalOnCompleteActions.Contains(OnCompleteAction.SetTeamName);
@@ -219,7 +219,7 @@ public class UITutorialStep : TutorialStep
         else buttonMask.Hide();
         gotItButton.SetActive(!mIsPointingAtControl && completionMethod == CompletionMethod.UserInput);
         tutorialToggleHolder.SetActive(options.Count > 0);
-        if (options.Count > 0) tutorialToggleHolder.Setup(options, mStep.OptionTexts, OnOptionToggled);
+        if (options.Count > 0) tutorialToggleHolder.Setup(options, mStepRow.OptionTexts, OnOptionToggled);
         mNameField.SetActive(isNameRequired);
         mCachedTeamName = "";
         invalidNameContainer.SetActive(false);
@@ -230,8 +230,8 @@ public class UITutorialStep : TutorialStep
         }
         mPanel.SetActive(mBodyLocID.Length > 0);
         mAnimator.SetBool(AnimationHashes.RunOutroAnim, false);
-        mRivalPrincipal.SetActive(mStep.Rival);
-        mConfirmLabel.SetLocalisedText(mStep.Confirm.Length > 0 ? GetTextKey(mStep.Confirm) : Texts.TutorialGotIt);
+        mRivalPrincipal.SetActive(mStepRow.Rival);
+        mConfirmLabel.SetLocalisedText(mStepRow.Confirm.Length > 0 ? GetTextKey(mStepRow.Confirm) : Texts.TutorialGotIt);
         ShowTexts();
         if (mPanel.IsSwitchedOn) ShowSpeaker();
         LayoutPanel(isNameRequired || options.Count > 0 || gotItButton.Node.IsSwitchedOn);
@@ -262,7 +262,7 @@ public class UITutorialStep : TutorialStep
 
     private void ShowSpeaker()
     {
-        var driver = mStep.SubjectDriver ? Manager.receivedPeople.selectedDriver as DriverInventoryItem ?? Game.instance.player.team.driver1 : null;
+        var driver = mStepRow.SubjectDriver ? Manager.receivedCards.selectedDriver as DriverInventoryItem ?? Game.instance.player.team.driver1 : null;
         talmarImage.SetActive(driver == null);
         driverPortrait.SetActive(driver != null);
         if (driver != null)
@@ -272,7 +272,7 @@ public class UITutorialStep : TutorialStep
             personJob.SetLocalisedText(Texts.TutorialDriverJob, driver);
             return;
         }
-        talmarImage.SetEngineerPortrait(PortraitCode.Write(EngineerPortrait, 0));
+        talmarImage.SetEngineerPortrait(PortraitCodeConverter.Write(EngineerPortrait, 0));
         personName.SetLocalisedText(Texts.TutorialEngineerName);
         personJob.SetLocalisedText(Texts.TutorialEngineerJob);
         AudioQue.Play(AudioManager.SoundQue.RadioAck_Muffled);
@@ -292,14 +292,14 @@ public class UITutorialStep : TutorialStep
         mArrow.SetActive(mask.Node.IsSwitchedOn);
         if (!mask.Node.IsSwitchedOn)
         {
-            var y = PageMargin + (canvas.Y - height - 2 * PageMargin) * mStep.Height;
-            mPanel.Rect.PlaceTopLeft(mStep.Aside ? canvas.X - Width - PageMargin : (canvas.X - Width) / 2, y, Width, height);
+            var y = PageMargin + (canvas.Y - height - 2 * PageMargin) * mStepRow.Height;
+            mPanel.Rect.PlaceTopLeft(mStepRow.Aside ? canvas.X - Width - PageMargin : (canvas.X - Width) / 2, y, Width, height);
             mRivalPrincipal.Node.Rect.PlaceTopLeft(Width - 300, height + 8, 300, 72);
             return;
         }
         var bounds = mTargetBounds = mask.highlightImage.GetTargetBounds();
         var free = bounds;
-        if (mStep.Beside.Length > 0 && TutorialControls.FindControl(mStep.Beside) is { Active: true } choice) free.Union(mask.highlightImage.Node.Rect.GetLocalArea(choice.Rect));
+        if (mStepRow.Beside.Length > 0 && TutorialControlFinder.FindControl(mStepRow.Beside) is { Active: true } controlToKeepVisible) free.Union(mask.highlightImage.Node.Rect.GetLocalArea(controlToKeepVisible.Rect));
         var head = Person - Low + 8;    // how far the speaker's head reaches above the panel
         var left = Math.Clamp(bounds.MidX - Width * .62f, PageMargin, canvas.X - Width - PageMargin);
         var top = Math.Clamp(bounds.MidY - height / 2, PageMargin + head, canvas.Y - height - PageMargin);
@@ -336,7 +336,7 @@ public class UITutorialStep : TutorialStep
         {
             if (inOption.nextBodyId.Length > 0) step.SetBodyID(GetTextKey(inOption.nextBodyId));
             if (inOption.nextHeaderId.Length > 0) step.SetHeaderID(GetTextKey(inOption.nextHeaderId));
-            if (inOption.optionId < mStep.OptionTyres.Length) Manager.GetTutorialData(next)!.recommendedTyres = [mStep.OptionTyres[inOption.optionId], mStep.OptionTyres[inOption.optionId]];
+            if (inOption.optionId < mStepRow.OptionTyres.Length) Manager.GetTutorialData(next)!.recommendedTyres = [mStepRow.OptionTyres[inOption.optionId], mStepRow.OptionTyres[inOption.optionId]];
         }
         SetGotitInteractable(true);
         optionChoiceId = inOption.optionId;
@@ -365,7 +365,7 @@ public class UITutorialStep : TutorialStep
     }
 
     /// <summary>Checks the name that the player is typing whenever it has changed.</summary>
-    private void CheckName()
+    private void CheckTeamName()
     {
         if (!mNameField.IsSwitchedOn || mIsClosing) return;
         // Keeps the keyboard focus on the name's field when the player presses elsewhere, because there is nothing else to type.
@@ -387,12 +387,12 @@ public class UITutorialStep : TutorialStep
             backgroundBlocker.SetActive(false);
         }
         if (HasNoPanel) OnTutorialComplete();
-        CheckName();
+        CheckTeamName();
         if (completionMethod == CompletionMethod.UserInputOrWait) CompleteWhenPartOrdered();
 
         mTimeShowing += Clock.RealDelta;
         // Pressing anywhere confirms the step, except on a panel with answers: that press may have been meant for one of them.
-        var canPressAnywhere = mPanel.IsSwitchedOn && gotItButton.Node.Active && gotItButton.Interactable && !mNameField.IsSwitchedOn && !mStep.Free
+        var canPressAnywhere = mPanel.IsSwitchedOn && gotItButton.Node.Active && gotItButton.Interactable && !mNameField.IsSwitchedOn && !mStepRow.Free
             && !(tutorialToggleHolder.Node.IsSwitchedOn && mPanel.Rect.Contains(Input.PointerPosition));
         if (!canPressAnywhere || mIsClosing || mTimeShowing <= Game.instance.titleDataManager.balanceDataTable.tutorialStepTimeClickAnywhere || !Input.WasPointerPressed) return;
         mTimeShowing = 0;
@@ -408,7 +408,7 @@ public class UITutorialStep : TutorialStep
 
     // ---- Completing the step ----
 
-    private void OnFakeButton()
+    private void OnControlPressed()
     {
         if (completionMethod != CompletionMethod.PartBuildFinished) OnTutorialComplete();
     }

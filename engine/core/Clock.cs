@@ -10,7 +10,7 @@ public static class Clock
     public static float Delta => World.Current.Clock.Delta;
 
     /// <summary><see cref="Delta"/>, but never more than 1/15 s, so that nothing jumps after a long frame.</summary>
-    public static float SmoothDelta => Math.Min(World.Current.Clock.Delta, 1 / 15f);
+    public static float CappedDelta => Math.Min(World.Current.Clock.Delta, 1 / 15f);
 
     /// <summary>
     /// The real seconds since the last frame, without limit or scale. Use it for
@@ -36,7 +36,7 @@ internal sealed class FrameClock
 {
     private const float MaxDelta = .5f;
 
-    public float Delta, RealDelta, Scale = 1, FrameBlend = 1;
+    public float Delta, RealDelta, Scale = 1, InterpolationFactor = 1;
     public double Time, RealTime;
     public long FrameNumber;
 
@@ -47,6 +47,6 @@ internal sealed class FrameClock
         RealTime += seconds;
         Time += Delta;
         FrameNumber++;
-        FrameBlend = 1;
+        InterpolationFactor = 1;
     }
 }

@@ -8,7 +8,7 @@ internal sealed class FrameLoop
     private readonly List<Component> _runningComponents = [], _newComponents = [];
     private readonly List<Routine> _routines = [];
     private readonly List<Node> _destroyedNodes = [];
-    private bool _isUnsorted;
+    private bool _shouldSortComponents;
 
     public void Add(Component component)
     {
@@ -21,7 +21,7 @@ internal sealed class FrameLoop
         if (component.IsInFrameLoop || (!hasFrameCallbacks && component is not Animator)) return;
         component.IsInFrameLoop = true;
         _runningComponents.Add(component);
-        _isUnsorted = true;
+        _shouldSortComponents = true;
     }
 
     public void Run()
@@ -66,10 +66,10 @@ internal sealed class FrameLoop
         return true;
     }
 
-    public void PoseBetweenFrames(float blend)
+    public void InterpolateAnimations(float blend)
     {
         for (var i = 0; i < _runningComponents.Count; i++)
-            if (_runningComponents[i] is Animator { Running: true } animator) animator.PoseBetweenFrames(blend);
+            if (_runningComponents[i] is Animator { Running: true } animator) animator.InterpolateAnimation(blend);
     }
 
     public void EndFrame()
@@ -119,8 +119,8 @@ internal sealed class FrameLoop
             else component.IsInFrameLoop = false;
         }
         _runningComponents.RemoveRange(keptCount, _runningComponents.Count - keptCount);
-        if (!_isUnsorted) return;
-        _isUnsorted = false;
+        if (!_shouldSortComponents) return;
+        _shouldSortComponents = false;
         _runningComponents.Sort(static (a, b) =>
             a.FrameOrder != b.FrameOrder ? a.FrameOrder.CompareTo(b.FrameOrder) : a.Id.CompareTo(b.Id));
     }

@@ -40,7 +40,7 @@ public static class Preferences
 internal sealed class PreferenceStore
 {
     private readonly string? _preferencesFile;
-    private double _firstChangeTime = -1;
+    private double _firstUnsavedChangeTime = -1;
 
     public readonly Dictionary<string, string> Values = new(StringComparer.Ordinal);
 
@@ -82,7 +82,7 @@ internal sealed class PreferenceStore
 
     public void MarkChanged()
     {
-        if (_firstChangeTime < 0) _firstChangeTime = World.Exists ? Clock.RealTime : 0;
+        if (_firstUnsavedChangeTime < 0) _firstUnsavedChangeTime = World.Exists ? Clock.RealTime : 0;
     }
 
     private static FileStreamOptions CreatePrivateFileOptions()
@@ -94,13 +94,13 @@ internal sealed class PreferenceStore
 
     public void SaveIfDue(double now)
     {
-        if (_firstChangeTime >= 0 && now - _firstChangeTime > 1) Save();
+        if (_firstUnsavedChangeTime >= 0 && now - _firstUnsavedChangeTime > 1) Save();
     }
 
     public void Save()
     {
-        if (_firstChangeTime < 0) return;
-        _firstChangeTime = -1;
+        if (_firstUnsavedChangeTime < 0) return;
+        _firstUnsavedChangeTime = -1;
         if (_preferencesFile == null) return;
         try
         {

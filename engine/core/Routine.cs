@@ -27,7 +27,7 @@ public sealed class Routine
     private readonly IEnumerator<Wait> _steps;
     private Wait _currentWait;
     private double _resumeTime;
-    private long _lastStepFrame;
+    private long _lastStepFrameNumber;
 
     internal Routine(Component owner, IEnumerator<Wait> steps)
     {
@@ -51,7 +51,7 @@ public sealed class Routine
 
     internal void Step()
     {
-        _lastStepFrame = Clock.FrameNumber;
+        _lastStepFrameNumber = Clock.FrameNumber;
         _isStepping = true;
         try
         {
@@ -74,7 +74,7 @@ public sealed class Routine
     internal bool Ready(bool isEndOfFrame)
     {
         if (_currentWait.Trigger == Wait.Kind.EndOfFrame) return isEndOfFrame;
-        if (isEndOfFrame || _lastStepFrame == Clock.FrameNumber) return false;
+        if (isEndOfFrame || _lastStepFrameNumber == Clock.FrameNumber) return false;
         return _currentWait.Trigger switch
         {
             Wait.Kind.Seconds => Clock.Time >= _resumeTime - 1e-6,

@@ -9,7 +9,7 @@ namespace Engine;
 /// </summary>
 public static class SystemMemory
 {
-    private const int TrimThreshold = -1, MapThreshold = -3;
+    private const int TrimThresholdOption = -1, MemoryMapThresholdOption = -3;
 
     /// <summary>
     /// Makes the C library return large pieces of memory to the system as soon
@@ -17,8 +17,8 @@ public static class SystemMemory
     /// </summary>
     internal static void ReturnLargeBlocksAtOnce() => RunOnLinux(static () =>
     {
-        SetOption(MapThreshold, 2 << 20);
-        SetOption(TrimThreshold, 64 << 20);
+        SetAllocatorOption(MemoryMapThresholdOption, 2 << 20);
+        SetAllocatorOption(TrimThresholdOption, 64 << 20);
     });
 
     /// <summary>Returns unused memory to the system. This takes some hundredths of a second, so call it when nothing moves on screen.</summary>
@@ -28,7 +28,7 @@ public static class SystemMemory
         GC.Collect(2, GCCollectionMode.Aggressive, blocking: true, compacting: true);
         GC.WaitForPendingFinalizers();
         if (World.Exists) World.Current.FreeUnusedGraphics();
-        RunOnLinux(static () => Trim(0));
+        RunOnLinux(static () => TrimHeap(0));
     }
 
     private static void RunOnLinux(Action action)
@@ -45,8 +45,8 @@ public static class SystemMemory
     }
 
     [DllImport("libc", EntryPoint = "mallopt")]
-    private static extern int SetOption(int option, int value);
+    private static extern int SetAllocatorOption(int option, int value);
 
     [DllImport("libc", EntryPoint = "malloc_trim")]
-    private static extern int Trim(nuint bytesToKeep);
+    private static extern int TrimHeap(nuint bytesToKeep);
 }

@@ -135,13 +135,13 @@ public sealed partial class World : IDisposable
     /// <summary>Frees graphics memory that was only needed for pages and scenes the player has left.</summary>
     internal void FreeUnusedGraphics()
     {
-        Renderer?.FreeUnused();
+        Renderer?.FreeUnusedTextures();
         Graphics?.PurgeUnlockedResources(scratchResourcesOnly: false);
     }
 
     internal readonly ActiveObjects ActiveObjects = new();
     internal readonly MaterialValues GlobalMaterialValues = new();
-    internal readonly SortedSet<string> GlobalKeywords = new(StringComparer.Ordinal);
+    internal readonly SortedSet<string> GlobalShaderKeywords = new(StringComparer.Ordinal);
 
     /// <summary>Raises <see cref="Paused"/> when a pause begins or ends. An end without a beginning is ignored.</summary>
     public void Pause(bool on)
@@ -154,7 +154,7 @@ public sealed partial class World : IDisposable
     /// <summary>How long the machine was asleep. Read it when <see cref="Paused"/> is raised with true; at other times it is zero.</summary>
     public TimeSpan SleepDuration { get; private set; }
 
-    /// <summary>How often the machine has slept; see <see cref="RenderTexture.MayBeLost"/>.</summary>
+    /// <summary>How often the machine has slept; see <see cref="RenderTexture.MayHaveLostContent"/>.</summary>
     public int SleepCount { get; internal set; }
 
     public void ResumeAfterSleep(TimeSpan sleepDuration)
@@ -237,27 +237,27 @@ public sealed partial class World : IDisposable
     /// Whether the window keeps showing its last frame because the new page isn't complete yet, for half a second at
     /// most. The 3D scene isn't redrawn meanwhile: parts of it would be missing where the new page will have panels.
     /// </summary>
-    public bool IsFrameHeld => HoldSeconds < Timeout;
+    public bool IsFrameHeld => SecondsSinceHold < Timeout;
 
-    public double HoldSeconds => Clock.RealTime - _frameHoldStart;
+    public double SecondsSinceHold => Clock.RealTime - _frameHoldStart;
     public void HoldFrame() => _frameHoldStart = Clock.RealTime;
     public void ReleaseFrame() => _frameHoldStart = -Timeout;
 
     /// <summary>Redraws the parts of the interface that have changed. The canvas must still contain what the last call has drawn.</summary>
     /// <returns>Whether anything was drawn.</returns>
-    internal bool Update(SKCanvas layer, ChangedAreaFinder damage)
+    internal bool Update(SKCanvas canvas, ChangedAreaFinder changedAreaFinder)
     {
         Current = this;
-        if (IsFrameHeld && damage.HasDrawnFrame) return false;
+        if (IsFrameHeld && changedAreaFinder.HasDrawnFrame) return false;
         Canvases.Layout();
-        var parts = damage.FindChangedAreas(this);
+        var parts = changedAreaFinder.FindChangedAreas(this);
         foreach (var part in parts)
         {
-            layer.Save();
-            layer.ClipRect(part);
-            layer.Clear(SKColors.Transparent);
-            Canvases.Draw(this, layer, part);
-            layer.Restore();
+            canvas.Save();
+            canvas.ClipRect(part);
+            canvas.Clear(SKColors.Transparent);
+            Canvases.Draw(this, canvas, part);
+            canvas.Restore();
         }
         return parts.Count > 0;
     }

@@ -13,7 +13,7 @@ public sealed class Camera : Component
 {
     private Vector3 _previousPosition, _currentPosition;
     private Quaternion _previousRotation, _currentRotation;
-    private long _lastMoveFrame = -2;
+    private long _lastSmoothedFrameNumber = -2;
 
     /// <summary>The vertical field of view in degrees.</summary>
     public float FieldOfView { get; set; } = 48;
@@ -53,7 +53,7 @@ public sealed class Camera : Component
     /// null for none. Its edges aren't smoothed while frames take long, because each pixel with smooth edges
     /// takes as long as several others. The object must not be hidden by things that lie lower than the box.
     /// </summary>
-    public (Vector3 Centre, Vector3 Half)? SmoothedBox { get; set; }
+    public (Vector3 Centre, Vector3 Half)? SmoothEdgesBox { get; set; }
 
     /// <summary>Whether the edges of everything that the camera sees are smoothed. For pictures of many small objects.</summary>
     public bool ShouldSmoothAllEdges { get; set; }
@@ -68,7 +68,7 @@ public sealed class Camera : Component
     public Atmosphere? Atmosphere { get; set; }
 
     /// <summary>The height of the floor that mirrors objects, such as a wet road; null for no reflections.</summary>
-    public float? MirrorHeight { get; set; } = 0;
+    public float? ReflectingFloorHeight { get; set; } = 0;
 
     protected internal override void OnActivate() => World.Current.ActiveObjects.Cameras.Add(this);
     protected internal override void OnDeactivate() => World.Current.ActiveObjects.Cameras.Remove(this);
@@ -153,14 +153,14 @@ public sealed class Camera : Component
     private (Vector3, Quaternion) GetSmoothedPose(Vector3 position, Quaternion rotation)
     {
         var clock = World.Current.Clock;
-        if (_lastMoveFrame != clock.FrameNumber)
+        if (_lastSmoothedFrameNumber != clock.FrameNumber)
         {
-            var isContinuous = _lastMoveFrame == clock.FrameNumber - 1 && Vector3.DistanceSquared(position, _currentPosition) < 900
+            var isContinuous = _lastSmoothedFrameNumber == clock.FrameNumber - 1 && Vector3.DistanceSquared(position, _currentPosition) < 900
                 && MathF.Abs(Quaternion.Dot(rotation, _currentRotation)) > 0.9f;
             (_previousPosition, _previousRotation) = isContinuous ? (_currentPosition, _currentRotation) : (position, rotation);
-            _lastMoveFrame = clock.FrameNumber;
+            _lastSmoothedFrameNumber = clock.FrameNumber;
         }
         (_currentPosition, _currentRotation) = (position, rotation);
-        return (Vector3.Lerp(_previousPosition, position, clock.FrameBlend), Quaternion.Slerp(_previousRotation, rotation, clock.FrameBlend));
+        return (Vector3.Lerp(_previousPosition, position, clock.InterpolationFactor), Quaternion.Slerp(_previousRotation, rotation, clock.InterpolationFactor));
     }
 }

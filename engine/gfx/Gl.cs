@@ -69,19 +69,19 @@ internal static unsafe class Gl
     /// Creates a colour or depth buffer and attaches it to the current framebuffer. All
     /// depth buffers have the same format, so that they can be copied to each other.
     /// </summary>
-    /// <param name="samples">The number of samples per pixel; 0 for a buffer without multisampling.</param>
-    public static uint AttachBuffer(bool depth, int samples, int width, int height)
+    /// <param name="samplesPerPixel">The number of samples per pixel; 0 for a buffer without multisampling.</param>
+    public static uint AttachNewRenderbuffer(bool depth, int samplesPerPixel, int width, int height)
     {
         const uint buffer = 0x8D41, frame = 0x8D40;
         uint id;
         GenRenderbuffersCall(1, &id);
         BindRenderbufferCall(buffer, id);
-        RenderbufferSamplesCall(buffer, samples, depth ? 0x81A6u : 0x8058u, width, height);
+        RenderbufferSamplesCall(buffer, samplesPerPixel, depth ? 0x81A6u : 0x8058u, width, height);
         AttachRenderbufferCall(frame, depth ? 0x8D00u : 0x8CE0u, buffer, id);
         return id;
     }
 
-    public static void DeleteBuffer(uint id) => DeleteRenderbuffersCall(1, &id);
+    public static void DeleteRenderbuffer(uint id) => DeleteRenderbuffersCall(1, &id);
     public static bool IsFramebufferComplete => CheckFramebufferCall(0x8D40) == 0x8CD5;
 
     /// <summary>
@@ -139,9 +139,9 @@ internal static unsafe class Gl
     public static void ColorMask(bool on) => ColorMaskCall(On(on), On(on), On(on), On(on));
     public static void DrawElements(int count, bool has32BitIndices) => DrawElementsCall(4, count, has32BitIndices ? 0x1405u : 0x1403u, 0);
     /// <summary>Removes the texture filter that the interface has left on a texture unit.</summary>
-    public static void ClearSampler(uint unit)
+    public static void ClearSampler(uint textureUnit)
     {
-        if (BindSamplerCall != null) BindSamplerCall(unit, 0);
+        if (BindSamplerCall != null) BindSamplerCall(textureUnit, 0);
     }
 
     private static byte On(bool on) => on ? (byte)1 : (byte)0;

@@ -4,18 +4,18 @@ namespace Engine;
 public sealed class GpuMemoryUse
 {
     /// <param name="Megabytes">The memory used by meshes and textures together.</param>
-    public readonly record struct Count(int Meshes, int Textures, long Megabytes)
+    public readonly record struct Count(int MeshCount, int TextureCount, long Megabytes)
     {
-        public override string ToString() => $"{Meshes} shapes and {Textures} pictures, {Megabytes} MB";
+        public override string ToString() => $"{MeshCount} shapes and {TextureCount} pictures, {Megabytes} MB";
     }
 
     private int _meshCount, _textureCount;
-    private long _bytes;
+    private long _usedBytes;
 
-    public Count CurrentUse => new(_meshCount, _textureCount, _bytes >> 20);
+    public Count CurrentUse => new(_meshCount, _textureCount, _usedBytes >> 20);
 
-    internal void AddMesh(long bytes) => (_meshCount, _bytes) = (_meshCount + 1, _bytes + bytes);
-    internal void RemoveMesh(long bytes) => (_meshCount, _bytes) = (_meshCount - 1, _bytes - bytes);
-    internal void AddTexture(long bytes) => (_textureCount, _bytes) = (_textureCount + 1, _bytes + bytes);
-    internal void RemoveTexture(long bytes) => (_textureCount, _bytes) = (_textureCount - 1, _bytes - bytes);
+    internal void AddMesh(long bytes) => (_meshCount, _usedBytes) = (_meshCount + 1, _usedBytes + bytes);
+    internal void RemoveMesh(long bytes) => (_meshCount, _usedBytes) = (_meshCount - 1, _usedBytes - bytes);
+    internal void AddTexture(long bytes) => (_textureCount, _usedBytes) = (_textureCount + 1, _usedBytes + bytes);
+    internal void RemoveTexture(long bytes) => (_textureCount, _usedBytes) = (_textureCount - 1, _usedBytes - bytes);
 }

@@ -48,7 +48,7 @@ public class MaterialValues
                 case Vector4 vector: program.Set(name, vector); break;
                 case Matrix4x4 matrix: program.Set(name, matrix); break;
                 case Texture texture:
-                    if (program.GetLocation(name) < 0) break;
+                    if (program.GetUniformLocation(name) < 0) break;
                     SceneRenderer.BindTexture(textureUnit, texture.Id);
                     program.Set(name, textureUnit++);
                     break;
@@ -98,17 +98,17 @@ public sealed class Material(Shader shader) : MaterialValues
 
     internal string Keywords { get; private set; } = "";
 
-    private readonly Dictionary<(string, string, bool, bool), ShaderProgram> _programs = [];
+    private readonly Dictionary<(string, string, bool, bool), ShaderProgram> _programsByKeywords = [];
 
     /// <summary>Finds the shader program for this material. Each rendering pass adds its own keywords to the material's.</summary>
     internal ShaderProgram FindProgram(string passKeywords, bool isInstanced, bool depth)
     {
         var key = (passKeywords, Keywords, isInstanced, depth);
-        if (_programs.TryGetValue(key, out var program) && program.Owner == World.Current.Renderer) return program;
+        if (_programsByKeywords.TryGetValue(key, out var program) && program.Owner == World.Current.Renderer) return program;
         var allKeywords = new SortedSet<string>($"{passKeywords} {Keywords}".Split(' ', StringSplitOptions.RemoveEmptyEntries), StringComparer.Ordinal);
         if (isInstanced) allKeywords.Add("INSTANCED");
         if (depth) allKeywords.IntersectWith(["CUTOUT", "INSTANCED"]);
-        return _programs[key] = (depth ? Shader.FindByName("Depth") : Shader).GetVariant(string.Join(' ', allKeywords));
+        return _programsByKeywords[key] = (depth ? Shader.FindByName("Depth") : Shader).GetProgram(string.Join(' ', allKeywords));
     }
 
     /// <summary>Shader values for all materials that don't set their own.</summary>
@@ -117,8 +117,8 @@ public sealed class Material(Shader shader) : MaterialValues
     /// <summary>Switches a shader keyword on or off for all materials.</summary>
     public static void SetGlobalKeyword(string name, bool on)
     {
-        if (on) World.Current.GlobalKeywords.Add(name);
-        else World.Current.GlobalKeywords.Remove(name);
+        if (on) World.Current.GlobalShaderKeywords.Add(name);
+        else World.Current.GlobalShaderKeywords.Remove(name);
     }
 
     public Material Copy()

@@ -66,8 +66,8 @@ public sealed class MeshBuilder
 
         void AddSide(Vector3 outward, Vector3 up, Vector3 right)
         {
-            var middle = centre + outward;
-            AddFace(middle + up - right, middle + up + right, middle - up + right, middle - up - right);
+            var sideCentre = centre + outward;
+            AddFace(sideCentre + up - right, sideCentre + up + right, sideCentre - up + right, sideCentre - up - right);
         }
     }
 
@@ -75,17 +75,17 @@ public sealed class MeshBuilder
     /// Adds a round shape, like a vase: a profile of (radius, height) points that
     /// is rotated round the vertical axis through <paramref name="origin"/>.
     /// </summary>
-    public void AddLathe(Vector3 origin, ReadOnlySpan<Vector2> profile, int sides)
+    public void AddRoundShape(Vector3 origin, ReadOnlySpan<Vector2> profile, int sideCount)
     {
         var first = Count;
-        for (var side = 0; side <= sides; side++)
+        for (var side = 0; side <= sideCount; side++)
         {
-            var angle = MathF.Tau * side / sides;
+            var angle = MathF.Tau * side / sideCount;
             for (var i = 0; i < profile.Length; i++)
                 Point(origin + new Vector3(MathF.Sin(angle) * profile[i].X, profile[i].Y, MathF.Cos(angle) * profile[i].X),
-                    new(side / (float)sides, i / (float)Math.Max(1, profile.Length - 1)));
+                    new(side / (float)sideCount, i / (float)Math.Max(1, profile.Length - 1)));
         }
-        for (var side = 0; side < sides; side++)
+        for (var side = 0; side < sideCount; side++)
             for (var i = 0; i + 1 < profile.Length; i++)
             {
                 var a = first + side * profile.Length + i;
@@ -96,14 +96,14 @@ public sealed class MeshBuilder
     }
 
     /// <summary>Adds a flat disc on the ground, such as a studio's floor. Its texture coordinates are in metres from the middle.</summary>
-    public void AddDisc(Vector3 centre, float radius, int sides = 48)
+    public void AddDisc(Vector3 centre, float radius, int sideCount = 48)
     {
-        var middle = Point(centre, default, Vector3.UnitY);
-        for (var i = 0; i <= sides; i++)
+        var centreIndex = Point(centre, default, Vector3.UnitY);
+        for (var i = 0; i <= sideCount; i++)
         {
-            var (x, z) = MathF.SinCos(MathF.Tau * i / sides);
+            var (x, z) = MathF.SinCos(MathF.Tau * i / sideCount);
             Point(centre + new Vector3(x * radius, 0, z * radius), new(x * radius, z * radius), Vector3.UnitY);
-            if (i > 0) AddTriangle(middle, middle + i, middle + i + 1);
+            if (i > 0) AddTriangle(centreIndex, centreIndex + i, centreIndex + i + 1);
         }
     }
 
@@ -269,11 +269,11 @@ public sealed class MeshBuilder
     /// <param name="getPieceNumber">Returns the number of the piece to which a triangle belongs, from the triangle's number.</param>
     public IEnumerable<MeshBuilder> Split(Func<int, int> getPieceNumber)
     {
-        foreach (var triangles in Enumerable.Range(0, TriangleCount).GroupBy(getPieceNumber))
+        foreach (var trianglesOfPiece in Enumerable.Range(0, TriangleCount).GroupBy(getPieceNumber))
         {
             var piece = new MeshBuilder();
             var newIndices = new Dictionary<int, int>();
-            foreach (var corner in triangles.SelectMany(number => _indices.GetRange(number * 3, 3)))
+            foreach (var corner in trianglesOfPiece.SelectMany(number => _indices.GetRange(number * 3, 3)))
             {
                 if (newIndices.TryAdd(corner, piece.Count)) piece._vertices.Add(_vertices[corner]);
                 piece._indices.Add(newIndices[corner]);
@@ -341,14 +341,14 @@ internal sealed class TriangleGrid
         var p = Vector3.Cross(direction, ac);
         var determinant = Vector3.Dot(ab, p);
         if (MathF.Abs(determinant) < 1e-9f) return false;
-        var inverse = 1 / determinant;
+        var inverseDeterminant = 1 / determinant;
         var t = from - a;
-        var u = Vector3.Dot(t, p) * inverse;
+        var u = Vector3.Dot(t, p) * inverseDeterminant;
         if (u is < 0 or > 1) return false;
         var q = Vector3.Cross(t, ab);
-        var v = Vector3.Dot(direction, q) * inverse;
+        var v = Vector3.Dot(direction, q) * inverseDeterminant;
         if (v < 0 || u + v > 1) return false;
-        var distance = Vector3.Dot(ac, q) * inverse;
+        var distance = Vector3.Dot(ac, q) * inverseDeterminant;
         return distance > 0.004f && distance < maxDistance;
     }
 }

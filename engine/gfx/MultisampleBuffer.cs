@@ -18,8 +18,8 @@ internal sealed class MultisampleBuffer : IDisposable
         Dispose();
         (_width, _height, _framebuffer) = (width, height, Rlgl.LoadFramebuffer());
         Rlgl.EnableFramebuffer(_framebuffer);
-        _colorBuffer = Gl.AttachBuffer(depth: false, samples: 4, width, height);
-        _depthBuffer = Gl.AttachBuffer(depth: true, samples: 4, width, height);
+        _colorBuffer = Gl.AttachNewRenderbuffer(depth: false, samplesPerPixel: 4, width, height);
+        _depthBuffer = Gl.AttachNewRenderbuffer(depth: true, samplesPerPixel: 4, width, height);
         if (Gl.IsFramebufferComplete) return _framebuffer;
         Dispose();
         return 0;
@@ -44,8 +44,8 @@ internal sealed class MultisampleBuffer : IDisposable
     {
         if (_framebuffer == 0) return;
         Rlgl.UnloadFramebuffer(_framebuffer);
-        if (_colorBuffer != 0) Gl.DeleteBuffer(_colorBuffer);
-        if (_depthBuffer != 0) Gl.DeleteBuffer(_depthBuffer);
+        if (_colorBuffer != 0) Gl.DeleteRenderbuffer(_colorBuffer);
+        if (_depthBuffer != 0) Gl.DeleteRenderbuffer(_depthBuffer);
         _framebuffer = _colorBuffer = _depthBuffer = 0;
     }
 }

@@ -27,11 +27,11 @@ internal static class Noise
         for (var y = 0; y < Size; y++)
             for (var x = 0; x < Size; x++)
             {
-                var (fx, fy) = (x * cellCount / (float)Size, y * cellCount / (float)Size);
-                var (ix, iy) = ((int)fx, (int)fy);
-                var (u, v) = (Soft(fx - ix), Soft(fy - iy));
-                var top = Value(ix, iy) + (Value(ix + 1, iy) - Value(ix, iy)) * u;
-                var bottom = Value(ix, iy + 1) + (Value(ix + 1, iy + 1) - Value(ix, iy + 1)) * u;
+                var (cellX, cellY) = (x * cellCount / (float)Size, y * cellCount / (float)Size);
+                var (cellIndexX, cellIndexY) = ((int)cellX, (int)cellY);
+                var (u, v) = (Soft(cellX - cellIndexX), Soft(cellY - cellIndexY));
+                var top = Value(cellIndexX, cellIndexY) + (Value(cellIndexX + 1, cellIndexY) - Value(cellIndexX, cellIndexY)) * u;
+                var bottom = Value(cellIndexX, cellIndexY + 1) + (Value(cellIndexX + 1, cellIndexY + 1) - Value(cellIndexX, cellIndexY + 1)) * u;
                 values[y * Size + x] += (top + (bottom - top) * v) * strength;
             }
 

@@ -25,7 +25,7 @@ public static class Quality
     }
 
     /// <summary>For how many seconds in a row frames have been too slow.</summary>
-    public static float SlowSeconds => World.Current.QualityGovernor.SlowSeconds;
+    public static float SecondsOfSlowFrames => World.Current.QualityGovernor.SecondsOfSlowFrames;
 
     internal static int ShadowMapSize => Level switch { 0 => 768, 1 => 1024, 3 => 4096, _ => 2048 };
     internal static (int Width, int Height) GetMirrorSize(int width, int height) => Level switch
@@ -42,7 +42,7 @@ public static class Quality
         * (IsFullDetailForced ? 1 : hasSmoothEdges ? World.Current.ResolutionScaler.ScaleForSmoothEdges : World.Current.ResolutionScaler.Scale);
 
     /// <summary>
-    /// Whether frames are fast enough to smooth the edges of the object in <see cref="Camera.SmoothedBox"/>.
+    /// Whether frames are fast enough to smooth the edges of the object in <see cref="Camera.SmoothEdgesBox"/>.
     /// Without a graphics card, smoothing the edges of one car takes a third of the time for the whole picture.
     /// </summary>
     internal static bool HasTimeForSmoothEdges => IsFullDetailForced || World.Current.ResolutionScaler.HasTimeForSmoothEdges;
@@ -57,21 +57,21 @@ public static class Quality
 /// </summary>
 internal sealed class ResolutionScaler
 {
-    private const float Slow = 0.025f, Fast = 0.0185f, MaxFrameSeconds = 0.25f, GrowDelay = 4, MaxGrowDelay = 60;
+    private const float Slow = 0.025f, Fast = 0.0185f, MaxFrameSeconds = 0.25f, ResolutionRaiseDelay = 4, MaxResolutionRaiseDelay = 60;
     private static readonly float[] ResolutionScales = [1, 0.88f, 0.78f, 0.7f];
 
-    private int _scaleStep;
-    private float _averageFrameSeconds, _secondsSinceStep, _growDelay = GrowDelay;
-    private bool _hasGrown;
+    private int _scaleIndex;
+    private float _averageFrameSeconds, _secondsSinceScaleChange, _resolutionRaiseDelay = ResolutionRaiseDelay;
+    private bool _wasResolutionRaised;
 
-    public float Scale => ResolutionScales[_scaleStep];
+    public float Scale => ResolutionScales[_scaleIndex];
 
     /// <summary>
     /// The resolution scale for cameras that ask for smooth edges. If frames are slow, such a
     /// camera first stops smoothing edges. Only if that isn't enough, its resolution is reduced.
     /// </summary>
-    public float ScaleForSmoothEdges => ResolutionScales[Math.Max(0, _scaleStep - 1)];
-    public bool HasTimeForSmoothEdges => _scaleStep == 0;
+    public float ScaleForSmoothEdges => ResolutionScales[Math.Max(0, _scaleIndex - 1)];
+    public bool HasTimeForSmoothEdges => _scaleIndex == 0;
 
     /// <summary>Whether frames take so long that there is no time for extra work.</summary>
     public bool IsBusy => _averageFrameSeconds > Fast;
@@ -85,21 +85,21 @@ internal sealed class ResolutionScaler
         // Ignore very long frames: they come from loading, not from drawing.
         if (seconds > MaxFrameSeconds) return;
         _averageFrameSeconds += (seconds - _averageFrameSeconds) * 0.2f;
-        _secondsSinceStep += seconds;
-        if (_averageFrameSeconds > Math.Max(Slow, refreshInterval * 1.2f) && _secondsSinceStep > 0.2f && _scaleStep < ResolutionScales.Length - 1)
+        _secondsSinceScaleChange += seconds;
+        if (_averageFrameSeconds > Math.Max(Slow, refreshInterval * 1.2f) && _secondsSinceScaleChange > 0.2f && _scaleIndex < ResolutionScales.Length - 1)
         {
             // The resolution was only just raised, and that was too much: wait longer before the next attempt, otherwise it would keep changing.
-            if (_hasGrown) _growDelay = _secondsSinceStep < GrowDelay ? Math.Min(_growDelay * 2, MaxGrowDelay) : GrowDelay;
+            if (_wasResolutionRaised) _resolutionRaiseDelay = _secondsSinceScaleChange < ResolutionRaiseDelay ? Math.Min(_resolutionRaiseDelay * 2, MaxResolutionRaiseDelay) : ResolutionRaiseDelay;
             Step(1);
         }
-        else if (_averageFrameSeconds < Math.Max(Fast, refreshInterval * 1.1f) && _secondsSinceStep > _growDelay && _scaleStep > 0) Step(-1);
+        else if (_averageFrameSeconds < Math.Max(Fast, refreshInterval * 1.1f) && _secondsSinceScaleChange > _resolutionRaiseDelay && _scaleIndex > 0) Step(-1);
     }
 
     private void Step(int by)
     {
-        _scaleStep += by;
-        _secondsSinceStep = 0;
-        _hasGrown = by < 0;
+        _scaleIndex += by;
+        _secondsSinceScaleChange = 0;
+        _wasResolutionRaised = by < 0;
     }
 }
 
@@ -107,29 +107,29 @@ internal sealed class ResolutionScaler
 internal sealed class RenderQualityGovernor
 {
     private const float Slow = 1 / 28f, Fast = 0.018f;
-    private float _secondsSinceStep, _fastSeconds;
+    private float _secondsSinceLevelChange, _secondsOfFastFrames;
 
     public int Level { get; private set; }
-    public float SlowSeconds { get; private set; }
+    public float SecondsOfSlowFrames { get; private set; }
 
     public void Count(float seconds, float refreshInterval)
     {
-        SlowSeconds = seconds > Slow ? SlowSeconds + seconds : 0;
-        _fastSeconds = seconds < Math.Max(Fast, refreshInterval * 1.05f) ? _fastSeconds + seconds : 0;
-        _secondsSinceStep += seconds;
-        if (Math.Min(SlowSeconds, _secondsSinceStep) > 0.3f && Level < 4) Step(1);
-        else if (_fastSeconds > 4 && Level > 0) Step(-1);
+        SecondsOfSlowFrames = seconds > Slow ? SecondsOfSlowFrames + seconds : 0;
+        _secondsOfFastFrames = seconds < Math.Max(Fast, refreshInterval * 1.05f) ? _secondsOfFastFrames + seconds : 0;
+        _secondsSinceLevelChange += seconds;
+        if (Math.Min(SecondsOfSlowFrames, _secondsSinceLevelChange) > 0.3f && Level < 4) Step(1);
+        else if (_secondsOfFastFrames > 4 && Level > 0) Step(-1);
     }
 
     public void Reset()
     {
         Level = 0;
-        SlowSeconds = _secondsSinceStep = _fastSeconds = 0;
+        SecondsOfSlowFrames = _secondsSinceLevelChange = _secondsOfFastFrames = 0;
     }
 
     private void Step(int by)
     {
         Level += by;
-        _secondsSinceStep = _fastSeconds = 0;
+        _secondsSinceLevelChange = _secondsOfFastFrames = 0;
     }
 }

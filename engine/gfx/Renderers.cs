@@ -9,7 +9,7 @@ public readonly record struct MeshLevel(Mesh Mesh, Material Material, float MinP
 public sealed class MeshRenderer : Component
 {
     private Matrix4x4 _previousTransform, _currentTransform;
-    private long _lastMoveFrame = -2;
+    private long _lastSmoothedFrameNumber = -2;
 
     public Mesh? Mesh { get; set; }
     public Material? Material { get; set; }
@@ -40,18 +40,18 @@ public sealed class MeshRenderer : Component
     internal Matrix4x4 GetSmoothedTransform(FrameClock clock)
     {
         var world = Node.Transform.WorldMatrix;
-        if (_lastMoveFrame != clock.FrameNumber)
+        if (_lastSmoothedFrameNumber != clock.FrameNumber)
         {
-            _previousTransform = _lastMoveFrame == clock.FrameNumber - 1 && Vector3.DistanceSquared(_currentTransform.Translation, world.Translation) < 900 ? _currentTransform : world;
-            _lastMoveFrame = clock.FrameNumber;
+            _previousTransform = _lastSmoothedFrameNumber == clock.FrameNumber - 1 && Vector3.DistanceSquared(_currentTransform.Translation, world.Translation) < 900 ? _currentTransform : world;
+            _lastSmoothedFrameNumber = clock.FrameNumber;
         }
         _currentTransform = world;
-        if (clock.FrameBlend >= 1 || _previousTransform == world) return world;
+        if (clock.InterpolationFactor >= 1 || _previousTransform == world) return world;
         var rotationSimilarity = _previousTransform.M11 * world.M11 + _previousTransform.M12 * world.M12 + _previousTransform.M13 * world.M13
             + _previousTransform.M21 * world.M21 + _previousTransform.M22 * world.M22 + _previousTransform.M23 * world.M23;
         var size = world.M11 * world.M11 + world.M12 * world.M12 + world.M13 * world.M13;
-        if (rotationSimilarity > 1.9f * size) return Matrix4x4.Lerp(_previousTransform, world, clock.FrameBlend);
-        world.Translation = Vector3.Lerp(_previousTransform.Translation, world.Translation, clock.FrameBlend);
+        if (rotationSimilarity > 1.9f * size) return Matrix4x4.Lerp(_previousTransform, world, clock.InterpolationFactor);
+        world.Translation = Vector3.Lerp(_previousTransform.Translation, world.Translation, clock.InterpolationFactor);
         return world;
     }
 }
@@ -62,9 +62,9 @@ public sealed class InstancedRenderer : Component
     internal Vector3 Low, High;
     internal Instance[] InstancesByLevel = [];
     internal int[] CountsByLevel = [];
-    internal bool[] ShadedLevels = [];
-    internal uint InstanceBuffer;
-    internal int BufferSize;
+    internal bool[] LevelsInShadowMap = [];
+    internal uint InstanceBufferId;
+    internal int InstanceBufferCapacity;
 
     public Instance[] Instances
     {
@@ -96,7 +96,7 @@ public sealed class InstancedRenderer : Component
     /// </summary>
     public Mesh? LargerMesh { get; set; }
 
-    protected internal override void OnRemove() => SceneRenderer.Free(ref InstanceBuffer, ref BufferSize);
+    protected internal override void OnRemove() => SceneRenderer.Free(ref InstanceBufferId, ref InstanceBufferCapacity);
     protected internal override void OnActivate() => World.Current.ActiveObjects.InstancedRenderers.Add(this);
     protected internal override void OnDeactivate() => World.Current.ActiveObjects.InstancedRenderers.Remove(this);
 }
@@ -118,8 +118,8 @@ public struct SoftParticle
 public sealed class SoftParticleRenderer : Component
 {
     internal readonly List<SoftParticle> List = [];
-    internal uint InstanceBuffer;
-    internal int BufferSize;
+    internal uint InstanceBufferId;
+    internal int InstanceBufferCapacity;
     internal Instance[] Data = [];
 
     /// <summary>Whether the particles add light to the picture, as glows do. Otherwise they cover what is behind them, like smoke.</summary>
@@ -136,7 +136,7 @@ public sealed class SoftParticleRenderer : Component
 
     public void Add(Vector3 position, float size, Vector4 color, Vector3 direction = default) => List.Add(new() { Position = position, Size = size, Color = color, Movement = direction });
 
-    protected internal override void OnRemove() => SceneRenderer.Free(ref InstanceBuffer, ref BufferSize);
+    protected internal override void OnRemove() => SceneRenderer.Free(ref InstanceBufferId, ref InstanceBufferCapacity);
     protected internal override void OnActivate() => World.Current.ActiveObjects.ParticleRenderers.Add(this);
     protected internal override void OnDeactivate() => World.Current.ActiveObjects.ParticleRenderers.Remove(this);
 }

@@ -44,16 +44,16 @@ internal sealed unsafe partial class SceneRenderer
 
     // There is one set of batches for each kind of pass, so that their lists are reused in
     // the next frame, and no buffer is filled while the graphics card still draws from it.
-    private readonly Dictionary<(Mesh, Material), InstanceBatch>[] _batches = [[], [], []];
-    private readonly uint[] _instanceBuffers = new uint[3];
-    private readonly int[] _instanceBufferSizes = new int[3];
+    private readonly Dictionary<(Mesh, Material), InstanceBatch>[] _instanceBatchesByPass = [[], [], []];
+    private readonly uint[] _instanceBufferIds = new uint[3];
+    private readonly int[] _instanceBufferCapacities = new int[3];
 
     /// <summary>The material that all objects without holes get in the shadow pass, where only their shape matters.</summary>
     private readonly Material _shadowMaterial = new("Depth");
 
     private void AddToBatch(Mesh mesh, Material material, float distance, bool isInShadowMap, bool hasSmoothEdges, in Matrix4x4 place)
     {
-        ref var batch = ref CollectionsMarshal.GetValueRefOrAddDefault(_batches[(int)_passKind], (mesh, material), out _);
+        ref var batch = ref CollectionsMarshal.GetValueRefOrAddDefault(_instanceBatchesByPass[(int)_passKind], (mesh, material), out _);
         batch ??= new();
         if (batch.Instances.Count == 0) (batch.NearestDistance, batch.IsInShadowMap, batch.HasSmoothEdges) = (distance, isInShadowMap, hasSmoothEdges);
         batch.NearestDistance = Math.Min(batch.NearestDistance, distance);
@@ -62,29 +62,29 @@ internal sealed unsafe partial class SceneRenderer
         batch.Instances.Add(new(place));
     }
 
-    private void CollectBatches()
+    private void CollectInstanceBatches()
     {
         var total = 0;
-        ref var buffer = ref _instanceBuffers[(int)_passKind];
-        foreach (var ((mesh, material), batch) in _batches[(int)_passKind])
+        ref var buffer = ref _instanceBufferIds[(int)_passKind];
+        foreach (var ((mesh, material), batch) in _instanceBatchesByPass[(int)_passKind])
         {
             var count = batch.Instances.Count;
             if (count == 0)
             {
                 // Remove batches that weren't drawn this time: otherwise their meshes would stay in memory after the race.
-                _batches[(int)_passKind].Remove((mesh, material));
+                _instanceBatchesByPass[(int)_passKind].Remove((mesh, material));
                 continue;
             }
             if (_instances.Length < total + count) Array.Resize(ref _instances, (total + count) * 2);
             batch.Instances.CopyTo(_instances, total);
             batch.Instances.Clear();
-            _items.Add(new Item { Key = Key(material, batch.NearestDistance), Mesh = mesh, Material = material, IsInShadowMap = batch.IsInShadowMap, HasSmoothEdges = batch.HasSmoothEdges, First = total, Count = count });
+            _itemsToDraw.Add(new Item { Key = Key(material, batch.NearestDistance), Mesh = mesh, Material = material, IsInShadowMap = batch.IsInShadowMap, HasSmoothEdges = batch.HasSmoothEdges, First = total, Count = count });
             total += count;
         }
         if (total == 0) return;
-        UploadInstances(_instances, total, ref buffer, ref _instanceBufferSizes[(int)_passKind]);
-        foreach (ref var item in CollectionsMarshal.AsSpan(_items))
-            if (item.Count > 0) item.InstanceBuffer = buffer;
+        UploadInstances(_instances, total, ref buffer, ref _instanceBufferCapacities[(int)_passKind]);
+        foreach (ref var item in CollectionsMarshal.AsSpan(_itemsToDraw))
+            if (item.Count > 0) item.InstanceBufferId = buffer;
     }
 
     /// <summary>
@@ -100,8 +100,8 @@ internal sealed unsafe partial class SceneRenderer
 
     private void Collect(World world, Camera camera)
     {
-        _items.Clear();
-        (_smoothAreaMin, _smoothAreaMax) = (new(float.MaxValue), new(float.MinValue));
+        _itemsToDraw.Clear();
+        (_smoothEdgesAreaMin, _smoothEdgesAreaMax) = (new(float.MaxValue), new(float.MinValue));
         var clock = world.Clock;
         foreach (var renderer in world.ActiveObjects.MeshRenderers)
         {
@@ -129,45 +129,45 @@ internal sealed unsafe partial class SceneRenderer
                     if (material.Blending != Blending.None) return;
                     if (!material.HasHoles) material = _shadowMaterial;
                 }
-                var shaded = IsInShadowMap(centre, mesh.Radius * scale);
-                var hasSmoothEdges = material.Blending == Blending.None ? HasSmoothEdges(centre, mesh.Radius * scale) : !IsBelowSmoothBox(place.M42 + mesh.Max.Y * scale);
-                if (hasSmoothEdges && material.Blending == Blending.None) ExpandSmoothArea(mesh, place);
+                var inShadowMap = IsInShadowMap(centre, mesh.Radius * scale);
+                var hasSmoothEdges = material.Blending == Blending.None ? HasSmoothEdges(centre, mesh.Radius * scale) : !IsBelowSmoothEdgesBox(place.M42 + mesh.Max.Y * scale);
+                if (hasSmoothEdges && material.Blending == Blending.None) ExpandAreaWithSmoothEdges(mesh, place);
                 if ((material.UsesInstancing || material == _shadowMaterial) && renderer.MaterialOverrides == null && !mesh.Uses32BitIndices)
                 {
-                    AddToBatch(mesh, material, distance, shaded, hasSmoothEdges, place);
+                    AddToBatch(mesh, material, distance, inShadowMap, hasSmoothEdges, place);
                     return;
                 }
-                _items.Add(new Item
+                _itemsToDraw.Add(new Item
                 {
-                    Key = Key(material, distance), Mesh = mesh, Material = material, Overrides = renderer.MaterialOverrides, IsInShadowMap = shaded, HasSmoothEdges = hasSmoothEdges,
+                    Key = Key(material, distance), Mesh = mesh, Material = material, MaterialOverrides = renderer.MaterialOverrides, IsInShadowMap = inShadowMap, HasSmoothEdges = hasSmoothEdges,
                     X = new(place.M11, place.M21, place.M31, place.M41), Y = new(place.M12, place.M22, place.M32, place.M42),
                     Z = new(place.M13, place.M23, place.M33, place.M43),
                 });
             }
         }
-        CollectBatches();
+        CollectInstanceBatches();
         foreach (var instancedRenderer in world.ActiveObjects.InstancedRenderers) Collect(instancedRenderer, camera);
-        CollectionsMarshal.AsSpan(_items).Sort(static (a, b) => a.Key.CompareTo(b.Key));
+        CollectionsMarshal.AsSpan(_itemsToDraw).Sort(static (a, b) => a.Key.CompareTo(b.Key));
 
         static float GetLengthSquared(float x, float y, float z) => x * x + y * y + z * z;
     }
 
-    /// <summary>Whether an object lies within the camera's <see cref="Camera.SmoothedBox"/>, and so gets smooth edges.</summary>
+    /// <summary>Whether an object lies within the camera's <see cref="Camera.SmoothEdgesBox"/>, and so gets smooth edges.</summary>
     private bool HasSmoothEdges(Vector3 centre, float radius)
     {
-        if (_passKind != PassKind.Picture || _smoothBox is not { } box) return false;
+        if (_passKind != PassKind.Picture || _smoothEdgesBox is not { } box) return false;
         var offset = Vector3.Abs(centre - box.Centre);
         return offset.X < box.Half.X && offset.Y < box.Half.Y && offset.Z < box.Half.Z && radius < box.Half.Length();
     }
 
-    /// <summary>Whether an object lies below the camera's <see cref="Camera.SmoothedBox"/>, such as the floor, and so can't hide what is in it.</summary>
-    private bool IsBelowSmoothBox(float top) => _smoothBox is { } box && top < box.Centre.Y - box.Half.Y;
+    /// <summary>Whether an object lies below the camera's <see cref="Camera.SmoothEdgesBox"/>, such as the floor, and so can't hide what is in it.</summary>
+    private bool IsBelowSmoothEdgesBox(float top) => _smoothEdgesBox is { } box && top < box.Centre.Y - box.Half.Y;
 
     /// <summary>
     /// Enlarges the area with smooth edges until it contains a mesh. The mesh's vertices are measured instead of its
     /// bounding box, to keep the area small: each pixel in it takes as long as four others.
     /// </summary>
-    private void ExpandSmoothArea(Mesh mesh, in Matrix4x4 place)
+    private void ExpandAreaWithSmoothEdges(Mesh mesh, in Matrix4x4 place)
     {
         var whole = place * _viewProjection;
         foreach (ref readonly var vertex in mesh.Vertices)
@@ -176,7 +176,7 @@ internal sealed unsafe partial class SceneRenderer
 
             // A point right in front of the camera can't be projected, so it counts as the whole picture.
             var (low, high) = clipPosition.W < 0.1f ? (-Vector2.One, Vector2.One) : (new Vector2(clipPosition.X, clipPosition.Y) / clipPosition.W, new Vector2(clipPosition.X, clipPosition.Y) / clipPosition.W);
-            (_smoothAreaMin, _smoothAreaMax) = (Vector2.Min(_smoothAreaMin, low), Vector2.Max(_smoothAreaMax, high));
+            (_smoothEdgesAreaMin, _smoothEdgesAreaMax) = (Vector2.Min(_smoothEdgesAreaMin, low), Vector2.Max(_smoothEdgesAreaMax, high));
         }
     }
 
@@ -187,7 +187,7 @@ internal sealed unsafe partial class SceneRenderer
     /// </summary>
     private int Level(Camera camera, MeshLevel[] levels, float pixels)
     {
-        var reducedPixels = _passKind == PassKind.Picture && Quality.ReductionLevel >= 2 && camera.SmoothedBox == null ? pixels / 2 : pixels;
+        var reducedPixels = _passKind == PassKind.Picture && Quality.ReductionLevel >= 2 && camera.SmoothEdgesBox == null ? pixels / 2 : pixels;
         for (var i = 0; i < levels.Length; i++)
             if ((i == levels.Length - 1 ? pixels : reducedPixels) >= levels[i].MinPixels)
                 return _passKind == PassKind.Shadow && i > 0 ? levels.Length - 1 : _passKind == PassKind.Picture ? i : Math.Min(i + 1, levels.Length - 1);
@@ -207,10 +207,10 @@ internal sealed unsafe partial class SceneRenderer
         {
             instancedRenderer.InstancesByLevel = new Instance[instancedRenderer.Instances.Length];
             instancedRenderer.CountsByLevel = new int[levels.Length * 2];
-            instancedRenderer.ShadedLevels = new bool[levels.Length];
+            instancedRenderer.LevelsInShadowMap = new bool[levels.Length];
         }
-        var shaded = instancedRenderer.ShadedLevels;
-        Array.Clear(shaded);
+        var inShadowMap = instancedRenderer.LevelsInShadowMap;
+        Array.Clear(inShadowMap);
         var counts = instancedRenderer.CountsByLevel.AsSpan(0, levels.Length);
         var starts = instancedRenderer.CountsByLevel.AsSpan(levels.Length, levels.Length);
         counts.Clear();
@@ -230,7 +230,7 @@ internal sealed unsafe partial class SceneRenderer
             if (focusOffset != default && IsBlockingView(instance, instancedRenderer.LargerMesh ?? mesh, focusOffset)) continue;
             chosenLevels[i] = (sbyte)level;
             counts[level]++;
-            shaded[level] = shaded[level] || IsInShadowMap(position + mesh.Centre * scale, mesh.Radius * scale);
+            inShadowMap[level] = inShadowMap[level] || IsInShadowMap(position + mesh.Centre * scale, mesh.Radius * scale);
         }
         var total = 0;
         for (var level = 0; level < levels.Length; level++)
@@ -241,14 +241,14 @@ internal sealed unsafe partial class SceneRenderer
         if (total == 0) return;
         for (var i = 0; i < instancedRenderer.Instances.Length; i++)
             if (chosenLevels[i] >= 0) instancedRenderer.InstancesByLevel[starts[chosenLevels[i]]++] = instancedRenderer.Instances[i];
-        UploadInstances(instancedRenderer.InstancesByLevel, total, ref instancedRenderer.InstanceBuffer, ref instancedRenderer.BufferSize);
+        UploadInstances(instancedRenderer.InstancesByLevel, total, ref instancedRenderer.InstanceBufferId, ref instancedRenderer.InstanceBufferCapacity);
         for (var level = 0; level < levels.Length; level++)
             if (counts[level] > 0)
             {
                 var material = _passKind == PassKind.Shadow && !levels[level].Material.HasHoles ? _shadowMaterial : levels[level].Material;
-                _items.Add(new Item
+                _itemsToDraw.Add(new Item
                 {
-                    Key = Key(material, 0), Mesh = levels[level].Mesh, Material = material, IsInShadowMap = shaded[level], InstanceBuffer = instancedRenderer.InstanceBuffer,
+                    Key = Key(material, 0), Mesh = levels[level].Mesh, Material = material, IsInShadowMap = inShadowMap[level], InstanceBufferId = instancedRenderer.InstanceBufferId,
                     First = starts[level] - counts[level], Count = counts[level],
                 });
             }
@@ -305,17 +305,17 @@ internal sealed unsafe partial class SceneRenderer
     }
 
     /// <param name="hasSmoothEdges">Whether to draw only objects with smooth edges, or only those without; null for all.</param>
-    private void DrawItems(bool isBlended, bool? hasSmoothEdges = null)
+    private void DrawItems(bool isTransparent, bool? hasSmoothEdges = null)
     {
         ShaderProgram? current = null;
-        foreach (ref readonly var item in CollectionsMarshal.AsSpan(_items))
+        foreach (ref readonly var item in CollectionsMarshal.AsSpan(_itemsToDraw))
         {
-            if (item.Key >> 63 != 0 != isBlended || (hasSmoothEdges ?? item.HasSmoothEdges) != item.HasSmoothEdges) continue;
+            if (item.Key >> 63 != 0 != isTransparent || (hasSmoothEdges ?? item.HasSmoothEdges) != item.HasSmoothEdges) continue;
             var program = UseProgram(item, ref current);
             if (program == null) continue;
-            if (item.InstanceBuffer != 0)
+            if (item.InstanceBufferId != 0)
             {
-                item.Mesh.DrawInstanced(item.InstanceBuffer, item.First, item.Count);
+                item.Mesh.DrawInstanced(item.InstanceBufferId, item.First, item.Count);
                 continue;
             }
             // Set the transform only if it differs from the last one: most parts of a circuit have the same, and setting it takes time.
@@ -331,7 +331,7 @@ internal sealed unsafe partial class SceneRenderer
     private ShaderProgram? UseProgram(in Item item, ref ShaderProgram? current)
     {
         var material = item.Material;
-        var program = material.FindProgram(item.IsInShadowMap ? _shadedKeywords : _keywords, isInstanced: item.InstanceBuffer != 0, depth: _passKind == PassKind.Shadow);
+        var program = material.FindProgram(item.IsInShadowMap ? _shaderKeywordsInShadowMap : _shaderKeywords, isInstanced: item.InstanceBufferId != 0, depth: _passKind == PassKind.Shadow);
         if (program.Id == 0) return null;
         if (program != current)
         {
@@ -345,14 +345,14 @@ internal sealed unsafe partial class SceneRenderer
             SetSharedValues(program);
         }
         var version = material.Version + World.Current.GlobalMaterialValues.Version;
-        if (program.Material != material || program.MaterialVersion != version || item.Overrides != null)
+        if (program.Material != material || program.MaterialVersion != version || item.MaterialOverrides != null)
         {
-            var unit = 0;
+            var textureUnit = 0;
             program.Set("_Color", Vector4.One);
-            World.Current.GlobalMaterialValues.Apply(program, ref unit);
-            material.Apply(program, ref unit);
-            item.Overrides?.Apply(program, ref unit);
-            program.Material = item.Overrides == null ? material : null;
+            World.Current.GlobalMaterialValues.Apply(program, ref textureUnit);
+            material.Apply(program, ref textureUnit);
+            item.MaterialOverrides?.Apply(program, ref textureUnit);
+            program.Material = item.MaterialOverrides == null ? material : null;
             program.MaterialVersion = version;
             if (_passKind != PassKind.Shadow) Gl.Set(Gl.CullFace, !material.IsTwoSided);
             if (material.Blending != Blending.None)
@@ -386,10 +386,10 @@ internal sealed unsafe partial class SceneRenderer
         program.Set("wetness", atmosphere.RoadWetness);
         program.Set("skyScale", _skyScale);
         program.Set("screenSize", new Vector2(_passSize.Width, _passSize.Height));
-        program.Set("skyMap", SkyUnit);
-        program.Set("shadowMap", ShadowUnit);
-        program.Set("noiseMap", NoiseUnit);
-        program.Set("mirrorMap", MirrorUnit);
+        program.Set("skyMap", SkyTextureUnit);
+        program.Set("shadowMap", ShadowTextureUnit);
+        program.Set("noiseMap", NoiseTextureUnit);
+        program.Set("mirrorMap", MirrorTextureUnit);
         program.Set("lightPlaces", _lightPositions);
         program.Set("lightColors", _lightColors);
         program.Set("shadowInfo", _shadowSettings);
@@ -401,7 +401,7 @@ internal sealed unsafe partial class SceneRenderer
 
     private ShaderProgram? Start(string shader, string keywords)
     {
-        var program = Shader.FindByName(shader).GetVariant(keywords);
+        var program = Shader.FindByName(shader).GetProgram(keywords);
         if (program.Id == 0) return null;
         Rlgl.EnableShader(program.Id);
         program.Pass = _passNumber;

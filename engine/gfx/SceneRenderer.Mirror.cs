@@ -6,15 +6,15 @@ namespace Engine;
 /// <summary>Draws the reflections in wet ground and polished floors.</summary>
 internal sealed unsafe partial class SceneRenderer
 {
-    private static readonly (int Width, int Height) BlurredSize = (256, 144);
+    private static readonly (int Width, int Height) BlurredReflectionSize = (256, 144);
 
-    private RenderTexture? DrawMirror(World world, Camera camera, in Matrix4x4 view, in Matrix4x4 projection, Vector3 eye, float floor,
+    private RenderTexture? DrawReflections(World world, Camera camera, in Matrix4x4 view, in Matrix4x4 projection, Vector3 eye, float floor,
         int width, int height)
     {
         var (wide, high) = Quality.GetMirrorSize(width, height);
         if (wide == 0 || eye.Y <= floor) return null;
         var isWet = _atmosphere.RoadWetness > 0.01f;
-        if (!isWet) (wide, high) = (2 * BlurredSize.Width, 2 * BlurredSize.Height);
+        if (!isWet) (wide, high) = (2 * BlurredReflectionSize.Width, 2 * BlurredReflectionSize.Height);
         if (_mirrorTexture == null || _mirrorTexture.PixelWidth != wide || _mirrorTexture.PixelHeight != high)
         {
             _mirrorTexture?.Dispose();
@@ -23,19 +23,19 @@ internal sealed unsafe partial class SceneRenderer
         var mirroredView = Matrix4x4.CreateScale(1, -1, 1) * Matrix4x4.CreateTranslation(0, 2 * floor, 0) * view;
         var pixels = _pixelsPerUnit;
         _pixelsPerUnit = high * projection.M22 / 2;
-        var keywords = _keywords;
-        _keywords = $"{keywords.Replace("WET", "")} MIRROR";
-        Begin(PassKind.Mirror, mirroredView * projection, eye with { Y = 2 * floor - eye.Y }, view, (wide, high));
+        var keywords = _shaderKeywords;
+        _shaderKeywords = $"{keywords.Replace("WET", "")} MIRROR";
+        BeginPass(PassKind.Mirror, mirroredView * projection, eye with { Y = 2 * floor - eye.Y }, view, (wide, high));
         Rlgl.EnableFramebuffer(_mirrorTexture.Framebuffer);
         Gl.Viewport(0, 0, wide, high);
         Gl.ClearColor(0, 0, 0, 0);
         Gl.Clear(Gl.ColorBit | Gl.DepthBit);
         Gl.FrontFace(Gl.CounterClockwise);
-        BindSharedTextures(_emptyMirror);
+        BindSharedTextures(_emptyMirrorTexture);
         Collect(world, camera);
-        DrawItems(isBlended: false);
+        DrawItems(isTransparent: false);
 
-        _keywords = keywords;
+        _shaderKeywords = keywords;
         _pixelsPerUnit = pixels;
         return isWet ? _mirrorTexture : BlurReflection(_mirrorTexture);
     }
@@ -43,10 +43,10 @@ internal sealed unsafe partial class SceneRenderer
     /// <summary>Blurs the reflections in polished floors. Reflections in wet roads stay sharp.</summary>
     private RenderTexture BlurReflection(RenderTexture mirror)
     {
-        _blurredMirror ??= new RenderTexture(BlurredSize.Width, BlurredSize.Height);
-        var program = Shader.FindByName("Polish").GetVariant("");
-        Rlgl.EnableFramebuffer(_blurredMirror.Framebuffer);
-        Gl.Viewport(0, 0, _blurredMirror.PixelWidth, _blurredMirror.PixelHeight);
+        _blurredMirrorTexture ??= new RenderTexture(BlurredReflectionSize.Width, BlurredReflectionSize.Height);
+        var program = Shader.FindByName("Polish").GetProgram("");
+        Rlgl.EnableFramebuffer(_blurredMirrorTexture.Framebuffer);
+        Gl.Viewport(0, 0, _blurredMirrorTexture.PixelWidth, _blurredMirrorTexture.PixelHeight);
         Gl.Disable(Gl.DepthTest);
         Gl.Disable(Gl.CullFace);
         Rlgl.EnableShader(program.Id);
@@ -55,6 +55,6 @@ internal sealed unsafe partial class SceneRenderer
         _screenMesh.Draw();
         Gl.Enable(Gl.DepthTest);
         Gl.Enable(Gl.CullFace);
-        return _blurredMirror;
+        return _blurredMirrorTexture;
     }
 }

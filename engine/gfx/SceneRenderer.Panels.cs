@@ -16,9 +16,9 @@ internal sealed unsafe partial class SceneRenderer
 
         // With tilt-shift, draw everything: the blur spreads what is behind the panels over their edges.
         if (!_cameras.Exists(static camera => camera.Target == null) || _cameras.Exists(static camera => camera.TiltShift > 0)) return;
-        foreach (var cover in world.Canvases.OpaqueGraphics)
+        foreach (var opaqueGraphic in world.Canvases.OpaqueGraphics)
         {
-            var part = cover.Hidden;
+            var part = opaqueGraphic.Hidden;
             if (part.IsEmpty) continue;
             _hiddenAreas.Add(part);
             for (var i = _visibleAreas.Count - 1; i >= 0; i--)
@@ -59,9 +59,9 @@ internal sealed unsafe partial class SceneRenderer
         }
     }
 
-    internal static void BindTexture(int unit, uint texture)
+    internal static void BindTexture(int textureUnit, uint texture)
     {
-        Rlgl.ActiveTextureSlot(unit);
+        Rlgl.ActiveTextureSlot(textureUnit);
         Gl.BindTexture(texture);
     }
 }

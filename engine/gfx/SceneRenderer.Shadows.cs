@@ -46,8 +46,8 @@ internal sealed unsafe partial class SceneRenderer
 
     private void DrawShadows(World world, Camera camera)
     {
-        _keywords = string.Join(' ', world.GlobalKeywords);
-        Begin(PassKind.Shadow, _shadowMatrix, camera.EyePosition, Matrix4x4.Identity, (_shadowMap!.PixelWidth, _shadowMap.PixelHeight));
+        _shaderKeywords = string.Join(' ', world.GlobalShaderKeywords);
+        BeginPass(PassKind.Shadow, _shadowMatrix, camera.EyePosition, Matrix4x4.Identity, (_shadowMap!.PixelWidth, _shadowMap.PixelHeight));
         Rlgl.EnableFramebuffer(_shadowMap.Framebuffer);
         Gl.Viewport(0, 0, _shadowMap.PixelWidth, _shadowMap.PixelHeight);
         Gl.Clear(Gl.DepthBit);
@@ -55,7 +55,7 @@ internal sealed unsafe partial class SceneRenderer
         Gl.Enable(Gl.PolygonOffsetFill);
         Gl.PolygonOffset(1.5f, 3);
         Collect(world, camera);
-        DrawItems(isBlended: false);
+        DrawItems(isTransparent: false);
         Gl.Disable(Gl.PolygonOffsetFill);
         Gl.Enable(Gl.CullFace);
     }

@@ -8,42 +8,42 @@ internal sealed unsafe partial class SceneRenderer
     private void DrawSky(in Matrix4x4 projection, Camera camera)
     {
         if (Start("Sky", _atmosphere.IsStudio ? "STUDIO" : _atmosphere.ZenithColor.Y < .02f ? "STARS" : "") is not { } program) return;
-        var unit = 0;
-        World.Current.GlobalMaterialValues.Apply(program, ref unit);
+        var textureUnit = 0;
+        World.Current.GlobalMaterialValues.Apply(program, ref textureUnit);
         Gl.DepthMask(false);
         Gl.Disable(Gl.CullFace);
         program.Set("aheadDir", _forwardDirection - _rightDirection * (camera.Shift.X / projection.M11) - _upDirection * (camera.Shift.Y / projection.M22));
         program.Set("acrossDir", _rightDirection / projection.M11);
         program.Set("upDir", _upDirection / projection.M22);
-        program.Set("cloudWay", _skyOffset);
+        program.Set("cloudWay", _cloudOffset);
         program.Set("sunSize", _atmosphere.CloudCover > 0.9f || _atmosphere.IsStudio ? 2 : 0.99988f);
         _screenMesh.Draw();
     }
 
     private void DrawParticles(World world, Camera camera)
     {
-        foreach (var spots in world.ActiveObjects.ParticleRenderers)
+        foreach (var particleRenderer in world.ActiveObjects.ParticleRenderers)
         {
-            if (!spots.Running || spots.List.Count == 0 || (camera.Mask >> spots.Node.Layer & 1) == 0) continue;
-            var count = spots.List.Count;
-            if (spots.Data.Length < count) spots.Data = new Instance[count * 2];
-            var behind = 1 - world.Clock.FrameBlend;
+            if (!particleRenderer.Running || particleRenderer.List.Count == 0 || (camera.Mask >> particleRenderer.Node.Layer & 1) == 0) continue;
+            var count = particleRenderer.List.Count;
+            if (particleRenderer.Data.Length < count) particleRenderer.Data = new Instance[count * 2];
+            var behind = 1 - world.Clock.InterpolationFactor;
             for (var i = 0; i < count; i++)
             {
-                var particle = spots.List[i];
-                spots.Data[i] = new() { X = new(particle.Position - particle.Movement * behind, particle.Size / 2), Tint = particle.Color };
+                var particle = particleRenderer.List[i];
+                particleRenderer.Data[i] = new() { X = new(particle.Position - particle.Movement * behind, particle.Size / 2), Tint = particle.Color };
             }
-            if (!spots.IsGlowing)
-                spots.Data.AsSpan(0, count).Sort((a, b) => Distance(b).CompareTo(Distance(a)));
-            UploadInstances(spots.Data, count, ref spots.InstanceBuffer, ref spots.BufferSize);
-            if (Start("Spot", spots.IsGlowing ? "INSTANCED GLOWS" : "INSTANCED") is not { } program) return;
-            program.Set("acrossDir", spots.IsFlat ? Vector3.UnitX : _rightDirection);
-            program.Set("upDir", spots.IsFlat ? Vector3.UnitZ : _upDirection);
-            program.Set("fadeNear", spots.IsFlat ? 0 : spots.FadeDistance);
+            if (!particleRenderer.IsGlowing)
+                particleRenderer.Data.AsSpan(0, count).Sort((a, b) => Distance(b).CompareTo(Distance(a)));
+            UploadInstances(particleRenderer.Data, count, ref particleRenderer.InstanceBufferId, ref particleRenderer.InstanceBufferCapacity);
+            if (Start("Spot", particleRenderer.IsGlowing ? "INSTANCED GLOWS" : "INSTANCED") is not { } program) return;
+            program.Set("acrossDir", particleRenderer.IsFlat ? Vector3.UnitX : _rightDirection);
+            program.Set("upDir", particleRenderer.IsFlat ? Vector3.UnitZ : _upDirection);
+            program.Set("fadeNear", particleRenderer.IsFlat ? 0 : particleRenderer.FadeDistance);
             Gl.DepthMask(false);
             Gl.Disable(Gl.CullFace);
-            Gl.BlendFunc(spots.IsGlowing ? Gl.One : Gl.SourceAlpha, spots.IsGlowing ? Gl.One : Gl.OneMinusSourceAlpha);
-            _particleMesh.DrawInstanced(spots.InstanceBuffer, 0, count);
+            Gl.BlendFunc(particleRenderer.IsGlowing ? Gl.One : Gl.SourceAlpha, particleRenderer.IsGlowing ? Gl.One : Gl.OneMinusSourceAlpha);
+            _particleMesh.DrawInstanced(particleRenderer.InstanceBufferId, 0, count);
         }
 
         float Distance(in Instance particle) => Vector3.DistanceSquared(new(particle.X.X, particle.X.Y, particle.X.Z), _eyePosition);

@@ -17,25 +17,25 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         public ulong Key;
         public Mesh Mesh;
         public Material Material;
-        public MaterialValues? Overrides;
+        public MaterialValues? MaterialOverrides;
         public Vector4 X, Y, Z;
 
         /// <summary>The buffer with the positions of many instances; 0 for a single object.</summary>
-        public uint InstanceBuffer;
+        public uint InstanceBufferId;
         public int First, Count;
         public bool IsInShadowMap, HasSmoothEdges;
     }
 
-    private const int SkyUnit = 12, ShadowUnit = 13, NoiseUnit = 14, MirrorUnit = 15;
+    private const int SkyTextureUnit = 12, ShadowTextureUnit = 13, NoiseTextureUnit = 14, MirrorTextureUnit = 15;
 
     private readonly List<Camera> _cameras = [];
-    private readonly List<Item> _items = [];
+    private readonly List<Item> _itemsToDraw = [];
     private readonly Texture _noiseTexture = Noise.CreateTexture();
     private readonly SkyMaps _skyMaps;
     private readonly Mesh _screenMesh, _particleMesh, _rainMesh;
     private readonly ShaderProgram _smoothingProgram;
-    private RenderTexture? _sceneTexture, _mirrorTexture, _blurredMirror, _shadowMap;
-    private readonly Texture _emptyMirror = Texture.FromBytes(4, 4, new byte[4 * 4 * 4]);
+    private RenderTexture? _sceneTexture, _mirrorTexture, _blurredMirrorTexture, _shadowMap;
+    private readonly Texture _emptyMirrorTexture = Texture.FromBytes(4, 4, new byte[4 * 4 * 4]);
     private readonly MultisampleBuffer _multisampleBuffer = new();
     private long _passNumber;
 
@@ -53,15 +53,15 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     private float _pixelsPerUnit;
     private (int Width, int Height) _passSize;
     private Atmosphere _atmosphere = Atmosphere.Day;
-    private string _keywords = "", _shadedKeywords = "";
+    private string _shaderKeywords = "", _shaderKeywordsInShadowMap = "";
     private bool _hasShadows, _isPreparingShaders;
     private float _shadowHalfSize, _shadowLengthFactor;
-    private (Vector3 Centre, Vector3 Half)? _smoothBox;
-    private Vector2 _smoothAreaMin, _smoothAreaMax;
+    private (Vector3 Centre, Vector3 Half)? _smoothEdgesBox;
+    private Vector2 _smoothEdgesAreaMin, _smoothEdgesAreaMax;
     private readonly Vector4[] _frustumPlanes = new Vector4[6], _cameraPlanes = new Vector4[6];
     private readonly Vector4[] _lightPositions = new Vector4[3], _lightColors = new Vector4[3];
     private uint _skyTexture;
-    private float _skyScale, _skyOffset;
+    private float _skyScale, _cloudOffset;
 
     public SceneRenderer()
     {
@@ -69,7 +69,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         _screenMesh = CreateScreenMesh();
         _particleMesh = CreateParticleMesh();
         _rainMesh = CreateRainMesh();
-        _smoothingProgram = Shader.FindByName("Smooth").GetVariant("");
+        _smoothingProgram = Shader.FindByName("Smooth").GetProgram("");
         _skyMaps = new SkyMaps(_screenMesh);
     }
 
@@ -93,7 +93,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
                 Draw(world, camera);
                 continue;
             }
-            _resolutionScale = Quality.Scale(world.Height, camera.SmoothedBox != null);
+            _resolutionScale = Quality.Scale(world.Height, camera.SmoothEdgesBox != null);
             var (width, height) = ((int)(world.Width * _resolutionScale), (int)(world.Height * _resolutionScale));
             if (_sceneTexture == null || _sceneTexture.PixelWidth != width || _sceneTexture.PixelHeight != height)
             {
@@ -120,7 +120,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
             Gl.ClearColor(0, 0, 0, 1);
             Gl.Clear(Gl.ColorBit | Gl.DepthBit);
         }
-        Restore();
+        RestoreGraphicsState();
     }
 
     public void Draw(World world, Camera camera)
@@ -132,13 +132,13 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         target.Finished();
         Rlgl.DisableFramebuffer();
         Gl.Viewport(0, 0, world.Width, world.Height);
-        Restore();
+        RestoreGraphicsState();
     }
 
     /// <summary>Resets the graphics state that the interface and the library have left behind.</summary>
     private static void Prepare()
     {
-        for (var unit = 0u; unit < 16; unit++) Gl.ClearSampler(unit);
+        for (var textureUnit = 0u; textureUnit < 16; textureUnit++) Gl.ClearSampler(textureUnit);
         Gl.Disable(Gl.ScissorTest);
         Gl.Disable(Gl.StencilTest);
         Gl.Disable(Gl.Blend);
@@ -150,7 +150,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         Gl.CullBackFaces();
     }
 
-    private static void Restore()
+    private static void RestoreGraphicsState()
     {
         Gl.Disable(Gl.CullFace);
         Gl.Disable(Gl.DepthTest);
@@ -162,7 +162,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
 
     private void DrawSmoothedToWindow(RenderTexture picture, Camera camera)
     {
-        var program = camera.TiltShift > 0 ? Shader.FindByName("Smooth").GetVariant("TILTED") : _smoothingProgram;
+        var program = camera.TiltShift > 0 ? Shader.FindByName("Smooth").GetProgram("TILTED") : _smoothingProgram;
         Gl.Disable(Gl.DepthTest);
         Gl.Disable(Gl.CullFace);
         if (_hiddenAreas.Count > 0)
@@ -192,7 +192,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     private void Render(World world, Camera camera, RenderTexture target)
     {
         _atmosphere = camera.Atmosphere ?? world.Scenes.Active.Atmosphere;
-        (_skyTexture, _skyScale, _skyOffset) = _skyMaps.GetSkyMap(_atmosphere, _noiseTexture);
+        (_skyTexture, _skyScale, _cloudOffset) = _skyMaps.GetSkyMap(_atmosphere, _noiseTexture);
         var view = camera.GetViewMatrix(shouldSmooth: true);
         var projection = camera.GetProjectionMatrix();
         var (eye, ahead) = (camera.EyePosition, camera.Ahead);
@@ -202,11 +202,11 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         FindLights(world, camera);
         _isPreparingShaders = camera.IsPreparingShaders;
 
-        var keywords = new List<string>(world.GlobalKeywords);
+        var keywords = new List<string>(world.GlobalShaderKeywords);
         if (_lightColors[0] != default) keywords.Add("POINT_LIGHTS");
         if (_atmosphere.RoadWetness > 0.01f) keywords.Add("WET");
-        var isMap = world.GlobalMaterialValues.GetFloat("_Map") > 0;
-        if (isMap) keywords.Add("MAPPED");
+        var isMapView = world.GlobalMaterialValues.GetFloat("_Map") > 0;
+        if (isMapView) keywords.Add("MAPPED");
 
         // 1. Draw the shadow map of the sun.
         var hasShadows = camera.HasShadows && Quality.ReductionLevel < 4 && _atmosphere.ShadowStrength > 0.02f && _atmosphere.Sun != default && GetShadowStrength(camera) > 0;
@@ -217,31 +217,31 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
             DrawShadows(world, camera);
         }
         _hasShadows = hasShadows;
-        _keywords = string.Join(' ', keywords);
-        _shadedKeywords = $"{_keywords} SHADOWED";
+        _shaderKeywords = string.Join(' ', keywords);
+        _shaderKeywordsInShadowMap = $"{_shaderKeywords} SHADOWED";
 
         // 2. Draw the reflections in wet ground and polished floors, except on maps.
-        var mirror = _emptyMirror;
-        if (!isMap && (_atmosphere.RoadWetness > 0.01f || _atmosphere.IsStudio || _atmosphere.HasMirroringGround) && camera.MirrorHeight is { } floor && GetShadowStrength(camera) > 0)
-            mirror = DrawMirror(world, camera, view, projection, eye, floor, width, height) ?? _emptyMirror;
+        var mirror = _emptyMirrorTexture;
+        if (!isMapView && (_atmosphere.RoadWetness > 0.01f || _atmosphere.IsStudio || _atmosphere.HasMirroringGround) && camera.ReflectingFloorHeight is { } floor && GetShadowStrength(camera) > 0)
+            mirror = DrawReflections(world, camera, view, projection, eye, floor, width, height) ?? _emptyMirrorTexture;
 
         // 3. Draw the solid objects and the sky.
-        Begin(PassKind.Picture, view * projection, eye, view, (width, height));
+        BeginPass(PassKind.Picture, view * projection, eye, view, (width, height));
         _forwardDirection = ahead;
         BindSharedTextures(mirror);
         var isFullyMultisampled = Quality.Level >= 2 || camera.ShouldSmoothAllEdges;
-        var multisampleFramebuffer = camera.Target == null && (isFullyMultisampled || camera.SmoothedBox != null && Quality.HasTimeForSmoothEdges) ? _multisampleBuffer.GetFramebuffer(target.PixelWidth, target.PixelHeight) : 0;
-        _smoothBox = multisampleFramebuffer != 0 && !isFullyMultisampled ? camera.SmoothedBox : null;
+        var multisampleFramebuffer = camera.Target == null && (isFullyMultisampled || camera.SmoothEdgesBox != null && Quality.HasTimeForSmoothEdges) ? _multisampleBuffer.GetFramebuffer(target.PixelWidth, target.PixelHeight) : 0;
+        _smoothEdgesBox = multisampleFramebuffer != 0 && !isFullyMultisampled ? camera.SmoothEdgesBox : null;
         Collect(world, camera);
         var cameraArea = new SKRectI((int)(target.PixelWidth * area.X), (int)(target.PixelHeight * area.Y), 0, 0);
         (cameraArea.Right, cameraArea.Bottom) = (cameraArea.Left + width, cameraArea.Top + height);
-        var smoothArea = isFullyMultisampled ? default : FindSmoothArea(cameraArea);
+        var smoothEdgesArea = isFullyMultisampled ? default : FindAreaWithSmoothEdges(cameraArea);
         StartPicture(camera, multisampleFramebuffer != 0 && isFullyMultisampled ? multisampleFramebuffer : target.Framebuffer, cameraArea);
-        DrawSolids(camera, projection, smoothArea.IsEmpty ? null : false);
-        if (!smoothArea.IsEmpty) DrawSmooth(world, camera, target, multisampleFramebuffer, cameraArea, smoothArea);
+        DrawSolidObjects(camera, projection, smoothEdgesArea.IsEmpty ? null : false);
+        if (!smoothEdgesArea.IsEmpty) DrawObjectWithSmoothEdges(world, camera, target, multisampleFramebuffer, cameraArea, smoothEdgesArea);
 
         // 4. Draw the transparent objects.
-        DrawBlended(world, camera, smoothArea.IsEmpty ? null : true);
+        DrawTransparentObjects(world, camera, smoothEdgesArea.IsEmpty ? null : true);
         if (multisampleFramebuffer != 0 && isFullyMultisampled) _multisampleBuffer.CopyTo(target, cameraArea);
     }
 
@@ -249,21 +249,21 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     /// Draws the large object with smooth edges, using several samples per pixel, only in the part of the picture that it
     /// covers. The background is copied from the finished picture instead of being drawn again with several samples.
     /// </summary>
-    private void DrawSmooth(World world, Camera camera, RenderTexture target, uint multisampleFramebuffer, SKRectI cameraArea, SKRectI smoothArea)
+    private void DrawObjectWithSmoothEdges(World world, Camera camera, RenderTexture target, uint multisampleFramebuffer, SKRectI cameraArea, SKRectI smoothEdgesArea)
     {
         Gl.DepthMask(false);
         Gl.Enable(Gl.Blend);
-        DrawItems(isBlended: true, hasSmoothEdges: false);
+        DrawItems(isTransparent: true, hasSmoothEdges: false);
         Gl.Disable(Gl.Blend);
         Gl.DepthMask(true);
-        _multisampleBuffer.CopyFrom(target, smoothArea);
-        Continue(multisampleFramebuffer, cameraArea, smoothArea);
-        DrawItems(isBlended: false, hasSmoothEdges: true);
-        DrawBlended(world, camera, hasSmoothEdges: true);
-        _multisampleBuffer.CopyTo(target, smoothArea);
+        _multisampleBuffer.CopyFrom(target, smoothEdgesArea);
+        Continue(multisampleFramebuffer, cameraArea, smoothEdgesArea);
+        DrawItems(isTransparent: false, hasSmoothEdges: true);
+        DrawTransparentObjects(world, camera, hasSmoothEdges: true);
+        _multisampleBuffer.CopyTo(target, smoothEdgesArea);
 
         // This part of the picture is finished. Set its depth to the nearest value, so that nothing else is drawn over it.
-        Continue(target.Framebuffer, cameraArea, smoothArea);
+        Continue(target.Framebuffer, cameraArea, smoothEdgesArea);
         Gl.ClearDepth(0);
         Gl.Clear(Gl.DepthBit);
         Gl.ClearDepth(1);
@@ -294,18 +294,18 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         Gl.FrontFace(Gl.Clockwise);
     }
 
-    private void DrawSolids(Camera camera, in Matrix4x4 projection, bool? hasSmoothEdges)
+    private void DrawSolidObjects(Camera camera, in Matrix4x4 projection, bool? hasSmoothEdges)
     {
-        DrawItems(isBlended: false, hasSmoothEdges);
+        DrawItems(isTransparent: false, hasSmoothEdges);
         if (camera.Clear == CameraClear.Sky) DrawSky(projection, camera);
         Gl.DepthMask(true);
     }
 
-    private void DrawBlended(World world, Camera camera, bool? hasSmoothEdges = null)
+    private void DrawTransparentObjects(World world, Camera camera, bool? hasSmoothEdges = null)
     {
         Gl.DepthMask(false);
         Gl.Enable(Gl.Blend);
-        DrawItems(isBlended: true, hasSmoothEdges);
+        DrawItems(isTransparent: true, hasSmoothEdges);
         DrawParticles(world, camera);
         if (_atmosphere.RainStrength > 0.01f && camera.Clear == CameraClear.Sky) DrawRain();
         Gl.Disable(Gl.Blend);
@@ -314,15 +314,15 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     }
 
     /// <summary>The part of the picture that the objects with smooth edges cover, in pixels.</summary>
-    private SKRectI FindSmoothArea(SKRectI cameraArea)
+    private SKRectI FindAreaWithSmoothEdges(SKRectI cameraArea)
     {
         var size = new Vector2(cameraArea.Width, cameraArea.Height) / 2;
-        var (low, high) = ((Vector2.Max(_smoothAreaMin, -Vector2.One) + Vector2.One) * size, (Vector2.Min(_smoothAreaMax, Vector2.One) + Vector2.One) * size);
+        var (low, high) = ((Vector2.Max(_smoothEdgesAreaMin, -Vector2.One) + Vector2.One) * size, (Vector2.Min(_smoothEdgesAreaMax, Vector2.One) + Vector2.One) * size);
         return low.X >= high.X || low.Y >= high.Y ? default
             : new(cameraArea.Left + (int)low.X, cameraArea.Top + (int)low.Y, cameraArea.Left + (int)MathF.Ceiling(high.X), cameraArea.Top + (int)MathF.Ceiling(high.Y));
     }
 
-    private void Begin(PassKind kind, in Matrix4x4 viewProjection, Vector3 eye, in Matrix4x4 view, (int, int) size)
+    private void BeginPass(PassKind kind, in Matrix4x4 viewProjection, Vector3 eye, in Matrix4x4 view, (int, int) size)
     {
         _passKind = kind;
         _passNumber++;
@@ -336,10 +336,10 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
 
     private void BindSharedTextures(Texture mirror)
     {
-        BindTexture(SkyUnit, _skyTexture);
-        if (_shadowMap != null) BindTexture(ShadowUnit, _shadowMap.Id);
-        BindTexture(NoiseUnit, _noiseTexture.Id);
-        BindTexture(MirrorUnit, mirror.Id);
+        BindTexture(SkyTextureUnit, _skyTexture);
+        if (_shadowMap != null) BindTexture(ShadowTextureUnit, _shadowMap.Id);
+        BindTexture(NoiseTextureUnit, _noiseTexture.Id);
+        BindTexture(MirrorTextureUnit, mirror.Id);
     }
 
     private void FindLights(World world, Camera camera)
@@ -367,7 +367,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         }
     }
 
-    public void FreeUnused()
+    public void FreeUnusedTextures()
     {
         _multisampleBuffer.Release();
         _skyMaps.FreeUnused(minUnusedCount: 30);
@@ -377,9 +377,9 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     {
         _sceneTexture?.Dispose();
         _mirrorTexture?.Dispose();
-        _blurredMirror?.Dispose();
+        _blurredMirrorTexture?.Dispose();
         _shadowMap?.Dispose();
-        _emptyMirror.Dispose();
+        _emptyMirrorTexture.Dispose();
         _multisampleBuffer.Dispose();
         _skyMaps.Dispose();
         _noiseTexture.Dispose();
@@ -387,9 +387,9 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
 
         // Clear all references to the scene, because meshes that outlive the window still refer to this renderer.
         _cameras.Clear();
-        _items.Clear();
-        foreach (var batches in _batches) batches.Clear();
-        for (var kind = 0; kind < _instanceBuffers.Length; kind++) Free(ref _instanceBuffers[kind], ref _instanceBufferSizes[kind]);
+        _itemsToDraw.Clear();
+        foreach (var batches in _instanceBatchesByPass) batches.Clear();
+        for (var kind = 0; kind < _instanceBufferIds.Length; kind++) Free(ref _instanceBufferIds[kind], ref _instanceBufferCapacities[kind]);
         Shader.RemovePrograms(this);
     }
 }

@@ -17,7 +17,7 @@ public sealed class Shader
     private static readonly string Common = Read("common")!;
 
     private readonly string _source;
-    private readonly Dictionary<string, ShaderProgram> _programs = [];
+    private readonly Dictionary<string, ShaderProgram> _programsByKeywords = [];
 
     public Shader(string name, string source)
     {
@@ -49,12 +49,12 @@ public sealed class Shader
         return reader.ReadToEnd();
     }
 
-    internal ShaderProgram GetVariant(string keywords)
+    internal ShaderProgram GetProgram(string keywords)
     {
-        if (_programs.TryGetValue(keywords, out var program) && program.Owner == World.Current.Renderer) return program;
+        if (_programsByKeywords.TryGetValue(keywords, out var program) && program.Owner == World.Current.Renderer) return program;
         // Ignore keywords that the source doesn't use, so that no variant is compiled twice.
         var usedKeywords = string.Join(' ', keywords.Split(' ').Where(word => _source.Contains(word) || Common.Contains(word)));
-        return _programs[keywords] = usedKeywords == keywords ? Compile(keywords) : GetVariant(usedKeywords);
+        return _programsByKeywords[keywords] = usedKeywords == keywords ? Compile(keywords) : GetProgram(usedKeywords);
     }
 
     /// <summary>Removes the compiled programs of a closed window. Otherwise they would keep its world in memory.</summary>
@@ -62,8 +62,8 @@ public sealed class Shader
     {
         lock (ShadersByName)
             foreach (var shader in ShadersByName.Values)
-                foreach (var (keywords, program) in shader._programs)
-                    if (program.Owner == owner) shader._programs.Remove(keywords);
+                foreach (var (keywords, program) in shader._programsByKeywords)
+                    if (program.Owner == owner) shader._programsByKeywords.Remove(keywords);
     }
 
     private ShaderProgram Compile(string keywords)
@@ -95,7 +95,7 @@ public sealed class Shader
 
 internal sealed unsafe class ShaderProgram(uint id, ISceneRenderer owner)
 {
-    private readonly Dictionary<string, int> _locations = [];
+    private readonly Dictionary<string, int> _uniformLocations = [];
 
     public readonly uint Id = id;
     public readonly ISceneRenderer Owner = owner;
@@ -108,47 +108,47 @@ internal sealed unsafe class ShaderProgram(uint id, ISceneRenderer owner)
     /// <summary>The transform of the last single object that was drawn with this program.</summary>
     public (Vector4, Vector4, Vector4) LastTransform;
 
-    public int GetLocation(string name)
+    public int GetUniformLocation(string name)
     {
-        if (_locations.TryGetValue(name, out var place)) return place;
+        if (_uniformLocations.TryGetValue(name, out var place)) return place;
         fixed (byte* text = Encoding.UTF8.GetBytes(name + "\0")) place = Rlgl.GetLocationUniform(Id, (sbyte*)text);
-        return _locations[name] = place;
+        return _uniformLocations[name] = place;
     }
 
     public void Set(string name, float value)
     {
-        if (GetLocation(name) is >= 0 and var place) Rlgl.SetUniform(place, &value, 0, 1);
+        if (GetUniformLocation(name) is >= 0 and var place) Rlgl.SetUniform(place, &value, 0, 1);
     }
 
     public void Set(string name, Vector2 value)
     {
-        if (GetLocation(name) is >= 0 and var place) Rlgl.SetUniform(place, &value, 1, 1);
+        if (GetUniformLocation(name) is >= 0 and var place) Rlgl.SetUniform(place, &value, 1, 1);
     }
 
     public void Set(string name, Vector3 value)
     {
-        if (GetLocation(name) is >= 0 and var place) Rlgl.SetUniform(place, &value, 2, 1);
+        if (GetUniformLocation(name) is >= 0 and var place) Rlgl.SetUniform(place, &value, 2, 1);
     }
 
     public void Set(string name, Vector4 value)
     {
-        if (GetLocation(name) is >= 0 and var place) Rlgl.SetUniform(place, &value, 3, 1);
+        if (GetUniformLocation(name) is >= 0 and var place) Rlgl.SetUniform(place, &value, 3, 1);
     }
 
     public void Set(string name, ReadOnlySpan<Vector4> values)
     {
-        if (GetLocation(name) is not (>= 0 and var place)) return;
+        if (GetUniformLocation(name) is not (>= 0 and var place)) return;
         fixed (Vector4* data = values) Rlgl.SetUniform(place, data, 3, values.Length);
     }
 
     public void Set(string name, int value)
     {
-        if (GetLocation(name) is >= 0 and var place) Rlgl.SetUniform(place, &value, 4, 1);
+        if (GetUniformLocation(name) is >= 0 and var place) Rlgl.SetUniform(place, &value, 4, 1);
     }
 
     /// <summary>Sets a matrix. The matrix is transposed, because the graphics library expects it that way.</summary>
     public void Set(string name, in Matrix4x4 value)
     {
-        if (GetLocation(name) is >= 0 and var place) Rlgl.SetUniformMatrix(place, Matrix4x4.Transpose(value));
+        if (GetUniformLocation(name) is >= 0 and var place) Rlgl.SetUniformMatrix(place, Matrix4x4.Transpose(value));
     }
 }

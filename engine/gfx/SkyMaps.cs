@@ -21,26 +21,26 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
     {
         public Atmosphere Air = null!;
         public readonly RenderTexture Texture = RenderTexture.CreateWithMipmaps(Size, Size);
-        public int DrawnStrips;
+        public int DrawnStripCount;
         public float CloudOffset;
         public long Used;
     }
 
     private readonly List<SkyMap> _maps = [];
-    private long _useCount;
+    private long _requestCount;
 
     private static float Scale(Atmosphere atmosphere) => atmosphere.IsStudio ? 12 : 3;
 
-    public (uint Texture, float Scale, float Way) GetSkyMap(Atmosphere atmosphere, Texture noise)
+    public (uint Texture, float Scale, float Way) GetSkyMap(Atmosphere atmosphere, Texture noiseTexture)
     {
-        _useCount++;
-        if (_maps.Exists(static map => map.Texture.MayBeLost)) Dispose();
+        _requestCount++;
+        if (_maps.Exists(static map => map.Texture.MayHaveLostContent)) Dispose();
         var cloudOffset = atmosphere.IsStudio ? 0 : (float)(World.Current.Clock.Time % 36000) * WindSpeed * atmosphere.CloudSpeed;
         SkyMap? bestMap = null;
         var min = float.MaxValue;
         foreach (var map in _maps)
         {
-            if (map.DrawnStrips < StripCount) continue;
+            if (map.DrawnStripCount < StripCount) continue;
             var difference = GetDifference(map.Air, atmosphere) + Math.Min(MathF.Abs(cloudOffset - map.CloudOffset), MaxCloudOffset * 2) * 0.05f / MaxCloudOffset;
             if (difference >= min) continue;
             min = difference;
@@ -50,20 +50,20 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
         {
             // No existing picture is similar to this sky, so draw a new one at once.
             bestMap = Free(null);
-            (bestMap.Air, bestMap.CloudOffset, bestMap.DrawnStrips) = (atmosphere, cloudOffset, 0);
-            while (bestMap.DrawnStrips < StripCount) Draw(bestMap, noise);
+            (bestMap.Air, bestMap.CloudOffset, bestMap.DrawnStripCount) = (atmosphere, cloudOffset, 0);
+            while (bestMap.DrawnStripCount < StripCount) Draw(bestMap, noiseTexture);
         }
         else if (min > 0.05f)
         {
-            var next = _maps.Find(static map => map.DrawnStrips < StripCount);
+            var next = _maps.Find(static map => map.DrawnStripCount < StripCount);
             if (next == null)
             {
                 next = Free(bestMap);
-                (next.Air, next.CloudOffset, next.DrawnStrips) = (atmosphere, cloudOffset, 0);
+                (next.Air, next.CloudOffset, next.DrawnStripCount) = (atmosphere, cloudOffset, 0);
             }
-            Draw(next, noise);
+            Draw(next, noiseTexture);
         }
-        bestMap.Used = _useCount;
+        bestMap.Used = _requestCount;
         FreeUnused(minUnusedCount: 900);
         return (bestMap.Texture.Id, Scale(bestMap.Air), cloudOffset - bestMap.CloudOffset);
     }
@@ -74,7 +74,7 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
     {
         for (var i = _maps.Count - 1; i >= 0; i--)
         {
-            if (_maps[i] is not { DrawnStrips: StripCount } map || _useCount - map.Used < minUnusedCount) continue;
+            if (_maps[i] is not { DrawnStripCount: StripCount } map || _requestCount - map.Used < minUnusedCount) continue;
             map.Texture.Dispose();
             _maps.RemoveAt(i);
         }
@@ -87,10 +87,10 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
             _maps.Add(new SkyMap());
             return _maps[^1];
         }
-        SkyMap? oldest = null;
+        SkyMap? longestUnusedMap = null;
         foreach (var map in _maps)
-            if (map != mapToKeep && (oldest == null || map.Used < oldest.Used)) oldest = map;
-        return oldest!;
+            if (map != mapToKeep && (longestUnusedMap == null || map.Used < longestUnusedMap.Used)) longestUnusedMap = map;
+        return longestUnusedMap!;
     }
 
     private static float GetDifference(Atmosphere a, Atmosphere b)
@@ -101,24 +101,24 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
             + Vector3.Distance(a.SunlitCloudColor, b.SunlitCloudColor) * 0.3f + Vector3.Distance(a.SunDirection, b.SunDirection) * 2 + Vector3.Distance(a.Sun, b.Sun) * 0.1f;
     }
 
-    private void Draw(SkyMap map, Texture noise)
+    private void Draw(SkyMap map, Texture noiseTexture)
     {
-        var program = Shader.FindByName("SkyMap").GetVariant(map.Air.IsStudio ? "STUDIO" : "");
+        var program = Shader.FindByName("SkyMap").GetProgram(map.Air.IsStudio ? "STUDIO" : "");
         if (program.Id == 0)
         {
-            map.DrawnStrips = StripCount;
+            map.DrawnStripCount = StripCount;
             return;
         }
         var atmosphere = map.Air;
         Rlgl.EnableFramebuffer(map.Texture.Framebuffer);
         Gl.Viewport(0, 0, Size, Size);
         Gl.Enable(Gl.ScissorTest);
-        Gl.Scissor(0, Size / StripCount * map.DrawnStrips, Size, Size / StripCount);
+        Gl.Scissor(0, Size / StripCount * map.DrawnStripCount, Size, Size / StripCount);
         Gl.Disable(Gl.DepthTest);
         Gl.Disable(Gl.CullFace);
         Gl.Disable(Gl.Blend);
         Rlgl.EnableShader(program.Id);
-        SceneRenderer.BindTexture(0, noise.Id);
+        SceneRenderer.BindTexture(0, noiseTexture.Id);
         program.Set("noiseMap", 0);
         program.Set("sunDir", atmosphere.SunDirection);
         program.Set("sunColor", atmosphere.Sun);
@@ -135,7 +135,7 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
         Gl.Enable(Gl.DepthTest);
         Gl.Enable(Gl.CullFace);
         Rlgl.DisableFramebuffer();
-        if (++map.DrawnStrips == StripCount) map.Texture.Finished();
+        if (++map.DrawnStripCount == StripCount) map.Texture.Finished();
     }
 
     public void Dispose()

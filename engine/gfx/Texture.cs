@@ -10,7 +10,7 @@ namespace Engine;
 /// </summary>
 public class Texture : Sprite, IDisposable
 {
-    private SKBitmap? _pixels;
+    private SKBitmap? _bitmap;
     private ImageSprite? _interfaceSprite;
     private protected uint GlId;
 
@@ -21,12 +21,12 @@ public class Texture : Sprite, IDisposable
     }
 
     public Texture(SKBitmap pixels) : this(pixels.Width, pixels.Height) =>
-        _pixels = pixels.ColorType == SKColorType.Rgba8888 ? pixels : pixels.Copy(SKColorType.Rgba8888);
+        _bitmap = pixels.ColorType == SKColorType.Rgba8888 ? pixels : pixels.Copy(SKColorType.Rgba8888);
 
     public Texture(SKImage image) : this(SKBitmap.FromImage(image)) { }
 
     /// <summary>Creates a texture by drawing on a canvas, for example lettering, liveries or crowds.</summary>
-    public static Texture Paint(int width, int height, Action<SKCanvas> draw, bool isTransparent = false, bool isTiled = false)
+    public static Texture CreateByDrawing(int width, int height, Action<SKCanvas> draw, bool isTransparent = false, bool isTiled = false)
     {
         var pixels = new SKBitmap(new SKImageInfo(width, height, SKColorType.Rgba8888, isTransparent ? SKAlphaType.Unpremul : SKAlphaType.Premul));
         if (!isTransparent)
@@ -68,7 +68,7 @@ public class Texture : Sprite, IDisposable
     {
         get
         {
-            if (GlId == 0 && _pixels != null && World.Current.Renderer != null) Upload(_pixels);
+            if (GlId == 0 && _bitmap != null && World.Current.Renderer != null) Upload(_bitmap);
             return GlId;
         }
     }
@@ -82,7 +82,7 @@ public class Texture : Sprite, IDisposable
     /// </summary>
     public unsafe Texture WithReadyMipmaps()
     {
-        if (!HasMipmaps || _pixels == null) return this;
+        if (!HasMipmaps || _bitmap == null) return this;
         var (width, height, size, count) = (PixelWidth, PixelHeight, 0, 0);
         for (var (w, h) = (width, height); ; (w, h) = (Math.Max(1, w / 2), Math.Max(1, h / 2)))
         {
@@ -91,7 +91,7 @@ public class Texture : Sprite, IDisposable
         }
         // Allocate the mipmaps outside the .NET heap, which would keep their memory long after they are on the graphics card.
         var data = (byte*)NativeMemory.Alloc((nuint)size);
-        for (var y = 0; y < height; y++) new ReadOnlySpan<byte>((byte*)_pixels.GetPixels() + y * _pixels.RowBytes, width * 4).CopyTo(new(data + y * width * 4, width * 4));
+        for (var y = 0; y < height; y++) new ReadOnlySpan<byte>((byte*)_bitmap.GetPixels() + y * _bitmap.RowBytes, width * 4).CopyTo(new(data + y * width * 4, width * 4));
         var from = 0;
         while (width > 1 || height > 1)
         {
@@ -108,9 +108,9 @@ public class Texture : Sprite, IDisposable
             (from, width, height) = (to, wide, high);
         }
         var mipmappedPixels = new SKBitmap();
-        mipmappedPixels.InstallPixels(_pixels.Info, (nint)data, PixelWidth * 4, static (pixels, _) => NativeMemory.Free((void*)pixels));
-        _pixels.Dispose();
-        (_pixels, _mipmapCount) = (mipmappedPixels, count);
+        mipmappedPixels.InstallPixels(_bitmap.Info, (nint)data, PixelWidth * 4, static (pixels, _) => NativeMemory.Free((void*)pixels));
+        _bitmap.Dispose();
+        (_bitmap, _mipmapCount) = (mipmappedPixels, count);
         return this;
     }
 
@@ -122,7 +122,7 @@ public class Texture : Sprite, IDisposable
         Filter(HasMipmaps, IsTiled);
         World.Current.GpuMemory.AddTexture(SizeInBytes);
         pixels.Dispose();
-        _pixels = null;
+        _bitmap = null;
     }
 
     /// <summary>The texture's size on the graphics card, in bytes.</summary>
@@ -141,15 +141,15 @@ public class Texture : Sprite, IDisposable
 
     public override void Draw(SKCanvas canvas, SKRect rect, SKColor tint)
     {
-        if (_pixels != null) (_interfaceSprite ??= new ImageSprite(SKImage.FromBitmap(_pixels))).Draw(canvas, rect, tint);
+        if (_bitmap != null) (_interfaceSprite ??= new ImageSprite(SKImage.FromBitmap(_bitmap))).Draw(canvas, rect, tint);
     }
 
-    public bool IsDisposed => GlId == 0 && _pixels == null;
+    public bool IsDisposed => GlId == 0 && _bitmap == null;
 
     public virtual void Dispose()
     {
-        _pixels?.Dispose();
-        _pixels = null;
+        _bitmap?.Dispose();
+        _bitmap = null;
         if (GlId != 0 && World.Exists && World.Current.Renderer != null)
         {
             Rlgl.UnloadTexture(GlId);
@@ -169,20 +169,20 @@ public sealed class RenderTexture : Texture
     private SKImage? _interfaceImage;
     private GRBackendTexture? _backendTexture;
 
-    /// <param name="supersample">
+    /// <param name="supersamplingFactor">
     /// How many times wider and higher than requested the texture is, so that
     /// edges look smooth when it is shown smaller. For images that don't move.
     /// </param>
-    public RenderTexture(int width, int height, int supersample = 1) : base(width * supersample, height * supersample)
+    public RenderTexture(int width, int height, int supersamplingFactor = 1) : base(width * supersamplingFactor, height * supersamplingFactor)
     {
-        Supersample = supersample;
-        HasMipmaps = supersample > 1;
+        SupersamplingFactor = supersamplingFactor;
+        HasMipmaps = supersamplingFactor > 1;
     }
 
     private RenderTexture(int size) : base(size, size)
     {
         _isDepthMap = true;
-        Supersample = 1;
+        SupersamplingFactor = 1;
         HasMipmaps = false;
     }
 
@@ -194,9 +194,9 @@ public sealed class RenderTexture : Texture
     /// <summary>Whether the texture has a depth buffer, so that objects drawn into it can hide each other.</summary>
     private bool HasDepth { get; init; } = true;
 
-    public int Supersample { get; }
-    public override float Width => PixelWidth / Supersample;
-    public override float Height => PixelHeight / Supersample;
+    public int SupersamplingFactor { get; }
+    public override float Width => PixelWidth / SupersamplingFactor;
+    public override float Height => PixelHeight / SupersamplingFactor;
 
     /// <summary>Whether a camera has drawn into this texture yet.</summary>
     public bool HasContent { get; internal set; }
@@ -205,7 +205,7 @@ public sealed class RenderTexture : Texture
     /// Whether the machine has slept since a camera last drew into this texture. Some graphics drivers
     /// lose the picture then, so textures that aren't drawn in every frame have to be drawn again.
     /// </summary>
-    public bool MayBeLost => HasContent && _sleepCount != World.Current.SleepCount;
+    public bool MayHaveLostContent => HasContent && _sleepCount != World.Current.SleepCount;
 
     /// <summary>The size of the texture and its depth buffer on the graphics card, in bytes.</summary>
     private protected override long SizeInBytes => _isDepthMap || !HasDepth ? base.SizeInBytes : base.SizeInBytes + PixelWidth * PixelHeight * 4L;
@@ -259,7 +259,7 @@ public sealed class RenderTexture : Texture
             {
                 // Select the framebuffer again, because attaching a buffer has selected the window's.
                 Rlgl.EnableFramebuffer(_framebuffer);
-                Gl.AttachBuffer(depth: true, samples: 0, PixelWidth, PixelHeight);
+                Gl.AttachNewRenderbuffer(depth: true, samplesPerPixel: 0, PixelWidth, PixelHeight);
             }
             else if (HasDepth)
             {

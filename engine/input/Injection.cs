@@ -87,15 +87,15 @@ public sealed partial class World
     private static Vector2 GetMiddle(Node node) => Vector2.Transform(node.Rect.Size / 2, node.Rect.MatrixToScreen);
 
     /// <summary>Drags the pointer from one point to another over several frames.</summary>
-    public void DragPointer(float fromX, float fromY, float toX, float toY, int frames = 6)
+    public void DragPointer(float fromX, float fromY, float toX, float toY, int frameCount = 6)
     {
         MovePointer(fromX, fromY);
         RunFrame();
         PressPointer();
         RunFrame();
-        for (var i = 1; i <= frames; i++)
+        for (var i = 1; i <= frameCount; i++)
         {
-            MovePointer(fromX + (toX - fromX) * i / frames, fromY + (toY - fromY) * i / frames);
+            MovePointer(fromX + (toX - fromX) * i / frameCount, fromY + (toY - fromY) * i / frameCount);
             RunFrame();
         }
         ReleasePointer();

@@ -305,11 +305,11 @@ internal sealed class InputState(World world)
         pointedTarget?.OnPointerEnter();
     }
 
-    private static PointerTarget? FindTargetAbove(Node? node, Func<PointerTarget, bool> accepts)
+    private static PointerTarget? FindTargetAbove(Node? node, Func<PointerTarget, bool> isWantedTarget)
     {
         for (; node != null; node = node.Parent)
             foreach (var component in node.ComponentList)
-                if (component is PointerTarget { Running: true } target && accepts(target)) return target;
+                if (component is PointerTarget { Running: true } target && isWantedTarget(target)) return target;
         return null;
     }
 

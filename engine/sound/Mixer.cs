@@ -8,14 +8,14 @@ namespace Engine;
 /// </summary>
 internal sealed class Mixer
 {
-    private const int BlockFrames = 128;
+    private const int FramesPerBlock = 128;
     private const int MaxVoices = 48;
     private const float MaxLevel = 0.851f;    // −1.4 dB
     private const float DuckedVolume = 0.631f;     // −4 dB
 
     private readonly ConcurrentQueue<Voice> _newVoices = new();
     private readonly Voice?[] _voices = new Voice?[MaxVoices];
-    private readonly float[][] _buses = [new float[BlockFrames * 2], new float[BlockFrames * 2], new float[BlockFrames * 2]];
+    private readonly float[][] _buses = [new float[FramesPerBlock * 2], new float[FramesPerBlock * 2], new float[FramesPerBlock * 2]];
     private readonly float[] _busVolumes = [1, 1, 1];
     private float _duckingVolume = 1, _limiterVolume = 1, _smoothedDistance, _muffledLeft, _muffledRight;
 
@@ -25,19 +25,19 @@ internal sealed class Mixer
     /// </summary>
     public volatile RunningEngine[] Engines = [];
 
-    /// <summary>Whether the game is closing. All sound then fades out, and <see cref="IsSilent"/> is set when that is done.</summary>
+    /// <summary>Whether the game is closing. All sound then fades out, and <see cref="HasFadedOut"/> is set when that is done.</summary>
     public volatile bool IsEnding;
-    public readonly ManualResetEventSlim IsSilent = new();
+    public readonly ManualResetEventSlim HasFadedOut = new();
     private float _closingVolume = 1;
     public volatile float MusicVolume = 1, Distance;
 
     /// <summary>A clip that is being played. The game's thread sets the target volume, and the mixer moves towards it smoothly.</summary>
     public sealed class Voice(SoundClip clip, SoundGroup group, bool loop, bool shouldDuckOthers)
     {
-        private float _volume = float.NaN, _fade = 1;
-        private float _fadeIn;
+        private float _volume = float.NaN, _fadeOutVolume = 1;
+        private float _fadeInVolume;
         private bool _hasBegun;
-        private volatile float _fadeStep;
+        private volatile float _fadeOutStep;
 
         public readonly SoundClip Clip = clip;
         public readonly SoundGroup Group = group;
@@ -49,28 +49,28 @@ internal sealed class Mixer
         public volatile bool HasEnded;
         public int Position;
 
-        public bool IsStopping => _fadeStep > 0;
-        public float Loudness => Loop ? float.MaxValue : Volume * _fade;
+        public bool IsStopping => _fadeOutStep > 0;
+        public float Loudness => Loop ? float.MaxValue : Volume * _fadeOutVolume;
 
-        public void FadeOut(float seconds) => _fadeStep = Math.Max(_fadeStep, 1 / (seconds * SoundClip.SampleRate));
+        public void FadeOut(float seconds) => _fadeOutStep = Math.Max(_fadeOutStep, 1 / (seconds * SoundClip.SampleRate));
 
         /// <summary>Adds the next samples of this clip to a bus. If the bus is empty, the clip only advances.</summary>
-        public unsafe void Mix(Span<float> bus, int frames)
+        public unsafe void Mix(Span<float> bus, int frameCount)
         {
             if (float.IsNaN(_volume)) _volume = Volume;
             var samples = Clip.Samples;
             var length = Clip.FrameCount;
             var position = Position;
-            float volume = _volume, fade = _fade;
-            var volumeGlide = Math.Clamp((Volume - volume) / frames, -MaxVolumeChange, MaxVolumeChange);
-            var fadeChange = _fadeStep;
+            float volume = _volume, fade = _fadeOutVolume;
+            var volumeChange = Math.Clamp((Volume - volume) / frameCount, -MaxVolumeChange, MaxVolumeChange);
+            var fadeOutStep = _fadeOutStep;
 
             // Fade in loops, music and continued sounds: they don't begin with
             // silence, so they would click. Cars and crowds are faded in more slowly.
-            if (!_hasBegun) _fadeIn = Loop || Group == SoundGroup.Music || position > 0 ? 0 : 1;
+            if (!_hasBegun) _fadeInVolume = Loop || Group == SoundGroup.Music || position > 0 ? 0 : 1;
             _hasBegun = true;
             var fadeInStep = (Group == SoundGroup.Background ? 3 : 100f) / SoundClip.SampleRate;
-            for (var i = 0; i < frames; i++)
+            for (var i = 0; i < frameCount; i++)
             {
                 if (position >= length)
                 {
@@ -83,20 +83,20 @@ internal sealed class Mixer
                 }
                 if (!bus.IsEmpty)
                 {
-                    if (_fadeIn < 1) _fadeIn = Math.Min(1, _fadeIn + fadeInStep);
-                    var level = volume * fade * _fadeIn / 32768;
+                    if (_fadeInVolume < 1) _fadeInVolume = Math.Min(1, _fadeInVolume + fadeInStep);
+                    var level = volume * fade * _fadeInVolume / 32768;
                     bus[i * 2] += samples[position * 2] * level;
                     bus[i * 2 + 1] += samples[position * 2 + 1] * level;
                 }
                 position++;
-                volume += volumeGlide;
-                fade -= fadeChange;
+                volume += volumeChange;
+                fade -= fadeOutStep;
                 if (fade > 0) continue;
                 HasEnded = true;
                 break;
             }
             Position = position;
-            (_volume, _fade) = (volume, Math.Max(0, fade));
+            (_volume, _fadeOutVolume) = (volume, Math.Max(0, fade));
             GC.KeepAlive(Clip);
         }
     }
@@ -107,22 +107,22 @@ internal sealed class Mixer
     /// Fills the output with stereo frames. If the output is empty, nothing
     /// is mixed, and all sounds only advance by this number of frames.
     /// </summary>
-    public void Mix(Span<float> output, int frames)
+    public void Mix(Span<float> output, int frameCount)
     {
         while (_newVoices.TryDequeue(out var voice)) AddVoice(voice);
-        for (var done = 0; done < frames; done += BlockFrames)
+        for (var done = 0; done < frameCount; done += FramesPerBlock)
         {
-            var count = Math.Min(BlockFrames, frames - done);
+            var count = Math.Min(FramesPerBlock, frameCount - done);
             if (output.IsEmpty) Skip(count);
             else MixBlock(output.Slice(done * 2, count * 2), count);
         }
     }
 
-    private void Skip(int frames)
+    private void Skip(int frameCount)
     {
         for (var i = 0; i < _voices.Length; i++)
         {
-            _voices[i]?.Mix(default, frames);
+            _voices[i]?.Mix(default, frameCount);
             if (_voices[i] is { HasEnded: true }) _voices[i] = null;
         }
     }
@@ -130,7 +130,7 @@ internal sealed class Mixer
     /// <summary>Adds a voice. If the highest number of voices is already playing, it replaces the quietest one that doesn't loop.</summary>
     private void AddVoice(Voice voice)
     {
-        var quietest = 0;
+        var quietestIndex = 0;
         for (var i = 0; i < _voices.Length; i++)
         {
             if (_voices[i] == null)
@@ -138,13 +138,13 @@ internal sealed class Mixer
                 _voices[i] = voice;
                 return;
             }
-            if (_voices[i]!.Loudness < _voices[quietest]!.Loudness) quietest = i;
+            if (_voices[i]!.Loudness < _voices[quietestIndex]!.Loudness) quietestIndex = i;
         }
-        _voices[quietest]!.HasEnded = true;
-        _voices[quietest] = voice;
+        _voices[quietestIndex]!.HasEnded = true;
+        _voices[quietestIndex] = voice;
     }
 
-    private void MixBlock(Span<float> output, int frames)
+    private void MixBlock(Span<float> output, int frameCount)
     {
         foreach (var bus in _buses) Array.Clear(bus);
         var shouldDuck = false;
@@ -153,21 +153,21 @@ internal sealed class Mixer
             if (_voices[i] is not { } voice) continue;
             // Ignore muted sounds here: they must not make other sounds quieter.
             shouldDuck |= voice is { ShouldDuckOthers: true, IsStopping: false } && voice.Volume > 0;
-            voice.Mix(_buses[(int)voice.Group], frames);
+            voice.Mix(_buses[(int)voice.Group], frameCount);
             if (voice.HasEnded) _voices[i] = null;
         }
 
-        foreach (var engine in Engines) engine.Mix(_buses[(int)SoundGroup.Background], frames);
+        foreach (var engine in Engines) engine.Mix(_buses[(int)SoundGroup.Background], frameCount);
 
         // Music and background sounds become quieter within 60 ms, and recover within 600 ms.
-        var seconds = frames / (float)SoundClip.SampleRate;
+        var seconds = frameCount / (float)SoundClip.SampleRate;
         _duckingVolume = shouldDuck ? Math.Max(DuckedVolume, _duckingVolume - (1 - DuckedVolume) * seconds / 0.06f) : Math.Min(1, _duckingVolume + (1 - DuckedVolume) * seconds / 0.6f);
-        MuffleBackground(_buses[(int)SoundGroup.Background], frames);
+        MuffleBackground(_buses[(int)SoundGroup.Background], frameCount);
 
         output.Clear();
-        Add(output, 0, MusicVolume * _duckingVolume, frames);
-        Add(output, 1, _duckingVolume, frames);
-        Add(output, 2, 1, frames);
+        Add(output, 0, MusicVolume * _duckingVolume, frameCount);
+        Add(output, 1, _duckingVolume, frameCount);
+        Add(output, 2, 1, frameCount);
         LimitPeaks(output);
         if (IsEnding) FadeOutForClosing(output);
     }
@@ -179,38 +179,38 @@ internal sealed class Mixer
             if (i % 2 == 0) _closingVolume = Math.Max(0, _closingVolume - 6f / SoundClip.SampleRate);
             output[i] *= _closingVolume;
         }
-        if (_closingVolume == 0) IsSilent.Set();
+        if (_closingVolume == 0) HasFadedOut.Set();
     }
 
-    private void Add(Span<float> output, int bus, float target, int frames)
+    private void Add(Span<float> output, int busIndex, float target, int frameCount)
     {
-        var source = _buses[bus];
-        var level = _busVolumes[bus];
-        var volumeChange = (target - level) / frames;
-        for (var i = 0; i < frames; i++)
+        var source = _buses[busIndex];
+        var level = _busVolumes[busIndex];
+        var volumeChange = (target - level) / frameCount;
+        for (var i = 0; i < frameCount; i++)
         {
             output[i * 2] += source[i * 2] * level;
             output[i * 2 + 1] += source[i * 2 + 1] * level;
             level += volumeChange;
         }
-        _busVolumes[bus] = target;
+        _busVolumes[busIndex] = target;
     }
 
     /// <summary>
     /// Muffles the background sounds with growing distance. The filter moves to a new
     /// distance gradually, and starts from the current sample, otherwise it would click.
     /// </summary>
-    private void MuffleBackground(float[] bus, int frames)
+    private void MuffleBackground(float[] bus, int frameCount)
     {
-        _smoothedDistance += (Distance - _smoothedDistance) * Math.Min(1, frames / (0.1f * SoundClip.SampleRate));
+        _smoothedDistance += (Distance - _smoothedDistance) * Math.Min(1, frameCount / (0.1f * SoundClip.SampleRate));
         if (_smoothedDistance <= 0.001f)
         {
-            (_muffledLeft, _muffledRight) = (bus[frames * 2 - 2], bus[frames * 2 - 1]);
+            (_muffledLeft, _muffledRight) = (bus[frameCount * 2 - 2], bus[frameCount * 2 - 1]);
             return;
         }
-        var cutoff = 12_000 * MathF.Pow(0.12f, _smoothedDistance);
-        var share = 1 - MathF.Exp(-MathF.Tau * cutoff / SoundClip.SampleRate);
-        for (var i = 0; i < frames; i++)
+        var maxFrequency = 12_000 * MathF.Pow(0.12f, _smoothedDistance);
+        var share = 1 - MathF.Exp(-MathF.Tau * maxFrequency / SoundClip.SampleRate);
+        for (var i = 0; i < frameCount; i++)
         {
             bus[i * 2] = _muffledLeft += (bus[i * 2] - _muffledLeft) * share;
             bus[i * 2 + 1] = _muffledRight += (bus[i * 2 + 1] - _muffledRight) * share;

@@ -7,8 +7,8 @@ namespace Engine;
 public sealed class RunningEngine(EngineSound sound, int seed)
 {
     private readonly EngineVoice _voice = new(sound, (uint)seed + 1);
-    private float _left, _right;
-    private int _frameCount;
+    private float _leftVolume, _rightVolume;
+    private int _playedFrameCount;
     private StateFilter _airFilter;
 
     public int Seed => seed;
@@ -30,22 +30,22 @@ public sealed class RunningEngine(EngineSound sound, int seed)
     /// <summary>The highest frequency that the air between car and listener lets through, in Hz.</summary>
     public volatile float MaxFrequency = 16_000;
 
-    internal void Mix(Span<float> bus, int frames)
+    internal void Mix(Span<float> bus, int frameCount)
     {
         _voice.EngineSpeed = EngineSpeed;
-        _frameCount += frames;
-        _voice.Load = IsSpeedLimiterOn ? _frameCount / (SoundClip.SampleRate / 28) % 2 : Load;
+        _playedFrameCount += frameCount;
+        _voice.Load = IsSpeedLimiterOn ? _playedFrameCount / (SoundClip.SampleRate / 28) % 2 : Load;
         _airFilter.Set(MaxFrequency, 0.707f);
         // The game sets the volume thirty times a second. Moving to it gradually avoids audible steps.
-        var share = Math.Min(1, frames / (0.03f * SoundClip.SampleRate)) / frames;
-        float leftChange = (Left - _left) * share, rightChange = (Right - _right) * share;
-        for (var i = 0; i < frames; i++)
+        var share = Math.Min(1, frameCount / (0.03f * SoundClip.SampleRate)) / frameCount;
+        float leftChange = (Left - _leftVolume) * share, rightChange = (Right - _rightVolume) * share;
+        for (var i = 0; i < frameCount; i++)
         {
             var x = _airFilter.Low(_voice.Next());
-            bus[i * 2] += x * _left;
-            bus[i * 2 + 1] += x * _right;
-            _left += leftChange;
-            _right += rightChange;
+            bus[i * 2] += x * _leftVolume;
+            bus[i * 2 + 1] += x * _rightVolume;
+            _leftVolume += leftChange;
+            _rightVolume += rightChange;
         }
     }
 }

@@ -109,14 +109,14 @@ public sealed unsafe class SoundClip
         else
             for (var i = 0; i < count; i++) sourceSamples[i] = BinaryPrimitives.ReadInt16LittleEndian(body[(i * 2)..]) / 32768f;
 
-        var sourceFrames = count / channelCount;
-        if (channelCount == 2 && sourceRate == SampleRate) return sourceSamples[..(sourceFrames * 2)];
-        var samples = new float[(int)((long)sourceFrames * SampleRate / sourceRate) * 2];
+        var sourceFrameCount = count / channelCount;
+        if (channelCount == 2 && sourceRate == SampleRate) return sourceSamples[..(sourceFrameCount * 2)];
+        var samples = new float[(int)((long)sourceFrameCount * SampleRate / sourceRate) * 2];
         for (var i = 0; i < samples.Length / 2; i++)
         {
             var sourcePosition = (double)i * sourceRate / SampleRate;
             var first = (int)sourcePosition;
-            var second = Math.Min(first + 1, sourceFrames - 1);
+            var second = Math.Min(first + 1, sourceFrameCount - 1);
             var share = (float)(sourcePosition - first);
             for (var side = 0; side < 2; side++)
             {

@@ -128,9 +128,9 @@ public static class Sound
     public static double SaveRecording(string path)
     {
         var sound = World.Current.Sound;
-        var load = sound.MixingTime * SoundClip.SampleRate * 2 / Math.Max(1, sound.Recording?.Count ?? 0);
+        var load = sound.MixingSeconds * SoundClip.SampleRate * 2 / Math.Max(1, sound.Recording?.Count ?? 0);
         File.WriteAllBytes(path, SoundClip.ToWav(System.Runtime.InteropServices.CollectionsMarshal.AsSpan(sound.Recording ?? [])));
-        (sound.Recording, sound.MixingTime) = (null, 0);
+        (sound.Recording, sound.MixingSeconds) = (null, 0);
         return load;
     }
 }

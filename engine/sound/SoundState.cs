@@ -13,19 +13,19 @@ internal sealed unsafe partial class SoundState : IDisposable
 
     private readonly float[] _outputBuffer = new float[4096 * 2];
     private AudioStream _stream;
-    private double _pendingFrames;
+    private double _pendingFrameCount;
 
     public readonly Mixer Mixer = new();
     public List<float>? Recording;
 
     /// <summary>How many seconds of processor time mixing the recording has taken.</summary>
-    public double MixingTime;
+    public double MixingSeconds;
 
     public bool HasDevice { get; private set; }
 
     public void OpenDevice()
     {
-        SilenceDriver();
+        SuppressDriverMessages();
         Raylib.InitAudioDevice();
         if (!Raylib.IsAudioDeviceReady())
         {
@@ -41,30 +41,30 @@ internal sealed unsafe partial class SoundState : IDisposable
     }
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
-    private static void Fill(void* buffer, uint frames)
+    private static void Fill(void* buffer, uint frameCount)
     {
-        var output = new Span<float>(buffer, (int)frames * 2);
-        if (_playingMixer is { } mixer) mixer.Mix(output, (int)frames);
+        var output = new Span<float>(buffer, (int)frameCount * 2);
+        if (_playingMixer is { } mixer) mixer.Mix(output, (int)frameCount);
         else output.Clear();
     }
 
     public void Advance(float seconds)
     {
         if (HasDevice) return;
-        _pendingFrames += seconds * SoundClip.SampleRate;
-        while (_pendingFrames >= 1)
+        _pendingFrameCount += seconds * SoundClip.SampleRate;
+        while (_pendingFrameCount >= 1)
         {
-            var frames = (int)Math.Min(_pendingFrames, _outputBuffer.Length / 2);
-            _pendingFrames -= frames;
+            var frameCount = (int)Math.Min(_pendingFrameCount, _outputBuffer.Length / 2);
+            _pendingFrameCount -= frameCount;
             if (Recording == null)
             {
-                Mixer.Mix(default, frames);
+                Mixer.Mix(default, frameCount);
                 continue;
             }
-            var mixedSamples = _outputBuffer.AsSpan(0, frames * 2);
+            var mixedSamples = _outputBuffer.AsSpan(0, frameCount * 2);
             var start = System.Diagnostics.Stopwatch.GetTimestamp();
-            Mixer.Mix(mixedSamples, frames);
-            MixingTime += System.Diagnostics.Stopwatch.GetElapsedTime(start).TotalSeconds;
+            Mixer.Mix(mixedSamples, frameCount);
+            MixingSeconds += System.Diagnostics.Stopwatch.GetElapsedTime(start).TotalSeconds;
             Recording.AddRange(mixedSamples);
         }
     }
@@ -74,7 +74,7 @@ internal sealed unsafe partial class SoundState : IDisposable
         if (!HasDevice) return;
         HasDevice = false;
         Mixer.IsEnding = true;
-        Mixer.IsSilent.Wait(MaxFadeTime);
+        Mixer.HasFadedOut.Wait(MaxFadeTime);
         _playingMixer = null;
         Raylib.UnloadAudioStream(_stream);
         // Close the device on a separate thread. If the sound server has crashed,
@@ -85,7 +85,7 @@ internal sealed unsafe partial class SoundState : IDisposable
     }
 
     /// <summary>Suppresses the 35 lines that the Linux sound library writes to the terminal if there is no sound card.</summary>
-    private static void SilenceDriver()
+    private static void SuppressDriverMessages()
     {
         if (!OperatingSystem.IsLinux()) return;
         try

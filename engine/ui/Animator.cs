@@ -15,14 +15,14 @@ public sealed class Animator : Component
     private readonly List<string> _pendingTriggers = [];
     private readonly List<TimedEvent> _timedEvents = [];
     private Motion? _motion;
-    private float _time = 1;
+    private float _progress = 1;
     private bool _hasBegun;
 
     /// <summary>The state that is played whenever the node is switched on.</summary>
     public string? DefaultState { get; set; }
 
     /// <summary>Whether the state is kept while the node is switched off. An animation that was still playing then counts as finished.</summary>
-    public bool KeepStateWhileOff { get; set; }
+    public bool ShouldKeepStateWhileOff { get; set; }
 
     /// <summary>The playback speed; 0 pauses the animation.</summary>
     public float Speed { get; set; } = 1;
@@ -30,9 +30,9 @@ public sealed class Animator : Component
     public string State { get; private set; } = "";
 
     /// <summary>The progress of the current state, from 0 to 1. It goes on beyond 1 after the end.</summary>
-    public float Time => _time;
+    public float Time => _progress;
 
-    public bool Done => _time >= 1 && _motion is not { IsLooping: true };
+    public bool Done => _progress >= 1 && _motion is not { IsLooping: true };
 
     public Animator Add(string state, Motion motion)
     {
@@ -57,15 +57,15 @@ public sealed class Animator : Component
     {
         Interrupt();
         State = state;
-        _time = from;
+        _progress = from;
         _hasBegun = from > 0;
         _motion = FindMotion(state);
         if (_motion == null)
         {
             Log.WarningOnce($"{Node.Path} has no animation \"{state}\".");
-            _time = Math.Max(1, from);
+            _progress = Math.Max(1, from);
         }
-        ApplyPose(_time);
+        ApplyPose(_progress);
     }
 
     private Motion? FindMotion(string state) =>
@@ -96,15 +96,15 @@ public sealed class Animator : Component
         Interrupt();
         State = "";
         _motion = null;
-        _time = 1;
+        _progress = 1;
         Neutral();
     }
 
     protected internal override void OnActivate()
     {
-        if (KeepStateWhileOff && State != "")
+        if (ShouldKeepStateWhileOff && State != "")
         {
-            ApplyPose(_time);
+            ApplyPose(_progress);
             return;
         }
         if (DefaultState != null) Play(DefaultState);
@@ -114,7 +114,7 @@ public sealed class Animator : Component
     protected internal override void OnDeactivate()
     {
         Interrupt();
-        if (!KeepStateWhileOff) _pendingTriggers.Clear();
+        if (!ShouldKeepStateWhileOff) _pendingTriggers.Clear();
     }
 
     internal void Advance()
@@ -127,13 +127,13 @@ public sealed class Animator : Component
         }
         if (State == "" || Speed == 0) return;
 
-        var from = _hasBegun ? _time : -1;
+        var from = _hasBegun ? _progress : -1;
         _hasBegun = true;
         var seconds = _motion?.Seconds ?? 0;
-        var hasEnded = _time >= 1;
-        var now = _time + (seconds > 0 ? Clock.SmoothDelta * Speed / seconds : 1);
+        var hasEnded = _progress >= 1;
+        var now = _progress + (seconds > 0 ? Clock.CappedDelta * Speed / seconds : 1);
         if (!(hasEnded && _motion is not { IsLooping: true })) ApplyPose(now);
-        _time = now;
+        _progress = now;
         RaiseEvents(from, now);
     }
 
@@ -149,10 +149,10 @@ public sealed class Animator : Component
 
     private void Interrupt()
     {
-        if (State == "" || _time >= 1) return;
+        if (State == "" || _progress >= 1) return;
         var state = State;
-        var time = _hasBegun ? _time : -1;
-        _time = 1;
+        var time = _hasBegun ? _progress : -1;
+        _progress = 1;
         foreach (var timedEvent in _timedEvents.ToArray())
             if (timedEvent.IsAlwaysRaised && timedEvent.State == state && timedEvent.Time > time) ExceptionGuard.Run(timedEvent.Callback);
     }
@@ -166,16 +166,16 @@ public sealed class Animator : Component
         }
         var rect = Node.Rect;
         var previousLook = (rect.Fade, rect.Shift, rect.Scale);
-        if (_posedMotion != _motion && previousLook != (1, Vector2.Zero, Vector2.One)) Neutral();
-        _posedMotion = _motion;
+        if (_lastAppliedMotion != _motion && previousLook != (1, Vector2.Zero, Vector2.One)) Neutral();
+        _lastAppliedMotion = _motion;
         _motion.ApplyPose(Node, _motion.IsLooping ? time % 1 : Math.Clamp(time, 0, 1));
     }
 
-    private Motion? _posedMotion;
+    private Motion? _lastAppliedMotion;
 
     private void Neutral()
     {
-        _posedMotion = null;
+        _lastAppliedMotion = null;
         var rect = Node.Rect;
         rect.Fade = 1;
         rect.Shift = default;
@@ -183,11 +183,11 @@ public sealed class Animator : Component
     }
 
     /// <summary>Shows the animation at a point between the last two logic frames (0 to 1), so that it looks smooth.</summary>
-    internal void PoseBetweenFrames(float blend)
+    internal void InterpolateAnimation(float blend)
     {
         if (_motion is not { Seconds: > 0 } || Speed == 0) return;
-        var step = Clock.SmoothDelta * Speed / _motion.Seconds;
-        if (_time - 2 * step >= 1 && !_motion.IsLooping) return;
-        ApplyPose(Math.Max(0, _time - step * (1 - blend)));
+        var step = Clock.CappedDelta * Speed / _motion.Seconds;
+        if (_progress - 2 * step >= 1 && !_motion.IsLooping) return;
+        ApplyPose(Math.Max(0, _progress - step * (1 - blend)));
     }
 }

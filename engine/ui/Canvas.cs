@@ -19,7 +19,7 @@ public sealed class Canvas : Component
         {
             if (_sortingOrder == value) return;
             _sortingOrder = value;
-            World.Current.Canvases.IsUnsorted = true;
+            World.Current.Canvases.ShouldSortCanvases = true;
             World.Current.Canvases.MarkLayoutChanged();
         }
     }
@@ -89,10 +89,10 @@ public sealed class ClippingArea : Component
 internal sealed class CanvasManager
 {
     private readonly List<Canvas> _canvases = [];
-    private readonly List<ControlVisualState> _changingStates = [];
-    private long _laidOutVersion = -1;
+    private readonly List<ControlVisualState> _statesInTransition = [];
+    private long _lastLaidOutVersion = -1;
 
-    public readonly Signal<int> ParticleArrivals = new();
+    public readonly Signal<int> FirstIconArrived = new();
 
     public readonly List<OpaqueGraphic> OpaqueGraphics = [];
 
@@ -102,14 +102,14 @@ internal sealed class CanvasManager
     /// <summary>Counts all visible changes of the interface.</summary>
     public long VisualVersion { get; private set; }
 
-    public bool IsUnsorted;
+    public bool ShouldSortCanvases;
 
     public IReadOnlyList<Canvas> SortedCanvases => Sort();
 
     private List<Canvas> Sort()
     {
-        if (!IsUnsorted) return _canvases;
-        IsUnsorted = false;
+        if (!ShouldSortCanvases) return _canvases;
+        ShouldSortCanvases = false;
 
         // Canvases with the same sorting order stay in the order in which they were created.
         _canvases.Sort(static (a, b) =>
@@ -135,34 +135,34 @@ internal sealed class CanvasManager
     public void Add(Canvas canvas)
     {
         _canvases.Add(canvas);
-        IsUnsorted = true;
+        ShouldSortCanvases = true;
     }
 
     public void Remove(Canvas canvas) => _canvases.Remove(canvas);
 
     public void StartTransition(ControlVisualState state)
     {
-        if (!_changingStates.Contains(state)) _changingStates.Add(state);
+        if (!_statesInTransition.Contains(state)) _statesInTransition.Add(state);
     }
 
     public void AdvanceTransitions(float seconds)
     {
-        for (var i = _changingStates.Count - 1; i >= 0; i--)
+        for (var i = _statesInTransition.Count - 1; i >= 0; i--)
         {
-            if (!_changingStates[i].Advance(seconds)) _changingStates.RemoveAt(i);
+            if (!_statesInTransition[i].Advance(seconds)) _statesInTransition.RemoveAt(i);
         }
     }
 
     public void Layout()
     {
         // Repeat the layout until nothing changes, because placing children can change the layout of nodes below them.
-        for (var round = 0; round < 4 && _laidOutVersion != Version; round++)
+        for (var round = 0; round < 4 && _lastLaidOutVersion != Version; round++)
         {
-            _laidOutVersion = Version;
+            _lastLaidOutVersion = Version;
             foreach (var canvas in SortedCanvases)
                 if (canvas.IsRoot) Layout(canvas.Node, canvas.Size);
         }
-        _laidOutVersion = Version;
+        _lastLaidOutVersion = Version;
     }
 
     public void LayoutNow(Node node)

@@ -18,7 +18,7 @@ public sealed class CanvasParticles : Graphic
     }
 
     private Particle[] _particles = [];
-    private float _age;
+    private float _flightSeconds;
     private bool _hasReportedArrival = true;
 
     public CanvasParticles() => CatchesTouches = false;
@@ -35,13 +35,13 @@ public sealed class CanvasParticles : Graphic
     public bool ShouldReportArrival { get; set; } = true;
 
     /// <summary>Raised when the first icon of a flight has arrived. Receives the flight's <see cref="Tag"/>.</summary>
-    public static Signal<int> FirstIconArrived => World.Current.Canvases.ParticleArrivals;
+    public static Signal<int> FirstIconArrived => World.Current.Canvases.FirstIconArrived;
 
     /// <summary>Starts a flight. The number of icons doesn't depend on the amount that they stand for.</summary>
     protected internal override void OnActivate()
     {
         var random = World.Current.Random;
-        _age = 0;
+        _flightSeconds = 0;
         _hasReportedArrival = false;
         _particles = new Particle[Math.Max(1, Count)];
         for (var i = 0; i < _particles.Length; i++)
@@ -58,11 +58,11 @@ public sealed class CanvasParticles : Graphic
 
     protected internal override void OnFrame()
     {
-        _age += Clock.SmoothDelta;
+        _flightSeconds += Clock.CappedDelta;
         Repaint();
         var left = false;
         foreach (var particle in _particles)
-            if (_age >= particle.DelaySeconds + particle.Seconds) Report();
+            if (_flightSeconds >= particle.DelaySeconds + particle.Seconds) Report();
             else left = true;
         if (!left) Node.SetActive(false);
     }
@@ -85,7 +85,7 @@ public sealed class CanvasParticles : Graphic
         var to = Target.IsAlive() ? Node.Rect.ToLocal(Target.Rect.Middle) : from - new Vector2(0, 200);
         foreach (var particle in _particles)
         {
-            var t = (_age - particle.DelaySeconds) / particle.Seconds;
+            var t = (_flightSeconds - particle.DelaySeconds) / particle.Seconds;
             if (t is < 0 or >= 1) continue;
 
             // The icons first fly out in all directions, then towards the target.

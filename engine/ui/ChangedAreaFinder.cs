@@ -25,10 +25,10 @@ internal sealed class ChangedAreaFinder
     private readonly List<SKRect> _changedAreas = [];
     private World _world = null!;
     private SKRect _screenArea;
-    private static long _passCounter = 1;
-    private long _previousPass, _currentPass, _visualVersion = -1;
+    private static long _lastPassNumber = 1;
+    private long _previousPassNumber, _currentPassNumber, _visualVersion = -1;
     private int _lastUnchangedOrder;
-    private bool _isMoving;
+    private bool _hasMovingNodes;
 
     /// <summary>Makes the next frame redraw everything.</summary>
     public void Reset() => _visualVersion = -1;
@@ -41,13 +41,13 @@ internal sealed class ChangedAreaFinder
         _changedAreas.Clear();
         var canvases = world.Canvases;
         var shouldRedrawAll = !HasDrawnFrame;
-        if (!shouldRedrawAll && canvases.VisualVersion == _visualVersion && !_isMoving) return _changedAreas;
+        if (!shouldRedrawAll && canvases.VisualVersion == _visualVersion && !_hasMovingNodes) return _changedAreas;
         _visualVersion = canvases.VisualVersion;
         _world = world;
         _screenArea = new(0, 0, world.Width, world.Height);
-        _isMoving = false;
-        _previousPass = _currentPass;
-        _currentPass = Interlocked.Add(ref _passCounter, 2);
+        _hasMovingNodes = false;
+        _previousPassNumber = _currentPassNumber;
+        _currentPassNumber = Interlocked.Add(ref _lastPassNumber, 2);
         _lastUnchangedOrder = -1;
         _currentGraphics.Clear();
         foreach (var canvas in canvases.VisibleCanvases)
@@ -57,7 +57,7 @@ internal sealed class ChangedAreaFinder
             node.CoveredArea = Content(node, canvas.IsRoot ? canvas.Size : node.Rect.Size, matrix, 1, _screenArea);
         }
         foreach (var graphic in _previousGraphics)
-            if (graphic.LastDrawn.Pass != _currentPass) Add(graphic.LastDrawn.Area);
+            if (graphic.LastDrawnState.Pass != _currentPassNumber) Add(graphic.LastDrawnState.Area);
         (_previousGraphics, _currentGraphics) = (_currentGraphics, _previousGraphics);
         if (shouldRedrawAll)
         {
@@ -67,7 +67,7 @@ internal sealed class ChangedAreaFinder
         return _changedAreas;
     }
 
-    private SKRect CompareNode(Node node, Vector2 parentSize, in Matrix3x2 parentMatrix, float alpha, in SKRect clip)
+    private SKRect CompareNode(Node node, Vector2 parentSize, in Matrix3x2 parentMatrix, float alpha, in SKRect clipArea)
     {
         if (node.Canvas is { } canvas && (!canvas.Enabled || canvas.HasOwnSortingOrder)) return default;
         var rect = node.Rect;
@@ -78,50 +78,50 @@ internal sealed class ChangedAreaFinder
         if (rect.IsMotionSmoothed && rect.HasNoScaleOrRotation)
         {
             var corner = rect.GetSmoothedCorner(new(matrix.M31, matrix.M32), _world.Clock);
-            _isMoving |= corner.X != matrix.M31 || corner.Y != matrix.M32;
+            _hasMovingNodes |= corner.X != matrix.M31 || corner.Y != matrix.M32;
             (matrix.M31, matrix.M32) = (corner.X, corner.Y);
         }
-        return Content(node, new(bounds.Width, bounds.Height), matrix * parentMatrix, alpha * own, clip);
+        return Content(node, new(bounds.Width, bounds.Height), matrix * parentMatrix, alpha * own, clipArea);
     }
 
     /// <returns>The area that the node and all below it cover, in pixels.</returns>
-    private SKRect Content(Node node, Vector2 size, in Matrix3x2 matrix, float alpha, in SKRect clip)
+    private SKRect Content(Node node, Vector2 size, in Matrix3x2 matrix, float alpha, in SKRect clipArea)
     {
         var coveredArea = default(SKRect);
         if (node.FirstGraphic != null)
         {
             foreach (var component in node.ComponentList)
-                if (component is Graphic { Enabled: true } graphic) coveredArea = Union(coveredArea, CompareGraphic(graphic, size, matrix, alpha, clip));
+                if (component is Graphic { Enabled: true } graphic) coveredArea = Union(coveredArea, CompareGraphic(graphic, size, matrix, alpha, clipArea));
         }
         if (node.ChildList.Count > 0)
         {
-            var innerClip = clip;
-            if (node.Clip is { Enabled: true } enabledClip) innerClip = Intersect(clip, TransformBounds(enabledClip.GetClipRect(size), matrix, 1));
-            if (innerClip.Width > 0 && innerClip.Height > 0)
+            var childClipArea = clipArea;
+            if (node.Clip is { Enabled: true } enabledClip) childClipArea = Intersect(clipArea, TransformBounds(enabledClip.GetClipRect(size), matrix, 1));
+            if (childClipArea.Width > 0 && childClipArea.Height > 0)
                 foreach (var child in node.ChildList)
-                    if (child.IsSwitchedOn) coveredArea = Union(coveredArea, CompareNode(child, size, matrix, alpha, innerClip));
+                    if (child.IsSwitchedOn) coveredArea = Union(coveredArea, CompareNode(child, size, matrix, alpha, childClipArea));
         }
         node.CoveredArea = coveredArea;
         return coveredArea;
     }
 
-    private SKRect CompareGraphic(Graphic graphic, Vector2 size, in Matrix3x2 matrix, float alpha, in SKRect clip)
+    private SKRect CompareGraphic(Graphic graphic, Vector2 size, in Matrix3x2 matrix, float alpha, in SKRect clipArea)
     {
         var spread = graphic.DrawMargin;
-        var bounds = Intersect(clip, TransformBounds(new(-spread, -spread, size.X + spread, size.Y + spread), matrix, 4));
+        var bounds = Intersect(clipArea, TransformBounds(new(-spread, -spread, size.X + spread, size.Y + spread), matrix, 4));
         if (bounds.Width <= 0 || bounds.Height <= 0) return default;
-        ref var lastDrawn = ref graphic.LastDrawn;
+        ref var lastDrawnState = ref graphic.LastDrawnState;
         var transform = new Vector4(matrix.M11, matrix.M12, matrix.M31, matrix.M32);
-        var isSameOrder = lastDrawn.Order > _lastUnchangedOrder;
-        if (lastDrawn.Pass != _previousPass || lastDrawn.Version != graphic.Version || lastDrawn.Alpha != alpha || lastDrawn.Transform != transform
-            || lastDrawn.Area != bounds || !isSameOrder)
+        var isSameOrder = lastDrawnState.Order > _lastUnchangedOrder;
+        if (lastDrawnState.Pass != _previousPassNumber || lastDrawnState.Version != graphic.Version || lastDrawnState.Alpha != alpha || lastDrawnState.Transform != transform
+            || lastDrawnState.Area != bounds || !isSameOrder)
         {
-            if (lastDrawn.Pass == _previousPass) Add(lastDrawn.Area);
+            if (lastDrawnState.Pass == _previousPassNumber) Add(lastDrawnState.Area);
             Add(bounds);
             graphic.PrepareSafely(new(size.X, size.Y), MathF.Sqrt(matrix.M11 * matrix.M11 + matrix.M12 * matrix.M12));
         }
-        else _lastUnchangedOrder = lastDrawn.Order;
-        lastDrawn = new() { Area = bounds, Transform = transform, Alpha = alpha, Version = graphic.Version, Order = _currentGraphics.Count, Pass = _currentPass };
+        else _lastUnchangedOrder = lastDrawnState.Order;
+        lastDrawnState = new() { Area = bounds, Transform = transform, Alpha = alpha, Version = graphic.Version, Order = _currentGraphics.Count, Pass = _currentPassNumber };
         _currentGraphics.Add(graphic);
         return bounds;
     }

@@ -9,7 +9,7 @@ public sealed class ControlVisualState
     private const float TransitionSeconds = 4 / 30f;
 
     private float _hoverAmount, _pressAmount, _onAmount, _focusAmount, _disabledAmount;
-    private long _appearedFrame = -1;
+    private long _firstFrameNumber = -1;
 
     private readonly Control _control;
 
@@ -39,7 +39,7 @@ public sealed class ControlVisualState
     /// <summary>Marks the control as new, so that states set in this frame are shown at once, without a transition.</summary>
     internal void MarkAsNew()
     {
-        _appearedFrame = Clock.FrameNumber;
+        _firstFrameNumber = Clock.FrameNumber;
         FinishTransitions();
     }
 
@@ -59,7 +59,7 @@ public sealed class ControlVisualState
         Focused = focus ?? Focused;
         IsDisabled = disabled ?? IsDisabled;
         if (previousStates == (Hovered, Pressed, IsOn, Focused, IsDisabled)) return;
-        if (Clock.FrameNumber == _appearedFrame) FinishTransitions();
+        if (Clock.FrameNumber == _firstFrameNumber) FinishTransitions();
         else World.Current.Canvases.StartTransition(this);
     }
 

@@ -45,7 +45,7 @@ public class Graphic : Component
     protected internal virtual float DrawMargin => 110;
 
     internal int Version;
-    internal ChangedAreaFinder.DrawnState LastDrawn;
+    internal ChangedAreaFinder.DrawnState LastDrawnState;
 
     public void Repaint()
     {

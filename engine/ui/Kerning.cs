@@ -17,7 +17,7 @@ internal sealed class Kerning
 
     private readonly ConcurrentDictionary<uint, float> _pairSpacing = new();
     private readonly Font _font;
-    private readonly HarfBuzzSharp.Buffer _buffer = new();
+    private readonly HarfBuzzSharp.Buffer _textBuffer = new();
 
     private Kerning(int weight, int width)
     {
@@ -38,7 +38,7 @@ internal sealed class Kerning
 
     private float MeasurePair(char a, char b)
     {
-        lock (_buffer)
+        lock (_textBuffer)
         {
             return (Width([a, b]) - Width([a]) - Width([b])) / (float)UnitsPerFontSize;
         }
@@ -46,12 +46,12 @@ internal sealed class Kerning
 
     private int Width(ReadOnlySpan<char> text)
     {
-        _buffer.ClearContents();
-        _buffer.AddUtf16(text);
-        _buffer.GuessSegmentProperties();
-        _font.Shape(_buffer, new Feature(Tag.Parse("liga"), 0));
+        _textBuffer.ClearContents();
+        _textBuffer.AddUtf16(text);
+        _textBuffer.GuessSegmentProperties();
+        _font.Shape(_textBuffer, new Feature(Tag.Parse("liga"), 0));
         var width = 0;
-        foreach (var glyph in _buffer.GetGlyphPositionSpan()) width += glyph.XAdvance;
+        foreach (var glyph in _textBuffer.GetGlyphPositionSpan()) width += glyph.XAdvance;
         return width;
     }
 

@@ -73,7 +73,7 @@ public partial class Label : Graphic, IHasPreferredSize
     public int MaxLines { get; set { if (field != value) { field = value; InvalidateText(); } } }
 
     /// <summary>Whether inline sprites are drawn in the colour of the text.</summary>
-    public bool TintSprites { get; set { if (field != value) { field = value; Repaint(); } } }
+    public bool ShouldTintSprites { get; set { if (field != value) { field = value; Repaint(); } } }
 
     public Align Horizontal { get; set { if (field != value) { field = value; Repaint(); } } }
     public Align Vertical { get; set { if (field != value) { field = value; Repaint(); } } } = Align.Centre;
@@ -177,7 +177,7 @@ public partial class Label : Graphic, IHasPreferredSize
     {
         if (_text.Length == 0) return;
         var block = GetTextBlock(new(rect.Width, rect.Height));
-        block.Draw(canvas, rect.Width, Top(rect.Height), Horizontal, Color, TintSprites);
+        block.Draw(canvas, rect.Width, Top(rect.Height), Horizontal, Color, ShouldTintSprites);
     }
 
     protected internal override void OnRemove()
@@ -473,7 +473,7 @@ public partial class Label : Graphic, IHasPreferredSize
         private static float Start(Align align, float availableWidth, float own) =>
             align == Align.Centre ? (availableWidth - own) / 2 : align == Align.End ? availableWidth - own : 0;
 
-        public void Draw(SKCanvas canvas, float width, float top, Align align, SKColor color, bool tintSprites)
+        public void Draw(SKCanvas canvas, float width, float top, Align align, SKColor color, bool shouldTintSprites)
         {
             using var paint = new SKPaint { IsAntialias = true };
             if (_widthFactor < 1) canvas.Scale(_widthFactor, 1);
@@ -488,7 +488,7 @@ public partial class Label : Graphic, IHasPreferredSize
                 {
                     var spriteTop = baseline - _style.Size * 0.3555f - piece.Size / 2;
                     sprite.Draw(canvas, SKRect.Create(x, spriteTop, piece.Width, piece.Size),
-                        piece.Color == null && !tintSprites ? SKColors.White.WithAlpha(color.Alpha) : tint);
+                        piece.Color == null && !shouldTintSprites ? SKColors.White.WithAlpha(color.Alpha) : tint);
                     continue;
                 }
                 paint.Color = tint;

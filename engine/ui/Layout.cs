@@ -6,7 +6,7 @@ namespace Engine;
 public sealed class LayoutElement : Component
 {
     private float _width = -1, _height = -1, _minWidth, _minHeight, _flexibleWidth, _flexibleHeight;
-    private bool _ignoresLayout;
+    private bool _shouldIgnoreLayout;
 
     public float PreferredWidth { get => _width; set => Set(ref _width, value); }
     public float PreferredHeight { get => _height; set => Set(ref _height, value); }
@@ -18,7 +18,7 @@ public sealed class LayoutElement : Component
     public float FlexibleHeight { get => _flexibleHeight; set => Set(ref _flexibleHeight, value); }
 
     /// <summary>Whether the layout group ignores this node, so that its own anchors place it.</summary>
-    public bool IgnoreLayout { get => _ignoresLayout; set => Set(ref _ignoresLayout, value); }
+    public bool ShouldIgnoreLayout { get => _shouldIgnoreLayout; set => Set(ref _shouldIgnoreLayout, value); }
 
     private void Set<T>(ref T field, T value) where T : IEquatable<T>
     {
@@ -58,11 +58,11 @@ public abstract class LayoutGroup : Component
     public float Spacing { get; set => Set(ref field, value); }
 
     /// <summary>How the children are aligned along the group if there is space left.</summary>
-    public Align AlignmentAlong { get; set => Set(ref field, value); }
+    public Align MainAxisAlignment { get; set => Set(ref field, value); }
 
     /// <summary>Whether the group is as wide as its content.</summary>
-    public bool FitWidth { get; set => Set(ref field, value); }
-    public bool FitHeight { get; set => Set(ref field, value); }
+    public bool ShouldFitContentWidth { get; set => Set(ref field, value); }
+    public bool ShouldFitContentHeight { get; set => Set(ref field, value); }
 
     private protected void Set<T>(ref T field, T value)
     {
@@ -92,16 +92,16 @@ public abstract class LayoutGroup : Component
 
     internal void FitToContent(Rect rect, Vector2 parent)
     {
-        if (!FitWidth && !FitHeight) return;
-        if (!NeedsArranging && !float.IsNaN(FitWidth ? rect.ContentWidth : rect.ContentHeight) && _fittedParentSize == parent) return;
+        if (!ShouldFitContentWidth && !ShouldFitContentHeight) return;
+        if (!NeedsArranging && !float.IsNaN(ShouldFitContentWidth ? rect.ContentWidth : rect.ContentHeight) && _fittedParentSize == parent) return;
         _fittedParentSize = parent;
-        var width = FitWidth ? PreferredWidth() : float.NaN;
+        var width = ShouldFitContentWidth ? PreferredWidth() : float.NaN;
         if (!rect.ContentWidth.Equals(width))
         {
             rect.ContentWidth = width;
             World.Current.Canvases.MarkLayoutChanged();
         }
-        var height = FitHeight ? PreferredHeight(rect.ComputeSize(parent).X) : float.NaN;
+        var height = ShouldFitContentHeight ? PreferredHeight(rect.ComputeSize(parent).X) : float.NaN;
         if (rect.ContentHeight.Equals(height)) return;
         rect.ContentHeight = height;
         World.Current.Canvases.MarkLayoutChanged();
@@ -115,7 +115,7 @@ public abstract class LayoutGroup : Component
         foreach (var child in Node.ChildList)
         {
             if (!child.IsSwitchedOn) continue;
-            if (child.Element is { IgnoreLayout: true, Enabled: true }) child.Rect.LeaveGroup();
+            if (child.Element is { ShouldIgnoreLayout: true, Enabled: true }) child.Rect.LeaveGroup();
             else Items.Add(child);
         }
     }
@@ -150,7 +150,7 @@ public abstract class LayoutGroup : Component
         {
             if (node.Layout is { Enabled: true } group) return group.PreferredWidth();
             foreach (var component in node.ComponentList)
-                if (component is IHasPreferredSize { } measured) return measured.PreferredWidth;
+                if (component is IHasPreferredSize { } componentWithSize) return componentWithSize.PreferredWidth;
             return 0;
         }
     }
@@ -168,7 +168,7 @@ public abstract class LayoutGroup : Component
         {
             if (node.Layout is { Enabled: true } group) return group.PreferredHeight(width);
             foreach (var component in node.ComponentList)
-                if (component is IHasPreferredSize { } measured) return measured.PreferredHeight(width);
+                if (component is IHasPreferredSize { } componentWithSize) return componentWithSize.PreferredHeight(width);
             return 0;
         }
     }
@@ -181,11 +181,11 @@ public abstract class LinearGroup : LayoutGroup
 
     /// <summary>
     /// Whether children fill the group's height in a row, or its width in a column.
-    /// Otherwise each keeps its own size and is aligned by <see cref="AlignmentAcross"/>.
+    /// Otherwise each keeps its own size and is aligned by <see cref="CrossAxisAlignment"/>.
     /// </summary>
-    public bool StretchChildren { get; set => Set(ref field, value); } = true;
+    public bool ShouldStretchChildren { get; set => Set(ref field, value); } = true;
 
-    public Align AlignmentAcross { get; set => Set(ref field, value); }
+    public Align CrossAxisAlignment { get; set => Set(ref field, value); }
 
     private protected void DistributeSpace(float space, bool isHorizontal)
     {
@@ -236,7 +236,7 @@ public abstract class LinearGroup : LayoutGroup
     {
         var usedSpace = Spacing * Math.Max(0, Items.Count - 1);
         for (var i = 0; i < Items.Count; i++) usedSpace += ChildSizes[i];
-        return GetAlignmentOffset(AlignmentAlong, space - usedSpace);
+        return GetAlignmentOffset(MainAxisAlignment, space - usedSpace);
     }
 
     private protected static float GetAlignmentOffset(Align align, float left) => align switch
@@ -279,8 +279,8 @@ public sealed class HorizontalGroup : LinearGroup
         var x = PaddingLeft + Start(width);
         for (var i = 0; i < Items.Count; i++)
         {
-            var own = StretchChildren ? height : GetHeight(Items[i], ChildSizes[i]);
-            Items[i].Rect.SetAreaFromGroup(x, PaddingTop + GetAlignmentOffset(AlignmentAcross, height - own), ChildSizes[i], own);
+            var own = ShouldStretchChildren ? height : GetHeight(Items[i], ChildSizes[i]);
+            Items[i].Rect.SetAreaFromGroup(x, PaddingTop + GetAlignmentOffset(CrossAxisAlignment, height - own), ChildSizes[i], own);
             x += ChildSizes[i] + Spacing;
         }
     }
@@ -298,7 +298,7 @@ public sealed class VerticalGroup : LinearGroup
     private protected override float MeasureHeight(float width)
     {
         var height = Spacing * Math.Max(0, Items.Count - 1);
-        foreach (var item in Items) height += GetHeight(item, StretchChildren ? width : Math.Min(width, GetWidth(item)));
+        foreach (var item in Items) height += GetHeight(item, ShouldStretchChildren ? width : Math.Min(width, GetWidth(item)));
         return height;
     }
 
@@ -308,13 +308,13 @@ public sealed class VerticalGroup : LinearGroup
         var height = size.Y - PaddingTop - PaddingBottom;
         EnsureSizesCapacity();
         for (var i = 0; i < Items.Count; i++)
-            ChildSizes[i] = GetHeight(Items[i], StretchChildren ? width : Math.Min(width, GetWidth(Items[i])));
+            ChildSizes[i] = GetHeight(Items[i], ShouldStretchChildren ? width : Math.Min(width, GetWidth(Items[i])));
         DistributeSpace(height, isHorizontal: false);
         var y = PaddingTop + Start(height);
         for (var i = 0; i < Items.Count; i++)
         {
-            var own = StretchChildren ? width : Math.Min(width, GetWidth(Items[i]));
-            Items[i].Rect.SetAreaFromGroup(PaddingLeft + GetAlignmentOffset(AlignmentAcross, width - own), y, own, ChildSizes[i]);
+            var own = ShouldStretchChildren ? width : Math.Min(width, GetWidth(Items[i]));
+            Items[i].Rect.SetAreaFromGroup(PaddingLeft + GetAlignmentOffset(CrossAxisAlignment, width - own), y, own, ChildSizes[i]);
             y += ChildSizes[i] + Spacing;
         }
     }
@@ -333,7 +333,7 @@ public sealed class GridGroup : LayoutGroup
     public float RowSpacing { get; set => Set(ref field, value); } = float.NaN;
 
     /// <summary>Whether cells are widened to fill the row.</summary>
-    public bool StretchCells { get; set => Set(ref field, value); }
+    public bool ShouldStretchCells { get; set => Set(ref field, value); }
 
     private float ActualRowSpacing => float.IsNaN(RowSpacing) ? Spacing : RowSpacing;
 
@@ -357,9 +357,9 @@ public sealed class GridGroup : LayoutGroup
     {
         var width = size.X - PaddingLeft - PaddingRight;
         var columnCount = GetColumnCount(width);
-        var cellWidth = StretchCells ? (width - (columnCount - 1) * Spacing) / columnCount : CellWidth;
+        var cellWidth = ShouldStretchCells ? (width - (columnCount - 1) * Spacing) / columnCount : CellWidth;
         var left = width - Math.Min(columnCount, Items.Count) * (cellWidth + Spacing) + Spacing;
-        var start = PaddingLeft + (AlignmentAlong == Align.Centre ? left / 2 : AlignmentAlong == Align.End ? left : 0);
+        var start = PaddingLeft + (MainAxisAlignment == Align.Centre ? left / 2 : MainAxisAlignment == Align.End ? left : 0);
         for (var i = 0; i < Items.Count; i++)
             Items[i].Rect.SetAreaFromGroup(start + i % columnCount * (cellWidth + Spacing),
                 PaddingTop + i / columnCount * (CellHeight + ActualRowSpacing), cellWidth, CellHeight);

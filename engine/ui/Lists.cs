@@ -29,10 +29,10 @@ public sealed class RecyclingList<TItem, TRow> where TRow : Component
     private readonly Action<TRow, TItem, int> _fillRow;
     private readonly List<TItem> _items = [];
     private readonly Dictionary<int, TRow> _rows = [];
-    private readonly Stack<TRow> _freeRows = new();
+    private readonly Stack<TRow> _unusedRows = new();
     private readonly List<int> _indexesOutOfView = [];
     private int _firstIndexInView = -1, _lastIndexInView = -2;
-    private float _filledWidth;
+    private float _lastFilledWidth;
 
     public RecyclingList(ScrollView view, Template<TRow> template, float rowHeight, Action<TRow, TItem, int> show,
         float spacing = 8, int columnCount = 1)
@@ -118,10 +118,10 @@ public sealed class RecyclingList<TItem, TRow> where TRow : Component
         var width = _scrollView.Node.Rect.Width;
         var first = Math.Max(0, (int)(top / step)) * ColumnCount;
         var last = Math.Min(_items.Count - 1, ((int)MathF.Ceiling((top + height) / step) + 1) * ColumnCount - 1);
-        if (first == _firstIndexInView && last == _lastIndexInView && width == _filledWidth) return;
+        if (first == _firstIndexInView && last == _lastIndexInView && width == _lastFilledWidth) return;
         _firstIndexInView = first;
         _lastIndexInView = last;
-        _filledWidth = width;
+        _lastFilledWidth = width;
 
         _indexesOutOfView.Clear();
         foreach (var index in _rows.Keys)
@@ -131,7 +131,7 @@ public sealed class RecyclingList<TItem, TRow> where TRow : Component
         for (var i = first; i <= last; i++)
         {
             var isNew = !_rows.TryGetValue(i, out var row);
-            if (isNew) _rows[i] = row = _freeRows.TryPop(out var free) ? free : _template.Create(_scrollView.Content, active: false);
+            if (isNew) _rows[i] = row = _unusedRows.TryPop(out var free) ? free : _template.Create(_scrollView.Content, active: false);
             row!.Node.Rect.PlaceTopLeft(i % ColumnCount * (cellWidth + Spacing), i / ColumnCount * step, cellWidth, RowHeight);
             if (!isNew && i < firstChangedIndex) continue;
             row.Node.SetActive(true);
@@ -147,6 +147,6 @@ public sealed class RecyclingList<TItem, TRow> where TRow : Component
         var row = _rows[index];
         _rows.Remove(index);
         row.Node.SetActive(false);
-        _freeRows.Push(row);
+        _unusedRows.Push(row);
     }
 }

@@ -13,7 +13,7 @@ public abstract class OpaqueGraphic : Graphic
     /// The width of the panel's border, in canvas units. The 3D scene is still drawn
     /// behind the border, because it can be seen at the panel's round corners.
     /// </summary>
-    private const float RimWidth = 4;
+    private const float BorderWidth = 4;
 
     protected virtual bool IsOpaque => true;
 
@@ -34,8 +34,8 @@ public abstract class OpaqueGraphic : Graphic
                     || node.Rect.IsMotionSmoothed || node.Rect.Fade < 1) return default;
             var (matrix, size) = (Node.Rect.MatrixToScreen, Node.Rect.Size);
             if (matrix.M12 != 0 || matrix.M21 != 0) return default;
-            var from = Vector2.Max(Vector2.Transform(new(RimWidth), matrix), default);
-            var to = Vector2.Min(Vector2.Transform(size - new Vector2(RimWidth), matrix), new(World.Current.Width, World.Current.Height));
+            var from = Vector2.Max(Vector2.Transform(new(BorderWidth), matrix), default);
+            var to = Vector2.Min(Vector2.Transform(size - new Vector2(BorderWidth), matrix), new(World.Current.Width, World.Current.Height));
             return to.X - from.X < 16 || to.Y - from.Y < 16 ? default
                 : new((int)MathF.Ceiling(from.X), (int)MathF.Ceiling(from.Y), (int)to.X, (int)to.Y);
         }

@@ -309,17 +309,17 @@ public sealed class Rect
     }
 
     private SKPoint _currentCorner, _previousCorner;
-    private long _smoothedFrame = -2;
+    private long _lastSmoothedFrameNumber = -2;
 
     /// <summary>The position at which to draw the top left corner, smoothed between the last two logic frames.</summary>
     internal SKPoint GetSmoothedCorner(SKPoint corner, FrameClock clock)
     {
-        if (_smoothedFrame != clock.FrameNumber)
+        if (_lastSmoothedFrameNumber != clock.FrameNumber)
         {
-            _previousCorner = _smoothedFrame == clock.FrameNumber - 1 ? _currentCorner : corner;
-            _smoothedFrame = clock.FrameNumber;
+            _previousCorner = _lastSmoothedFrameNumber == clock.FrameNumber - 1 ? _currentCorner : corner;
+            _lastSmoothedFrameNumber = clock.FrameNumber;
         }
         _currentCorner = corner;
-        return new(_previousCorner.X + (corner.X - _previousCorner.X) * clock.FrameBlend, _previousCorner.Y + (corner.Y - _previousCorner.Y) * clock.FrameBlend);
+        return new(_previousCorner.X + (corner.X - _previousCorner.X) * clock.InterpolationFactor, _previousCorner.Y + (corner.Y - _previousCorner.Y) * clock.InterpolationFactor);
     }
 }

@@ -8,7 +8,7 @@ namespace Engine;
 /// </summary>
 public sealed class ScrollView : PointerTarget
 {
-    private Vector2 _velocity, _wheelDistanceLeft, _viewSize;
+    private Vector2 _velocity, _remainingWheelDistance, _viewSize;
     private Node? _content;
     private bool _isDragging;
     private Vector2 _lastReportedPosition = new(float.NaN);
@@ -27,7 +27,7 @@ public sealed class ScrollView : PointerTarget
     /// <summary>How many seconds the content takes to spring back after it was dragged beyond its end; 0 stops it at the end.</summary>
     public float SpringBackSeconds { get; set; } = 0.1f;
 
-    public float WheelStep { get; set; } = 72;
+    public float ScrollDistancePerNotch { get; set; } = 72;
 
     /// <summary>Raised after every movement, with the <see cref="NormalizedPosition"/>.</summary>
     public Signal<Vector2> Changed { get; } = new();
@@ -73,7 +73,7 @@ public sealed class ScrollView : PointerTarget
             value.Changed.AddPermanent(share =>
             {
                 if (MathF.Abs((Vertical ? NormalizedPosition.Y : NormalizedPosition.X) - share) < 1e-4f) return;
-                _velocity = _wheelDistanceLeft = default;
+                _velocity = _remainingWheelDistance = default;
                 NormalizedPosition = Vertical ? new(NormalizedPosition.X, share) : new(share, NormalizedPosition.Y);
             });
         }
@@ -126,7 +126,7 @@ public sealed class ScrollView : PointerTarget
         }
     }
 
-    public void StopMovement() => _velocity = _wheelDistanceLeft = default;
+    public void StopMovement() => _velocity = _remainingWheelDistance = default;
 
     /// <summary>Scrolls just far enough to bring a node of the content into view.</summary>
     public void Show(Node node, float margin = 16)
@@ -216,8 +216,8 @@ public sealed class ScrollView : PointerTarget
     protected internal override void OnScroll(PointerEvent pointer)
     {
         _velocity = default;
-        if (Vertical) _wheelDistanceLeft.Y -= pointer.WheelNotches * WheelStep;
-        else _wheelDistanceLeft.X -= pointer.WheelNotches * WheelStep;
+        if (Vertical) _remainingWheelDistance.Y -= pointer.WheelNotches * ScrollDistancePerNotch;
+        else _remainingWheelDistance.X -= pointer.WheelNotches * ScrollDistancePerNotch;
     }
 
     protected internal override void OnLateFrame()
@@ -237,14 +237,14 @@ public sealed class ScrollView : PointerTarget
                 _velocity *= MathF.Pow(0.135f, seconds);
                 if (_velocity.LengthSquared() < 25) _velocity = default;
             }
-            if (_wheelDistanceLeft != default)
+            if (_remainingWheelDistance != default)
             {
-                var step = _wheelDistanceLeft * Math.Min(1, seconds * 12);
-                if (_wheelDistanceLeft.LengthSquared() < 1) step = _wheelDistanceLeft;
-                _wheelDistanceLeft -= step;
+                var step = _remainingWheelDistance * Math.Min(1, seconds * 12);
+                if (_remainingWheelDistance.LengthSquared() < 1) step = _remainingWheelDistance;
+                _remainingWheelDistance -= step;
                 to += step;
                 var clampedOffset = Vector2.Clamp(to, default, range);
-                if (clampedOffset != to) _wheelDistanceLeft = default;
+                if (clampedOffset != to) _remainingWheelDistance = default;
                 to = clampedOffset;
             }
             to = Return(to, range, seconds);
@@ -272,7 +272,7 @@ public sealed class ScrollView : PointerTarget
         if (Bar != null)
         {
             var view = Node.Rect.Size;
-            Bar.HandleShare = Vertical ? view.Y / Math.Max(1, view.Y + range.Y) : view.X / Math.Max(1, view.X + range.X);
+            Bar.RelativeHandleLength = Vertical ? view.Y / Math.Max(1, view.Y + range.Y) : view.X / Math.Max(1, view.X + range.X);
         }
         var now = NormalizedPosition;
         if (now == _lastReportedPosition) return;

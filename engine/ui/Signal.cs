@@ -6,19 +6,19 @@ namespace Engine;
 /// </summary>
 public sealed class Signal
 {
-    private readonly List<Action> _permanentListeners = [], _removableListeners = [];
+    private readonly List<Action> _permanentListeners = [], _temporaryListeners = [];
 
     public void AddPermanent(Action listener) => _permanentListeners.Add(listener);
-    public void Add(Action listener) => _removableListeners.Add(listener);
-    public void Remove(Action listener) => _removableListeners.Remove(listener);
+    public void Add(Action listener) => _temporaryListeners.Add(listener);
+    public void Remove(Action listener) => _temporaryListeners.Remove(listener);
 
     /// <summary>Removes all listeners except the permanent ones.</summary>
-    public void RemoveAll() => _removableListeners.Clear();
+    public void RemoveTemporaryListeners() => _temporaryListeners.Clear();
 
     public void Raise()
     {
         Raise(_permanentListeners);
-        Raise(_removableListeners);
+        Raise(_temporaryListeners);
     }
 
     private static void Raise(List<Action> listeners)
@@ -37,17 +37,17 @@ public sealed class Signal
 /// <inheritdoc cref="Signal"/>
 public sealed class Signal<T>
 {
-    private readonly List<Action<T>> _permanentListeners = [], _removableListeners = [];
+    private readonly List<Action<T>> _permanentListeners = [], _temporaryListeners = [];
 
     public void AddPermanent(Action<T> listener) => _permanentListeners.Add(listener);
-    public void Add(Action<T> listener) => _removableListeners.Add(listener);
-    public void Remove(Action<T> listener) => _removableListeners.Remove(listener);
-    public void RemoveAll() => _removableListeners.Clear();
+    public void Add(Action<T> listener) => _temporaryListeners.Add(listener);
+    public void Remove(Action<T> listener) => _temporaryListeners.Remove(listener);
+    public void RemoveTemporaryListeners() => _temporaryListeners.Clear();
 
     public void Raise(T value)
     {
         Raise(_permanentListeners, value);
-        Raise(_removableListeners, value);
+        Raise(_temporaryListeners, value);
     }
 
     private static void Raise(List<Action<T>> listeners, T value)

@@ -82,7 +82,7 @@ public sealed class Slider : Control
 /// </summary>
 public sealed class Scrollbar : Control
 {
-    private float _value = 1, _handleShare = 1;
+    private float _value = 1, _relativeHandleLength = 1;
 
     public override bool AcceptsDrags => true;
 
@@ -103,14 +103,14 @@ public sealed class Scrollbar : Control
     }
 
     /// <summary>The length of the handle as a share of the bar, which shows how much of the content is in view.</summary>
-    public float HandleShare
+    public float RelativeHandleLength
     {
-        get => _handleShare;
+        get => _relativeHandleLength;
         set
         {
             value = Math.Clamp(value, 0.05f, 1);
-            if (_handleShare == value) return;
-            _handleShare = value;
+            if (_relativeHandleLength == value) return;
+            _relativeHandleLength = value;
             Repaint();
         }
     }
@@ -125,9 +125,9 @@ public sealed class Scrollbar : Control
 
     private void MoveToPointer(Vector2 point)
     {
-        if (!AcceptsInput || _handleShare >= 1) return;
+        if (!AcceptsInput || _relativeHandleLength >= 1) return;
         var localPoint = Node.Rect.ToLocal(point);
         var share = Axis == Axis.Vertical ? 1 - localPoint.Y / Node.Rect.Height : localPoint.X / Node.Rect.Width;
-        Value = (share - _handleShare / 2) / (1 - _handleShare);
+        Value = (share - _relativeHandleLength / 2) / (1 - _relativeHandleLength);
     }
 }

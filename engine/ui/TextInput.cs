@@ -7,11 +7,11 @@ public sealed class TextInput : Control
 {
     private string _text = "";
     private int _caretIndex, _firstVisibleIndex;
-    private float _shownWidth;
+    private float _lastFieldWidth;
     private Label? _label;
     private Image? _caretImage;
-    private bool _isAllSelected;
-    private float _blinkSeconds;
+    private bool _isAllTextSelected;
+    private float _caretBlinkSeconds;
 
     public Signal<string> Changed { get; } = new();
 
@@ -34,7 +34,7 @@ public sealed class TextInput : Control
     /// Extracts the value for this field from a pasted text, such as the code
     /// from an invitation. The result replaces the whole text of the field.
     /// </summary>
-    public Func<string, string>? ExtractFromPasted { get; set; }
+    public Func<string, string>? ExtractValueFromPastedText { get; set; }
 
     /// <summary>A node that is shown while the field is empty.</summary>
     public Node? Placeholder { get; set { field = value; Show(); } }
@@ -85,8 +85,8 @@ public sealed class TextInput : Control
 
     internal void OnFocusChanged(bool on)
     {
-        _blinkSeconds = 0;
-        _isAllSelected = false;
+        _caretBlinkSeconds = 0;
+        _isAllTextSelected = false;
         if (!on) _firstVisibleIndex = 0;
         Show();
         if (!on) EditingEnded.Raise(_text);
@@ -94,7 +94,7 @@ public sealed class TextInput : Control
 
     internal override void Type(string text)
     {
-        if (_isAllSelected) Clear();
+        if (_isAllTextSelected) Clear();
         var now = _text;
         // Combine letters with accents that were pasted as separate characters, because the typeface only
         // has them combined. Remove halves of surrogate pairs first: damaged text can't be normalised.
@@ -112,37 +112,37 @@ public sealed class TextInput : Control
 
     public void Paste()
     {
-        var pastedText = ExtractFromPasted?.Invoke(Clipboard.Text) ?? Clipboard.Text;
-        if (ExtractFromPasted != null && pastedText.Length > 0) Clear();
+        var pastedText = ExtractValueFromPastedText?.Invoke(Clipboard.Text) ?? Clipboard.Text;
+        if (ExtractValueFromPastedText != null && pastedText.Length > 0) Clear();
         Type(pastedText);
     }
 
     private void Clear()
     {
-        _isAllSelected = false;
+        _isAllTextSelected = false;
         _caretIndex = 0;
         Text = "";
     }
 
     internal override void Key(Key key)
     {
-        _blinkSeconds = 0;
+        _caretBlinkSeconds = 0;
         switch (key)
         {
             case Engine.Key.Left: _caretIndex = Math.Max(0, _caretIndex - 1); break;
             case Engine.Key.Right: _caretIndex = Math.Min(_text.Length, _caretIndex + 1); break;
             case Engine.Key.Home: _caretIndex = 0; break;
             case Engine.Key.End: _caretIndex = _text.Length; break;
-            case Engine.Key.Backspace when _isAllSelected: Clear(); return;
+            case Engine.Key.Backspace when _isAllTextSelected: Clear(); return;
             case Engine.Key.Backspace when _caretIndex > 0:
                 _caretIndex--;
                 Text = _text.Remove(_caretIndex, 1);
                 break;
-            case Engine.Key.Delete when _isAllSelected: Clear(); return;
+            case Engine.Key.Delete when _isAllTextSelected: Clear(); return;
             case Engine.Key.Delete when _caretIndex < _text.Length: Text = _text.Remove(_caretIndex, 1); break;
             // Ctrl+Q selects everything, too: keys are named by their position on an
             // English keyboard, and French ones have the A where others have the Q.
-            case Engine.Key.A or Engine.Key.Q when Input.IsHeld(Engine.Key.Control): _isAllSelected = _text.Length > 0; return;
+            case Engine.Key.A or Engine.Key.Q when Input.IsHeld(Engine.Key.Control): _isAllTextSelected = _text.Length > 0; return;
             case Engine.Key.V when Input.IsHeld(Engine.Key.Control): Paste(); return;
             case Engine.Key.C when Input.IsHeld(Engine.Key.Control): Clipboard.Text = _text; return;
             case Engine.Key.Enter:
@@ -152,7 +152,7 @@ public sealed class TextInput : Control
             // Other keys leave the text selected, so that what they type replaces it.
             default: return;
         }
-        _isAllSelected = false;
+        _isAllTextSelected = false;
         Show();
     }
 
@@ -163,8 +163,8 @@ public sealed class TextInput : Control
         if (_label == null) return;
         var isFocused = Input.FocusedControl == this;
         using var font = Fonts.CreateFont(_label.Style);
-        _shownWidth = _label.Node.Rect.Width;
-        var availableWidth = _shownWidth - 4;
+        _lastFieldWidth = _label.Node.Rect.Width;
+        var availableWidth = _lastFieldWidth - 4;
 
         // If the text is too long for the field, show the part round the caret.
         _firstVisibleIndex = isFocused ? Math.Min(_firstVisibleIndex, _caretIndex) : 0;
@@ -191,9 +191,9 @@ public sealed class TextInput : Control
     protected internal override void OnFrame()
     {
         if (_caretImage == null || Input.FocusedControl != this) return;
-        if (_shownWidth != _label!.Node.Rect.Width) Show();
-        _blinkSeconds += Clock.RealDelta;
-        _caretImage.Enabled = _blinkSeconds % 1 < 0.6f;
+        if (_lastFieldWidth != _label!.Node.Rect.Width) Show();
+        _caretBlinkSeconds += Clock.RealDelta;
+        _caretImage.Enabled = _caretBlinkSeconds % 1 < 0.6f;
     }
 }
 

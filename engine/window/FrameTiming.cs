@@ -24,5 +24,5 @@ internal struct FrameTiming
     /// behind the logic, however long the last logic frame was: otherwise moving objects would stop and jump.
     /// </summary>
     /// <param name="last">The length of the last logic frame in seconds.</param>
-    public readonly float GetBlend(float last) => Math.Clamp(1 - (LogicFrameSeconds - _unprocessedSeconds) / last, 0, 1);
+    public readonly float GetBlendFactor(float last) => Math.Clamp(1 - (LogicFrameSeconds - _unprocessedSeconds) / last, 0, 1);
 }

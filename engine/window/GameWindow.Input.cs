@@ -43,8 +43,8 @@ public sealed partial class GameWindow
             _world.MovePointer(pointerPosition.Item1 * pixelsPerPoint, pointerPosition.Item2 * pixelsPerPoint);
         }
         SetPointerButton(Raylib.IsMouseButtonDown(MouseButton.Left));
-        var wheel = Raylib.GetMouseWheelMove();
-        if (wheel != 0) _world.ScrollWheel(wheel);
+        var wheelMovement = Raylib.GetMouseWheelMove();
+        if (wheelMovement != 0) _world.ScrollWheel(wheelMovement);
         for (var key = (KeyboardKey)Raylib.GetKeyPressed(); key != KeyboardKey.Null; key = (KeyboardKey)Raylib.GetKeyPressed())
         {
             if (key == KeyboardKey.F11) ToggleFullScreen();

@@ -77,19 +77,19 @@ public sealed partial class GameWindow
     private static (Vector2 Corner, int Width, int Height) GetScreenArea(int monitor) =>
         (Raylib.GetMonitorPosition(monitor), Raylib.GetMonitorWidth(monitor), Raylib.GetMonitorHeight(monitor));
 
-    private (Vector2, int, int)? _filledScreen;
+    private (Vector2, int, int)? _fullScreenArea;
 
     /// <summary>Resizes a full-screen window when its screen has changed its size or was unplugged, because desktops don't do that.</summary>
     private void UpdateFullScreenSize()
     {
         var screen = GetScreenArea(Raylib.GetCurrentMonitor());
         // While the only monitor is turned off, the library reports a screen with a width of 0. Ignore it.
-        if (_filledScreen != null && _filledScreen != screen && screen.Width > 0)
+        if (_fullScreenArea != null && _fullScreenArea != screen && screen.Width > 0)
         {
             Raylib.SetWindowSize(screen.Width, screen.Height);
             Raylib.SetWindowPosition((int)screen.Corner.X, (int)screen.Corner.Y);
         }
-        _filledScreen = screen;
+        _fullScreenArea = screen;
     }
 
     private static bool IsFullScreen => Raylib.IsWindowState(ConfigFlags.BorderlessWindowMode);

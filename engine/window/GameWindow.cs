@@ -22,17 +22,17 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
 
     private readonly World _world;
     private readonly List<PosixSignalRegistration> _signalHandlers = [];
-    private readonly GRContext _context;
+    private readonly GRContext _graphicsContext;
     private readonly ChangedAreaFinder _changedAreaFinder = new();
     private SKSurface? _windowSurface, _interfaceSurface;
     private GRBackendRenderTarget? _windowTarget;
-    private static readonly TimeSpan ShortestAbsence = TimeSpan.FromMinutes(1), MinSleepTime = TimeSpan.FromSeconds(.5);
-    private TimeSpan? _lastFrameTime, _lastAsleep;
+    private static readonly TimeSpan MinFrameGapOfSleep = TimeSpan.FromMinutes(1), MinSleepTime = TimeSpan.FromSeconds(.5);
+    private TimeSpan? _lastFrameTime, _lastTotalSleepTime;
     private long _lastStepTimestamp = Stopwatch.GetTimestamp();
     private float _frameSeconds = 1f / MaxFrameRate;
     private FrameTiming _frameTiming;
     private int _stepCount;
-    private volatile bool _hasQuitSignal;
+    private volatile bool _hasReceivedQuitSignal;
     private static bool _isHidden;
 
     /// <summary>How many milliseconds it took to draw the interface in the last frame.</summary>
@@ -46,17 +46,17 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         var glInterface = GRGlInterface.Create() ?? throw new NoDisplayException("The graphics driver doesn't support OpenGL.");
 
         // Let Skia draw with masks instead of stencil buffers, which are slower without a graphics card.
-        _context = GRContext.CreateGl(glInterface, new GRContextOptions { AvoidStencilBuffers = true }) ?? throw new NoDisplayException("The graphics driver is too old: the game needs OpenGL 3.3.");
+        _graphicsContext = GRContext.CreateGl(glInterface, new GRContextOptions { AvoidStencilBuffers = true }) ?? throw new NoDisplayException("The graphics driver is too old: the game needs OpenGL 3.3.");
         world.IsHeadless = false;
-        world.Graphics = _context;
+        world.Graphics = _graphicsContext;
         world.Renderer = new SceneRenderer();
         world.Input.Device = this;
         foreach (var signal in new[] { PosixSignal.SIGTERM, PosixSignal.SIGINT, PosixSignal.SIGHUP })
-            _signalHandlers.Add(PosixSignalRegistration.Create(signal, context =>
+            _signalHandlers.Add(PosixSignalRegistration.Create(signal, signalContext =>
             {
                 // Signals arrive on a thread of their own, so they only set a flag, and the next frame ends the run.
-                context.Cancel = true;
-                _hasQuitSignal = true;
+                signalContext.Cancel = true;
+                _hasReceivedQuitSignal = true;
             }));
     }
 
@@ -126,7 +126,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     /// Whether a signal has asked the game to end. <see cref="Run"/> then
     /// ends by itself; code that calls <see cref="Step"/> has to check this.
     /// </summary>
-    public bool HasQuitSignal => _hasQuitSignal;
+    public bool HasReceivedQuitSignal => _hasReceivedQuitSignal;
 
     /// <summary>Runs until the world quits, by itself, by the close button or by a signal.</summary>
     public void Run()
@@ -150,7 +150,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     /// </param>
     public void Step(float? seconds = null)
     {
-        if (_hasQuitSignal || Raylib.WindowShouldClose()) _world.Quit();
+        if (_hasReceivedQuitSignal || Raylib.WindowShouldClose()) _world.Quit();
         // Read the input before the window's position: asking for the position already adds newer
         // clicks to the list of button events, but raylib's own state of the button doesn't show them yet.
         ReadInput();
@@ -170,7 +170,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
             _world.RunFrame(step);
             LogicMilliseconds = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
         }
-        _world.Clock.FrameBlend = seconds != null ? 1 : _frameTiming.GetBlend(_world.Clock.RealDelta);
+        _world.Clock.InterpolationFactor = seconds != null ? 1 : _frameTiming.GetBlendFactor(_world.Clock.RealDelta);
         _world.Canvases.AdvanceTransitions(secondsPassed);
 
         var isMinimised = (bool)Raylib.IsWindowMinimized();
@@ -192,7 +192,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         Raylib.EndDrawing();
     }
 
-    private long _shownVersion = -1, _shownSinceFrame;
+    private long _shownVisualVersion = -1, _lastChangeFrameNumber;
     private int _shownWindowSize, _unchangedDrawCount;
 
     /// <summary>
@@ -202,29 +202,29 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     private bool CanKeepLastFrame()
     {
         var (picture, frame, width) = (_world.Canvases.VisualVersion, _world.Clock.FrameNumber, _world.Width * 10_000 + _world.Height);
-        if (picture != _shownVersion || width != _shownWindowSize || _world.ActiveObjects.Cameras.Count > 0)
+        if (picture != _shownVisualVersion || width != _shownWindowSize || _world.ActiveObjects.Cameras.Count > 0)
         {
-            (_shownVersion, _shownSinceFrame, _shownWindowSize, _unchangedDrawCount) = (picture, frame, width, 0);
+            (_shownVisualVersion, _lastChangeFrameNumber, _shownWindowSize, _unchangedDrawCount) = (picture, frame, width, 0);
             return false;
         }
-        return frame > _shownSinceFrame + 2 && ++_unchangedDrawCount > 3 && _unchangedDrawCount % 120 != 0;
+        return frame > _lastChangeFrameNumber + 2 && ++_unchangedDrawCount > 3 && _unchangedDrawCount % 120 != 0;
     }
 
     private void Draw()
     {
         var start = Stopwatch.GetTimestamp();
-        _world.Loop.PoseBetweenFrames(_world.Clock.FrameBlend);
+        _world.Loop.InterpolateAnimations(_world.Clock.InterpolationFactor);
         _world.Canvases.Layout();
         _world.Renderer!.Draw(_world);
         SceneMilliseconds = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
 
         start = Stopwatch.GetTimestamp();
-        _context.ResetContext();
+        _graphicsContext.ResetContext();
         var surface = GetWindowSurface();
         _world.Update(_interfaceSurface!.Canvas, _changedAreaFinder);
         using (var paint = new SKPaint { BlendMode = _world.ActiveObjects.Cameras.Count > 0 ? SKBlendMode.SrcOver : SKBlendMode.Src })
             _interfaceSurface.Draw(surface.Canvas, 0, 0, paint);
-        _context.Flush();
+        _graphicsContext.Flush();
         InterfaceMilliseconds = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
     }
 
@@ -237,10 +237,10 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         _windowTarget?.Dispose();
         const uint rgba8 = 0x8058;
         _interfaceSurface?.Dispose();
-        _interfaceSurface = SKSurface.Create(_context, false, new SKImageInfo(_world.Width, _world.Height, SKColorType.Rgba8888, SKAlphaType.Premul));
+        _interfaceSurface = SKSurface.Create(_graphicsContext, false, new SKImageInfo(_world.Width, _world.Height, SKColorType.Rgba8888, SKAlphaType.Premul));
         _changedAreaFinder.Reset();
         _windowTarget = new GRBackendRenderTarget(_world.Width, _world.Height, 0, 8, new GRGlFramebufferInfo(0, rgba8));
-        return _windowSurface = SKSurface.Create(_context, _windowTarget, GRSurfaceOrigin.BottomLeft, SKColorType.Rgba8888);
+        return _windowSurface = SKSurface.Create(_graphicsContext, _windowTarget, GRSurfaceOrigin.BottomLeft, SKColorType.Rgba8888);
     }
 
     private void UpdateWindowState(bool isRealTime)
@@ -249,7 +249,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         _world.Pause(isMinimised);
         if (!isMinimised) _world.Resize(Raylib.GetRenderWidth(), Raylib.GetRenderHeight());
         if (IsFullScreen) KeepOnTop(isInFront);
-        if (!IsFullScreen) _filledScreen = null;
+        if (!IsFullScreen) _fullScreenArea = null;
         else if (!isMinimised && _stepCount % 20 == 0) UpdateFullScreenSize();
 
         // Set the frame rate again now and then, because the window may have been moved to another display.
@@ -265,7 +265,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     private void SetMaxFrameRate(int max)
     {
         Raylib.SetTargetFPS(max);
-        _frameSeconds = 1f / (Raylib.GetMonitorRefreshRate(Raylib.GetCurrentMonitor()) is > 0 and var rate ? Math.Min(rate, max) : max);
+        _frameSeconds = 1f / (Raylib.GetMonitorRefreshRate(Raylib.GetCurrentMonitor()) is > 0 and var refreshRate ? Math.Min(refreshRate, max) : max);
     }
 
     /// <summary>
@@ -275,15 +275,15 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     private void DetectSleep()
     {
         var now = MonotonicTime.Now;
-        var asleep = now - Stopwatch.GetElapsedTime(0);
-        if (_lastFrameTime is { } last && now - last > ShortestAbsence) _world.ResumeAfterSleep(now - last);
-        if (_lastAsleep is { } before && asleep - before > MinSleepTime)
+        var totalSleepTime = now - Stopwatch.GetElapsedTime(0);
+        if (_lastFrameTime is { } last && now - last > MinFrameGapOfSleep) _world.ResumeAfterSleep(now - last);
+        if (_lastTotalSleepTime is { } previousSleepTime && totalSleepTime - previousSleepTime > MinSleepTime)
         {
             // Some graphics drivers lose the contents of video memory while the machine sleeps, so have everything drawn anew.
             _world.SleepCount++;
             _changedAreaFinder.Reset();
         }
-        (_lastFrameTime, _lastAsleep) = (now, asleep);
+        (_lastFrameTime, _lastTotalSleepTime) = (now, totalSleepTime);
     }
 
     /// <summary>Saves the window's last frame as a PNG file, with 3D scene and interface.</summary>
@@ -315,7 +315,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         _interfaceSurface?.Dispose();
         _windowSurface?.Dispose();
         _windowTarget?.Dispose();
-        _context.Dispose();
+        _graphicsContext.Dispose();
         _world.Input.Device = null;
         _world.IsHeadless = true;
         Raylib.CloseWindow();
@@ -332,5 +332,5 @@ internal interface ISceneRenderer : IDisposable
     void Draw(World world, Camera camera);
 
     /// <summary>Frees the framebuffers and sky textures that haven't been used for a while.</summary>
-    void FreeUnused();
+    void FreeUnusedTextures();
 }

@@ -18,7 +18,7 @@ public sealed class HeadlessWindow : IDisposable
     public void Step(float seconds)
     {
         if (_frameTiming.Pass(seconds) is { } frame) _world.RunFrame(frame);
-        _world.Clock.FrameBlend = _frameTiming.GetBlend(_world.Clock.RealDelta);
+        _world.Clock.InterpolationFactor = _frameTiming.GetBlendFactor(_world.Clock.RealDelta);
         _world.QualityGovernor.Count(seconds, FrameSeconds);
     }
 
@@ -28,7 +28,7 @@ public sealed class HeadlessWindow : IDisposable
     {
         public void Draw(World world) { }
         public void Draw(World world, Camera camera) { }
-        public void FreeUnused() { }
+        public void FreeUnusedTextures() { }
         public void Dispose() { }
     }
 }

@@ -27,8 +27,8 @@ internal static unsafe partial class MouseButtonEvents
             _originalWindowProcedure = SetWindowLongPtrW((nint)Raylib_cs.Raylib.GetWindowHandle(), WindowProcedureIndex, (nint)(delegate* unmanaged<nint, uint, nint, nint, nint>)&ReceiveWindowMessage);
         if (OperatingSystem.IsMacOS()) HookMacView();
         if (!OperatingSystem.IsLinux() || !Environment.Is64BitProcess
-            || !NativeLibrary.TryLoad("libGLX.so.0", out var glx) || !NativeLibrary.TryGetExport(glx, "glXGetCurrentDisplay", out var current)
-            || !NativeLibrary.TryLoad("libX11.so.6", out var x11) || !NativeLibrary.TryGetExport(x11, "XESetWireToEvent", out var set)) return;
+            || !NativeLibrary.TryLoad("libGLX.so.0", out var glxLibrary) || !NativeLibrary.TryGetExport(glxLibrary, "glXGetCurrentDisplay", out var current)
+            || !NativeLibrary.TryLoad("libX11.so.6", out var x11Library) || !NativeLibrary.TryGetExport(x11Library, "XESetWireToEvent", out var set)) return;
         var display = ((delegate* unmanaged[Cdecl]<nint>)current)();
         if (display == 0) return;
         foreach (var kind in new[] { Press, Release })
@@ -45,11 +45,11 @@ internal static unsafe partial class MouseButtonEvents
     }
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
-    private static int Read(nint display, byte* eventData, byte* wire)
+    private static int Read(nint display, byte* eventData, byte* wireData)
     {
-        var isKept = _originalX11Reader(display, eventData, wire);
+        var shouldKeepEvent = _originalX11Reader(display, eventData, wireData);
         if (*(int*)(eventData + ButtonOffset) == Left) PendingChanges.Add(new(*(int*)eventData == Press, *(int*)(eventData + XOffset), *(int*)(eventData + YOffset)));
-        return isKept;
+        return shouldKeepEvent;
     }
 
     private const int WindowProcedureIndex = -4, LeftButtonDownMessage = 0x201, LeftButtonUpMessage = 0x202;
@@ -78,8 +78,8 @@ internal static unsafe partial class MouseButtonEvents
         _originalMouseDown = ReplaceMethod("mouseDown:", &Press);
         _originalMouseUp = ReplaceMethod("mouseUp:", &Release);
 
-        static delegate* unmanaged<nint, nint, nint, void> ReplaceMethod(string method, delegate* unmanaged<nint, nint, nint, void> by) =>
-            (delegate* unmanaged<nint, nint, nint, void>)SetImplementation(GetMethod(GetClass("GLFWContentView"), GetName(method)), (nint)by);
+        static delegate* unmanaged<nint, nint, nint, void> ReplaceMethod(string methodName, delegate* unmanaged<nint, nint, nint, void> by) =>
+            (delegate* unmanaged<nint, nint, nint, void>)SetImplementation(GetMethod(GetClass("GLFWContentView"), GetName(methodName)), (nint)by);
 
         [UnmanagedCallersOnly]
         static void Press(nint view, nint name, nint eventData)
@@ -100,7 +100,7 @@ internal static unsafe partial class MouseButtonEvents
     private static partial nint GetClass(string name);
 
     [LibraryImport(ObjectiveCLibrary, EntryPoint = "sel_registerName", StringMarshalling = StringMarshalling.Utf8)]
-    private static partial nint GetName(string method);
+    private static partial nint GetName(string methodName);
 
     [LibraryImport(ObjectiveCLibrary, EntryPoint = "class_getInstanceMethod")]
     private static partial nint GetMethod(nint kind, nint name);

@@ -20,7 +20,7 @@ public sealed record MatchServerOptions(IPAddress Address, IMatchBackend Backend
     public ServerKey? Key { get; init; }
 
     /// <summary>Whether the server's time only advances in calls of <see cref="MatchServer.Step"/>, which then do all the work.</summary>
-    public bool IsStepped { get; init; }
+    public bool HasManualClock { get; init; }
 
     /// <summary>How many players can be logged in at once. All further players wait in a queue.</summary>
     public int MaxPlayers { get; init; } = 4000;
@@ -31,7 +31,7 @@ public sealed record MatchServerOptions(IPAddress Address, IMatchBackend Backend
 
     /// <summary>For tests: how many laps every race has; null to go by the race's length.</summary>
     public int? LapCount { get; init; }
-    public MatchTimes Times { get; init; } = new();
+    public MatchTimes StageDurations { get; init; } = new();
 
     /// <summary>Receives the server's log messages.</summary>
     public Action<string> Log { get; init; } = _ => { };
@@ -51,7 +51,7 @@ public sealed class MatchServer : IDisposable
     private readonly ServerKey _key;
     private readonly AutoResetEvent _workSignal = new(false);
     private readonly BlockingCollection<Action> _workQueue = [], _loginQueue = [];
-    private readonly ConcurrentQueue<Action> _finishedCallbacks = [];
+    private readonly ConcurrentQueue<Action> _pendingCallbacks = [];
     private readonly List<Thread> _threads = [];
     private readonly long _startTimestamp = Stopwatch.GetTimestamp();
     private readonly double _startTime;
@@ -64,12 +64,12 @@ public sealed class MatchServer : IDisposable
     {
         _options = options;
         _startTime = (options.Clock.GetUtcNow() - DateTimeOffset.UnixEpoch).TotalSeconds;
-        _socket = new(options.Address, options.IsStepped);
+        _socket = new(options.Address, options.HasManualClock);
         _key = options.Key ?? new(options.KeyFolder, options.Clock.GetUtcNow());
         _matchesByThread = [.. Enumerable.Range(0, options.MatchThreadCount).Select(_ => new List<Match>())];
         Hub = new(this, options, _socket, _key);
         Hub.Report();
-        if (options.IsStepped) return;
+        if (options.HasManualClock) return;
 
         _socket.DatagramArrived += () => _workSignal.Set();
         Start("MatchHub", RunHub);
@@ -87,7 +87,7 @@ public sealed class MatchServer : IDisposable
     public IPAddress Address => _options.Address;
 
     /// <summary>The server's clock: seconds since 1970. It never jumps.</summary>
-    public double Now => _startTime + (_options.IsStepped ? _steppedSeconds : Stopwatch.GetElapsedTime(_startTimestamp).TotalSeconds);
+    public double Now => _startTime + (_options.HasManualClock ? _steppedSeconds : Stopwatch.GetElapsedTime(_startTimestamp).TotalSeconds);
 
     private void Start(string name, Action run)
     {
@@ -96,14 +96,14 @@ public sealed class MatchServer : IDisposable
         thread.Start();
     }
 
-    /// <summary>Advances the server's time and does its work. Only for a server with <see cref="MatchServerOptions.IsStepped"/>.</summary>
+    /// <summary>Advances the server's time and does its work. Only for a server with <see cref="MatchServerOptions.HasManualClock"/>.</summary>
     public void Step(double seconds)
     {
         _steppedSeconds += seconds;
         Hub.Update();
         foreach (var share in _matchesByThread)
             foreach (var match in share.ToArray()) match.Update((float)seconds);
-        RunFinishedCallbacks();
+        RunPendingCallbacks();
     }
 
     // ---- Threads ----
@@ -116,7 +116,7 @@ public sealed class MatchServer : IDisposable
             _workSignal.WaitOne(Hub.PlayerCount > 0 ? 10 : 250);
             try
             {
-                RunFinishedCallbacks();
+                RunPendingCallbacks();
                 Hub.Update();
             }
             catch (Exception error)
@@ -145,7 +145,7 @@ public sealed class MatchServer : IDisposable
             Match[] matches;
             lock (share) matches = [.. share];
             var hasSetUpCars = false;
-            foreach (var match in matches) hasSetUpCars |= match.Update((float)frame, canSetUp: !hasSetUpCars);
+            foreach (var match in matches) hasSetUpCars |= match.Update((float)frame, canSetUpCars: !hasSetUpCars);
             Hub.Load.RecordFrame(frame, Now - now, matches.Length);
         }
     }
@@ -167,7 +167,7 @@ public sealed class MatchServer : IDisposable
 
     private void RunInBackground<T>(BlockingCollection<Action> queue, Func<T> work, Action<T?, Exception?> then)
     {
-        if (_options.IsStepped) RunWork();
+        if (_options.HasManualClock) RunWork();
         else
             try
             {
@@ -190,7 +190,7 @@ public sealed class MatchServer : IDisposable
             {
                 failure = error;
             }
-            _finishedCallbacks.Enqueue(() => then(reply, failure));
+            _pendingCallbacks.Enqueue(() => then(reply, failure));
             _workSignal.Set();
         }
     }
@@ -212,9 +212,9 @@ public sealed class MatchServer : IDisposable
         }
     });
 
-    private void RunFinishedCallbacks()
+    private void RunPendingCallbacks()
     {
-        while (_finishedCallbacks.TryDequeue(out var then)) then();
+        while (_pendingCallbacks.TryDequeue(out var then)) then();
         for (var i = _pendingRetries.Count - 1; i >= 0; i--)
             if (_pendingRetries[i] is var (due, work) && due <= Now)
             {
@@ -254,7 +254,7 @@ public sealed class MatchServer : IDisposable
         foreach (var share in _matchesByThread)
             lock (share) Monitor.Pulse(share);
         foreach (var thread in _threads) thread.Join(5000);
-        RunFinishedCallbacks();
+        RunPendingCallbacks();
         Hub.Close();
         _socket.Dispose();
         _key.Dispose();
@@ -271,14 +271,14 @@ public sealed class ServerLoad
     /// The total number of frames on all match threads, the number of frames that
     /// were so late that races fell behind, and the working time in seconds.
     /// </summary>
-    public (long Frames, long Late, double BusySeconds) Total
+    public (long Frames, long Late, double BusySeconds) TotalLoad
     {
         get { lock (this) return (_frameCount, _lateFrameCount, _busySeconds); }
     }
 
-    internal void RecordFrame(double frame, double workSeconds, int matches)
+    internal void RecordFrame(double frame, double workSeconds, int matchCount)
     {
-        if (matches == 0) return;
+        if (matchCount == 0) return;
         lock (this)
         {
             _frameCount++;

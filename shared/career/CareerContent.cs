@@ -20,7 +20,7 @@ public sealed class CareerContent
 {
     public readonly BalanceDataAsset Cards;
     public readonly SeriesAndChampionshipDataAsset Ladder;
-    public readonly TitleBalanceDataAsset Balance;
+    public readonly TitleBalanceDataAsset BalancingValues;
     public readonly PartsBalanceData Parts;
     public readonly EngineerBalanceData Engineers;
     public readonly ProjectDataAsset Projects;
@@ -43,8 +43,8 @@ public sealed class CareerContent
     public readonly int CardsVersion;
 
     private readonly Dictionary<string, BalanceData> _cards = [];
-    private readonly Dictionary<int, int[]> _traitCosts = [];
-    private readonly HashSet<int> _badTraits = [];
+    private readonly Dictionary<int, int[]> _upgradeMaterialsByTrait = [];
+    private readonly HashSet<int> _badTraitIds = [];
 
     /// <exception cref="FileNotFoundException">A table is missing; the message names it.</exception>
     /// <exception cref="System.Text.Json.JsonException">A table can't be read; the message names the file.</exception>
@@ -54,7 +54,7 @@ public sealed class CareerContent
     {
         Cards = Read<BalanceDataAsset>("bundles/cardbalancedata/BalanceData");
         Ladder = Read<SeriesAndChampionshipDataAsset>("bundles/cardbalancedata/SeriesAndChampionshipData");
-        Balance = Read<TitleBalanceDataAsset>("bundles/cardbalancedata/TitleBalanceData");
+        BalancingValues = Read<TitleBalanceDataAsset>("bundles/cardbalancedata/TitleBalanceData");
         Parts = Read<PartsBalanceData>("bundles/cardbalancedata/PartsBalanceData");
         Engineers = Read<EngineerBalanceData>("bundles/cardbalancedata/EngineerBalanceData");
         Projects = Read<ProjectDataAsset>("bundles/cardbalancedata/ProjectData");
@@ -76,8 +76,8 @@ public sealed class CareerContent
             foreach (var trait in Read<List<TraitText>>($"bundles/cardbalancedata/{file}"))
             {
                 var id = TraitIds.GetTraitIDFromDesignString(trait.ID);
-                if (trait.C != null) _traitCosts[id] = trait.C;
-                if (trait.NEG == true) _badTraits.Add(id);
+                if (trait.C != null) _upgradeMaterialsByTrait[id] = trait.C;
+                if (trait.NEG == true) _badTraitIds.Add(id);
             }
 
         foreach (var card in Cards.Drivers.Cast<BalanceData>().Concat(Cards.Strategies).Concat(Cards.Engines))
@@ -98,22 +98,22 @@ public sealed class CareerContent
     public BalanceData? Card(string id) => _cards.GetValueOrDefault(id);
 
     /// <summary>The materials that it costs to upgrade an engine's trait.</summary>
-    public int[] GetTraitUpgradeMaterials(int trait) => _traitCosts[trait];
+    public int[] GetTraitUpgradeMaterials(int trait) => _upgradeMaterialsByTrait[trait];
 
-    public bool IsBadTrait(int trait) => _badTraits.Contains(trait);
+    public bool IsBadTrait(int trait) => _badTraitIds.Contains(trait);
 
     public SeriesData? Series(int id) => Ladder.Series.Find(s => s.ID == id);
     public ChampionshipData? Championship(int id) => Ladder.Championships.Find(c => c.ID == id);
     public int FinalSeriesID => Ladder.Series.Max(s => s.ID);
     public PointsDistribution? Points(GameEnums.PointsDistribution type) =>
         Ladder.PointsDistribution.Find(p => p.DistributionType == type);
-    public PerRacePayment? Payment(string id) => Ladder.PerRacePayments.Find(p => p.Id == id);
-    public ChampionshipRulesetData? Ruleset(int id) => Balance.Rulesets.Find(r => r.id == id);
+    public PerRacePayment? GetPerRacePayment(string id) => Ladder.PerRacePayments.Find(p => p.Id == id);
+    public ChampionshipRulesetData? Ruleset(int id) => BalancingValues.Rulesets.Find(r => r.id == id);
     public LiveryPropertiesEntry? Livery(int id) => Vehicles.liveryData.Find(l => l.ID == id);
     public VehicleData? Vehicle(int id) => Vehicles.vehicleData.Find(v => v.id == id);
 
     /// <summary>The prize for a win in the player's current championship. Rewards that grow with the career are multiples of it.</summary>
     public int GetWinPrize(PlayerChampionshipData progress) =>
         (Championship(progress.Championship) ?? Championship(Series(progress.Series)!.Championships[0])) is { } championship
-            ? Payment(championship.PerRacePaymentID)!.GetPrizeMoney(1) : 100;
+            ? GetPerRacePayment(championship.PerRacePaymentID)!.GetPrizeMoney(1) : 100;
 }

@@ -138,7 +138,7 @@ public readonly record struct ClientPacket(ClientPacketType Type, byte[] Message
         _ => ClientPacketType.NetworkMessage,
     };
 
-    public byte[] toBytes() => PacketUtility.PrependKind((short)Type, Message);
+    public byte[] toBytes() => PacketUtility.PrependPacketKind((short)Type, Message);
 
     /// <returns>The packet; null if the datagram is too short.</returns>
     public static ClientPacket? Read(ReadOnlySpan<byte> datagram) => datagram.Length < 2 ? null
@@ -150,7 +150,7 @@ public enum ServerPacketEncryptionMode : short { None, AES, RSA }
 /// <summary>A datagram from the server to a player, before it is decrypted.</summary>
 public readonly record struct ServerPacket(ServerPacketEncryptionMode encryptionMode, byte[] message)
 {
-    public byte[] toBytes() => PacketUtility.PrependKind((short)encryptionMode, message);
+    public byte[] toBytes() => PacketUtility.PrependPacketKind((short)encryptionMode, message);
 
     public static ServerPacket Read(ReadOnlySpan<byte> datagram) =>
         new((ServerPacketEncryptionMode)BinaryPrimitives.ReadInt16LittleEndian(datagram), datagram[2..].ToArray());
@@ -161,7 +161,7 @@ public readonly record struct ServerPacket(ServerPacketEncryptionMode encryption
 
 internal static class PacketUtility
 {
-    public static byte[] PrependKind(short kind, byte[] content)
+    public static byte[] PrependPacketKind(short kind, byte[] content)
     {
         var bytes = new byte[2 + content.Length];
         BinaryPrimitives.WriteInt16LittleEndian(bytes, kind);

@@ -48,7 +48,7 @@ public class AccountTests
         void RemoveConsent()
         {
             career.ChangeRecord(call => call.Player.Remove("FriendsLinked"));
-            career.Restart();
+            career.RestartServer();
         }
     }
 
@@ -164,18 +164,18 @@ public class AccountTests
         career.SendRequest(new UpdateDisplayNameRequest("Night Shift"));
         career.Call(server => server.Player_CompleteNameChangePurchase());
         career.SendRequest(new UpdateDisplayNameRequest("Early Shift"));
-        career.Restart();
+        career.RestartServer();
         Assert.Equal("Night Shift", career.Login.Payload.Profile.DisplayName);
 
         // In a new career, the tutorial asks for a team name, which is free.
         career.Call(server => server.ResetProgress());
         career.SendRequest(new UpdateDisplayNameRequest("Late Shift"));
-        career.Restart();
+        career.RestartServer();
         Assert.Equal("Late Shift", career.Login.Payload.Profile.DisplayName);
 
         // A second name has to be paid for, even during the tutorial.
         career.SendRequest(new UpdateDisplayNameRequest("Day Shift"));
-        career.Restart();
+        career.RestartServer();
         Assert.Equal("Late Shift", career.Login.Payload.Profile.DisplayName);
     }
 
@@ -234,10 +234,10 @@ public class AccountTests
 
         // The player still sees how he voted. Nobody sees another player's vote, or how often a name was reported.
         Assert.Equal(1, career.SendRequest(new GetLeaderboardAroundPlayerRequest(PlayerStatistics.VoteForA)).Leaderboard.Single().StatValue);
-        foreach (var secret in new[] { PlayerStatistics.VoteForA, PlayerStatistics.NameReports })
+        foreach (var secretStatistic in new[] { PlayerStatistics.VoteForA, PlayerStatistics.NameReports })
         {
-            Assert.Empty(career.SendRequest(new GetLeaderboardRequest(secret)).Leaderboard);
-            Assert.Empty(career.SendRequest(new GetLeaderboardAroundPlayerRequest(secret, PlayerId: other)).Leaderboard);
+            Assert.Empty(career.SendRequest(new GetLeaderboardRequest(secretStatistic)).Leaderboard);
+            Assert.Empty(career.SendRequest(new GetLeaderboardAroundPlayerRequest(secretStatistic, PlayerId: other)).Leaderboard);
         }
     }
 
@@ -250,7 +250,7 @@ public class AccountTests
         career.Call(server => server.ResetProgress());
         career.ChangeRecord(call => Assert.Single(MatchBackend.GetFriends(call.Player)));
         career.Clock.Move(TimeSpan.FromDays(31));
-        career.Restart();
+        career.RestartServer();
         Assert.True(career.Login.NewlyCreated);
     }
 
@@ -290,7 +290,7 @@ public class AccountTests
             Assert.True(call.Cosmetics((CosmeticType)wonCosmetic.rewardType).Remove($"{wonCosmetic.cosmeticID}"));
             call.Dilemmas.Open!.Dilemma.text = "KRD_Career_10000001";
         });
-        career.Restart();
+        career.RestartServer();
         career.ChangeRecord(call => Assert.Contains($"{wonCosmetic.cosmeticID}", call.Cosmetics((CosmeticType)wonCosmetic.rewardType)));
         Assert.Equal((questionText, interview), (career.Call(server => server.Dilemmas_GetDilemma()).Dilemma.text, career.Call(server => server.Championship_GetJoinChampionshipInterview()).Interview?.Dilemma.text));
     }

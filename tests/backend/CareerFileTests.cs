@@ -24,7 +24,7 @@ public class CareerFileTests
         using var career = new TestCareer();
         // A folder in place of the new copy can neither be written nor deleted, like a file on Windows while a virus scanner reads it.
         var blockingFolder = Directory.CreateDirectory(Path.Combine(career.Folder, $"{CareerBackups.Name(0)}.new"));
-        career.Restart();
+        career.RestartServer();
         blockingFolder.Delete();
         Assert.Contains(career.Log, line => line.Contains("couldn't be copied"));
         career.Log.Clear();
@@ -48,7 +48,7 @@ public class CareerFileTests
                 if (damagedBytes == 0) stream.SetLength(0);
             }
 
-        career.Restart();
+        career.RestartServer();
         Assert.Contains("restored from a copy", career.Server.Notice!.Message);
         Assert.Equal(damagedBytes >= 0, File.Exists(career.Server.Notice.KeptDamagedFile));
         Assert.False(career.Login.NewlyCreated);
@@ -56,24 +56,24 @@ public class CareerFileTests
     }
 
     [Fact]
-    public void After_damage_to_three_pages_most_careers_are_unchanged_and_the_others_are_restored()
+    public void After_damage_to_parts_of_the_file_most_careers_are_unchanged_and_the_others_are_restored()
     {
         using var career = new TestCareer();
         for (var i = 0; i < 60; i++) LogIn(i);
-        career.Restart();
-        var (copy, before) = (Path.Combine(career.Folder, CareerBackups.Name(0)), Path.Combine(career.Folder, "before.db"));
-        File.Copy(copy, before);
+        career.RestartServer();
+        var (copy, copyBeforePayment) = (Path.Combine(career.Folder, CareerBackups.Name(0)), Path.Combine(career.Folder, "before.db"));
+        File.Copy(copy, copyBeforePayment);
         for (var i = 0; i < 60; i++) career.Server.RunAs(LogIn(i).PlayerId, call => call.Player.Earn(CurrencyType.Money, 500));
         career.Backend.Dispose();
         // A killed process makes no copy when it ends. So the newest copy was made before the players received money.
-        File.Move(before, copy, overwrite: true);
+        File.Move(copyBeforePayment, copy, overwrite: true);
         using (var file = File.Open(Path.Combine(career.Folder, SqliteStorage.FileName), FileMode.Open))
             foreach (var part in new[] { 0.3, 0.5, 0.7 })
             {
                 file.Position = (long)(file.Length / 4096 * part) * 4096;
                 file.Write(new byte[4096]);
             }
-        career.Restart();
+        career.RestartServer();
         var logins = Enumerable.Range(0, 60).Select(LogIn).ToArray();
         Assert.DoesNotContain(logins, login => login.NewlyCreated);
         Assert.InRange(logins.Count(login => login.Payload.VirtualCurrency["MN"] == 800), 25, 60);
@@ -93,7 +93,7 @@ public class CareerFileTests
     public void Damage_that_is_found_while_the_server_runs_is_repaired_at_once(bool isFoundByPlayer)
     {
         var (folder, clock, log) = (Directory.CreateTempSubdirectory("career-").FullName, new ManualClock(), new List<string>());
-        using (var server = new GameServer(new(folder) { Storage = () => new SqliteStorage(folder, clock, log.Add) }))
+        using (var server = new GameServer(new(folder) { OpenStorage = () => new SqliteStorage(folder, clock, log.Add) }))
         {
             var runTimer = clock.RunTimer;
             var players = Enumerable.Range(0, 60).Select(LogIn).ToArray();
@@ -120,7 +120,7 @@ public class CareerFileTests
     public void Only_a_few_damaged_files_are_kept_if_a_disk_keeps_failing()
     {
         var (folder, clock, log) = (Directory.CreateTempSubdirectory("career-").FullName, new ManualClock(), new List<string>());
-        using (var server = new GameServer(new(folder) { Storage = () => new SqliteStorage(folder, clock, log.Add) }))
+        using (var server = new GameServer(new(folder) { OpenStorage = () => new SqliteStorage(folder, clock, log.Add) }))
         {
             string? ticket = null;
             server.HandleRequest(new LoginRequest("test-device"), ref ticket);
@@ -197,7 +197,7 @@ public class CareerFileTests
         using var career = new TestCareer();
         using (var friend = new EmbeddedBackend(career.Server)) TestCareer.SendRequest(friend, new LoginRequest("other-device"));
         career.Race(1, 2);
-        career.Restart();
+        career.RestartServer();
         var (money, data) = (career.Money, career.SendRequest(new GetReadOnlyDataRequest()).Data);
         using (var friend = new EmbeddedBackend(career.Server))
         {
@@ -209,7 +209,7 @@ public class CareerFileTests
         // Restarts the server more often than there are copies of the file, because each restart may replace a copy.
         for (var i = 0; i < 4; i++)
         {
-            career.Restart();
+            career.RestartServer();
             Assert.Equal(i < 2 ? 1 : null, career.Login.RestoredHours);
             // After the first login, the game doesn't confirm that it has
             // received the reply, so the next login reports the repair again.
@@ -247,7 +247,7 @@ public class CareerFileTests
     }
 
     [Fact]
-    public void However_often_the_storage_is_closed_there_are_copies_of_this_hour_and_of_the_days_before()
+    public void The_copies_of_earlier_days_are_kept_however_often_the_storage_is_closed()
     {
         var folder = Directory.CreateTempSubdirectory("career-").FullName;
         var clock = new ManualClock();
@@ -256,18 +256,18 @@ public class CareerFileTests
             {
                 storage.Transaction(session => PlayerRecord.Create(session, $"P{hour}", clock.Now.UtcDateTime));
                 clock.RunTimer();
-                if (hour is 0 or 5 or 79) Assert.Equal(hour + 1, Careers(0));
+                if (hour is 0 or 5 or 79) Assert.Equal(hour + 1, CountCareers(0));
                 clock.Now += TimeSpan.FromHours(1);
             }
         for (var time = 0; time < 2; time++, clock.Now += TimeSpan.FromHours(1))
             using (new SqliteStorage(folder, clock, Assert.Fail)) { }
         // The older copies were made in the last hours of the two previous days.
-        Assert.Equal([80, 62, 38], Enumerable.Range(0, 3).Select(Careers));
+        Assert.Equal([80, 62, 38], Enumerable.Range(0, 3).Select(CountCareers));
         Directory.Delete(folder, recursive: true);
 
-        int Careers(int age)
+        int CountCareers(int copyIndex)
         {
-            using var copy = new Microsoft.Data.Sqlite.SqliteConnection($"Data Source={Path.Combine(folder, CareerBackups.Name(age))};Mode=ReadOnly;Pooling=False");
+            using var copy = new Microsoft.Data.Sqlite.SqliteConnection($"Data Source={Path.Combine(folder, CareerBackups.Name(copyIndex))};Mode=ReadOnly;Pooling=False");
             copy.Open();
             using var command = copy.CreateCommand();
             command.CommandText = "SELECT count(*) FROM players";
@@ -279,7 +279,7 @@ public class CareerFileTests
     public void A_backup_restores_careers_and_keys()
     {
         var profile = Directory.CreateTempSubdirectory("service-").FullName;
-        var (backup, key) = (Path.Combine(profile, "backup.zip"), Path.Combine(profile, "matchserver.key"));
+        var (backupFile, key) = (Path.Combine(profile, "backup.zip"), Path.Combine(profile, "matchserver.key"));
         File.WriteAllText(key, "secret");
         string? ticket = null;
         LoginReply login;
@@ -288,12 +288,12 @@ public class CareerFileTests
             login = (LoginReply)server.HandleRequest(new LoginRequest("test-device"), ref ticket).Reply!;
             // This adds an internal table that only SQLite itself can create, so the backup has to leave it out.
             server.Storage.Transaction(session => { session.Execute("ANALYZE"); return true; });
-            ServiceBackup.Write(profile, backup);
-            Assert.Contains("still running", Assert.Throws<StorageException>(() => ServiceBackup.Restore(profile, backup, TestCareer.Start.UtcDateTime)).Message);
+            ServiceBackup.Write(profile, backupFile);
+            Assert.Contains("still running", Assert.Throws<StorageException>(() => ServiceBackup.Restore(profile, backupFile, TestCareer.Start.UtcDateTime)).Message);
             server.RunAs(login.PlayerId, call => call.Player.Earn(CurrencyType.Money, 5000));
         }
         File.Delete(key);
-        ServiceBackup.Restore(profile, backup, TestCareer.Start.UtcDateTime);
+        ServiceBackup.Restore(profile, backupFile, TestCareer.Start.UtcDateTime);
         Assert.Equal("secret", File.ReadAllText(key));
         Assert.Equal(2, Directory.GetFiles(profile).Length);
         using (var server = new GameServer(new(Path.Combine(profile, ServiceBackup.CareerFolder))))
@@ -317,7 +317,7 @@ public class CareerFileTests
         Assert.Equal(-1, ((LoginReply)career.Server.HandleRequest(new LoginRequest("test-device", Newcomer: true), ref ticket).Reply!).RestoredHours);
         // The tutorial asks for a team name again.
         career.SendRequest(new UpdateDisplayNameRequest("Late Shift"));
-        career.Restart();
+        career.RestartServer();
         Assert.Equal("Late Shift", career.Login.Payload.Profile.DisplayName);
         career.Race(1, 2);
         Assert.InRange(career.QueryNumber(CountDamagedRecords), 10, 300);
@@ -327,7 +327,7 @@ public class CareerFileTests
         Assert.Contains("[\"Team\",\"\"]", career.CallUnchecked(server => server.GDPR_ExportAccount()).FunctionResult);
         career.Call(server => server.GDPR_DeleteAccount());
         career.Clock.Move(TimeSpan.FromDays(31));
-        career.Restart();
+        career.RestartServer();
         Assert.Equal(0, career.QueryNumber(CountDamagedRecords));
     }
 
@@ -343,7 +343,7 @@ public class CareerFileTests
             DROP INDEX players_by_key; ALTER TABLE players DROP COLUMN name_key; ALTER TABLE players DROP COLUMN ir; DROP TABLE sessions; DROP TABLE tallies;
             PRAGMA user_version = 0;
             """);
-        career.Restart();
+        career.RestartServer();
 
         Assert.Equal("Ana Racing", career.Login.Payload.Profile.DisplayName);
         Assert.Equal("ANÁ Racing", career.SendRequest(new GetPlayerProfileRequest("AAAA")).DisplayName);

@@ -33,7 +33,7 @@ public class CareerFlowTests
         // A player who has skipped the tutorial gets the same two cars at the next
         // start, even in an older career, because the shop doesn't sell them.
         career.ChangeRecord(call => call.Player.Set("LiveriesOwned", new VehicleOwnership { vehicles = [0], liveries = [LiveryPropertiesEntry.DefaultLiveryID] }));
-        career.Restart();
+        career.RestartServer();
         var ownedAfterStart = career.Data<VehicleOwnership>("LiveriesOwned");
         career.Call(server => server.ResetProgress());
         career.Call(server => server.Liveries_TutorialLiveryPick(new() { optionIndex = option }));
@@ -51,7 +51,7 @@ public class CareerFlowTests
         using var other = new EmbeddedBackend(career.Server);
         TestCareer.SendRequest(other, new LoginRequest("other-device"));
         career.SendRequest(new LinkIdentityRequest("friends-token"));
-        Assert.Equal(BackendErrorCode.LinkedElsewhere, GetRefusalCode(() => TestCareer.SendRequest(other, new LinkIdentityRequest("friends-token"))));
+        Assert.Equal(BackendErrorCode.IdentityLinkedElsewhere, GetRefusalCode(() => TestCareer.SendRequest(other, new LinkIdentityRequest("friends-token"))));
 
         career.SendRequest(new UnlinkIdentityRequest("test-device"));
         Assert.Equal(BackendErrorCode.InvalidRequest, GetRefusalCode(() => career.SendRequest(new UnlinkIdentityRequest("friends-token"))));
@@ -67,7 +67,7 @@ public class CareerFlowTests
         career.Race(1, 2);
         var (id, money, data) = (career.Login.PlayerId, career.Money, career.SendRequest(new GetReadOnlyDataRequest()).Data);
 
-        career.Restart();
+        career.RestartServer();
 
         Assert.False(career.Login.NewlyCreated);
         Assert.Equal((id, money), (career.Login.PlayerId, career.Login.Payload.VirtualCurrency["MN"]));
@@ -103,7 +103,7 @@ public class CareerFlowTests
         career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = 1 }));
         career.Call(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(career.Result(1, 3)) }));
-        career.Restart();
+        career.RestartServer();
 
         career.Race(1, 3);
 
@@ -115,7 +115,7 @@ public class CareerFlowTests
     public void Requests_that_would_make_a_team_invalid_are_refused()
     {
         using var career = new TestCareer();
-        career.CallRefused(server => server.Team_SubmitTeam(new() { Drivers = ["DC18", "DC40"], Strategies = ["DC25", "MC4"], Engines = ["EC0", "EC0"] }));
-        career.CallRefused(server => server.HQ_UpgradeStaffLevel(new() { staffMultiplier = int.MaxValue }));
+        career.CallAndGetRefusal(server => server.Team_SubmitTeam(new() { Drivers = ["DC18", "DC40"], Strategies = ["DC25", "MC4"], Engines = ["EC0", "EC0"] }));
+        career.CallAndGetRefusal(server => server.HQ_UpgradeStaffLevel(new() { staffMultiplier = int.MaxValue }));
     }
 }

@@ -41,7 +41,7 @@ public class CareerRuleTests
     [InlineData(new[] { 1 }, new string[0])]
     [InlineData(new[] { 0, 1 }, new[] { "RS0" })]
     public void An_upgrade_activates_a_good_engine_trait_and_removes_a_bad_one(int[] upgradedTraits, string[] active) =>
-        Assert.Equal(active.Select(TraitIds.GetTraitIDFromDesignString), RaceCarBuilder.GetActiveTraits(Content,
+        Assert.Equal(active.Select(TraitIds.GetTraitIDFromDesignString), RaceCarBuilder.GetActiveTraitIds(Content,
             new() { Traits = [TraitIds.GetTraitIDFromDesignString("RS0"), TraitIds.GetTraitIDFromDesignString("DS20")] }, new() { UpgradedTraitIndices = [.. upgradedTraits] }));
 
     [Theory]
@@ -82,8 +82,8 @@ public class CareerRuleTests
     public void Drivers_value_the_same_contract_offer_differently(string driver, int highestRating)
     {
         var offerRating = DriverRules.RateOffer(driver, 1, 2, 1, 2);
-        Assert.True(offerRating >= Content.Balance.GetContractRow(highestRating)!.DealPoint);
-        Assert.True(offerRating < Content.Balance.GetContractRow(highestRating + 1)!.DealPoint);
+        Assert.True(offerRating >= Content.BalancingValues.GetContractRow(highestRating)!.DealPoint);
+        Assert.True(offerRating < Content.BalancingValues.GetContractRow(highestRating + 1)!.DealPoint);
     }
 
     /// <summary>
@@ -94,9 +94,9 @@ public class CareerRuleTests
     {
         var terms = DriverRules.GetContractTerms(Content, driver.ID, new());
         var (pay, staff, length) = (0, 0, 2);
-        for (var timeout = terms.BasePatience; DriverRules.RateOffer(driver.ID, 1, pay, staff, length) < terms.DealPoint; timeout--)
+        for (var patienceLeft = terms.BasePatience; DriverRules.RateOffer(driver.ID, 1, pay, staff, length) < terms.DealPoint; patienceLeft--)
         {
-            Assert.True(timeout > 1, $"{driver.ID} leaves.");
+            Assert.True(patienceLeft > 1, $"{driver.ID} leaves.");
             for (var step = 0; step < 2; step++)
                 switch (DriverRules.GetMostWantedImprovement(driver.ID, pay, staff, length))
                 {
@@ -109,7 +109,7 @@ public class CareerRuleTests
 
     private static RaceCar Car(string driver, params string[] traits) => new()
     {
-        Driver = Content.Driver(driver)!, DriverTraits = [.. traits.Select(TraitIds.GetTraitIDFromDesignString)],
+        Driver = Content.Driver(driver)!, DriverTraitIds = [.. traits.Select(TraitIds.GetTraitIDFromDesignString)],
         Engine = Content.Engine("EC0")!,
         PartsPerformance = 6, PartsReliability = 210, PitTime = 3,
     };
@@ -149,7 +149,7 @@ public class CareerRuleTests
     [Fact]
     public void Every_trait_has_its_stated_effect()
     {
-        Dictionary<string, Func<RaceTeam, double>> valuesByBonus = new()
+        Dictionary<string, Func<RaceTeam, double>> valueGettersByBonus = new()
         {
             ["OV"] = team => team.GetDriverStat(0, DriverStats.Overtaking), ["DF"] = team => team.GetDriverStat(0, DriverStats.Defending),
             ["SM"] = team => team.GetDriverStat(0, DriverStats.Smoothness), ["SP"] = team => team.GetDriverStat(0, DriverStats.Race),
@@ -160,9 +160,9 @@ public class CareerRuleTests
         Assert.All(Content.StatsTraits.Values.Where(trait => trait is { SN: false, BC: null, EN: null }), trait =>
         {
             var car = Car("DC18");
-            car.DriverTraits = [trait.ID];
+            car.DriverTraitIds = [trait.ID];
             foreach (var (bonus, value) in trait.B)
-                if (valuesByBonus.TryGetValue(bonus, out var getValue)) Assert.Equal(value, getValue(new(Content, car, Car("DC40"))) - getValue(new(Content, Car("DC18"), Car("DC40"))), 3);
+                if (valueGettersByBonus.TryGetValue(bonus, out var getValue)) Assert.Equal(value, getValue(new(Content, car, Car("DC40"))) - getValue(new(Content, Car("DC18"), Car("DC40"))), 3);
             var card = new DriverCardState { Contract = new() { Cost = 100 }, TemporaryTraits = [new() { ID = trait.ID }] };
             Assert.Equal((100 - trait.B.GetValueOrDefault("CONTRACTCOST"), 100 - trait.B.GetValueOrDefault("CONTRACT_COST_PCT")),
                 (DriverRules.GetRenewalCost(Content, "DC18", card), DriverRules.GetSigningCost(Content, "DC18", card, 100, default)));
@@ -195,7 +195,7 @@ public class CareerRuleTests
     {
         var championship = Content.Championship(10)!;
         var teams = Enumerable.Range(1, ComputerTeams.Count)
-            .Select(rival => new ComputerTeams(Content).Build(championship, 3, rival, 7)).ToArray();
+            .Select(teamNumber => new ComputerTeams(Content).Build(championship, 3, teamNumber, 7)).ToArray();
         Assert.All(teams, team => Assert.InRange(team.GetPerformance(0), championship.PerformanceMin - 2,
             championship.PerformanceMax + 2));
         Assert.All(teams, team => Assert.InRange(team.GetDriverOverall(0), championship.DriverOVRMin - 3,
@@ -204,7 +204,7 @@ public class CareerRuleTests
 
         // A driver whom the player has hired no longer drives for a computer team, and no driver drives for two teams.
         string[] Drivers(params string[] hiredDrivers) => [.. Enumerable.Range(1, ComputerTeams.Count)
-            .SelectMany(rival => new ComputerTeams(Content).Build(championship, 3, rival, 7, 0, hiredDrivers).Cars).Select(car => car.Driver.ID)];
+            .SelectMany(teamNumber => new ComputerTeams(Content).Build(championship, 3, teamNumber, 7, 0, hiredDrivers).Cars).Select(car => car.Driver.ID)];
         var left = teams[3].Cars[0].Driver.ID;
         Assert.Equal(Drivers().Length - 1, Drivers(left).Distinct().Intersect(Drivers()).Count());
         Assert.DoesNotContain(left, Drivers(left));

@@ -13,7 +13,7 @@ namespace Tests;
 public sealed partial class ContentChecker(string root)
 {
     private sealed record Value(string Text, string File, int Line);
-    private sealed record ContentValue(string Entry, string Path, string Name, string Text, int Line);
+    private sealed record ContentValue(string EntryPath, string Path, string Name, string Text, int Line);
 
     private const string Cards = "bundles/cardbalancedata/", Title = "titledata/", EventDataFile = "bundles/eventdata/EventData ";
 
@@ -28,7 +28,7 @@ public sealed partial class ContentChecker(string root)
         var engines = ReadNames($"{Cards}BalanceData Engines[].ID");
         var liveries = ReadNames("bundles/vehicledata/VehicleAndLiveryData liveryData[].ID");
         var vehicles = ReadNames("bundles/vehicledata/VehicleAndLiveryData vehicleData[].id");
-        var venues = ReadNames("bundles/circuitdata/CircuitData Circuits[].CircuitEnum+Layout");
+        var circuitLayouts = ReadNames("bundles/circuitdata/CircuitData Circuits[].CircuitEnum+Layout");
         var championships = ReadNames($"{Cards}SeriesAndChampionshipData Championships[].ID");
         var payments = ReadNames($"{Cards}SeriesAndChampionshipData PerRacePayments[].Id");
         var points = ReadNames($"{Cards}SeriesAndChampionshipData PointsDistribution[].DistributionType");
@@ -46,49 +46,49 @@ public sealed partial class ContentChecker(string root)
 
         return
         [
-            .. FindMissing("trait", traits, $"{Cards}BalanceData Drivers[].TraitIds[]", $"{Cards}BalanceData Strategies[].TraitID",
+            .. FindDanglingReferences("trait", traits, $"{Cards}BalanceData Drivers[].TraitIds[]", $"{Cards}BalanceData Strategies[].TraitID",
                 $"{Cards}BalanceData Engines[].Traits[]", $"{Title}CustomEngineBonuses [].Trait"),
-            .. FindMissing("strategy", strategies, $"{Title}GMAVotesList [].StratIds[]", $"{Title}TutorialSimTeams [].team.Strategies[].ItemId",
+            .. FindDanglingReferences("strategy", strategies, $"{Title}GMAVotesList [].StratIds[]", $"{Title}TutorialSimTeams [].team.Strategies[].ItemId",
                 $"{Cards}TitleBalanceData ValidationDefaultCards.Car1_Strategy", $"{Cards}TitleBalanceData ValidationDefaultCards.Car2_Strategy",
                 $"{EventDataFile}EventsTeamsData[].strategyCar1", $"{EventDataFile}EventsTeamsData[].strategyCar2"),
-            .. FindMissing("driver", drivers, $"{Title}TutorialSimTeams [].team.Drivers[].ItemId", $"{Title}RemovedDrivers [].DriverIds[]",
+            .. FindDanglingReferences("driver", drivers, $"{Title}TutorialSimTeams [].team.Drivers[].ItemId", $"{Title}RemovedDrivers [].DriverIds[]",
                 $"{EventDataFile}EventsTeamsData[].driversCar1[]", $"{EventDataFile}EventsTeamsData[].driversCar2[]"),
-            .. FindMissing("engine", engines, $"{Title}TutorialSimTeams [].team.Engines[].ItemId",
+            .. FindDanglingReferences("engine", engines, $"{Title}TutorialSimTeams [].team.Engines[].ItemId",
                 $"{Cards}TitleBalanceData ValidationDefaultCards.Car1_Engine", $"{Cards}TitleBalanceData ValidationDefaultCards.Car2_Engine"),
-            .. FindMissing("card", [.. drivers, .. strategies, .. engines], $"{Cards}SeriesAndChampionshipData SeriesAwards[].Items[]",
+            .. FindDanglingReferences("card", [.. drivers, .. strategies, .. engines], $"{Cards}SeriesAndChampionshipData SeriesAwards[].Items[]",
                 $"{Title}TutorialData Data[].itemIds[]", $"{Title}TutorialData Data[].optionData[].itemIds[]"),
-            .. FindMissing("livery", liveries, $"{Cards}SeriesAndChampionshipData Series[].Liveries[]",
+            .. FindDanglingReferences("livery", liveries, $"{Cards}SeriesAndChampionshipData Series[].Liveries[]",
                 "bundles/vehicledata/VehicleAndLiveryData vehicleData[].defaultLiveryID", "store/* [].Details.B.Li[]", $"{EventDataFile}EventsTeamsData[].liveryID",
                 $"{Title}TournamentShortStore [].liveryID", $"{Title}TournamentLongStore [].liveryID"),
-            .. FindMissing("car", vehicles, "bundles/vehicledata/VehicleAndLiveryData liveryData[].VehicleID",
+            .. FindDanglingReferences("car", vehicles, "bundles/vehicledata/VehicleAndLiveryData liveryData[].VehicleID",
                 "bundles/vehicledata/VehicleAndLiveryData championshipFilters[].vehiclesIDs[]", "store/* [].Details.B.Ve[]"),
-            .. FindMissing("layout", venues, $"{Cards}SeriesAndChampionshipData Championships[].Races[].circuit+layout",
+            .. FindDanglingReferences("layout", circuitLayouts, $"{Cards}SeriesAndChampionshipData Championships[].Races[].circuit+layout",
                 $"{Title}TournamentRoster [].races[].circuit+layout", "bundles/circuitdata/CircuitData PWFCircuits[].circuit+layout",
                 $"{EventDataFile}EventsChampionshipData[].races[].circuit+layout"),
-            .. FindMissing("championship", championships, $"{Cards}SeriesAndChampionshipData Series[].Championships[]",
+            .. FindDanglingReferences("championship", championships, $"{Cards}SeriesAndChampionshipData Series[].Championships[]",
                 $"{Cards}SeriesAndChampionshipData Series[].PromotionChampionship", $"{Title}TutorialSimTeams [].championshipID"),
-            .. FindMissing("payment", payments, $"{Cards}SeriesAndChampionshipData Championships[].PerRacePaymentID",
+            .. FindDanglingReferences("payment", payments, $"{Cards}SeriesAndChampionshipData Championships[].PerRacePaymentID",
                 $"{Cards}SeriesAndChampionshipData Series[].ExPerRacePayment"),
-            .. FindMissing("table of points", points, $"{Cards}SeriesAndChampionshipData Championships[].PointsDist",
+            .. FindDanglingReferences("table of points", points, $"{Cards}SeriesAndChampionshipData Championships[].PointsDist",
                 $"{Cards}SeriesAndChampionshipData Series[].ExPointsDist", $"{Title}TournamentRoster [].pointsDistribution"),
-            .. FindMissing("set of rules", rules, $"{Cards}SeriesAndChampionshipData Championships[].Ruleset",
+            .. FindDanglingReferences("set of rules", rules, $"{Cards}SeriesAndChampionshipData Championships[].Ruleset",
                 $"{Cards}SeriesAndChampionshipData Series[].Ruleset", $"{Title}TournamentRoster [].ruleset", $"{EventDataFile}EventsChampionshipData[].ruleset"),
-            .. FindMissing("car type", ReadNames("bundles/vehicledata/VehicleAndLiveryData championshipFilters[].name"),
+            .. FindDanglingReferences("car type", ReadNames("bundles/vehicledata/VehicleAndLiveryData championshipFilters[].name"),
                 $"{Cards}SeriesAndChampionshipData Championships[].CarType", $"{EventDataFile}EventsChampionshipData[].carType", $"{EventDataFile}EventsTeamsData[].carType"),
-            .. FindMissing("event team", ReadNames($"{EventDataFile}EventsTeamsData[].teamID"), $"{EventDataFile}EventsChampionshipData[].teamIds[]"),
-            .. FindMissing("table of event prizes", GetEventRewardTables(), $"{EventDataFile}EventsChampionshipData[].rewardStructure+rewardID"),
-            .. FindMissing("event prize", eventRewards, $"{EventDataFile}LeaderboardRewards[].brackets[].rewards[].type+value"),
-            .. FindMissing("event prize", [.. eventRewards, ""], prize => IsMoneyOrTokens(prize) ? "" : prize, $"{EventDataFile}LadderRewards[].levels[].rewardType+value"),
-            .. FindMissing("logo", logos, $"{Cards}SeriesAndChampionshipData Series[].Logos[]", "store/* [].Details.B.Lo[]"),
-            .. FindMissing("background", logoBackgrounds, $"{Cards}SeriesAndChampionshipData Series[].LogoBackgrounds[]", "store/* [].Details.B.Bg[]"),
-            .. FindMissing("banner", banners, $"{Cards}SeriesAndChampionshipData Series[].Banners[]", "store/* [].Details.B.Ba[]"),
-            .. FindMissing("motto", mottos, $"{Cards}SeriesAndChampionshipData Series[].Mottos[]", "store/* [].Details.B.Mo[]"),
-            .. FindMissing("prize", GetPossibleRewards(logos, mottos, banners), $"{Title}SeasonPassData [].*[][].reward.rewardType+rewardItemID",
+            .. FindDanglingReferences("event team", ReadNames($"{EventDataFile}EventsTeamsData[].teamID"), $"{EventDataFile}EventsChampionshipData[].teamIds[]"),
+            .. FindDanglingReferences("table of event prizes", GetEventRewardTables(), $"{EventDataFile}EventsChampionshipData[].rewardStructure+rewardID"),
+            .. FindDanglingReferences("event prize", eventRewards, $"{EventDataFile}LeaderboardRewards[].brackets[].rewards[].type+value"),
+            .. FindDanglingReferences("event prize", [.. eventRewards, ""], prize => IsMoneyOrTokens(prize) ? "" : prize, $"{EventDataFile}LadderRewards[].levels[].rewardType+value"),
+            .. FindDanglingReferences("logo", logos, $"{Cards}SeriesAndChampionshipData Series[].Logos[]", "store/* [].Details.B.Lo[]"),
+            .. FindDanglingReferences("background", logoBackgrounds, $"{Cards}SeriesAndChampionshipData Series[].LogoBackgrounds[]", "store/* [].Details.B.Bg[]"),
+            .. FindDanglingReferences("banner", banners, $"{Cards}SeriesAndChampionshipData Series[].Banners[]", "store/* [].Details.B.Ba[]"),
+            .. FindDanglingReferences("motto", mottos, $"{Cards}SeriesAndChampionshipData Series[].Mottos[]", "store/* [].Details.B.Mo[]"),
+            .. FindDanglingReferences("prize", GetPossibleRewards(logos, mottos, banners), $"{Title}SeasonPassData [].*[][].reward.rewardType+rewardItemID",
                 $"{Title}DailyLoginRewards data.*[].reward.rewardType+rewardItemID"),
-            .. FindMissing("engine node", nodes, $"{Title}CustomEngineTechTree [].Cols[][].ID"),
-            .. FindMissing("tournament offer", offers, $"{Title}TournamentShortStore [].cosmeticIDs[]", $"{Title}TournamentLongStore [].cosmeticIDs[]"),
-            .. FindMissing("project", projects, $"{Cards}ProjectData Projects[].parent"),
-            .. FindMissing("icon", icons, GetIconName, $"{Cards}statsTraitsData [].I", $"{Cards}raceTraitsData [].I", $"{Cards}TrackTraits *.I",
+            .. FindDanglingReferences("engine node", nodes, $"{Title}CustomEngineTechTree [].Cols[][].ID"),
+            .. FindDanglingReferences("tournament offer", offers, $"{Title}TournamentShortStore [].cosmeticIDs[]", $"{Title}TournamentLongStore [].cosmeticIDs[]"),
+            .. FindDanglingReferences("project", projects, $"{Cards}ProjectData Projects[].parent"),
+            .. FindDanglingReferences("icon", icons, GetIconName, $"{Cards}statsTraitsData [].I", $"{Cards}raceTraitsData [].I", $"{Cards}TrackTraits *.I",
                 $"{Cards}ProjectData Projects[].icon", $"{Cards}EngineerBalanceData bonuses[].icon", $"{EventDataFile}EventsLocalData[].logo"),
             .. FindMissingTexts(),
         ];
@@ -160,19 +160,19 @@ public sealed partial class ContentChecker(string root)
             .Select(line => line.Split(',')[0]).ToHashSet();
         foreach (var path in Directory.GetFiles(root, "*.json", SearchOption.AllDirectories).Order(StringComparer.Ordinal))
         {
-            var line = 0;
+            var lineNumber = 0;
             foreach (var text in File.ReadLines(path))
             {
-                line++;
+                lineNumber++;
                 foreach (var key in TextKeyPattern.Matches(text).Select(match => match.Value).Where(key => !existingKeys.Contains(key)).Distinct())
-                    yield return $"content/{Path.GetRelativePath(root, path)}:{line}: text {key} doesn't exist";
+                    yield return $"content/{Path.GetRelativePath(root, path)}:{lineNumber}: text {key} doesn't exist";
             }
         }
     }
 
-    private IEnumerable<string> FindMissing(string targetKind, HashSet<string> existingNames, params string[] places) => FindMissing(targetKind, existingNames, text => text, places);
+    private IEnumerable<string> FindDanglingReferences(string targetKind, HashSet<string> existingNames, params string[] places) => FindDanglingReferences(targetKind, existingNames, text => text, places);
 
-    private IEnumerable<string> FindMissing(string targetKind, HashSet<string> existingNames, Func<string, string> getName, params string[] places) =>
+    private IEnumerable<string> FindDanglingReferences(string targetKind, HashSet<string> existingNames, Func<string, string> getName, params string[] places) =>
         places.SelectMany(ReadValues).Where(value => !existingNames.Contains(getName(value.Text)))
             .Select(value => $"content/{value.File}:{value.Line}: {targetKind} {value.Text} doesn't exist");
 
@@ -188,7 +188,7 @@ public sealed partial class ContentChecker(string root)
         {
             var name = Path.GetRelativePath(root, foundFile);
             var contentValues = Read(foundFile).Where(contentValue => fields.Contains(contentValue.Name) && entry.IsMatch(contentValue.Path));
-            foreach (var value in fields.Length == 1 ? contentValues.Select(contentValue => new[] { contentValue }) : contentValues.GroupBy(contentValue => contentValue.Entry).Select(group => group.ToArray()))
+            foreach (var value in fields.Length == 1 ? contentValues.Select(contentValue => new[] { contentValue }) : contentValues.GroupBy(contentValue => contentValue.EntryPath).Select(group => group.ToArray()))
                 yield return new(string.Join('+', value.OrderBy(contentValue => Array.IndexOf(fields, contentValue.Name)).Select(contentValue => contentValue.Text)), name, value[0].Line);
         }
     }
@@ -199,7 +199,7 @@ public sealed partial class ContentChecker(string root)
         if (_valuesByFile.TryGetValue(file, out var contentValues)) return contentValues;
         contentValues = _valuesByFile[file] = [];
         var bytes = File.ReadAllBytes(file);
-        var (line, countedBytes) = (1, 0);
+        var (lineNumber, scannedByteCount) = (1, 0);
         var reader = new Utf8JsonReader(bytes, new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true });
         // The objects and lists around the next value. For each list, also the number of its values that were read so far.
         var parents = new Stack<(string Name, bool List, int Count)>();
@@ -218,7 +218,7 @@ public sealed partial class ContentChecker(string root)
                     parents.Pop();
                     break;
                 default:
-                    for (; countedBytes < reader.TokenStartIndex; countedBytes++) if (bytes[countedBytes] == '\n') line++;
+                    for (; scannedByteCount < reader.TokenStartIndex; scannedByteCount++) if (bytes[scannedByteCount] == '\n') lineNumber++;
                     var inList = parents.TryPeek(out var top) && top.List;
                     var name = Step();
                     var text = reader.TokenType == JsonTokenType.String ? reader.GetString()! : Encoding.UTF8.GetString(reader.ValueSpan);
@@ -227,11 +227,11 @@ public sealed partial class ContentChecker(string root)
                     var steps = parents.Reverse().Select(step => step.Name).Skip(1).ToList();
                     if (inList && steps.Count > 0)
                     {
-                        name = WithoutNumbers(steps[^1]) + "[]";
+                        name = RemoveIndices(steps[^1]) + "[]";
                         steps.RemoveAt(steps.Count - 1);
                     }
                     var entry = string.Concat(steps.Select(step => step.StartsWith('[') ? step : "." + step)).TrimStart('.') + ".";
-                    contentValues.Add(new(entry, entry == "." ? "" : WithoutNumbers(entry), name, text, line));
+                    contentValues.Add(new(entry, entry == "." ? "" : RemoveIndices(entry), name, text, lineNumber));
                     break;
             }
         }
@@ -246,5 +246,5 @@ public sealed partial class ContentChecker(string root)
         }
     }
 
-    private static string WithoutNumbers(string path) => Regex.Replace(path, @"\[\d+\]", "[]");
+    private static string RemoveIndices(string path) => Regex.Replace(path, @"\[\d+\]", "[]");
 }

@@ -49,8 +49,8 @@ public class ContentTests
 
     private static void AssertNoFaults(IEnumerable<string> faults)
     {
-        var all = string.Join('\n', faults);
-        if (all != "") Assert.Fail(all);
+        var faultList = string.Join('\n', faults);
+        if (faultList != "") Assert.Fail(faultList);
     }
 
     [Fact]
@@ -103,7 +103,7 @@ public class ContentTests
         if (series.EndGame) engines.AddRange(GetFullyUpgradedOwnEngines());
         Assert.All(engines, engine =>
         {
-            var car = new RaceCar { Driver = Content.Cards.Drivers[0], Engine = engine, TopSpeedLevel = engine.MaxTSLevel, EngineTraits = [.. engine.Traits], PartsPerformance = parts };
+            var car = new RaceCar { Driver = Content.Cards.Drivers[0], Engine = engine, TopSpeedLevel = engine.MaxTSLevel, EngineTraitIds = [.. engine.Traits], PartsPerformance = parts };
             Assert.InRange(new RaceTeam(Content, car, car).GetPerformance(0), 0, Content.Performance[series.ID].PerformanceRange[1]);
         });
     });
@@ -141,9 +141,9 @@ public class ContentTests
             return [.. from first in dryTyres from second in dryTyres from stopLap in Enumerable.Range(1, laps - 1)
                 where stopLap <= first.Tyre.lapCount && laps - stopLap <= second.Tyre.lapCount
                 let cost = Cost(first.Tyre, stopLap) + Cost(second.Tyre, laps - stopLap)
-                group cost by string.Concat(new[] { first.Name, second.Name }.Order()) into pair
-                orderby pair.Min()
-                select (pair.Key, pair.Min())];
+                group cost by string.Concat(new[] { first.Name, second.Name }.Order()) into tyrePairCosts
+                orderby tyrePairCosts.Min()
+                select (tyrePairCosts.Key, tyrePairCosts.Min())];
         }
 
         static float Cost(TyrePerformanceDesignData tyre, int laps) => Enumerable.Range(0, laps).Sum(lap =>
@@ -179,12 +179,12 @@ public class ContentTests
     {
         foreach (var championship in Content.Ladder.Championships.Where(championship => championship.Races.Count == 0))
             yield return $"{championship.IDString} has no races";
-        foreach (var rules in Content.Balance.Rulesets)
+        foreach (var rules in Content.BalancingValues.Rulesets)
             if (rules.pitlaneSpeed is < 14 or > 16 || rules.fuelTankSize is < 3 or > 5 || rules.qualifying is < 10 or > 12
                 || rules.compoundSet is not (0 or 1))
                 yield return $"rules {rules.id} would never let a race end";
 
-        foreach (var reward in Content.Achievements.StatAchievementsRewards.SelectMany(ladder => ladder.levelRewards))
+        foreach (var reward in Content.Achievements.StatAchievementsRewards.SelectMany(achievement => achievement.levelRewards))
             if (StarterCosmetics.All[(CosmeticType)reward.rewardType].Contains($"{reward.cosmeticID}"))
                 yield return $"a career earns {(CosmeticType)reward.rewardType} {reward.cosmeticID}, which every team has from the start";
 
@@ -213,9 +213,9 @@ public class ContentTests
 
         var (regularOffers, deals) = (Store("Default"), Store("DailyDeals"));
         foreach (var deal in deals.Where(deal => deal.Details.B is { MN: > 0 } && deal.Prices.ContainsKey("PT")))
-            foreach (var pack in regularOffers.Where(pack => pack.ItemId.StartsWith("money_") && pack.Details.L <= deal.Details.L && pack.Details.LM >= deal.Details.L))
-                if (deal.Details.B!.MN * pack.Prices["PT"] <= pack.Details.B!.MN * deal.Prices["PT"])
-                    yield return $"{deal.ItemId} is no deal: {pack.ItemId} is cheaper on every day";
+            foreach (var moneyPack in regularOffers.Where(moneyPack => moneyPack.ItemId.StartsWith("money_") && moneyPack.Details.L <= deal.Details.L && moneyPack.Details.LM >= deal.Details.L))
+                if (deal.Details.B!.MN * moneyPack.Prices["PT"] <= moneyPack.Details.B!.MN * deal.Prices["PT"])
+                    yield return $"{deal.ItemId} is no deal: {moneyPack.ItemId} is cheaper on every day";
 
         static List<ShopItem> Store(string name) => Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", $"{name}.json"));
     }

@@ -11,7 +11,7 @@ public class CustomEngineTests
         var career = new TestCareer();
         var now = Calendar.DayIndex(TestCareer.Start.UtcDateTime);
         career.Clock.Hold(Calendar.DayStart(now - now % TournamentSchedule.TotalDays + TournamentSchedule.TotalDays * (1 + week) + day).AddHours(1));
-        career.Restart();
+        career.RestartServer();
         career.ChangeRecord(call =>
         {
             var progress = call.CareerProgress;
@@ -42,7 +42,7 @@ public class CustomEngineTests
         for (var column = 0; column < Math.Min(open, 5); column++) Build(career, column, 0);
         var engine = career.Call(server => server.CustomEngine_TryFinishBuild()).Engine!.Data;
         Assert.Equal(Math.Min(open, 5), engine.Completed.Count);
-        if (open < 5) career.CallRefused(server => server.CustomEngine_ResearchUpgrade(new() { column = open }));
+        if (open < 5) career.CallAndGetRefusal(server => server.CustomEngine_ResearchUpgrade(new() { column = open }));
         Assert.Equal(open, CustomEngineRules.GetOpenColumnCount(new() { Cols = new CustomEngineTechTree.UpgradeSlot[12][] }, TournamentSchedule.At(career.Clock.GetUtcNow().UtcDateTime).GlobalIndex));
     }
 
@@ -53,10 +53,10 @@ public class CustomEngineTests
         var engine = career.Call(server => server.CustomEngine_MarkAsSeen()).Engine!.Data;
         Assert.True(CustomEngineRules.IsFuelSavingMode(engine.Modes[0]));
         var other = engine.Modes.First(mode => !CustomEngineRules.IsFuelSavingMode(mode));
-        career.CallRefused(server => server.CustomEngine_SetMode(new() { index = 0, mode = other }));
+        career.CallAndGetRefusal(server => server.CustomEngine_SetMode(new() { index = 0, mode = other }));
 
         // The modes of two slots can't be swapped if the first slot would get a mode that doesn't save fuel.
-        career.CallRefused(server => server.CustomEngine_SetMode(new() { index = 1, mode = engine.Modes[0] }));
+        career.CallAndGetRefusal(server => server.CustomEngine_SetMode(new() { index = 1, mode = engine.Modes[0] }));
     }
 
     [Theory]
@@ -70,7 +70,7 @@ public class CustomEngineTests
         Assert.Equal([previousModes[car][0], previousModes[car][2], previousModes[car][1]], currentModes[car]);
         Assert.Equal(previousModes[1 - car], currentModes[1 - car]);
 
-        static List<int>[] Modes(CustomEngineResponse reply) => [CustomEngineRules.GetCarModes(reply.Engine!.Data, 0), CustomEngineRules.GetCarModes(reply.Engine.Data, 1)];
+        static List<int>[] Modes(CustomEngineResponse reply) => [CustomEngineRules.GetCarEngineModes(reply.Engine!.Data, 0), CustomEngineRules.GetCarEngineModes(reply.Engine.Data, 1)];
     }
 
     [Fact]
@@ -96,7 +96,7 @@ public class CustomEngineTests
         var bonus = career.Server.TitleData.GetData<CustomEngineBonus[]>("CustomEngineBonuses")[0];
         career.Call(server => server.CustomEngine_Reset());
         career.ChangeRecord(call => call.Player[CurrencyType.Money] = bonus.MN!.Value - 1);
-        career.CallRefused(server => server.CustomEngine_ResearchUpgrade(new()));
+        career.CallAndGetRefusal(server => server.CustomEngine_ResearchUpgrade(new()));
         var free = 0;
         career.ChangeRecord(call => (call.Player[CurrencyType.Money], free) = (bonus.MN!.Value + 5, FactoryFunctions.GetFreeStaff(call)));
         career.Call(server => server.CustomEngine_ResearchUpgrade(new()));
@@ -141,7 +141,7 @@ public class CustomEngineTests
         var step = career.Server.TitleData.GetData<CustomEngineBonus[]>("CustomEngineBonuses")[0];
         career.Clock.Move(Calendar.DayStart(Calendar.DayIndex(career.Clock.UtcNow) + 1).AddMinutes(-step.Time) - career.Clock.UtcNow);
         career.ChangeRecord(call => call.Player[CurrencyType.InstantResearchTokens] = 0);
-        Assert.Contains("week ends", career.CallRefused(server => server.CustomEngine_ResearchUpgrade(new())));
+        Assert.Contains("week ends", career.CallAndGetRefusal(server => server.CustomEngine_ResearchUpgrade(new())));
         career.ChangeRecord(call => call.Player[CurrencyType.InstantResearchTokens] = 1);
         Build(career, 0, 0);
     }
@@ -149,7 +149,7 @@ public class CustomEngineTests
     [Theory]
     [InlineData(true, 18, 50)]
     [InlineData(false, 15, 54)]
-    public void The_engineer_can_repair_only_one_part_after_a_race(bool isPerformance, int performance, int reliability)
+    public void The_engineer_can_repair_only_one_part_after_a_race(bool isPerformanceRepair, int performance, int reliability)
     {
         using var career = new TestCareer();
         career.ChangeRecord(call =>
@@ -160,7 +160,7 @@ public class CustomEngineTests
         });
         for (var press = 0; press < 2; press++)
         {
-            var part = career.Call(server => server.Parts_EngineerImprovePart(new() { CarIndex = 1, IsPerformance = isPerformance })).carParts!.CarParts.Car2[0];
+            var part = career.Call(server => server.Parts_EngineerImprovePart(new() { CarIndex = 1, IsPerformance = isPerformanceRepair })).carParts!.CarParts.Car2[0];
             Assert.Equal((performance, reliability), (part.performance, part.reliability));
         }
     }

@@ -15,9 +15,9 @@ public class DailyAndWeeklyTests
         {
             var status = career.Call(server => server.DailyLogin_CheckStatus());
             Assert.Equal((true, day % 7), (status.readyToClaim, status.currentDailyIndex));
-            var claim = new DailyLoginDataClaimRequest { dayIndex = status.currentDailyIndex };
-            Assert.True(career.Call(server => server.DailyLogin_Claim(claim)).claimed);
-            Assert.False(career.Call(server => server.DailyLogin_Claim(claim)).claimed);
+            var claimRequest = new DailyLoginDataClaimRequest { dayIndex = status.currentDailyIndex };
+            Assert.True(career.Call(server => server.DailyLogin_Claim(claimRequest)).claimed);
+            Assert.False(career.Call(server => server.DailyLogin_Claim(claimRequest)).claimed);
             Assert.True(career.Call(server => server.DailyLogin_CheckStatus())
                 is { readyToClaim: false, claimedDay: true });
             tokens.Add(career.Tokens);
@@ -55,7 +55,7 @@ public class DailyAndWeeklyTests
         freeRewards.freeCooldowns["0"].durationMS = 4 * 3_600_000;
         career.Publish("RetentionRewards_2024.1.0", freeRewards);
         Assert.True(career.Call(server => server.Retention_ClaimFreeReward()).claimed);
-        career.Restart();
+        career.RestartServer();
         career.Clock.Move(TimeSpan.FromHours(3.9));
         Assert.False(career.Call(server => server.Retention_ClaimFreeReward()).claimed);
         career.Clock.Move(TimeSpan.FromHours(.1));
@@ -119,10 +119,10 @@ public class DailyAndWeeklyTests
         // Finds a week in which the votes of the computer teams' followers are almost equal, so that one player's vote decides.
         var week = Enumerable.Range(Calendar.WeekIndex(TestCareer.Start.UtcDateTime), 50)
             .First(w => GoverningBody.GetComputerVotes(w) is var (a, b) && Math.Abs(a - b) < GoverningBody.VotesPerPlayer);
-        var (forA, forB) = GoverningBody.GetComputerVotes(week);
+        var (votesForA, votesForB) = GoverningBody.GetComputerVotes(week);
         using var career = new TestCareer();
         career.Clock.Hold(Calendar.WeekStart(week).AddDays(3));
-        var loser = forA >= forB ? 1 : 0;
+        var loser = votesForA >= votesForB ? 1 : 0;
         career.Call(server => server.GMA_CAST_PUBLIC_VOTE(new() { ChoiceIndex = loser }));
         career.Clock.Move(TimeSpan.FromDays(7));
 
@@ -137,18 +137,18 @@ public class DailyAndWeeklyTests
         {
             call.Player.Set("CustomEngine", new CustomEngine());
         });
-        var own = GetBanSchedule(career).T7BanEvents[^1].BannedT7Strats.Single(pick => pick.PlayerId == career.Login.PlayerId);
+        var own = GetBanSchedule(career).T7BanEvents[^1].BannedT7Strats.Single(chosenBan => chosenBan.PlayerId == career.Login.PlayerId);
         Assert.Equal("", own.BannedStratId);
 
         career.Call(server => server.GMA_SUBMIT_BANNED_STRAT(new() { StratId = "MC7" }));
         career.Clock.Move(TimeSpan.FromDays(7));
 
-        Assert.Contains(GetBanSchedule(career).T7BanEvents[0].BannedT7Strats, pick => pick.BannedStratId == "MC7");
+        Assert.Contains(GetBanSchedule(career).T7BanEvents[0].BannedT7Strats, chosenBan => chosenBan.BannedStratId == "MC7");
 
         // Choosing a ban for the next week doesn't lift the ban of this week.
         career.Call(server => server.GMA_SUBMIT_BANNED_STRAT(new() { StratId = "MC8" }));
         var (now, next) = (GetBanSchedule(career).T7BanEvents[0], GetBanSchedule(career).T7BanEvents[1]);
-        Assert.Equal(["MC7", "MC8"], new[] { now, next }.Select(week => week.BannedT7Strats.Single(pick => pick.PlayerId == career.Login.PlayerId).BannedStratId));
+        Assert.Equal(["MC7", "MC8"], new[] { now, next }.Select(week => week.BannedT7Strats.Single(chosenBan => chosenBan.PlayerId == career.Login.PlayerId).BannedStratId));
     }
 
     [Fact]
@@ -181,7 +181,7 @@ public class DailyAndWeeklyTests
             var id = TestCareer.SendRequest(backend, new LoginRequest($"top-team-{team}")).PlayerId;
             career.Server.RunAs(id, call => call.Player.Set("CustomEngine", new CustomEngine()));
             var next = VLTShared.Json.Read<GMAData>(TestCareer.SendRequest(backend, new GetTitleDataRequest(["GMAData"])).Data["GMAData"]).T7BanEvents[1];
-            Assert.Contains(next.BannedT7Strats, pick => pick.PlayerId == id && pick.BannedStratId == "");
+            Assert.Contains(next.BannedT7Strats, chosenBan => chosenBan.PlayerId == id && chosenBan.BannedStratId == "");
             Assert.Equal(team >= GoverningBody.MaxPlayerBans, next.LimitHit);
 
             var reply = TestCareer.SendRequest(backend, FunctionCall.Of(server => server.GMA_SUBMIT_BANNED_STRAT(new() { StratId = strategies[team] })).ToRequest());
@@ -189,7 +189,7 @@ public class DailyAndWeeklyTests
         }
         career.Clock.Move(TimeSpan.FromDays(7));
 
-        Assert.Equal(strategies[..GoverningBody.MaxPlayerBans].Order(), GetBanSchedule(career).T7BanEvents[0].BannedT7Strats.Skip(2).Select(pick => pick.BannedStratId).Order());
+        Assert.Equal(strategies[..GoverningBody.MaxPlayerBans].Order(), GetBanSchedule(career).T7BanEvents[0].BannedT7Strats.Skip(2).Select(chosenBan => chosenBan.BannedStratId).Order());
     }
 
     [Fact]
@@ -199,7 +199,7 @@ public class DailyAndWeeklyTests
         for (var week = 0; week < 30; week++, career.Clock.Move(TimeSpan.FromDays(7)))
         {
             var now = GetBanSchedule(career);
-            string[] bannedStrategies = [now.PublicBanEvents[0].BannedPublicStratId, .. now.T7BanEvents[0].BannedT7Strats.Select(pick => pick.BannedStratId)];
+            string[] bannedStrategies = [now.PublicBanEvents[0].BannedPublicStratId, .. now.T7BanEvents[0].BannedT7Strats.Select(chosenBan => chosenBan.BannedStratId)];
             Assert.Equal(3, bannedStrategies.Distinct().Count());
         }
     }

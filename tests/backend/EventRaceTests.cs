@@ -13,21 +13,21 @@ public class EventRaceTests
     public void A_different_event_is_held_each_week_from_Tuesday_to_Sunday_until_the_first_one_is_repeated()
     {
         using var career = new TestCareer(series: 1);
-        var (heldEvents, events) = (new List<int>(), career.Server.Content.Events.EventsData.Length);
+        var (heldEventIds, events) = (new List<int>(), career.Server.Content.Events.EventsData.Length);
         for (int first = Calendar.WeekIndex(career.Clock.UtcNow) + 1, week = first; week <= first + events; week++)
         {
             career.Clock.Hold(Calendar.WeekStart(week).AddHours(8));
             Assert.Equal(EventData.State.Announcement, GetCurrentEvent(career).state);
-            Assert.Contains("no event", career.CallRefused(server => server.Championship_PayForRace(EntryRequest)));
+            Assert.Contains("no event", career.CallAndGetRefusal(server => server.Championship_PayForRace(EntryRequest)));
             for (var day = 0; day < 6; day++)
             {
                 career.Clock.Hold(Calendar.WeekStart(week).AddDays(day + 1));
                 Assert.Equal((EventData.State.Running, day, 6 - day), (GetCurrentEvent(career).state, GetCurrentEvent(career).raceIndex, GetCurrentEvent(career).daysUntilEnd));
                 Assert.Equal(day < 5, EventSchedule.IsRunningTomorrow(GetCurrentEvent(career), career.Clock.UtcNow));
             }
-            heldEvents.Add(GetCurrentEvent(career).data.id);
+            heldEventIds.Add(GetCurrentEvent(career).data.id);
         }
-        Assert.Equal((events, heldEvents[0]), (heldEvents.Distinct().Count(), heldEvents[events]));
+        Assert.Equal((events, heldEventIds[0]), (heldEventIds.Distinct().Count(), heldEventIds[events]));
     }
 
     [Fact]
@@ -40,7 +40,7 @@ public class EventRaceTests
         foreach (var closingTime in new[] { end.AddDays(-1).AddMinutes(-1), end.AddMinutes(-2).AddSeconds(-1), end.AddMinutes(-1) })
         {
             career.Clock.Hold(closingTime);
-            Assert.Contains("last race", career.CallRefused(server => server.Championship_PayForRace(EntryRequest)));
+            Assert.Contains("last race", career.CallAndGetRefusal(server => server.Championship_PayForRace(EntryRequest)));
         }
         career.Clock.Hold(end.AddMinutes(-7));
         var plan = EnterRace(career);
@@ -61,7 +61,7 @@ public class EventRaceTests
         // The day's first race is free. The next one costs stars, which are paid back if the race doesn't take place.
         Store(career, EnterRace(career), 19, 20);
         career.Clock.Move(TimeSpan.FromMinutes(3));
-        Assert.Contains("costs 10", career.CallRefused(server => server.Championship_PayForRace(EntryRequest)));
+        Assert.Contains("costs 10", career.CallAndGetRefusal(server => server.Championship_PayForRace(EntryRequest)));
         career.Call(server => server.PostRace_ProcessResults());
         career.Call(server => server.Championship_PayForRace(EntryRequest));
         Assert.Equal(2, career.Balances["EC"]);
@@ -78,7 +78,7 @@ public class EventRaceTests
         GoToEvent(career, eventData => eventData.isEventCurrencyPayment);
         EnterRace(career);
         career.Call(server => server.PostRace_ForfeitRace());
-        Assert.Contains("costs 10", career.CallRefused(server => server.Championship_PayForRace(EntryRequest)));
+        Assert.Contains("costs 10", career.CallAndGetRefusal(server => server.Championship_PayForRace(EntryRequest)));
     }
 
     [Fact]
@@ -106,16 +106,16 @@ public class EventRaceTests
                 call.Driver("DC18").State.ContractRaceCount = call.Driver("DC40").State.ContractRaceCount = 8;
                 SeasonPassFunctions.GetCurrentProgress(call);    // pays the rewards that are left from the last season pass, before the tokens are counted
             });
-            var steps = career.Server.Content.Events.LadderRewards.First(ladder => ladder.id == 3).levels;
-            var (tokens, fees) = (career.Tokens, 0);
+            var steps = career.Server.Content.Events.LadderRewards.First(rewardLadder => rewardLadder.id == 3).levels;
+            var (tokens, totalFees) = (career.Tokens, 0);
             List<CosmeticItem> wonCosmetics = [];
             for (var race = 0; race < 8; race++)
             {
                 career.Clock.Move(TimeSpan.FromMinutes(3));
-                fees += 2;
+                totalFees += 2;
                 wonCosmetics.AddRange(FinishRace(career, EnterRace(career)).Rewards!.CosmeticItems);
             }
-            Assert.Equal(tokens - fees + replacementTokens + steps.Where(step => step.rewardType == EventRewardType.PaddockTokens).Sum(step => int.Parse(step.value)), career.Tokens);
+            Assert.Equal(tokens - totalFees + replacementTokens + steps.Where(step => step.rewardType == EventRewardType.PaddockTokens).Sum(step => int.Parse(step.value)), career.Tokens);
             Assert.Equal(steps.Where(step => step.rewardType is EventRewardType.Motto or EventRewardType.Livery).Select(step => step.value), wonCosmetics.Select(cosmetic => cosmetic.ItemID));
             Assert.Equal(replacementTokens, wonCosmetics.Sum(cosmetic => int.Parse(cosmetic.Currency ?? "0")));
         }
@@ -139,7 +139,7 @@ public class EventRaceTests
     }
 
     [Fact]
-    public void No_driver_is_in_two_teams_of_an_event_with_lent_teams()
+    public void No_driver_is_in_two_of_the_teams_that_an_event_lends_to_players()
     {
         using var career = new TestCareer();
         var drivers = career.Server.Content.Events.EventsTeamsData.SelectMany(team => new[] { team.driversCar1[0], team.driversCar2[0] }).ToArray();
@@ -168,7 +168,7 @@ public class EventRaceTests
             Assert.Equal((EventData.State.Announcement, 2), (GetCurrentEvent(career).state, GetCurrentEvent(career).daysUntilStart));
             career.Clock.Hold(first.AddDays(1).AddHours(3));
             Assert.Equal((EventData.State.Running, 0), (GetCurrentEvent(career).state, GetCurrentEvent(career).daysUntilStart));
-            if (week == 0) Assert.Contains("team", career.CallRefused(server => server.Championship_PayForRace(EntryRequest)));
+            if (week == 0) Assert.Contains("team", career.CallAndGetRefusal(server => server.Championship_PayForRace(EntryRequest)));
 
             // In the next event, the player still has the borrowed team that he chose, even if he has raced with his own team meanwhile.
             if (week == 0) career.Call(server => server.Event_SelectTeam(new() { teamIndex = 1 }));
@@ -229,14 +229,14 @@ public class EventRaceTests
 
         // Without the published file, the first event is held again. It has already paid its rewards.
         File.Delete(file);
-        career.Restart();
+        career.RestartServer();
         Assert.Equal(7 * 47, FinishRace(career, EnterRace(career)).TotalPoints);
         career.Clock.Move(TimeSpan.FromDays(6));
         Assert.Null(career.Call(server => server.Event_CollectRewards()).Currencies);
     }
 
     [Fact]
-    public void Races_with_a_lent_team_do_not_affect_the_players_own_drivers()
+    public void Races_with_a_borrowed_team_do_not_affect_the_players_own_drivers()
     {
         using var career = new TestCareer(series: 1);
         GoToEvent(career, eventData => eventData.hasTeamSelect);
@@ -248,7 +248,7 @@ public class EventRaceTests
             (experience, races) = Drivers(call);
         });
         var plan = EnterRace(career);
-        var prizes = career.Server.Content.Payment("Exhibition0")!;
+        var prizes = career.Server.Content.GetPerRacePayment("Exhibition0")!;
         Store(career, plan, 1, 2);
         var result = career.Call(server => server.PostRace_ProcessResults());
         Assert.Empty(result.DriverResults);
@@ -262,7 +262,7 @@ public class EventRaceTests
         Assert.Empty(career.Call(server => server.PostRace_ForfeitRace()).driverContracts);
         career.ChangeRecord(call => Assert.Equal((experience, races), Drivers(call)));
 
-        static (int, int) Drivers(ServerCall call) => (call.Deck.Drivers.Sum(seat => call.Driver(seat.ItemId).State.XP), call.Deck.Drivers.Sum(seat => call.Driver(seat.ItemId).State.ContractRaceCount!.Value));
+        static (int, int) Drivers(ServerCall call) => (call.Deck.Drivers.Sum(driverInCar => call.Driver(driverInCar.ItemId).State.XP), call.Deck.Drivers.Sum(driverInCar => call.Driver(driverInCar.ItemId).State.ContractRaceCount!.Value));
     }
 
     [Fact]

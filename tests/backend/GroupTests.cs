@@ -6,7 +6,7 @@ namespace Tests;
 /// <summary>Permanent groups of players, to which members invite their friends.</summary>
 public class GroupTests
 {
-    private static T RunAs<T>(TestCareer career, string player, Func<ServerCall, T> act) => career.Server.RunAs(player, act);
+    private static T RunAs<T>(TestCareer career, string player, Func<ServerCall, T> action) => career.Server.RunAs(player, action);
 
     private static string CreatePlayer(TestCareer career, string device)
     {
@@ -49,9 +49,9 @@ public class GroupTests
             ReturnTrueAfter(() => new GroupFunctions(call).Groups_ChangeMemberRole(new() { GroupId = group, EntityId = who, OriginRoleId = from, DestinationRoleId = to }));
     }
 
-    private static bool ReturnTrueAfter(Action act)
+    private static bool ReturnTrueAfter(Action action)
     {
-        act();
+        action();
         return true;
     }
 }

@@ -22,10 +22,10 @@ public class NewsTests
             Assert.InRange(news.Count(item => seenNewsIds.Add(item.NewsId)), 0, 4);
 
             // The numbers in the news, and the days left that the game's pages show, are correct.
-            var (eventData, pass) = (career.Server.TitleData.Event(career.Clock.UtcNow), career.Server.TitleData.GetSeasonPass(day));
+            var (eventData, seasonPass) = (career.Server.TitleData.Event(career.Clock.UtcNow), career.Server.TitleData.GetSeasonPass(day));
             Assert.All(GetNumbersInNews(NewsTopic.EventBegins), days => Assert.Equal(eventData.daysUntilEnd, days));
             Assert.All(GetNumbersInNews(NewsTopic.Ban), share => Assert.InRange(share, 50, 100));
-            Assert.Equal(Calendar.FromMilliseconds(pass.data.endDateUTCMS), Calendar.DayStart(day + pass.daysUntilEnd));
+            Assert.Equal(Calendar.FromMilliseconds(seasonPass.data.endDateUTCMS), Calendar.DayStart(day + seasonPass.daysUntilEnd));
             var shop = GetStores(0);
             Assert.Equal((shop.longStoreID, shop.shortStoreID), (GetStores(shop.longStoreLength - shop.longStoreDayIndex - 1).longStoreID, GetStores(shop.shortStoreLength - shop.shortStoreDayIndex - 1).shortStoreID));
             Assert.True(shop.longStoreID != GetStores(shop.longStoreLength - shop.longStoreDayIndex).longStoreID && shop.shortStoreID != GetStores(shop.shortStoreLength - shop.shortStoreDayIndex).shortStoreID);

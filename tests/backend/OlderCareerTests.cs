@@ -33,8 +33,8 @@ public class OlderCareerTests
     public void A_player_leaves_his_friends_room_if_it_was_opened_in_another_version(string version, bool isKept)
     {
         using var career = new TestCareer();
-        WriteRecord(career, MatchBackend.GroupKey, $"{{\"groupCode\":\"ABCDEFGH\",\"gameVersion\":\"{version}\"}}");
-        career.Restart();
+        WriteRecord(career, MatchBackend.CurrentRoomKey, $"{{\"groupCode\":\"ABCDEFGH\",\"gameVersion\":\"{version}\"}}");
+        career.RestartServer();
         career.ChangeRecord(call => Assert.Equal(isKept ? "ABCDEFGH" : "", MatchBackend.GetRoomCode(call.Player)));
     }
 
@@ -43,7 +43,7 @@ public class OlderCareerTests
     {
         using var career = new TestCareer(series: 6);
         WriteRecord(career, "GMAData", Json.Write(new GMAPlayerData { LastSubmittedT7BanEnd = Calendar.ToMilliseconds(Calendar.WeekStart(Calendar.WeekIndex(career.Clock.UtcNow) + 2)), LastSubmittedT7Strat = "MC7" }));
-        career.Restart();
+        career.RestartServer();
         career.Clock.Move(TimeSpan.FromDays(7));
         career.ChangeRecord(call => Assert.Contains("MC7", GoverningBody.GetBannedStrategies(call, 6)));
     }

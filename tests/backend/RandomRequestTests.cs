@@ -35,7 +35,7 @@ public class RandomRequestTests
             var argument = function.Request == null ? "{}" : Json.Write(CreateRandomValue(function.Request, 0)!);
             FunctionReply? reply = null;
             BackendError? failure = null;
-            career.Backend.Send(new ExecuteFunctionRequest(function.Name, argument), answer => reply = answer, error => failure = error);
+            career.Backend.Send(new ExecuteFunctionRequest(function.Name, argument), functionReply => reply = functionReply, error => failure = error);
             career.Backend.Update();
             // These errors are also refusals: for malformed arguments, unknown players and invalid names.
             if (reply?.Error is { Error: not "BadArgument" } || failure is { Code: not (BackendErrorCode.AccountNotFound or BackendErrorCode.InvalidName) })
@@ -46,13 +46,13 @@ public class RandomRequestTests
 
         Assert.True(faults.Count == 0, string.Join("\n\n", faults.Values));
         Assert.All(career.Balances.Values, balance => Assert.InRange(balance, 0, int.MaxValue));
-        career.Restart();
+        career.RestartServer();
         career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         Assert.Single(career.Call(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = [new() { id = career.Login.PlayerId }] })));
 
         object? CreateRandomValue(Type type, int depth)
         {
-            if (Nullable.GetUnderlyingType(type) is { } inner) return random.Chance(30) ? null : CreateRandomValue(inner, depth);
+            if (Nullable.GetUnderlyingType(type) is { } underlyingType) return random.Chance(30) ? null : CreateRandomValue(underlyingType, depth);
             if (!type.IsValueType && depth > 0 && random.Chance(4)) return null;
             if (type == typeof(string)) return random.Pick(possibleTexts);
             if (type == typeof(bool)) return random.Chance(50);

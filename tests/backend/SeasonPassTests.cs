@@ -20,7 +20,7 @@ public class SeasonPassTests
         using var career = new TestCareer();
         career.ChangeRecord(call => call.Player.Grant("viptoken_infinite", "V", call.Now));
         List<int> cosmeticCounts = [];
-        for (var pass = 0; pass < 5; pass++)
+        for (var passNumber = 0; passNumber < 5; passNumber++)
         {
             career.ChangeRecord(call => SeasonPassFunctions.GetCurrentProgress(call).totalValue = MaxPassPoints);
             cosmeticCounts.Add(0);
@@ -28,7 +28,7 @@ public class SeasonPassTests
                 for (var path = 0; path < 2; path++)
                 {
                     var paid = Assert.Single(Claim(career, level, path).rewardsClaimed);
-                    Assert.True(paid.rewardValue > 0, $"Pass {pass}, level {level}, path {path}");
+                    Assert.True(paid.rewardValue > 0, $"Pass {passNumber}, level {level}, path {path}");
                     if (paid.rewardType >= GlobalPlayerReward.RewardType.Livery) cosmeticCounts[^1]++;
                 }
             Assert.Equal(ClaimResponse.Failed_RewardAlreadyClaimed, Claim(career, 4, 0).response);
@@ -50,27 +50,27 @@ public class SeasonPassTests
     public void A_running_season_pass_continues_after_other_passes_are_published()
     {
         using var career = new TestCareer();
-        var (passes, previousPass) = (career.Server.TitleData.GetData<SeasonPassDataEntry[]>(TitleData.SeasonPassesKey), GetCurrentPass());
+        var (passes, previousPassName) = (career.Server.TitleData.GetData<SeasonPassDataEntry[]>(TitleData.SeasonPassesKey), GetCurrentPassName());
         // A published list with the same season passes only corrects their details, and takes effect at once.
         foreach (var pass in passes) pass.levels = 7;
         career.Publish(TitleData.SeasonPassesKey, passes);
         Assert.Equal(7, career.Server.TitleData.GetSeasonPass(Calendar.DayIndex(career.Clock.UtcNow)).data.levels);
-        for (var addedPasses = 1; addedPasses < 4; addedPasses++)
+        for (var addedPassCount = 1; addedPassCount < 4; addedPassCount++)
         {
             passes = [.. passes, Json.Read<SeasonPassDataEntry>(Json.Write(passes[0]))];
-            passes[^1].name = $"New {addedPasses}";
+            passes[^1].name = $"New {addedPassCount}";
             career.Publish(TitleData.SeasonPassesKey, passes);
-            Assert.Equal(previousPass, GetCurrentPass());
+            Assert.Equal(previousPassName, GetCurrentPassName());
         }
         career.Publish(TitleData.SeasonPassesKey, passes[^2..]);
-        Assert.Equal(previousPass, GetCurrentPass());
+        Assert.Equal(previousPassName, GetCurrentPassName());
         career.Clock.Move(TimeSpan.FromDays(TitleData.SeasonPassDays));
-        career.Restart();
-        Assert.StartsWith("New ", GetCurrentPass());
+        career.RestartServer();
+        Assert.StartsWith("New ", GetCurrentPassName());
         // The server still knows the last season pass, because players who come back may have rewards left from it.
-        Assert.Equal(previousPass, career.Server.TitleData.GetPassByNumber(Calendar.DayIndex(career.Clock.UtcNow) / TitleData.SeasonPassDays - 1).name);
+        Assert.Equal(previousPassName, career.Server.TitleData.GetSeasonPassByNumber(Calendar.DayIndex(career.Clock.UtcNow) / TitleData.SeasonPassDays - 1).name);
 
-        string GetCurrentPass() => career.Server.TitleData.GetSeasonPass(Calendar.DayIndex(career.Clock.UtcNow)).data.name;
+        string GetCurrentPassName() => career.Server.TitleData.GetSeasonPass(Calendar.DayIndex(career.Clock.UtcNow)).data.name;
     }
 
     [Fact]
@@ -81,9 +81,9 @@ public class SeasonPassTests
         Claim(career, 0, 0);
         var (tokens, logos) = (career.Tokens, career.Data<List<string>>("CosmeticLogos").Count);
         career.Clock.Move(TimeSpan.FromDays(2 * TitleData.SeasonPassDays));
-        for (var login = 0; login < 2; login++)
+        for (var loginNumber = 0; loginNumber < 2; loginNumber++)
         {
-            career.Restart();
+            career.RestartServer();
             Assert.Equal((tokens + 3, logos + 1), (career.Tokens, career.Data<List<string>>("CosmeticLogos").Count));
         }
     }
@@ -93,23 +93,23 @@ public class SeasonPassTests
     [InlineData(false)]
     public void Unclaimed_rewards_of_a_season_pass_equal_the_claimed_ones(bool isMember)
     {
-        using TestCareer claimed = new(), waitingCareer = new();
-        for (var pass = 0; pass < 5; pass++)
+        using TestCareer claimed = new(), careerWithoutClaims = new();
+        for (var passNumber = 0; passNumber < 5; passNumber++)
         {
-            foreach (var career in new[] { claimed, waitingCareer })
+            foreach (var career in new[] { claimed, careerWithoutClaims })
                 career.ChangeRecord(call =>
                 {
-                    if (isMember && pass == 0) call.Player.Grant("viptoken_infinite", "V", call.Now);
+                    if (isMember && passNumber == 0) call.Player.Grant("viptoken_infinite", "V", call.Now);
                     SeasonPassFunctions.GetCurrentProgress(call).totalValue = MaxPassPoints;
                 });
             for (var level = 0; level < LevelCount; level++)
                 for (var path = 0; path < (isMember ? 2 : 1); path++) Claim(claimed, level, path);
-            foreach (var career in new[] { claimed, waitingCareer })
+            foreach (var career in new[] { claimed, careerWithoutClaims })
             {
                 career.Clock.Move(TimeSpan.FromDays(TitleData.SeasonPassDays));
-                career.Restart();
+                career.RestartServer();
             }
-            Assert.Equal(GetBelongings(claimed), GetBelongings(waitingCareer));
+            Assert.Equal(GetBelongings(claimed), GetBelongings(careerWithoutClaims));
         }
 
         static IEnumerable<string> GetBelongings(TestCareer career) =>
@@ -146,8 +146,8 @@ public class SeasonPassTests
         career.Clock.Move(TimeSpan.FromDays(TitleData.SeasonPassDays));
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
-        var (matches, player) = (career.Server.Matches, career.Login.PlayerId);
-        matches.RemovePlayer(matches.Open("server", "match", matches.GetCriteria(player, GameModes.Exhibition)!, [player]), player);
+        var (matchBackend, player) = (career.Server.Matches, career.Login.PlayerId);
+        matchBackend.RemovePlayer(matchBackend.Open("server", "match", matchBackend.GetCriteria(player, GameModes.Exhibition)!, [player]), player);
         career.Clock.Move(TimeSpan.FromSeconds(1));
         Assert.NotEmpty(career.Call(server => server.PostRace_ForfeitRace()).lastPass);
     }

@@ -63,7 +63,7 @@ public class ServiceTests
         using var career = new TestCareer();
         string? ticket = null;
         career.Server.HandleRequest(new LoginRequest("another-device"), ref ticket);
-        career.Restart();
+        career.RestartServer();
         Assert.NotNull(career.Server.HandleRequest(new GetInventoryRequest(), ref ticket).Reply);
         Assert.Equal(0, career.QueryNumber("SELECT count(*) FROM sessions WHERE hash = $1", ticket!));
     }
@@ -148,10 +148,10 @@ public class ServiceTests
             var (login, _, ticket) = await game.Send(new LoginRequest("test-device"), null);
             Assert.Equal("{\"cardimages_1\":2}", login!.Payload.TitleData["AssetBundleVersions_2024.1.0"]);
             var url = (await game.Send(new GetContentAddressRequest("V2/cardimages_1"), ticket)).Reply!.Url;
-            using var download = ServiceAddress.CreateClient(url);
-            Assert.Equal("new", await download.GetStringAsync("", TestContext.Current.CancellationToken));
+            using var downloadClient = ServiceAddress.CreateClient(url);
+            Assert.Equal("new", await downloadClient.GetStringAsync("", TestContext.Current.CancellationToken));
             foreach (var other in new[] { "service.pfx", "V2/../service.pfx", "V2/%2e%2e/service.pfx", "V1/cardimages_1", "V2", "" })
-                Assert.Equal(404, (int)(await download.GetAsync(new Uri(new Uri(url), "/bundles/" + other), TestContext.Current.CancellationToken)).StatusCode);
+                Assert.Equal(404, (int)(await downloadClient.GetAsync(new Uri(new Uri(url), "/bundles/" + other), TestContext.Current.CancellationToken)).StatusCode);
         }
         Directory.Delete(folder, recursive: true);
     }
@@ -187,18 +187,18 @@ public class ServiceTests
         using var service = new BackendService(career.Server, 0);
         using var game = new ServiceClient(service.Address);
         var (busyPlayer, other) = (await game.Send(new LoginRequest("first-device"), null), await game.Send(new LoginRequest("second-device"), null));
-        using var mayEnd = new ManualResetEventSlim();
+        using var endTransactionSignal = new ManualResetEventSlim();
         var longTransaction = Task.Run(() => career.Server.Storage.Transaction(session =>
         {
             session.Lock(busyPlayer.Reply!.PlayerId);
             session.Query("SELECT 1", row => 0);
-            return mayEnd.Wait(TimeSpan.FromSeconds(20));
+            return endTransactionSignal.Wait(TimeSpan.FromSeconds(20));
         }), TestContext.Current.CancellationToken);
         var flood = Task.WhenAll(Enumerable.Range(0, 150).Select(_ => game.Send(new GetInventoryRequest(), busyPlayer.Ticket)));
         await Task.Delay(1000, TestContext.Current.CancellationToken);
         Assert.NotNull((await game.Send(new GetInventoryRequest(), other.Ticket)).Reply);
         Assert.False(longTransaction.IsCompleted);
-        mayEnd.Set();
+        endTransactionSignal.Set();
         await Task.WhenAll(longTransaction, flood);
     }
 
@@ -212,31 +212,31 @@ public class ServiceTests
     public async Task A_call_on_a_slow_connection_arrives_if_the_game_closes_but_not_if_it_times_out(bool closes)
     {
         // The socket accepts only the beginning of the call, and the rest only after the game has stopped waiting.
-        using var line = new Socket(AddressFamily.InterNetwork, SocketType.Stream, ProtocolType.Tcp) { ReceiveBufferSize = 4000 };
-        line.Bind(new IPEndPoint(IPAddress.Loopback, 0));
-        line.Listen();
-        using var game = ServiceAddress.CreateClient($"http://{line.LocalEndPoint}/");
+        using var listener = new Socket(AddressFamily.InterNetwork, SocketType.Stream, ProtocolType.Tcp) { ReceiveBufferSize = 4000 };
+        listener.Bind(new IPEndPoint(IPAddress.Loopback, 0));
+        listener.Listen();
+        using var game = ServiceAddress.CreateClient($"http://{listener.LocalEndPoint}/");
         game.Timeout = TimeSpan.FromSeconds(closes ? 30 : 1);
         using var call = new ByteArrayContent(new byte[30_000]);
-        var sending = game.PostAsync("", call, TestContext.Current.CancellationToken);
+        var sendTask = game.PostAsync("", call, TestContext.Current.CancellationToken);
         if (closes)
         {
             await Task.Delay(1000, TestContext.Current.CancellationToken);
             game.Dispose();
         }
-        await Assert.ThrowsAsync<TaskCanceledException>(() => sending);
-        using var arriving = await line.AcceptAsync(TestContext.Current.CancellationToken);
-        var arrived = 0;
+        await Assert.ThrowsAsync<TaskCanceledException>(() => sendTask);
+        using var acceptedConnection = await listener.AcceptAsync(TestContext.Current.CancellationToken);
+        var receivedByteCount = 0;
         try
         {
-            while (await arriving.ReceiveAsync(new byte[10_000], TestContext.Current.CancellationToken) is > 0 and var count) arrived += count;
+            while (await acceptedConnection.ReceiveAsync(new byte[10_000], TestContext.Current.CancellationToken) is > 0 and var count) receivedByteCount += count;
         }
         catch (SocketException)
         {
             // The game has closed the connection.
         }
-        if (closes) Assert.InRange(arrived, 30_000, 31_000);
-        else Assert.InRange(arrived, 1, 29_999);
+        if (closes) Assert.InRange(receivedByteCount, 30_000, 31_000);
+        else Assert.InRange(receivedByteCount, 1, 29_999);
     }
 
     private sealed class ManualTimeProvider : TimeProvider
@@ -260,8 +260,8 @@ public class ServiceTests
         }
         Assert.Equal(200, CountAcceptedCalls("home", 1, 5000));
 
-        int CountAcceptedCalls(string address, int callers, int calls, string name = "") =>
-            Enumerable.Range(0, callers).Sum(caller => Enumerable.Range(0, calls).Count(_ => limiter.TryTakeCall(address, $"{name}{caller}")));
+        int CountAcceptedCalls(string address, int callerCount, int calls, string name = "") =>
+            Enumerable.Range(0, callerCount).Sum(caller => Enumerable.Range(0, calls).Count(_ => limiter.TryTakeCall(address, $"{name}{caller}")));
     }
 
     [Fact]
@@ -287,9 +287,9 @@ public class ServiceTests
         var soldCount = 0;
         Parallel.For(0, 200, new ParallelOptions { MaxDegreeOfParallelism = 40 }, i =>
         {
-            var ownTicket = ticket;
+            var ticketCopy = ticket;
             var server = i % 2 == 0 ? career.Server : second ?? career.Server;
-            var (reply, error) = server.HandleRequest(FunctionCall.Of(server => server.Driver_PurchaseXP(new())).ToRequest($"{i}"), ref ownTicket);
+            var (reply, error) = server.HandleRequest(FunctionCall.Of(server => server.Driver_PurchaseXP(new())).ToRequest($"{i}"), ref ticketCopy);
             Assert.Null(error);
             if (((FunctionReply)reply!).FunctionResult!.Contains("XP")) Interlocked.Increment(ref soldCount);
         });
@@ -323,6 +323,6 @@ public class ServiceTests
         var report = await AttackTest.Run(TimeSpan.FromSeconds(4), 1);
         Assert.Empty(report.Faults);
         Assert.InRange(report.Races, 1, int.MaxValue);
-        Assert.Equal(0, report.RefusedCalls);
+        Assert.Equal(0, report.RefusedCallCount);
     }
 }

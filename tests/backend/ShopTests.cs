@@ -16,7 +16,7 @@ public class ShopTests
 
     private static int GetRefusalCode(Action purchase) => Assert.Throws<RequestFailedException>(purchase).Error.Code;
 
-    private static void MakeRich(TestCareer career, int series = 0) => career.ChangeRecord(call =>
+    private static void GiveMoneyAndTokens(TestCareer career, int series = 0) => career.ChangeRecord(call =>
     {
         call.CareerProgress.Series = series;
         call.Player.Earn(CurrencyType.Tokens, 2_000);
@@ -40,7 +40,7 @@ public class ShopTests
     public void Every_deal_can_be_bought_once_and_one_of_them_is_free()
     {
         using var career = new TestCareer();
-        MakeRich(career, 6);
+        GiveMoneyAndTokens(career, 6);
         career.ChangeRecord(call => call.Player.Store.RankEndTime = call.In(TimeSpan.FromDays(9)));
         Buy(career, "promotion_6");
         GetRefusalCode(() => Buy(career, "promotion_6"));
@@ -75,7 +75,7 @@ public class ShopTests
     public void Players_cannot_buy_what_they_already_own_or_cannot_use()
     {
         using var career = new TestCareer();
-        MakeRich(career, 6);
+        GiveMoneyAndTokens(career, 6);
         career.ChangeRecord(call => call.Player.Earn(CurrencyType.InstantResearchTokens, 10 - call.Player[CurrencyType.InstantResearchTokens]));
         GetRefusalCode(() => Buy(career, "research_small"));
         career.ChangeRecord(call => call.Garage.vehicles.Remove(0));
@@ -89,7 +89,7 @@ public class ShopTests
     public void A_new_membership_keeps_the_value_of_the_old_one()
     {
         using var career = new TestCareer();
-        MakeRich(career, 5);
+        GiveMoneyAndTokens(career, 5);
         Buy(career, "viptoken_silver");
         Buy(career, "viptoken_silver");
         Assert.Equal([14], GetDaysLeft());
@@ -100,7 +100,7 @@ public class ShopTests
 
         // In earlier versions, a player could have two memberships at once.
         career.ChangeRecord(call => call.Player.Grant("viptoken_silver", "SC", call.Now, expiryTime: call.Now.AddDays(70)));
-        career.Restart();
+        career.RestartServer();
         Assert.Equal([99], GetDaysLeft());
 
         career.ChangeRecord(call => RewardFunctions.GiveMembership(call, "viptoken_infinite", "ZC", null));
@@ -118,14 +118,14 @@ public class ShopTests
     public void The_weekly_livery_bundle_changes_only_after_it_was_bought_and_the_week_is_over()
     {
         using var career = new TestCareer();
-        MakeRich(career, 1);
+        GiveMoneyAndTokens(career, 1);
         career.ChangeRecord(call => call.GiveVehicle(5));
-        var bundles = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", $"{ShopRules.DealsStore}.json")).FindAll(item => item.Details.SS == Career.GameEnums.StoreSections.LiveryBundles);
+        var liveryBundles = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", $"{ShopRules.DealsStore}.json")).FindAll(item => item.Details.SS == Career.GameEnums.StoreSections.LiveryBundles);
         var boughtBundles = new HashSet<string>();
-        while (boughtBundles.Count < bundles.Count)
+        while (boughtBundles.Count < liveryBundles.Count)
         {
             var offered = GetOfferedBundle()!;
-            foreach (var other in bundles.Where(bundle => bundle.ItemId != offered))
+            foreach (var other in liveryBundles.Where(bundle => bundle.ItemId != offered))
             {
                 var garage = new List<int>();
                 career.ChangeRecord(call => { garage = [.. call.Garage.liveries]; call.Garage.liveries.AddRange(other.Details.B!.Li!); });

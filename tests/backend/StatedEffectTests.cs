@@ -23,12 +23,12 @@ public class StatedEffectTests
             Array.Fill(call.Materials.DevItems, 1_000_000);
             var (engine, engineer) = (new EngineFunctions(call), call.Headquarters.Engineer!);
             call.GiveCard("EC1");
-            Dictionary<string, Func<double>> valuesByBonus = new()
+            Dictionary<string, Func<double>> valueGettersByBonus = new()
             {
                 ["Faster_Pitstop"] = () => Team().GetPitTime(1), ["Fuel_Efficiency"] = () => Team().GetFuelEfficiency(1),
                 ["Driver_XP_Per_Race"] = () => Race(call).DriverResults[1].GainedXP, ["Driver_XP_Part_Built"] = FitPart,
                 ["Driver_Upgrade_Cost"] = () => call.Bonuses.ModifyDriverUpgradeCost(100), ["Driver_Trait_Chance"] = () => call.Bonuses.GetTraitUpgradeBonus(),
-                ["Extra_Patience"] = CountOffersUntilRefusal, ["Negotiate_Car_Quality"] = () => IsAllowed(() => OfferContract(carQuality: 2)),
+                ["Extra_Patience"] = CountOffersUntilRefusal, ["Negotiate_Car_Quality"] = () => GetOneIfAllowed(() => OfferContract(carQuality: 2)),
                 ["Motivated_Trait"] = GetAverageMoodCount, ["Marketing_Tour"] = GetAverageMoodCount, ["Intense_Training"] = GetAverageMoodCount, ["Engineer_Feedback"] = () => Race(call).RewardsResult.DC!.TraitDeltas.Count / 2.0,
                 ["Staff_Cost_Pct"] = () => call.Bonuses.ModifyHireStaffCost(100), ["Projects_Staff_Pct"] = () => call.Bonuses.GetProjectStaffCost(10),
                 ["Custom_Engine_Staff"] = () => call.Bonuses.GetCustomEngineStaffCost(10), ["Part_Staff_Cost"] = () => call.Bonuses.GetPartStaffCost(10), ["Parts_Extra_Staff"] = () => call.Bonuses.GetPartStaffCost(10),
@@ -40,8 +40,8 @@ public class StatedEffectTests
                 ["Engineer_Slot"] = () => call.Content.Engineers.GetApplicantSlotCount(call.Bonuses), ["Engineer_Length"] = GetRenewedContractLength,
                 ["Engineer_Hire_Level"] = () => Enumerable.Range(0, 500).Min(_ => StaffFunctions.CreateApplicant(call, new()).ovr),
                 ["Sponsor_Income"] = () => GetSponsorPayment(CurrencyType.Money), ["Sponsor_Income_Paddock"] = () => GetSponsorPayment(CurrencyType.Tokens), ["Sponsor_Slot"] = () => call.Bonuses.GetSponsorTierCount(),
-                ["Engine_Modes"] = () => IsAllowed(() => engine.Engines_UnlockEngineMode(new() { ItemId = "EC1", EngineModeSlot = 1, ModeIndexInSlot = 1 })),
-                ["Engine_Traits"] = () => IsAllowed(() => engine.Engines_UpgradeEngineTrait(new() { CardID = "EC1", TraitID = call.Content.Engine("EC1")!.Traits[0] })),
+                ["Engine_Modes"] = () => GetOneIfAllowed(() => engine.Engines_UnlockEngineMode(new() { ItemId = "EC1", EngineModeSlot = 1, ModeIndexInSlot = 1 })),
+                ["Engine_Traits"] = () => GetOneIfAllowed(() => engine.Engines_UpgradeEngineTrait(new() { CardID = "EC1", TraitID = call.Content.Engine("EC1")!.Traits[0] })),
                 ["Driver_Qualifying_Positive"] = () => Team().GetDriverStat(1, DriverStats.Qualifying), ["Driver_Smoothness_Positive"] = () => Team().GetDriverStat(1, DriverStats.Smoothness),
                 ["Driver_Overtaking_Positive"] = () => Team().GetDriverStat(1, DriverStats.Overtaking), ["Driver_Overtaking_Negative"] = () => Team().GetDriverStat(1, DriverStats.Overtaking),
                 ["Driver_Race_Positive"] = () => Team().GetDriverStat(1, DriverStats.Race), ["Driver_RaceStarts_Positive"] = () => Team().GetDriverStat(1, DriverStats.Starts),
@@ -61,26 +61,26 @@ public class StatedEffectTests
 
             void AssertEffect(string text, int bonus, Action activate)
             {
-                foreach (var seat in call.Deck.Drivers) call.Driver(seat.ItemId).State.TemporaryTraits.Clear();
+                foreach (var driverInCar in call.Deck.Drivers) call.Driver(driverInCar.ItemId).State.TemporaryTraits.Clear();
                 // Some bonuses come in several steps, with a number at the end of their names.
-                var getValue = valuesByBonus[$"{(FrontendBonuses.Type)bonus}".TrimEnd([.. "_0123456789"])];
+                var getValue = valueGettersByBonus[$"{(FrontendBonuses.Type)bonus}".TrimEnd([.. "_0123456789"])];
                 var previousValue = getValue();
                 activate();
                 Assert.Equal((text, Number(textsByKey[text].Single()!)), (text, Math.Round(getValue() - previousValue, 3)));
             }
 
             RaceTeam Team() => TeamBuilder.BuildPlayerTeam(call, call.Player);
-            double GetAverageMoodCount() => call.Deck.Drivers.Average(seat => call.Driver(seat.ItemId).State.TemporaryTraits.Count);
+            double GetAverageMoodCount() => call.Deck.Drivers.Average(driverInCar => call.Driver(driverInCar.ItemId).State.TemporaryTraits.Count);
             double GetWearReduction(PartType part) => -100 * PartsRules.GetWearFactor(call.Content, part, call.Bonuses);
             double GetNewPartPerformance(PartType part) => PartsRules.CreatePart(call.Content, part, 3, call.Bonuses).performance;
             PlayfabContractResult OfferContract(int carQuality = 1) => new DriverFunctions(call).Driver_OfferContract(new() { DriverID = "DC25", Option0 = carQuality, Option3 = 4 });
 
             double CountOffersUntilRefusal()
             {
-                var offers = 1;
-                while (OfferContract().driverContract.DriverCooldown!.Count == 0) offers++;
+                var offerCount = 1;
+                while (OfferContract().driverContract.DriverCooldown!.Count == 0) offerCount++;
                 call.Cooldowns.Clear();
-                return offers;
+                return offerCount;
             }
 
             double GetRenewedContractLength()
@@ -109,7 +109,7 @@ public class StatedEffectTests
             }
         });
 
-        static double IsAllowed(Action action)
+        static double GetOneIfAllowed(Action action)
         {
             try
             {
@@ -140,21 +140,21 @@ public class StatedEffectTests
         career.ChangeRecord(call =>
         {
             var engineer = call.Headquarters.Engineer!;
-            var drivers = call.Deck.Drivers.Select(seat => call.Driver(seat.ItemId)).OrderBy(driver => DriverRules.GetOverall(call.Content, driver.Item.ItemId, driver.State)).ToArray();
+            var drivers = call.Deck.Drivers.Select(driverInCar => call.Driver(driverInCar.ItemId)).OrderBy(driver => DriverRules.GetOverall(call.Content, driver.Item.ItemId, driver.State)).ToArray();
             foreach (var dilemma in call.Content.Dilemmas)
                 for (var i = 0; i < dilemma.options.Count; i++)
                 {
                     (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens]) = (10_000, 1_000);
                     (engineer.performance, engineer.reliability, engineer.pitstop, engineer.ovr) = (10, 10, 10, 70);
                     Array.Fill(call.Materials.DevItems, 100);
-                    var experience = call.Driver("DC40").State.XP;
+                    var previousExperience = call.Driver("DC40").State.XP;
                     foreach (var driver in drivers) driver.State.TemporaryTraits = [];
                     call.Dilemmas.Open = new() { Dilemma = dilemma };
                     DilemmaFunctions.ReloadOpenDilemmas(call);
                     var statedOutcome = call.Dilemmas.Open.Dilemma.options[i].outcome;
                     new DilemmaFunctions(call).Dilemmas_SelectOutcome(new() { outcome = i });
 
-                    Assert.Equal((statedOutcome.MN ?? 0, statedOutcome.PT ?? 0, statedOutcome.XPBoth ?? 0), (call.Player.Money - 10_000, call.Player.Tokens - 1_000, call.Driver("DC40").State.XP - experience));
+                    Assert.Equal((statedOutcome.MN ?? 0, statedOutcome.PT ?? 0, statedOutcome.XPBoth ?? 0), (call.Player.Money - 10_000, call.Player.Tokens - 1_000, call.Driver("DC40").State.XP - previousExperience));
                     Assert.Equal((statedOutcome.EngineerPerf ?? 0, statedOutcome.EngineerRel ?? 0, statedOutcome.EngineerPit ?? 0), (engineer.performance - 10, engineer.reliability - 10, engineer.pitstop - 10));
                     Assert.Equal(40 + engineer.performance + engineer.reliability + engineer.pitstop, engineer.ovr);
                     Assert.Equal(statedOutcome.Materials ?? [.. new int[9]], call.Materials.DevItems.Select(amount => amount - 100));
@@ -196,16 +196,16 @@ public class StatedEffectTests
 
         void AssertImprovement(List<EngineBalanceData.DevItemCost> costs, Action<IServerFunctions> action, Func<RaceTeam, int> getValue, int gain)
         {
-            var previousAmounts = getValue(Team());
+            var previousValue = getValue(Team());
             foreach (var cost in costs.Take(4)) AssertMaterialCost(cost.DI, action);
-            Assert.Equal(previousAmounts + gain, getValue(Team()));
+            Assert.Equal(previousValue + gain, getValue(Team()));
         }
 
         void AssertMaterialCost(int[] price, Action<IServerFunctions> action)
         {
-            var previousAmounts = career.Data<DevelopmentCurency>("DevelopmentCurrency").DevItems;
+            var previousMaterials = career.Data<DevelopmentCurency>("DevelopmentCurrency").DevItems;
             career.Call(action);
-            Assert.Equal(price, previousAmounts.Zip(career.Data<DevelopmentCurency>("DevelopmentCurrency").DevItems, (previousAmount, currentAmount) => previousAmount - currentAmount));
+            Assert.Equal(price, previousMaterials.Zip(career.Data<DevelopmentCurency>("DevelopmentCurrency").DevItems, (previousAmount, currentAmount) => previousAmount - currentAmount));
         }
     }
 
@@ -262,7 +262,7 @@ public class StatedEffectTests
 
                 foreach (var offer in call.Server.TitleData.CreateMaterialOffers(call.Day).DevItems[championship.IDString].Chunk(2))
                 {
-                    var regularPrice = offer[1] * call.Content.Balance.DevelopmentItemBalance[offer[0]].tokenCost;
+                    var regularPrice = offer[1] * call.Content.BalancingValues.DevelopmentItemBalance[offer[0]].tokenCost;
                     call.Materials.LastStorePruchase[offer[0]] = -1;
                     Assert.Equal((0, (int)Math.Round(regularPrice * call.Number("MaterialPercentageDiscount") / 100)), GetPrice(() => new FactoryFunctions(call).DevItems_PurchaseDevItem(new() { DevItem = offer[0], Amount = offer[1] })));
                 }
@@ -296,25 +296,25 @@ public class StatedEffectTests
         using var career = new TestCareer(series: 6);
         career.ChangeRecord(call =>
         {
-            var (factory, headquarters, levels) = (new FactoryFunctions(call), call.Headquarters, call.Content.Headquarters.levelData);
+            var (factoryFunctions, headquarters, levels) = (new FactoryFunctions(call), call.Headquarters, call.Content.Headquarters.levelData);
             while (headquarters.HQLevel < levels.Length)
             {
                 var level = levels[headquarters.HQLevel - 1];
                 foreach (var nextStaffLevel in call.Content.Headquarters.staffData[headquarters.StaffLevel..level.MaxStaffLevel])
                 {
-                    Assert.Equal(call.Content.Headquarters.staffData[headquarters.StaffLevel - 1].UpgradeCost, GetPrice(CurrencyType.Money, () => factory.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 })));
+                    Assert.Equal(call.Content.Headquarters.staffData[headquarters.StaffLevel - 1].UpgradeCost, GetPrice(CurrencyType.Money, () => factoryFunctions.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 })));
                     Assert.Equal(nextStaffLevel.StaffAmount, FactoryFunctions.GetFreeStaff(call));
                 }
-                Assert.Throws<RefusedException>(() => factory.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 }));
-                Assert.Equal(level.UpgradeCost, GetPrice(CurrencyType.Money, () => factory.HQ_UpgradeHQLevel(), orderCount: 2));
-                Assert.Equal(call.InMinutes(level.UpgradeTime), headquarters.UpgradeTime);
+                Assert.Throws<RefusedException>(() => factoryFunctions.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 }));
+                Assert.Equal(level.UpgradeCost, GetPrice(CurrencyType.Money, () => factoryFunctions.HQ_UpgradeHQLevel(), orderCount: 2));
+                Assert.Equal(call.MinutesFromNow(level.UpgradeTime), headquarters.UpgradeTime);
                 headquarters.UpgradeTime = 0;
                 CareerUpkeep.CompleteDueWork(call);
             }
             foreach (var project in call.Content.Projects.Projects)
             {
-                Assert.Equal(project.cost, GetPrice(CurrencyType.Money, () => factory.Projects_StartProject(new() { ProjectID = project.id }), orderCount: 2));
-                Assert.Equal(call.InMinutes(project.buildTimeMins), headquarters.ProjectInProgress!.EndTime);
+                Assert.Equal(project.cost, GetPrice(CurrencyType.Money, () => factoryFunctions.Projects_StartProject(new() { ProjectID = project.id }), orderCount: 2));
+                Assert.Equal(call.MinutesFromNow(project.buildTimeMins), headquarters.ProjectInProgress!.EndTime);
                 headquarters.ProjectInProgress.EndTime = 0;
                 CareerUpkeep.CompleteDueWork(call);
             }
@@ -322,7 +322,7 @@ public class StatedEffectTests
             headquarters.Applicants = [StaffFunctions.CreateApplicant(call, new())];
             Assert.Equal(headquarters.Applicants[0]!.signOnFee, GetPrice(CurrencyType.Money, () => new StaffFunctions(call).Engineer_HireEngineer(new()), orderCount: 2));
             call.Driver("DC18").State.Level = 1;
-            Assert.Equal(call.Content.Balance.GetDriverLevelRow(DriverRules.GetOverall(call.Content, "DC18", call.Driver("DC18").State))!.Respec,
+            Assert.Equal(call.Content.BalancingValues.GetDriverLevelRow(DriverRules.GetOverall(call.Content, "DC18", call.Driver("DC18").State))!.Respec,
                 GetPrice(CurrencyType.Tokens, () => new DriverFunctions(call).Driver_RespecDriver(new() { cardID = "DC18", stats = [1, 1, 1, 1, 1, 1] }), orderCount: 2));
 
             foreach (var car in call.Content.Vehicles.vehicleData.Where(car => !call.Garage.IsVehicleOwned(car.id) && !car.inStore && !car.removed && !car.exclude))
@@ -349,17 +349,17 @@ public class StatedEffectTests
         using var career = new TestCareer(series: 6);
         career.ChangeRecord(call =>
         {
-            var functions = new SponsorFunctions(call);
+            var sponsorFunctions = new SponsorFunctions(call);
             for (var tier = 0; tier < call.Bonuses.GetSponsorTierCount(); tier++)
                 for (var option = 0; option < 2; option++)
                 {
                     SponsorFunctions.Open(call.Sponsor, tier);
-                    var offers = functions.Sponsor_GetOptions();
+                    var offers = sponsorFunctions.Sponsor_GetOptions();
                     Assert.Equal((tier, tier), (offers.A!.tier, offers.B!.tier));
-                    functions.Sponsor_SelectOption(new() { optionIndex = option });
+                    sponsorFunctions.Sponsor_SelectOption(new() { optionIndex = option });
                     (call.Sponsor.raceComplete, call.Sponsor.endTime) = (true, 0);
                     var (money, tokens, offeredReward) = (call.Player.Money, call.Player.Tokens, (option == 0 ? offers.A : offers.B).GetSeriesReward(6));
-                    functions.Sponsor_Collect(new());
+                    sponsorFunctions.Sponsor_Collect(new());
                     Assert.Equal((offeredReward.money, offeredReward.tokens), (call.Player.Money - money, call.Player.Tokens - tokens));
                 }
             // After the last tier of sponsors, the first tier opens again with the next race.
@@ -406,7 +406,7 @@ public class StatedEffectTests
                             PostRaceFunctions.CreateOutcome(new() { D1Pos = (byte)first, D2Pos = (byte)second, Q1 = (short)first, Q2 = (short)second }, []));
                         var result = RaceSettlement.SettleLastRace(call).RewardsResult;
 
-                        var prizes = call.Content.Payment(championship.PerRacePaymentID)!;
+                        var prizes = call.Content.GetPerRacePayment(championship.PerRacePaymentID)!;
                         Assert.True(result is { P: true, Promoted: true });
                         if (call.CareerProgress.Series > series.ID) Assert.Equal(call.In(TimeSpan.FromDays(2)), result.RD);    // RD is the time when the shop's special offer for the new tier ends
                         Assert.Equal((prizes.GetPrizeMoney(1) + prizes.GetPrizeMoney(9) + series.SponsorBonus + championship.PromotionBonus, championship.PromotionBonusTokens),
@@ -421,11 +421,11 @@ public class StatedEffectTests
         using var career = new TestCareer();
         career.ChangeRecord(call =>
         {
-            var resultWithoutTrait = RaceWith(0);
+            var resultWithoutTrait = RaceWithTrait(0);
             Assert.Equal(5, resultWithoutTrait.DriverResults[0].GainedXP - resultWithoutTrait.DriverResults[1].GainedXP);    // the experience for finishing one place further ahead
             foreach (var trait in call.Content.StatsTraits.Values.Where(trait => trait.B.Keys.Any(bonus => bonus is "PRZMNY" or "XPRATE" or "TMXPRATE" or "EXTRA_MAT")))
             {
-                var result = RaceWith(trait.ID);
+                var result = RaceWithTrait(trait.ID);
                 Assert.Equal((GetBonus("PRZMNY"), GetBonus("EXTRA_MAT")), (result.RewardsResult.RewardsDelta.TraitMoney, result.RewardsResult.DC!.TraitDeltas.Sum(extra => extra.Items.Count)));
                 Assert.Equal((resultWithoutTrait.DriverResults[0].GainedXP * (100 + GetBonus("TMXPRATE")) / 100, resultWithoutTrait.DriverResults[1].GainedXP * (100 + GetBonus("XPRATE")) / 100),
                     (result.DriverResults[0].GainedXP, result.DriverResults[1].GainedXP));
@@ -433,9 +433,9 @@ public class StatedEffectTests
                 int GetBonus(string bonus) => trait.B.GetValueOrDefault(bonus);
             }
 
-            PostRaceProcessingResult RaceWith(int trait)
+            PostRaceProcessingResult RaceWithTrait(int trait)
             {
-                foreach (var seat in call.Deck.Drivers) call.Driver(seat.ItemId).State.TemporaryTraits = seat == call.Deck.Drivers[1] ? [new() { ID = trait }] : [];
+                foreach (var driverInCar in call.Deck.Drivers) call.Driver(driverInCar.ItemId).State.TemporaryTraits = driverInCar == call.Deck.Drivers[1] ? [new() { ID = trait }] : [];
                 return Race(call);
             }
         });

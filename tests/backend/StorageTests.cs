@@ -14,12 +14,12 @@ public class StorageTests
     {
         using var career = new TestCareer();
         career.Clock.Move(TimeSpan.FromDays(3650));
-        career.Restart();
+        career.RestartServer();
         career.Call(server => server.Parts_BuildPart(new()));
         Assert.True(career.Call(server => server.Retention_ClaimFreeReward()).claimed);
         Assert.True(career.Call(server => server.DailyLogin_Claim(new() { dayIndex = 0 })).claimed);
         career.Clock.Move(TimeSpan.FromDays(-3650));
-        career.Restart();
+        career.RestartServer();
         career.Call(server => server.DailyLogin_CheckStatus());
 
         career.Clock.Move(TimeSpan.FromDays(1));
@@ -59,7 +59,7 @@ public class StorageTests
         var previousTimesLeft = GetTimesLeft();
         Assert.All(previousTimesLeft, timeLeft => Assert.InRange(timeLeft, 1, 24 * 60 * 60_000));
         career.Clock.Move(TimeSpan.FromDays(-1));
-        career.Restart();
+        career.RestartServer();
         Assert.Equal(previousTimesLeft, GetTimesLeft());
 
         long[] GetTimesLeft()
@@ -76,7 +76,7 @@ public class StorageTests
     {
         using var career = new TestCareer();
         career.Clock.Move(new DateTime(1970, 1, 1, 0, 5, 0, DateTimeKind.Utc) - career.Clock.UtcNow);
-        career.Restart();
+        career.RestartServer();
         career.Race(1, 2);
     }
 
@@ -87,10 +87,10 @@ public class StorageTests
         var (id, other) = (career.Login.PlayerId, LogInSecondWindow());
         career.Call(server => server.GDPR_DeleteAccount());
         career.Clock.Move(TimeSpan.FromDays(29));
-        career.Restart();
+        career.RestartServer();
         Assert.Equal(id, career.Login.PlayerId);
         career.Clock.Move(TimeSpan.FromDays(2));
-        career.Restart();
+        career.RestartServer();
         Assert.True(career.Login.NewlyCreated);
         Assert.Equal(0, career.QueryNumber("SELECT count(*) FROM data WHERE player = $1", id));
         Assert.Equal(other, LogInSecondWindow());
@@ -153,19 +153,19 @@ public class StorageTests
         var deletedPlayer = LogIn("another-machine-01");
         Call(server => server.GDPR_DeleteAccount());
         career.Clock.Move(TimeSpan.FromDays(30) - TimeSpan.FromMinutes(1));
-        career.Restart();
+        career.RestartServer();
         LogIn("another-machine-01");
         foreach (var call in new Action<Action<IServerFunctions>>[] { Call, career.Call })
         {
             call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
             call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
         }
-        var (matches, own) = (career.Server.Matches, career.Login.PlayerId);
-        var plan = matches.Open("server", "match", matches.GetCriteria(own, GameModes.Exhibition)!, [deletedPlayer, own]);
+        var (matchBackend, own) = (career.Server.Matches, career.Login.PlayerId);
+        var plan = matchBackend.Open("server", "match", matchBackend.GetCriteria(own, GameModes.Exhibition)!, [deletedPlayer, own]);
         career.Clock.Move(TimeSpan.FromHours(2));
         LogIn("another-machine-02");
         Assert.Equal(0, career.QueryNumber("SELECT count(*) FROM players WHERE id = $1", deletedPlayer));
-        matches.Store(plan, new() { Results = [.. plan.Teams.Select((team, i) => new PlayfabPlayerResults.TeamResults { ID = team.playerPlayfabID, D1Pos = 2 * i + 1, D2Pos = 2 * i + 2 })] });
+        matchBackend.Store(plan, new() { Results = [.. plan.Teams.Select((team, i) => new PlayfabPlayerResults.TeamResults { ID = team.playerPlayfabID, D1Pos = 2 * i + 1, D2Pos = 2 * i + 2 })] });
         career.ChangeRecord(call => Assert.NotNull(RaceSettlement.Waiting(call)));
 
         string LogIn(string device) => ((LoginReply)career.Server.HandleRequest(new LoginRequest(device, IsSeasoned: true), ref ticket).Reply!).PlayerId;
@@ -191,19 +191,19 @@ public class StorageTests
     public void Published_configuration_replaces_the_built_in_one_for_its_version()
     {
         var folder = Directory.CreateTempSubdirectory("career-").FullName;
-        var titledata = Directory.CreateDirectory(Path.Combine(folder, "published", "titledata")).FullName;
+        var titleDataFolder = Directory.CreateDirectory(Path.Combine(folder, "published", "titledata")).FullName;
         foreach (var (name, text) in new[] { ("LiveryStoreSettings_2024.1.0", "{\"showLockedItems\":true}"), ("LiveryStoreSettings_2023.1.0", "[2]"), ("LiveryStoreSettings", "[3]"), ("AssetBundleVersions_2024.1.0", "{}"), ("SeasonPassData", "[{ \"name\": \"Another\" }]"), ("BalanceDataFloatArray_2024.1.0", "{ \"WornPartMultiplier\": [0.5, 0.5, 0.5] }") })
-            File.WriteAllText(Path.Combine(titledata, $"{name}.json"), text);
+            File.WriteAllText(Path.Combine(titleDataFolder, $"{name}.json"), text);
         // An operator may remove the rewards for invited friends.
         var gifts = System.Text.Json.Nodes.JsonNode.Parse(File.ReadAllText(Path.Combine(ContentFolder.Root, "titledata", "RetentionRewards.json")))!;
         gifts["facebookRewards"]!.AsArray().Clear();
-        File.WriteAllText(Path.Combine(titledata, "RetentionRewards_2024.1.0.json"), gifts.ToJsonString());
+        File.WriteAllText(Path.Combine(titleDataFolder, "RetentionRewards_2024.1.0.json"), gifts.ToJsonString());
         // An operator may also sell no packs, and leave their section out of the shop.
         var lists = System.Text.Json.Nodes.JsonNode.Parse(File.ReadAllText(Path.Combine(ContentFolder.Root, "titledata", "BalanceDataArray.json")))!;
         lists["StoreSegmentOrder"]!.AsArray().RemoveAt(0);
-        File.WriteAllText(Path.Combine(titledata, "BalanceDataArray_2024.1.0.json"), lists.ToJsonString());
+        File.WriteAllText(Path.Combine(titleDataFolder, "BalanceDataArray_2024.1.0.json"), lists.ToJsonString());
         var left = new List<string>();
-        using (var backend = new EmbeddedBackend(new BackendOptions(folder) { PublishedFolder = Path.GetDirectoryName(titledata), Log = left.Add }))
+        using (var backend = new EmbeddedBackend(new BackendOptions(folder) { PublishedFolder = Path.GetDirectoryName(titleDataFolder), Log = left.Add }))
         {
             Assert.Equal(3, left.Count);
             var data = TestCareer.SendRequest(backend, new LoginRequest("test-device")).Payload.TitleData;
@@ -255,7 +255,7 @@ public class StorageTests
         career.Server.HandleRequest(new LoginRequest(device, Run: run), ref otherTicket);
         Assert.Equal(BackendErrorCode.NotLoggedIn, Assert.Throws<RequestFailedException>(() => career.Money).Error.Code);
         // Match servers reject the old game's ticket, too, so it can't take over a race that the player runs on the other machine.
-        Assert.False(career.Server.IsPlayer(career.Login.PlayerId, career.Login.SessionTicket));
+        Assert.False(career.Server.IsTicketOfPlayer(career.Login.PlayerId, career.Login.SessionTicket));
     }
 
     [Fact]
@@ -266,7 +266,7 @@ public class StorageTests
         career.ChangeRows("""UPDATE data SET value = '"2024.2.0"' WHERE player = $1 AND key = '$playedVersion'""");
         // An older version of the service can't read the value in this record, because it expects a whole number.
         career.ChangeRows("""UPDATE data SET value = '{"Later":1,"HQLevel":1.5,' || substr(value, 2) WHERE player = $1 AND key = 'Headquarters'""");
-        career.Restart();
+        career.RestartServer();
         Assert.Contains("Later", career.Login.Payload.ReadOnlyData["Headquarters"]);
     }
 
@@ -276,7 +276,7 @@ public class StorageTests
         using var career = new TestCareer();
         career.Clock.Move(TimeSpan.FromDays(31));
         Assert.Equal(BackendErrorCode.SessionExpired, Assert.Throws<RequestFailedException>(() => career.Money).Error.Code);
-        career.Restart();
+        career.RestartServer();
         Assert.Equal(300, career.Money);
     }
 

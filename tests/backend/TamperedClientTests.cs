@@ -29,12 +29,12 @@ public class TamperedClientTests
     public void Press_questions_are_only_asked_after_enough_races()
     {
         using var career = new TestCareer();
-        career.CallRefused(server => server.Dilemmas_GetDilemma());
-        career.CallRefused(server => server.Dilemmas_GetTutorialDilemma());
+        career.CallAndGetRefusal(server => server.Dilemmas_GetDilemma());
+        career.CallAndGetRefusal(server => server.Dilemmas_GetTutorialDilemma());
         for (var race = 0; race < DilemmaFunctions.RacesBetweenDilemmas; race++) career.Race(5, 6);
         career.Call(server => server.Dilemmas_GetDilemma());
         career.Call(server => server.Dilemmas_SelectOutcome(new()));
-        career.CallRefused(server => server.Dilemmas_GetDilemma());
+        career.CallAndGetRefusal(server => server.Dilemmas_GetDilemma());
     }
 
     /// <summary>
@@ -51,7 +51,7 @@ public class TamperedClientTests
             career.ChangeRecord(call =>
             {
                 (call.Dilemmas.Races, call.Dilemmas.Stops, call.Headquarters.Engineer!.performance) = (0, 0, 20);
-                foreach (var seat in call.Deck.Drivers) call.Driver(seat.ItemId).State.Level = 10;
+                foreach (var driverInCar in call.Deck.Drivers) call.Driver(driverInCar.ItemId).State.Level = 10;
             });
             var question = career.Call(server => server.Dilemmas_GetDilemma()).Dilemma;
             Assert.DoesNotContain(question.criteria, criteria => criteria.criteria == "Stops");
@@ -65,11 +65,11 @@ public class TamperedClientTests
     }
 
     [Fact]
-    public void Trial_races_pay_only_once_and_are_only_possible_during_the_tutorial()
+    public void Tutorial_races_pay_only_once_and_are_only_possible_during_the_tutorial()
     {
         using var career = new TestCareer();
-        var trial = new RequestJoinChampionship { ChampionshipID = ChampionshipData.TutorialChampionshipID };
-        career.CallRefused(server => server.Championship_JoinChampionship(trial));
+        var tutorialRequest = new RequestJoinChampionship { ChampionshipID = ChampionshipData.TutorialChampionshipID };
+        career.CallAndGetRefusal(server => server.Championship_JoinChampionship(tutorialRequest));
 
         career.ChangeRecord(call => (call.Player[CurrencyType.Tokens], call.CareerProgress.Series) = (260, 2));
         career.SendRequest(new PurchaseItemRequest("viptoken", "PT", 260));
@@ -78,8 +78,8 @@ public class TamperedClientTests
             call.CareerProgress.Series = 0;
             call.Player.Set("TutorialsFinished", false);
         });
-        career.Call(server => server.Championship_JoinChampionship(trial));
-        career.CallRefused(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
+        career.Call(server => server.Championship_JoinChampionship(tutorialRequest));
+        career.CallAndGetRefusal(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
         var (money, materials) = (new List<int> { career.Money }, new List<int>());
         for (var i = 0; i < 4; i++)
         {
@@ -113,7 +113,7 @@ public class TamperedClientTests
         var money = career.Money;
         Assert.Equal(80, Pay().RaceStillOn);
         Assert.Equal(money, career.Money);
-        career.CallRefused(server => server.Championship_GoRacing(new() { GameMode = 1 }));
+        career.CallAndGetRefusal(server => server.Championship_GoRacing(new() { GameMode = 1 }));
 
         // Neither a clock that was set back nor a race that was given up keeps the player from entering the next race.
         career.Clock.Move(TimeSpan.FromDays(-1));
@@ -132,14 +132,14 @@ public class TamperedClientTests
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Championship }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Championship }));
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
-        Assert.Contains("fee", career.CallRefused(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(career.Result(1, 2)) })));
+        Assert.Contains("fee", career.CallAndGetRefusal(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(career.Result(1, 2)) })));
         Assert.Null(career.Server.Matches.GetCriteria(career.Login.PlayerId, GameModes.Championship));
         // If the player pays for another race while he waits for a match, the match can't begin.
         foreach (var mode in new[] { GameModes.Championship, GameModes.Exhibition })
             Assert.Throws<InvalidOperationException>(() => career.Server.Matches.Open("server", "match", new(mode, 1, -1, -1), [career.Login.PlayerId]));
 
         career.ChangeRecord(call => call.CareerProgress.Championship++);
-        Assert.Contains("another class", career.CallRefused(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition })));
+        Assert.Contains("another class", career.CallAndGetRefusal(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition })));
     }
 
     [Fact]
@@ -152,9 +152,9 @@ public class TamperedClientTests
             server => server.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 }), server => server.Projects_StartProject(new() { ProjectID = 10 }),
             server => server.Engineer_HireEngineer(new() { ApplicantSlot = 0 }), server => server.Engines_UpgradeEngineTopSpeed(new() { CardID = "EC0" }),
         ];
-        foreach (var action in lockedActions) Assert.Contains("haven't unlocked", career.CallRefused(action));
+        foreach (var action in lockedActions) Assert.Contains("haven't unlocked", career.CallAndGetRefusal(action));
         foreach (var mode in new[] { GameModes.Exhibition, GameModes.Event, GameModes.Tournament })
-            Assert.Contains("haven't unlocked", career.CallRefused(server => server.Championship_PayForRace(new() { GameMode = (int)mode })));
+            Assert.Contains("haven't unlocked", career.CallAndGetRefusal(server => server.Championship_PayForRace(new() { GameMode = (int)mode })));
     }
 
     [Fact]
@@ -180,7 +180,7 @@ public class TamperedClientTests
     [InlineData(GameModes.Championship, 5, 0)]
     [InlineData(GameModes.Championship, 120, 0, false)]
     [InlineData(GameModes.Championship, 120, 1)]
-    public void A_race_that_was_given_up_counts_only_if_it_was_paid_for_and_lasted_long_enough(GameModes mode, int seconds, int countedRaces, bool hasBegun = true)
+    public void A_race_that_was_given_up_counts_only_if_it_was_paid_for_and_lasted_long_enough(GameModes mode, int seconds, int expectedRaceCount, bool hasBegun = true)
     {
         using var career = new TestCareer();
         career.ChangeRecord(call => NewAccount.StartInSeries(call, 4));
@@ -188,8 +188,8 @@ public class TamperedClientTests
         if (mode != GameModes.PlayWithFriends) career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)mode }));
         if (hasBegun) career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)mode }));
         career.Clock.Move(TimeSpan.FromSeconds(seconds));
-        var ticks = career.Call(server => server.PostRace_ForfeitRace());
-        Assert.Equal((DilemmaFunctions.RacesBetweenDilemmas - countedRaces, 14 - countedRaces), (ticks.DilemmaRaces, career.Driver("DC18").ContractRaceCount));
+        var forfeitReply = career.Call(server => server.PostRace_ForfeitRace());
+        Assert.Equal((DilemmaFunctions.RacesBetweenDilemmas - expectedRaceCount, 14 - expectedRaceCount), (forfeitReply.DilemmaRaces, career.Driver("DC18").ContractRaceCount));
     }
 
     /// <summary>The player's game and the match server both report that he has left, in any order.</summary>
@@ -205,9 +205,9 @@ public class TamperedClientTests
         var match = career.Server.Matches.Open("server", "match", career.Server.Matches.GetCriteria(player, mode)!, [player]);
         career.Clock.Move(TimeSpan.FromMinutes(2));
         if (isServerFirst) career.Server.Matches.RemovePlayer(match, player);
-        var ticks = career.Call(server => server.PostRace_ForfeitRace());
+        var forfeitReply = career.Call(server => server.PostRace_ForfeitRace());
         if (!isServerFirst) career.Server.Matches.RemovePlayer(match, player);
-        Assert.Equal((contract - 1, contract - 1), (career.Driver("DC18").ContractRaceCount, ticks.driverContracts.Find(driver => driver.ID == "DC18")!.contract));
+        Assert.Equal((contract - 1, contract - 1), (career.Driver("DC18").ContractRaceCount, forfeitReply.driverContracts.Find(driver => driver.ID == "DC18")!.contract));
     }
 
     /// <summary>On a poor connection, a call can arrive after the player has begun his next race.</summary>
@@ -252,13 +252,13 @@ public class TamperedClientTests
         using var career = new TestCareer();
         var race = new RequestPayForRace { GameMode = 1 };
         var deck = new RequestSubmitTeam { Drivers = ["DC18", "DC41"], Strategies = ["MC4", "MC20"], Engines = ["EC0", "EC0"] };
-        Assert.Contains("no contract with you", career.CallRefused(server => server.Team_SubmitTeam(deck)));
-        Assert.Contains("accepted", career.CallRefused(server => server.Driver_HireDriver(new() { DriverID = "DC41", DriverToReplaceID = "DC40" })));
+        Assert.Contains("no contract with you", career.CallAndGetRefusal(server => server.Team_SubmitTeam(deck)));
+        Assert.Contains("accepted", career.CallAndGetRefusal(server => server.Driver_HireDriver(new() { DriverID = "DC41", DriverToReplaceID = "DC40" })));
 
         career.ChangeRecord(call => call.Driver("DC40").State.ContractRaceCount = 0);
         deck.Drivers[1] = "DC40";
         career.Call(server => server.Team_SubmitTeam(deck));    // without a contract, a driver may be in the team, but not race
-        Assert.Contains("contract", career.CallRefused(server => server.Championship_PayForRace(race)));
+        Assert.Contains("contract", career.CallAndGetRefusal(server => server.Championship_PayForRace(race)));
         career.Call(server => server.Driver_RenewContract(new() { DriverID = "DC40" }));
         career.Call(server => server.Championship_PayForRace(race));
     }
@@ -281,7 +281,7 @@ public class TamperedClientTests
         Assert.True(career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 })).UsingBannedStrats);
         career.Call(server => server.Team_SubmitTeam(new() { Drivers = deck.Drivers, Strategies = ["MC4", "MC20"], Engines = deck.Engines }));
         career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
-        Assert.Contains("banned", career.CallRefused(server => server.Team_SubmitTeam(deck)));
+        Assert.Contains("banned", career.CallAndGetRefusal(server => server.Team_SubmitTeam(deck)));
 
         // A strategy that was fitted before its ban may stay on the car until the player pays for the next race.
         career.ChangeRecord(call => call.Deck.Strategies[0].ItemId = bannedStrategy);
@@ -302,7 +302,7 @@ public class TamperedClientTests
         for (var start = 0; start < helpReceived.Length; start++)
         {
             SpendEverything();
-            career.Restart();
+            career.RestartServer();
             helpReceived[start] = career.Money;
         }
         Assert.Equal([8 + 85, 0, 0], helpReceived);    // the money for an entry fee and for one of the two contracts
@@ -311,7 +311,7 @@ public class TamperedClientTests
         career.ChangeRecord(call => call.Player[CurrencyType.Money] = 8);
         career.Race(1, 2);
         SpendEverything();
-        career.Restart();
+        career.RestartServer();
         Assert.Equal(8 + 85, career.Money);
     }
 
@@ -334,7 +334,7 @@ public class TamperedClientTests
         var money = career.Race(1, 2).RewardsResult.Rewards!.MN;
         career.Call(server => server.Driver_UpgradeDriver(level));
         Assert.True(career.Money < money);
-        career.CallRefused(server => server.Championship_JoinChampionship(new() { ChampionshipID = ChampionshipData.TutorialChampionshipID }));
+        career.CallAndGetRefusal(server => server.Championship_JoinChampionship(new() { ChampionshipID = ChampionshipData.TutorialChampionshipID }));
 
         // During the tutorial, only the first new driver accepts any offer. Drivers of the team who renew their contracts don't count.
         foreach (var (hiredDriver, replacedDriver) in new[] { ("DC18", "DC18"), ("DC41", "DC40"), ("DC25", "") })
@@ -352,7 +352,7 @@ public class TamperedClientTests
         career.Call(server => server.Driver_ResetContract(new() { DriverID = "DC18" }));
         career.Call(server => server.Driver_OfferContract(new() { DriverID = "DC18", Option0 = 1, Option1 = 4, Option2 = 0, Option3 = 0 }));
         career.ChangeRecord(call => call.Driver("DC18").State.DealPoint = 1);
-        career.CallRefused(server => server.Driver_HireDriver(new() { DriverID = "DC18", DriverToReplaceID = "DC40" }));
+        career.CallAndGetRefusal(server => server.Driver_HireDriver(new() { DriverID = "DC18", DriverToReplaceID = "DC40" }));
         career.Call(server => server.Driver_HireDriver(new() { DriverID = "DC18", DriverToReplaceID = "DC18" }));
         Assert.Equal(["DC18", "DC40"], career.Data<TeamSerialized>("Team").Drivers.Select(driver => driver.ItemId));
     }
@@ -372,7 +372,7 @@ public class TamperedClientTests
     public void An_engine_mode_can_only_be_chosen_for_an_existing_slot(int slot)
     {
         using var career = new TestCareer();
-        career.CallRefused(server => server.Engines_ChooseEngineMode(new() { ItemId = "EC0", EngineModeSlot = slot }));
+        career.CallAndGetRefusal(server => server.Engines_ChooseEngineMode(new() { ItemId = "EC0", EngineModeSlot = slot }));
     }
 
     [Theory]
@@ -418,11 +418,11 @@ public class TamperedClientTests
         for (var i = 0; i < 3; i++)
         {
             career.Clock.Move(TimeSpan.FromDays(days));
-            career.Restart();
+            career.RestartServer();
             career.Call(server => server.CustomEngine_MarkAsSeen());
             career.Call(server => server.Tournament_GetResults());
             career.Clock.Move(TimeSpan.FromDays(-days));
-            career.Restart();
+            career.RestartServer();
             career.Call(server => server.CustomEngine_TryFinishBuild());
             tokens.Add(career.Tokens);
         }
@@ -443,7 +443,7 @@ public class TamperedClientTests
         career.SendRequest(new PurchaseItemRequest(dailyDeal.ItemID, price.Key ?? "PT", (int)price.Value, dailyDeal.StoreID));
         career.ChangeRecord(call => call.GiveTemporaryTrait("DC18", 20));
         career.Clock.Move(TimeSpan.FromDays(-20));
-        career.Restart();
+        career.RestartServer();
         Assert.Empty(career.Data<StoreData>("StoreData").DealEndTimes);
         Assert.True(career.Driver("DC18").TemporaryTraits.Single().GetTimeLeft(career.Clock.UtcNow) <= TimeSpan.FromHours(1));
     }
@@ -470,10 +470,10 @@ public class TamperedClientTests
             Assert.True(Collect());
             Assert.False(Collect());
         }
-        foreach (var (days, isDue) in new[] { (30, true), (-29, true), (29, false) })
+        foreach (var (days, isPaymentDue) in new[] { (30, true), (-29, true), (29, false) })
         {
             career.Clock.Move(TimeSpan.FromDays(days));
-            Assert.Equal(isDue, Collect());
+            Assert.Equal(isPaymentDue, Collect());
         }
 
         bool Collect() => career.Call(server => server.VIP_CollectReward()).Success;
@@ -486,11 +486,11 @@ public class TamperedClientTests
         career.ChangeRecord(call => (call.Player[CurrencyType.Tokens], call.CareerProgress.Series) = (260, 2));
         career.SendRequest(new PurchaseItemRequest("viptoken", "PT", 260));
         career.Clock.Move(TimeSpan.FromDays(400));
-        career.Restart();
+        career.RestartServer();
         Assert.DoesNotContain(career.Login.Payload.Inventory, item => item.ItemId == "viptoken");
         Assert.Equal(VIPStatus.NotVIP, GetPublicStatus());
         career.Clock.Move(TimeSpan.FromDays(-400));
-        career.Restart();
+        career.RestartServer();
         Assert.Contains(career.Login.Payload.Inventory, item => item.ItemId == "viptoken");
         Assert.Equal(VIPStatus.GoldVIP, GetPublicStatus());
 

@@ -7,10 +7,10 @@ namespace Tests;
 /// <summary>What a player does for his team between races, tested through the server functions that the game calls.</summary>
 public class TeamManagementTests
 {
-    private static RequestDriverContract ContractRequest(string driver) => new() { DriverID = driver };
+    private static RequestDriverContract CreateContractRequest(string driver) => new() { DriverID = driver };
 
     /// <summary>Repeats the worst offer until the driver is offended.</summary>
-    private static void Offend(TestCareer career, string driver)
+    private static void OffendDriver(TestCareer career, string driver)
     {
         var offer = new RequestOfferDriverContract { DriverID = driver, Option0 = 1, Option3 = 4 };
         while (!career.Call(server => server.Driver_OfferContract(offer)).driverContract.DriverCooldown!.Exists(cooldown => cooldown.DriverID == driver)) { }
@@ -32,7 +32,7 @@ public class TeamManagementTests
         var joinResult = career.Call(server => server.Championship_JoinChampionship(new() { ChampionshipID = 1 }));
         Assert.Equal((1, false, 0), (joinResult.Data!.Championship, joinResult.Data.Promoted, joinResult.Data.Results["C1"].Count));
         Assert.NotNull(joinResult.CarParts);
-        Assert.Contains("can't join", career.CallRefused(server => server.Championship_JoinChampionship(new() { ChampionshipID = 4 })));
+        Assert.Contains("can't join", career.CallAndGetRefusal(server => server.Championship_JoinChampionship(new() { ChampionshipID = 4 })));
     }
 
     [Fact]
@@ -55,9 +55,9 @@ public class TeamManagementTests
         File.WriteAllText(Path.Combine(publishedFolder, "titledata", "RealWorldTraits_2024.1.0.json"), $$"""{ "{{NewAccount.Drivers[0]}}": [{ "ID": {{trait}}, "ST": {{from}} }] }""");
         career.Publish(publishedFolder);
 
-        career.ChangeRecord(call => Assert.DoesNotContain(trait, TeamBuilder.BuildPlayerTeam(call, call.Player).Cars[0].DriverTraits));
+        career.ChangeRecord(call => Assert.DoesNotContain(trait, TeamBuilder.BuildPlayerTeam(call, call.Player).Cars[0].DriverTraitIds));
         career.Clock.Move(TimeSpan.FromDays(1));
-        career.ChangeRecord(call => Assert.Contains(trait, TeamBuilder.BuildPlayerTeam(call, call.Player).Cars[0].DriverTraits));
+        career.ChangeRecord(call => Assert.Contains(trait, TeamBuilder.BuildPlayerTeam(call, call.Player).Cars[0].DriverTraitIds));
     }
 
     /// <summary>
@@ -69,12 +69,12 @@ public class TeamManagementTests
     {
         using var career = new TestCareer();
         career.ChangeRecord(call => (call.CareerProgress.Series, call.CareerProgress.Championship, call.CareerProgress.HasJoinedSeries, call.CareerProgress.Promoted) = (3, 8, false, true));
-        Assert.Contains("Join", career.CallRefused(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Championship })));
+        Assert.Contains("Join", career.CallAndGetRefusal(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Championship })));
 
-        var (player, matches) = (career.Login.PlayerId, career.Server.Matches);
+        var (player, matchBackend) = (career.Login.PlayerId, career.Server.Matches);
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
-        var plan = matches.Open("server", "match", matches.GetCriteria(player, GameModes.Exhibition)!, [player]);
+        var plan = matchBackend.Open("server", "match", matchBackend.GetCriteria(player, GameModes.Exhibition)!, [player]);
         Assert.All(plan.Teams, team => Assert.Equal(team.playerTeamIndex, plan.Teams[team.rivalTeamIndex].rivalTeamIndex));
         Assert.All(plan.Teams.Where(team => team.isBot), team => Assert.True(ComputerTeams.TryParse(team.playerPlayfabID, out var championship, out _) && championship == 9));
     }
@@ -85,7 +85,7 @@ public class TeamManagementTests
         using var career = new TestCareer();
         career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         Assert.Equal(292, career.Money);
-        career.Restart();
+        career.RestartServer();
         Assert.True(career.Call(server => server.Player_LoggedIn(new())).HasRaceFees);
 
         career.Call(server => server.Championship_RefundRaceFees());
@@ -100,13 +100,13 @@ public class TeamManagementTests
         career.Race(3, 4);
         career.Clock.Move(TimeSpan.FromMinutes(2));
         career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
-        Assert.Contains("fee", career.CallRefused(server => server.Championship_GoRacing(new() { GameMode = 2 })));
-        Assert.Contains("haven't reached", career.CallRefused(server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = 2 })));
+        Assert.Contains("fee", career.CallAndGetRefusal(server => server.Championship_GoRacing(new() { GameMode = 2 })));
+        Assert.Contains("haven't reached", career.CallAndGetRefusal(server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = 2 })));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = 1 }));
 
         var result = career.Result(1, 2);
         result.Results[3].D1Pos = 1;
-        Assert.Contains("isn't a valid race result", career.CallRefused(server => server.PostRace_LocalSimPlayerResult(new() { message = VLTShared.Json.Write(result) })));
+        Assert.Contains("isn't a valid race result", career.CallAndGetRefusal(server => server.PostRace_LocalSimPlayerResult(new() { message = VLTShared.Json.Write(result) })));
         // The last race's result doesn't count for this race.
         Assert.Equal((int)RaceResultState.Waiting, career.Call(server => server.PostRace_GetResultState()).State);
     }
@@ -118,9 +118,9 @@ public class TeamManagementTests
         career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = 1 }));
         string[] ids = [career.Login.PlayerId, .. ComputerTeams.Ids(0)];
-        var powers = career.Call(server => server.Servers_GetAllMatchPlayerQualifyingStats(new() { players = [.. ids] }));
-        Assert.Equal(20, powers.SelectMany(team => new[] { team.Car1QPower, team.Car2QPower }).Distinct().Count());
-        Assert.Equal((75, 71), (powers[0].Car1QPower, powers[0].Car2QPower));
+        var qualifyingPowers = career.Call(server => server.Servers_GetAllMatchPlayerQualifyingStats(new() { players = [.. ids] }));
+        Assert.Equal(20, qualifyingPowers.SelectMany(team => new[] { team.Car1QPower, team.Car2QPower }).Distinct().Count());
+        Assert.Equal((75, 71), (qualifyingPowers[0].Car1QPower, qualifyingPowers[0].Car2QPower));
 
         var request = new PlayfabQualifyingRequest { players = [.. ids.Select(id => new PlayfabQualifyingPlayerData { playfabID = id })] };
         var grid = career.Call(server => server.Qualifying_GetQualifyingResults(request));
@@ -149,9 +149,9 @@ public class TeamManagementTests
         var again = career.Call(server => server.Parts_BuildPart(new() { PartId = 0 }));
         Assert.Equal(300 - 95, again.MN);    // the second request finds the slot taken
         var part = again.carParts!.Building[0]!.Part;
-        Assert.Contains("isn't finished", career.CallRefused(server => server.Parts_FitPart(new() { Part = part })));
+        Assert.Contains("isn't finished", career.CallAndGetRefusal(server => server.Parts_FitPart(new() { Part = part })));
 
-        Assert.Contains("no adverts", career.CallRefused(server => server.Parts_RushPart(new() { WatchAd = true })));
+        Assert.Contains("no adverts", career.CallAndGetRefusal(server => server.Parts_RushPart(new() { WatchAd = true })));
         var rushResult = career.Call(server => server.Parts_RushPart(new()));
         Assert.Equal((23, TestCareer.Start.AddMinutes(1.5).ToUnixTimeMilliseconds()),
             (rushResult.PT!.Value, rushResult.carParts!.Building[0]!.EndTime));
@@ -183,7 +183,7 @@ public class TeamManagementTests
     {
         using var career = new TestCareer();
         career.ChangeRecord(call => call.Parts.CarParts.Car1[2].reliability = 12);    // a part from an earlier version of the game, in which parts could wear out further
-        career.Restart();
+        career.RestartServer();
         for (var race = 0; race < 20; race++)
         {
             var previousCondition = Cars().SelectMany(car => car).Sum(part => part.reliability + part.performance);
@@ -204,7 +204,7 @@ public class TeamManagementTests
     public void A_driver_signs_after_a_good_offer_and_is_paid_only_once()
     {
         using var career = new TestCareer();
-        career.Call(server => server.Driver_ResetContract(ContractRequest("DC25")));
+        career.Call(server => server.Driver_ResetContract(CreateContractRequest("DC25")));
         var offer = new RequestOfferDriverContract { DriverID = "DC25", Option0 = 1, Option1 = 0, Option3 = 4 };
         var refused = career.Call(server => server.Driver_OfferContract(offer));
         Assert.Equal((false, 4), (refused.driverContract.Success, refused.driverContract.Patience!.Value));
@@ -243,26 +243,26 @@ public class TeamManagementTests
     {
         using var career = new TestCareer();
         // A driver who hasn't accepted an offer isn't offended when the talks end.
-        career.Call(server => server.Driver_PissOffDriver(ContractRequest("DC25")));
-        career.Call(server => server.Driver_ResetContract(ContractRequest("DC25")));
+        career.Call(server => server.Driver_PissOffDriver(CreateContractRequest("DC25")));
+        career.Call(server => server.Driver_ResetContract(CreateContractRequest("DC25")));
         career.ChangeRecord(call => call.Driver("DC25").State.InHire = true);
-        career.Call(server => server.Driver_PissOffDriver(ContractRequest("DC25")));
-        Assert.Contains("won't negotiate", career.CallRefused(server => server.Driver_ResetContract(ContractRequest("DC25"))));
+        career.Call(server => server.Driver_PissOffDriver(CreateContractRequest("DC25")));
+        Assert.Contains("won't negotiate", career.CallAndGetRefusal(server => server.Driver_ResetContract(CreateContractRequest("DC25"))));
 
         var skip = new RequestSkipCooldown { DriverID = "DC25", SkipCost = 0 };
         career.Call(server => server.Driver_SkipCooldown(skip));
         career.Call(server => server.Driver_SkipCooldown(skip));
         Assert.Equal(25 - 4, career.Tokens);    // paid once, at the server's price
-        career.Call(server => server.Driver_ResetContract(ContractRequest("DC25")));
+        career.Call(server => server.Driver_ResetContract(CreateContractRequest("DC25")));
 
         // An offended driver also negotiates again after five races.
-        Offend(career, "DC25");
+        OffendDriver(career, "DC25");
         for (var race = 0; race < 5; race++)
         {
-            career.CallRefused(server => server.Driver_ResetContract(ContractRequest("DC25")));
+            career.CallAndGetRefusal(server => server.Driver_ResetContract(CreateContractRequest("DC25")));
             career.Race(5, 6);
         }
-        career.Call(server => server.Driver_ResetContract(ContractRequest("DC25")));
+        career.Call(server => server.Driver_ResetContract(CreateContractRequest("DC25")));
     }
 
     [Fact]
@@ -275,13 +275,13 @@ public class TeamManagementTests
         foreach (var stats in new int[][] { [3, 3, 1, 0, 0, 0], [int.MaxValue, int.MaxValue, 8, 0, 0, 0] })
         {
             upgrade.stats = stats;
-            Assert.Contains("6 points", career.CallRefused(server => server.Driver_UpgradeDriver(upgrade)));
+            Assert.Contains("6 points", career.CallAndGetRefusal(server => server.Driver_UpgradeDriver(upgrade)));
         }
 
         upgrade.stats = [3, 3, 0, 0, 0, 0];
         var level = career.Call(server => server.Driver_UpgradeDriver(upgrade));
         Assert.Equal((300 - 232, 300 - 41, 1), (level.XP, level.Money, level.Level));
-        Assert.Contains("experience", career.CallRefused(server => server.Driver_UpgradeDriver(upgrade)));
+        Assert.Contains("experience", career.CallAndGetRefusal(server => server.Driver_UpgradeDriver(upgrade)));
         Assert.Equal([3, 3, 0, 0, 0, 0], career.Data<TeamSerialized>("Team").Drivers[0].Upgrades);
     }
 
@@ -309,8 +309,8 @@ public class TeamManagementTests
         career.ChangeRecord(call => call.Player.Earn(CurrencyType.Money, 5000));
         // The factory has a staff of ten. A project needs eight of them, so only two are left for a part that needs three.
         career.Call(server => server.Projects_StartProject(new() { ProjectID = 10 }));
-        Assert.Contains("enough free staff", career.CallRefused(server => server.Parts_BuildPart(new())));
-        Assert.Contains("One project", career.CallRefused(server => server.Projects_StartProject(new() { ProjectID = 11 })));
+        Assert.Contains("enough free staff", career.CallAndGetRefusal(server => server.Parts_BuildPart(new())));
+        Assert.Contains("One project", career.CallAndGetRefusal(server => server.Projects_StartProject(new() { ProjectID = 11 })));
 
         career.Clock.Move(TimeSpan.FromMinutes(10));
         var headquarters = career.Call(server => server.HQ_CheckForHQUpdate(new())).HQData!;
@@ -331,7 +331,7 @@ public class TeamManagementTests
         });
         career.Call(server => server.Engineer_FillApplicantSlot(new() { ApplicantSlot = 3, EngineerCreationData = VLTShared.Json.Write(new EngineerCreationData()) }));
         Assert.DoesNotContain(null, career.Data<HeadquartersData>("Headquarters").Applicants);
-        career.CallRefused(server => server.Engineer_FillApplicantSlot(new() { ApplicantSlot = 4 }));
+        career.CallAndGetRefusal(server => server.Engineer_FillApplicantSlot(new() { ApplicantSlot = 4 }));
     }
 
     [Fact]
@@ -339,13 +339,13 @@ public class TeamManagementTests
     {
         using var career = new TestCareer();
         career.ChangeRecord(call => { call.Player[CurrencyType.Money] = 0; call.Player.Driver("DC18")!.State.ContractRaceCount = 0; });
-        career.Restart();
+        career.RestartServer();
         Assert.Equal(8 + 85, career.Money);    // enough money for the next entry fee and for renewing the contract that has run out
 
         career.ChangeRecord(call => call.Player[CurrencyType.Money] = 3);
-        career.CallRefused(server => server.Championship_PayForRace(new() { GameMode = 1 }));    // the player can still buy money with his tokens
+        career.CallAndGetRefusal(server => server.Championship_PayForRace(new() { GameMode = 1 }));    // the player can still buy money with his tokens
         career.ChangeRecord(call => call.Player[CurrencyType.Tokens] = 9);
-        career.Call(server => server.Driver_RenewContract(ContractRequest("DC18")));
+        career.Call(server => server.Driver_RenewContract(CreateContractRequest("DC18")));
         Assert.True(career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 })).Fee!.IsFree());
         Assert.Equal(0, career.Money);
         Assert.Equal(14, career.Driver("DC18").ContractRaceCount);
@@ -370,11 +370,11 @@ public class TeamManagementTests
     {
         using var career = new TestCareer();
         career.ChangeRecord(call => (call.Player.Driver("DC18")!.State.ContractRaceCount, call.Player.Driver("DC18")!.State.Renew) = (0, false));
-        foreach (var driver in new[] { "DC18", "DC25" }) Offend(career, driver);
-        Assert.Contains("wants to negotiate", career.CallRefused(server => server.Driver_RenewContract(ContractRequest("DC18"))));
+        foreach (var driver in new[] { "DC18", "DC25" }) OffendDriver(career, driver);
+        Assert.Contains("wants to negotiate", career.CallAndGetRefusal(server => server.Driver_RenewContract(CreateContractRequest("DC18"))));
 
-        Offend(career, "DC41");
-        career.Call(server => server.Driver_RenewContract(ContractRequest("DC18")));
+        OffendDriver(career, "DC41");
+        career.Call(server => server.Driver_RenewContract(CreateContractRequest("DC18")));
         Assert.Equal(300 - 85, career.Money);
     }
 }

@@ -11,7 +11,7 @@ namespace Tests;
 public sealed class TestCareer : IDisposable
 {
     [ModuleInitializer]
-    internal static void UseInvariantNumbers() => CultureInfo.DefaultThreadCurrentCulture = CultureInfo.InvariantCulture;
+    internal static void UseInvariantCulture() => CultureInfo.DefaultThreadCurrentCulture = CultureInfo.InvariantCulture;
 
     public readonly string Folder = Directory.CreateTempSubdirectory("career-").FullName;
     public readonly GameClock Clock = new();
@@ -39,7 +39,7 @@ public sealed class TestCareer : IDisposable
         if (series > 0) ChangeRecord(call => NewAccount.StartInSeries(call, series));
     }
 
-    private static readonly Lazy<PrivatePostgres?> Database = new(() =>
+    private static readonly Lazy<PrivatePostgres?> LazyPostgres = new(() =>
     {
         if (Environment.GetEnvironmentVariable("UNDERCUT_STORAGE") != "postgres") return null;
         var postgres = PrivatePostgres.TryStart(Console.WriteLine) ?? throw new InvalidOperationException("There is no PostgreSQL to test with.");
@@ -50,7 +50,7 @@ public sealed class TestCareer : IDisposable
     /// <summary>
     /// The PostgreSQL server of this test run; null if careers are kept in files. <c>./test</c> runs the backend's tests both ways.
     /// </summary>
-    public static PrivatePostgres? Postgres => Database.Value;
+    public static PrivatePostgres? Postgres => LazyPostgres.Value;
     public static bool IsOnPostgres => Postgres != null;
 
     /// <summary>The PostgreSQL schema with this test's tables.</summary>
@@ -59,7 +59,7 @@ public sealed class TestCareer : IDisposable
     private IStorage OpenPostgres() => new PostgresStorage($"{Postgres!.ConnectionString};Search Path={_schema}", Clock);
 
     /// <summary>Opens another server for the same careers. A career file can only be open in one at a time.</summary>
-    public GameServer OpenServer(string version = "2024.1.0") => new(new(Folder) { ClientVersion = version, PublishedFolder = _publishedFolder, Clock = Clock, Seed = 1, Log = Log.Add, Storage = IsOnPostgres ? OpenPostgres : null });
+    public GameServer OpenServer(string version = "2024.1.0") => new(new(Folder) { ClientVersion = version, PublishedFolder = _publishedFolder, Clock = Clock, Seed = 1, Log = Log.Add, OpenStorage = IsOnPostgres ? OpenPostgres : null });
 
     private (GameServer, IGameBackend, LoginReply) Open()
     {
@@ -74,7 +74,7 @@ public sealed class TestCareer : IDisposable
     public void Publish(string folder)
     {
         _publishedFolder = folder;
-        Restart();
+        RestartServer();
     }
 
     /// <returns>The path of the published file.</returns>
@@ -88,7 +88,7 @@ public sealed class TestCareer : IDisposable
     }
 
     /// <summary>Closes the server and opens it again, as when the game is restarted.</summary>
-    public void Restart()
+    public void RestartServer()
     {
         Backend.Dispose();
         (Server, Backend, Login) = Open();
@@ -106,11 +106,11 @@ public sealed class TestCareer : IDisposable
     public TReply SendRequest<TReply>(BackendRequest<TReply> request) where TReply : class => SendRequest(Backend, request);
 
     /// <summary>Calls a server function, and returns its result. Throws an exception if the call fails or is refused.</summary>
-    public T Call<T>(Func<IServerFunctions, T> function) => Json.Read<T>(CallGranted(server => function(server)));
+    public T Call<T>(Func<IServerFunctions, T> function) => Json.Read<T>(CallOrThrow(server => function(server)));
 
-    public void Call(Action<IServerFunctions> function) => CallGranted(function);
+    public void Call(Action<IServerFunctions> function) => CallOrThrow(function);
 
-    private string CallGranted(Action<IServerFunctions> function)
+    private string CallOrThrow(Action<IServerFunctions> function)
     {
         var reply = CallUnchecked(function);
         Assert.Null(reply.Error);
@@ -122,7 +122,7 @@ public sealed class TestCareer : IDisposable
     /// Calls a server function that should refuse, and returns the
     /// reason. Throws an exception if the call is granted.
     /// </summary>
-    public string CallRefused(Action<IServerFunctions> function) => CallUnchecked(function).GetRefusal() ?? throw new InvalidOperationException("That wasn't refused.");
+    public string CallAndGetRefusal(Action<IServerFunctions> function) => CallUnchecked(function).GetRefusal() ?? throw new InvalidOperationException("That wasn't refused.");
 
     public FunctionReply CallUnchecked(Action<IServerFunctions> function) => SendRequest(FunctionCall.Of(function).ToRequest());
 
@@ -150,7 +150,7 @@ public sealed class TestCareer : IDisposable
         return true;
     });
 
-    private List<DriverContractData> _contracts = [];
+    private List<DriverContractData> _driverContracts = [];
 
     /// <summary>
     /// Pays the entry fee, races and collects the result, with both cars in the
@@ -158,13 +158,13 @@ public sealed class TestCareer : IDisposable
     /// </summary>
     public PostRaceProcessingResult Race(int first, int second, int race = 0)
     {
-        foreach (var driver in _contracts.Where(driver => driver.contract < 1)) Call(server => server.Driver_RenewContract(new() { DriverID = driver.ID }));
+        foreach (var driver in _driverContracts.Where(driver => driver.contract < 1)) Call(server => server.Driver_RenewContract(new() { DriverID = driver.ID }));
         Clock.Move(TimeSpan.FromMinutes(2));    // so that the previous race is over, otherwise the server would refuse the next one
         Call(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         Call(server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = race }));
         Call(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(Result(first, second)) }));
         var result = Call(server => server.PostRace_ProcessResults());
-        _contracts = result.TicksResult.driverContracts;
+        _driverContracts = result.TicksResult.driverContracts;
         return result;
     }
 

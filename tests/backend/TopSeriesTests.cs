@@ -33,23 +33,23 @@ public class TopSeriesTests
             call.Dilemmas.Interviewed.Add(64);
         });
 
-        Assert.Equal((65, career.Server.Content.Championship(64)!.PromotionBonus), RaceWith(590, 1, 2));
-        Assert.Equal((64, 0), RaceWith(600, 19, 20));
-        Assert.Equal((65, 0), RaceWith(590, 1, 2));
+        Assert.Equal((65, career.Server.Content.Championship(64)!.PromotionBonus), RaceWithRankPoints(590, 1, 2));
+        Assert.Equal((64, 0), RaceWithRankPoints(600, 19, 20));
+        Assert.Equal((65, 0), RaceWithRankPoints(590, 1, 2));
         // The press interview about the championship is still due at the next start, because nobody has answered it yet.
         Assert.Equal(64, career.Data<PlayerChampionshipData>("ChampionshipData").ChampInterview);
 
         // Returns the championship after the race, and how much money the player has won in addition to the race's prizes.
-        (int, int) RaceWith(int points, int first, int second)
+        (int, int) RaceWithRankPoints(int points, int first, int second)
         {
             career.ChangeRecord(call => call.Player.Set("RankPoints", points));
-            var (previousMoney, fee) = (career.Money, career.Server.Content.Championship(career.Data<PlayerChampionshipData>("ChampionshipData").Championship)!.RaceEntryFee);
+            var (previousMoney, entryFee) = (career.Money, career.Server.Content.Championship(career.Data<PlayerChampionshipData>("ChampionshipData").Championship)!.RaceEntryFee);
             var previousFamePoints = GetFamePoints();
             var result = career.Race(first, second).RewardsResult;
             // The points that the player is shown are added to his rank.
             Assert.Equal(points + result.Pts, result.RankPoints);
             Assert.Equal(previousFamePoints + Math.Max(0, result.Pts), GetFamePoints());
-            return (career.Data<PlayerChampionshipData>("ChampionshipData").Championship, career.Money - previousMoney + fee - result.RewardsDelta.MN!.Value);
+            return (career.Data<PlayerChampionshipData>("ChampionshipData").Championship, career.Money - previousMoney + entryFee - result.RewardsDelta.MN!.Value);
         }
 
         int GetFamePoints() => career.SendRequest(new GetLeaderboardAroundPlayerRequest("HoFPoints")).Leaderboard.Single().StatValue;

@@ -24,21 +24,21 @@ public class TournamentTests
     }
 
     /// <summary>Pays for a tournament race and runs it on a match server, with both cars in the places given.</summary>
-    private static MatchPlan Race(TestCareer career, int first, int second, bool isCollectingPrizes = true)
+    private static MatchPlan Race(TestCareer career, int first, int second, bool shouldCollectPrizes = true)
     {
         var plan = EnterRace(career);
         career.Clock.Move(Pause);
         Store(career, plan, first, second);
-        if (isCollectingPrizes) career.Call(server => server.PostRace_ProcessResults());
+        if (shouldCollectPrizes) career.Call(server => server.PostRace_ProcessResults());
         return plan;
     }
 
     private static MatchPlan EnterRace(TestCareer career)
     {
-        var (id, matches) = (career.Login.PlayerId, career.Server.Matches);
+        var (id, matchBackend) = (career.Login.PlayerId, career.Server.Matches);
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Tournament }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Tournament }));
-        return matches.Open("server", $"{Guid.NewGuid():N}", matches.GetCriteria(id, GameModes.Tournament)!, [id]);
+        return matchBackend.Open("server", $"{Guid.NewGuid():N}", matchBackend.GetCriteria(id, GameModes.Tournament)!, [id]);
     }
 
     private static void Store(TestCareer career, MatchPlan plan, int first, int second)
@@ -64,7 +64,7 @@ public class TournamentTests
     {
         using var career = CreateTournamentCareer(out var tournament);
         career.Clock.Hold(TournamentSchedule.Start(tournament).AddHours(1));
-        Assert.Contains("begun", career.CallRefused(server => server.Championship_PayForRace(new() { GameMode = 6 })));
+        Assert.Contains("begun", career.CallAndGetRefusal(server => server.Championship_PayForRace(new() { GameMode = 6 })));
 
         for (var day = 0; day < TournamentSchedule.RaceDayCount; day++)
         {
@@ -119,8 +119,8 @@ public class TournamentTests
     {
         using var career = CreateTournamentCareer(out _);
         Race(career, 3, 4);
-        Race(career, 3, 4, isCollectingPrizes: false);
-        Assert.Contains("both of today", career.CallRefused(server => server.Championship_PayForRace(new() { GameMode = 6 })));
+        Race(career, 3, 4, shouldCollectPrizes: false);
+        Assert.Contains("both of today", career.CallAndGetRefusal(server => server.Championship_PayForRace(new() { GameMode = 6 })));
         // The leaderboard shows how many of today's races the player's score includes. He has
         // run two races, but hasn't collected the result of the second one yet.
         var today = TournamentSchedule.At(career.Clock.UtcNow);
@@ -130,7 +130,7 @@ public class TournamentTests
         career.Clock.Move(TimeSpan.FromDays(1));
         career.Server.Matches.RemovePlayer(EnterRace(career), career.Login.PlayerId);
         Race(career, 3, 4);
-        Assert.Contains("both of today", career.CallRefused(server => server.Championship_PayForRace(new() { GameMode = 6 })));
+        Assert.Contains("both of today", career.CallAndGetRefusal(server => server.Championship_PayForRace(new() { GameMode = 6 })));
     }
 
     [Theory]
@@ -144,12 +144,12 @@ public class TournamentTests
         career.Clock.Move(TimeSpan.FromMinutes(1));
         // The match server has crashed, and the next one starts at the same address.
         career.Server.Matches.Report(new("next", "127.0.0.1", "", 0, 10));
-        career.Restart();
+        career.RestartServer();
         Assert.Equal((!isHostedByPlayer, isHostedByPlayer), career.Call(server => server.Player_LoggedIn(new())) is var loginReply ? (loginReply.HasRaceFees, loginReply.HasLostRace) : default);
         Race(career, 3, 4);
-        if (isHostedByPlayer) Assert.Contains("both of today", career.CallRefused(server => server.Championship_PayForRace(new() { GameMode = 6 })));
+        if (isHostedByPlayer) Assert.Contains("both of today", career.CallAndGetRefusal(server => server.Championship_PayForRace(new() { GameMode = 6 })));
         else Race(career, 3, 4);
-        career.Restart();
+        career.RestartServer();
         Assert.False(career.Call(server => server.Player_LoggedIn(new())).HasLostRace);
     }
 
@@ -192,13 +192,13 @@ public class TournamentTests
     public void A_race_that_was_entered_the_day_before_cannot_start()
     {
         using var career = CreateTournamentCareer(out var tournament);
-        var (id, matches) = (career.Login.PlayerId, career.Server.Matches);
+        var (id, matchBackend) = (career.Login.PlayerId, career.Server.Matches);
         career.Clock.Hold(TournamentSchedule.Start(tournament + 1).AddSeconds(-10));
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Tournament }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Tournament }));
-        var criteria = matches.GetCriteria(id, GameModes.Tournament)!;
+        var criteria = matchBackend.GetCriteria(id, GameModes.Tournament)!;
         career.Clock.Move(TimeSpan.FromSeconds(20));
-        Assert.Throws<InvalidOperationException>(() => matches.Open("server", "match", criteria, [id]));
+        Assert.Throws<InvalidOperationException>(() => matchBackend.Open("server", "match", criteria, [id]));
     }
 
     [Fact]

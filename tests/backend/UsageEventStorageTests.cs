@@ -11,7 +11,7 @@ public sealed class UsageEventStorageTests : IDisposable
 
     public void Dispose() => _career.Dispose();
 
-    private string Body(string user) => "{\"global_parameters\":{\"timestamp\":9,\"user_id\":\"" + user + "\",\"session_id\":\"s\"},\"events\":"
+    private string Body(string userId) => "{\"global_parameters\":{\"timestamp\":9,\"user_id\":\"" + userId + "\",\"session_id\":\"s\"},\"events\":"
         + "{\"session\":[{\"timestamp\":63900000000000,\"event_age\":1,\"session_length\":42},{\"timestamp\":63900000000001,\"event_age\":0}]}}";
 
     private List<StoredUsageEvent> StoredEvents => _career.Server.Storage.Transaction(UsageEventCollector.All);
@@ -54,7 +54,7 @@ public sealed class UsageEventStorageTests : IDisposable
     }
 
     [Fact]
-    public void A_package_with_a_wrong_checksum_sender_or_format_is_refused_completely()
+    public void Usage_events_with_a_wrong_checksum_sender_or_format_are_refused()
     {
         var key = _career.SendRequest(new StartEventsRequest(_sourceId)).Key;
         foreach (var (body, with) in new[] { (Body(_sourceId), "another"), (Body("somebody"), key), ("[]", key), ("{\"events\":7}", key), (Body(_sourceId).Replace("_age\":0", "_age\":0}, 3, {\"a\":1"), key) })

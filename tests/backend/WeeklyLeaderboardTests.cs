@@ -37,7 +37,7 @@ public class WeeklyLeaderboardTests
     public void Prizes_are_paid_once_a_week_whether_or_not_the_team_changes_its_league()
     {
         using var career = new TestCareer();
-        HashSet<LeaderboardTier> leaguesKept = [];
+        HashSet<LeaderboardTier> unchangedLeagues = [];
         for (var league = LeaderboardTier.Bronze; league <= LeaderboardTier.Platinum; league++)
             foreach (var money in new[] { 500, 24_000, 900_000 })
             {
@@ -49,25 +49,25 @@ public class WeeklyLeaderboardTests
                 });
                 career.Clock.Move(TimeSpan.FromDays(7));
                 var collectedPrizes = Collect(career);
-                if (collectedPrizes.CurrenciesDelta != null && collectedPrizes.PlayerLeagueTier == $"{league}") leaguesKept.Add(league);
+                if (collectedPrizes.CurrenciesDelta != null && collectedPrizes.PlayerLeagueTier == $"{league}") unchangedLeagues.Add(league);
                 var again = Collect(career);
                 Assert.Equal((null, collectedPrizes.PlayerLeagueTier), (again.CurrenciesDelta, again.PlayerLeagueTier));
             }
-        Assert.NotEmpty(leaguesKept);
+        Assert.NotEmpty(unchangedLeagues);
     }
 
     /// <summary>Careers of earlier versions only store the latest week whose prizes were paid.</summary>
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void No_prizes_are_lost_after_the_clock_was_set_back(bool isOlder)
+    public void No_prizes_are_lost_after_the_clock_was_set_back(bool isCareerOfEarlierVersion)
     {
         using var career = new TestCareer();
         var now = career.Clock.UtcNow;
         career.Clock.Move(TimeSpan.FromDays(14));
         career.ChangeRecord(call => AddPrizeMoney(call, 24000));
         career.Clock.Move(TimeSpan.FromDays(8));
-        if (isOlder) career.ChangeRecord(call => call.Player.Set("$seasonCollected", call.Player.Statistics.GetScoredVersions("PrizeMoney").Max()));
+        if (isCareerOfEarlierVersion) career.ChangeRecord(call => call.Player.Set("$seasonCollected", call.Player.Statistics.GetScoredPeriods("PrizeMoney").Max()));
         else Assert.NotNull(Collect(career).CurrenciesDelta);
 
         career.Clock.Hold(now);
@@ -118,7 +118,7 @@ public class WeeklyLeaderboardTests
     public void Cosmetics_that_are_won_again_are_replaced_by_tokens()
     {
         using var career = new TestCareer();
-        var (cosmeticsByWeek, tokens) = (new int[2], new int[2]);
+        var (cosmeticCountByWeek, tokens) = (new int[2], new int[2]);
         for (var week = 0; week < 2; week++)
         {
             career.ChangeRecord(call =>
@@ -128,12 +128,12 @@ public class WeeklyLeaderboardTests
             });
             career.Clock.Move(TimeSpan.FromDays(7));
             var collectedPrizes = Collect(career);
-            (cosmeticsByWeek[week], tokens[week]) = (collectedPrizes.Mottos.Length + collectedPrizes.LogoBackgrounds.Length, collectedPrizes.CurrenciesDelta!.PT!.Value);
+            (cosmeticCountByWeek[week], tokens[week]) = (collectedPrizes.Mottos.Length + collectedPrizes.LogoBackgrounds.Length, collectedPrizes.CurrenciesDelta!.PT!.Value);
             Assert.Equal(career.Tokens, collectedPrizes.Currencies!.PT);
         }
         // The first place belongs to every bracket, so it wins the cosmetics of all of them.
-        Assert.Equal(career.Server.TitleData.GetData<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards")["Global"].Sum(share => share.mottos.Count + share.logoBackgrounds.Count), cosmeticsByWeek[0]);
-        Assert.Equal((0, tokens[0] + 5 * cosmeticsByWeek[0]), (cosmeticsByWeek[1], tokens[1]));
+        Assert.Equal(career.Server.TitleData.GetData<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards")["Global"].Sum(share => share.mottos.Count + share.logoBackgrounds.Count), cosmeticCountByWeek[0]);
+        Assert.Equal((0, tokens[0] + 5 * cosmeticCountByWeek[0]), (cosmeticCountByWeek[1], tokens[1]));
     }
 
     [Theory]
@@ -201,9 +201,9 @@ public class WeeklyLeaderboardTests
         // Later requests reuse the places that were counted for earlier ones.
         foreach (var (who, place) in new[] { (career.Login.PlayerId, 1400), ("P1499", 1500), ("P1450", 1451), (career.Login.PlayerId, 1400), (LeaderboardConventions.CountEntryID, 1501) })
             Assert.Equal(place, career.SendRequest(new GetLeaderboardAroundPlayerRequest("Races", PlayerId: who)).Leaderboard.Single().Position);
-        string[] neighbours = ["P1399", career.Login.PlayerId, "P1400"];
-        Assert.Equal(neighbours, career.SendRequest(new GetLeaderboardRequest("Races", 1399, 3)).Leaderboard.Select(row => row.PlayerId));
-        Assert.Equal(neighbours, career.SendRequest(new GetLeaderboardAroundPlayerRequest("Races", 3)).Leaderboard.Select(row => row.PlayerId));
+        string[] neighbouringPlayerIds = ["P1399", career.Login.PlayerId, "P1400"];
+        Assert.Equal(neighbouringPlayerIds, career.SendRequest(new GetLeaderboardRequest("Races", 1399, 3)).Leaderboard.Select(row => row.PlayerId));
+        Assert.Equal(neighbouringPlayerIds, career.SendRequest(new GetLeaderboardAroundPlayerRequest("Races", 3)).Leaderboard.Select(row => row.PlayerId));
         Assert.Equal(["P0001", career.Login.PlayerId, "P1450"], career.SendRequest(new GetLeaderboardRequest("Races", FriendsOnly: true)).Leaderboard.Select(row => row.PlayerId));
         Assert.Equal(career.Login.PlayerId, career.SendRequest(new GetLeaderboardAroundPlayerRequest("Races", FriendsOnly: true)).Leaderboard.Single().PlayerId);
     }

@@ -14,7 +14,7 @@ public class AnimatorTests : IDisposable
     [InlineData("Close")]
     [InlineData("No such animation")]
     [InlineData("Idle")]
-    public void Every_animation_ends_and_raises_its_events_while_its_time_goes_on(string state)
+    public void Every_animation_raises_its_events_once_although_its_time_continues_after_the_end(string state)
     {
         _animator.At(state, 1, () => _events.Add("ended"));
         _animator.Play(state);
@@ -34,7 +34,7 @@ public class AnimatorTests : IDisposable
         _animator.Node.SetActive(false);
         _animator.Node.SetActive(true);
         Assert.Equal(("Show", 0), (_animator.State, _animator.Time));
-        _animator.KeepStateWhileOff = true;
+        _animator.ShouldKeepStateWhileOff = true;
         _animator.Play("Close");
         _world.RunFrames(2);
         _animator.Node.SetActive(false);

@@ -66,13 +66,13 @@ public class ControlTests : IDisposable
     public void Removing_all_listeners_keeps_the_permanent_ones()
     {
         var button = AddControl<Button>(CreateScreen(), 0, 0);
-        int permanentCalls = 0, added = 0;
-        button.Clicked.AddPermanent(() => permanentCalls++);
+        int permanentCallCount = 0, added = 0;
+        button.Clicked.AddPermanent(() => permanentCallCount++);
         button.Clicked.Add(() => added++);
         _world.Click(button);
-        button.Clicked.RemoveAll();
+        button.Clicked.RemoveTemporaryListeners();
         _world.Click(button);
-        Assert.Equal((2, 1), (permanentCalls, added));
+        Assert.Equal((2, 1), (permanentCallCount, added));
     }
 
     [Fact]
@@ -153,7 +153,7 @@ public class ControlTests : IDisposable
     [Theory]
     [InlineData(0, 200)]
     [InlineData(500, 500)]
-    public void A_visible_selected_entry_stays_visible_when_the_list_becomes_lower(float offset, float expectedOffset)
+    public void A_visible_selected_entry_stays_visible_when_the_height_of_the_list_shrinks(float offset, float expectedOffset)
     {
         var view = AddControl<ScrollView>(CreateScreen(), 0, 0, 300, 400);
         view.Content.Rect.Height = 1000;
@@ -288,23 +288,23 @@ public class ControlTests : IDisposable
     public void Tab_and_Enter_reach_only_controls_that_the_pointer_could_click()
     {
         var (page, barScreen) = (CreateScreen(), CreateScreen(10));
-        var clickedNames = "";
+        var clickedButtonNames = "";
         foreach (var (name, place) in new[] { ("a", barScreen), ("b", barScreen), ("c", page) })
         {
             var button = AddControl<Button>(place, 100 * (name[0] - 'a'), 0);
             button.Interactable = name != "b";
-            button.Clicked.Add(() => clickedNames += name);
+            button.Clicked.Add(() => clickedButtonNames += name);
         }
         _world.TapKey(Key.Tab);
         _world.TapKey(Key.Enter);
         _world.TapKey(Key.Tab);
         _world.TapKey(Key.Enter);
-        Assert.Equal("ac", clickedNames);
+        Assert.Equal("ac", clickedButtonNames);
 
         AddControl<Image>(CreateScreen(20), 0, 0, 1280, 720);
         _world.TapKey(Key.Enter);
         _world.TapKey(Key.Tab);
         _world.TapKey(Key.Enter);
-        Assert.Equal("ac", clickedNames);
+        Assert.Equal("ac", clickedButtonNames);
     }
 }

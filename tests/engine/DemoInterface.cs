@@ -45,7 +45,7 @@ internal static class DemoInterface
             var toggle = tabs[i] = new Node($"Tab{i}", row.Node).Add<Toggle>();
             toggle.Node.Add<LayoutElement>().FlexibleWidth = 1;
             var graphic = toggle.Node.Add<Graphic>();
-            graphic.Painter = (canvas, rect) => DrawPlate(canvas, rect, toggle.VisualState);
+            graphic.Painter = (canvas, rect) => DrawControlBackground(canvas, rect, toggle.VisualState);
             var label = Text(toggle.Node, "Label", $"Tab {i + 1}", new(20, 22, 800, 75));
             label.Horizontal = Align.Centre;
             label.Node.Rect.Fill();
@@ -58,7 +58,7 @@ internal static class DemoInterface
         view.Node.Add<ClippingArea>();
         view.Node.Add<LayoutElement>().FlexibleHeight = 1;
         var content = view.Content.Add<VerticalGroup>();
-        content.FitHeight = true;
+        content.ShouldFitContentHeight = true;
         content.Spacing = 4;
         for (var i = 0; i < 30; i++)
         {
@@ -71,7 +71,7 @@ internal static class DemoInterface
 
         var button = new Node("Button", root).Add<Button>();
         button.Node.Rect.PlaceBottomRight(24, 16, 220, 56);
-        button.Node.Add<Graphic>().Painter = (canvas, rect) => DrawPlate(canvas, rect, button.VisualState);
+        button.Node.Add<Graphic>().Painter = (canvas, rect) => DrawControlBackground(canvas, rect, button.VisualState);
         var caption = Text(button.Node, "Label", "Enter race", new(24, 26, 800, 75));
         caption.Horizontal = Align.Centre;
         caption.Node.Rect.Fill();
@@ -95,7 +95,7 @@ internal static class DemoInterface
         return (root, button, tabs, view, field, slider);
     }
 
-    private static void DrawPlate(SKCanvas canvas, SKRect rect, ControlVisualState state)
+    private static void DrawControlBackground(SKCanvas canvas, SKRect rect, ControlVisualState state)
     {
         using var paint = new SKPaint { IsAntialias = true };
         var brightness = (byte)(60 + 160 * state.On + 20 * state.HoverAmount - 20 * state.PressAmount);

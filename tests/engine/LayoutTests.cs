@@ -34,7 +34,7 @@ public class LayoutTests : IDisposable
         Assert.Equal("0+50 60+280 350+50", GetPositions());
         boxes[0].SetActive(false);
         Assert.Equal("0+340 350+50", GetPositions());
-        boxes[2].Add<LayoutElement>().IgnoreLayout = true;
+        boxes[2].Add<LayoutElement>().ShouldIgnoreLayout = true;
         boxes[2].Rect.PlaceTopLeft(5, 5, 7, 7);
         Assert.Equal("0+400 5+7", GetPositions());
 
@@ -78,7 +78,7 @@ public class LayoutTests : IDisposable
         var column = new Node("Column", _screen);
         column.Rect.PlaceTopLeft(0, 0, 200, 0);
         var group = column.Add<VerticalGroup>();
-        group.FitHeight = true;
+        group.ShouldFitContentHeight = true;
         group.Padding = 10;
         var label = new Node("Text", column).Add<Label>();
         label.Wrap = true;
@@ -115,22 +115,22 @@ public class LayoutTests : IDisposable
     {
         var view = new Node("View", _screen).Add<ScrollView>();
         view.Node.Rect.PlaceTopLeft(0, 0, 300, 400);
-        var createdRows = 0;
+        var createdRowCount = 0;
         var template = new Template<Label>(parent =>
         {
-            createdRows++;
+            createdRowCount++;
             return new Node("Row", parent).Add<Label>();
         });
         var list = new RecyclingList<int, Label>(view, template, 32, (row, item, _) => row.Text = $"{item}");
         list.SetItems(Enumerable.Range(0, 500));
         _world.RunFrame();
-        Assert.InRange(createdRows, 10, 14);
+        Assert.InRange(createdRowCount, 10, 14);
         for (var i = 0; i < 200; i++)
         {
             view.Offset += new Vector2(0, 90);
             _world.RunFrame();
         }
-        Assert.InRange(createdRows, 10, 16);
+        Assert.InRange(createdRowCount, 10, 16);
         // The nodes are in the order of the rows, because keyboard navigation follows the order of nodes.
         Assert.Equal(list.Rows.Keys.Order(), list.Rows.OrderBy(row => row.Value.Node.Index).Select(row => row.Key));
         list.ScrollTo(499);
@@ -187,12 +187,12 @@ public class LayoutTests : IDisposable
     [InlineData("Secondarily de la Breakfast", "S. de la Breakfast", false, false, true)]
     [InlineData("Charlotte Li", "C. Li", true, false, false)]
     [InlineData("Granite GP", "G. GP", true, false, true)]
-    public void The_first_words_of_a_long_name_become_initials_before_the_name_is_cut_off(string name, string fittingText, bool isPlain, bool shouldKeepWords, bool isCutOff)
+    public void The_first_words_of_a_long_name_become_initials_before_the_name_is_cut_off(string name, string fittingText, bool isPlainText, bool shouldKeepWords, bool isCutOff)
     {
         var label = new Node("Name", _screen).Add<Label>();
         label.Text = fittingText;
         label.Node.Rect.PlaceTopLeft(0, 0, label.PreferredWidth, 24);
-        (label.Text, label.IsPlainText, label.ShouldAvoidInitials) = (name, isPlain, shouldKeepWords);
+        (label.Text, label.IsPlainText, label.ShouldAvoidInitials) = (name, isPlainText, shouldKeepWords);
         Assert.Equal(isCutOff, label.IsTruncated);
         Assert.Equal(name, label.Text);
     }

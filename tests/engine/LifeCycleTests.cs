@@ -4,10 +4,10 @@ namespace Tests;
 
 public class LifeCycleTests : IDisposable
 {
-    private static readonly List<string> Calls = [];
+    private static readonly List<string> RecordedCallbacks = [];
     private readonly World _world = new();
 
-    public LifeCycleTests() => Calls.Clear();
+    public LifeCycleTests() => RecordedCallbacks.Clear();
 
     public void Dispose() => _world.Dispose();
 
@@ -20,7 +20,7 @@ public class LifeCycleTests : IDisposable
         protected internal override void OnLateFrame() => Record("late");
         protected internal override void OnDeactivate() => Record("deactivate");
         protected internal override void OnRemove() => Record("remove");
-        private void Record(string callback) => Calls.Add($"{Node.Name} {callback}");
+        private void Record(string callback) => RecordedCallbacks.Add($"{Node.Name} {callback}");
     }
 
     private sealed class First : RecordingComponent
@@ -31,7 +31,7 @@ public class LifeCycleTests : IDisposable
     private sealed class SelfHidingComponent : Component
     {
         protected internal override void OnCreate() => Node.SetActive(false);
-        protected internal override void OnActivate() => Calls.Add("must not run");
+        protected internal override void OnActivate() => RecordedCallbacks.Add("must not run");
     }
 
     private sealed class ActivatingComponent : Component
@@ -45,11 +45,11 @@ public class LifeCycleTests : IDisposable
         protected internal override void OnFrame() => throw new InvalidOperationException("broken");
     }
 
-    private static string TakeCalls()
+    private static string TakeRecordedCallbacks()
     {
-        var callText = string.Join(", ", Calls);
-        Calls.Clear();
-        return callText;
+        var callbackText = string.Join(", ", RecordedCallbacks);
+        RecordedCallbacks.Clear();
+        return callbackText;
     }
 
     [Fact]
@@ -59,24 +59,24 @@ public class LifeCycleTests : IDisposable
         parent.Add<RecordingComponent>();
         new Node("b", parent).Add<RecordingComponent>();
         _world.RunFrame();
-        Assert.Equal("", TakeCalls());
+        Assert.Equal("", TakeRecordedCallbacks());
 
         parent.SetActive(true);
-        Assert.Equal("a create, a activate, b create, b activate", TakeCalls());
+        Assert.Equal("a create, a activate, b create, b activate", TakeRecordedCallbacks());
         _world.RunFrame();
-        Assert.Equal("a begin, b begin, a frame, b frame, a late, b late", TakeCalls());
+        Assert.Equal("a begin, b begin, a frame, b frame, a late, b late", TakeRecordedCallbacks());
         _world.RunFrame();
-        Assert.Equal("a frame, b frame, a late, b late", TakeCalls());
+        Assert.Equal("a frame, b frame, a late, b late", TakeRecordedCallbacks());
 
         parent.SetActive(false);
-        Assert.Equal("a deactivate, b deactivate", TakeCalls());
+        Assert.Equal("a deactivate, b deactivate", TakeRecordedCallbacks());
         parent.SetActive(true);
-        Assert.Equal("a activate, b activate", TakeCalls());
+        Assert.Equal("a activate, b activate", TakeRecordedCallbacks());
         parent.Destroy();
-        Assert.Equal("a deactivate, b deactivate", TakeCalls());
+        Assert.Equal("a deactivate, b deactivate", TakeRecordedCallbacks());
         Assert.False(parent.IsAlive());
         _world.RunFrame();
-        Assert.Equal("a remove, b remove", TakeCalls());
+        Assert.Equal("a remove, b remove", TakeRecordedCallbacks());
     }
 
     [Fact]
@@ -86,7 +86,7 @@ public class LifeCycleTests : IDisposable
         page.Add<RecordingComponent>();
         new Node("door", null).Add<ActivatingComponent>().Behind = page;
         _world.RunFrame();
-        Assert.Equal("page create, page activate, page begin, page frame, page late", TakeCalls());
+        Assert.Equal("page create, page activate, page begin, page frame, page late", TakeRecordedCallbacks());
     }
 
     [Fact]
@@ -95,9 +95,9 @@ public class LifeCycleTests : IDisposable
         new Node("late", null).Add<RecordingComponent>();
         new Node("early", null).Add<First>();
         _world.RunFrame();
-        Calls.Clear();
+        RecordedCallbacks.Clear();
         _world.RunFrame();
-        Assert.Equal("early frame, late frame, early late, late late", TakeCalls());
+        Assert.Equal("early frame, late frame, early late, late late", TakeRecordedCallbacks());
     }
 
     [Fact]
@@ -108,7 +108,7 @@ public class LifeCycleTests : IDisposable
         node.Add<RecordingComponent>();
         new Node("b", node).Add<RecordingComponent>();
         node.SetActive(true);
-        Assert.Equal("", TakeCalls());
+        Assert.Equal("", TakeRecordedCallbacks());
         Assert.False(node.Active);
     }
 
@@ -120,7 +120,7 @@ public class LifeCycleTests : IDisposable
         new Node("broken", null).Add<FailingComponent>();
         new Node("fine", null).Add<RecordingComponent>();
         _world.RunFrame();
-        Assert.Contains("fine frame", Calls);
+        Assert.Contains("fine frame", RecordedCallbacks);
         Assert.Equal(LogLevel.Exception, Assert.Single(logLines).Level);
     }
 
@@ -156,17 +156,17 @@ public class LifeCycleTests : IDisposable
     }
 
     [Fact]
-    public void A_scene_loads_over_several_frames_and_never_within_the_call()
+    public void A_scene_is_loaded_in_the_frames_after_the_call_that_requests_it()
     {
         Scenes.Register("Stage", _ => new Node("Root", null).Add<RecordingComponent>());
         var load = Scenes.Load("Stage");
-        Assert.Empty(Calls);
+        Assert.Empty(RecordedCallbacks);
         Assert.False(load.Done);
         Assert.True(_world.RunUntil(() => load.Done, 5));
         Assert.Equal("Root", Assert.Single(Scenes.Find("Stage")!.Roots).Name);
         Assert.Null(Scenes.Unload("Nowhere"));
-        var unload = Scenes.Unload("Stage")!;
-        Assert.True(_world.RunUntil(() => unload.Done, 5));
+        var unloadOperation = Scenes.Unload("Stage")!;
+        Assert.True(_world.RunUntil(() => unloadOperation.Done, 5));
         Assert.False(Scenes.IsLoaded("Stage"));
     }
 

@@ -111,20 +111,20 @@ internal static class RaceTestScene
     private static void AddGround(Node root)
     {
         var builder = new MeshBuilder { Color = SKColors.White };
-        const int halfCount = 40;
-        for (var z = -halfCount; z <= halfCount; z++)
-            for (var x = -halfCount; x <= halfCount; x++)
+        const int halfGridSize = 40;
+        for (var z = -halfGridSize; z <= halfGridSize; z++)
+            for (var x = -halfGridSize; x <= halfGridSize; x++)
             {
                 var position = new Vector2(GetGridPosition(x), GetGridPosition(z));
                 var hillDistance = MathF.Max(0, position.Length() - 420);
                 var hillHeight = MathF.Min(hillDistance * 0.14f, 90) * (0.65f + 0.35f * MathF.Sin(position.X * 0.004f) * MathF.Cos(position.Y * 0.005f));
                 builder.Point(new(position.X, -0.12f + hillHeight, position.Y));
             }
-        for (var z = 0; z < halfCount * 2; z++)
-            for (var x = 0; x < halfCount * 2; x++)
+        for (var z = 0; z < halfGridSize * 2; z++)
+            for (var x = 0; x < halfGridSize * 2; x++)
             {
-                var a = z * (halfCount * 2 + 1) + x;
-                builder.AddQuad(a, a + halfCount * 2 + 1, a + halfCount * 2 + 2, a + 1);
+                var a = z * (halfGridSize * 2 + 1) + x;
+                builder.AddQuad(a, a + halfGridSize * 2 + 1, a + halfGridSize * 2 + 2, a + 1);
             }
         var ground = new Node("Ground", root).Add<MeshRenderer>();
         ground.Mesh = builder.Build("ground");
@@ -169,11 +169,11 @@ internal static class RaceTestScene
         var lineMesh = new MeshBuilder();
         for (var t = -100f; t < 420; t += 4)
         {
-            AddStrip(roadMesh, t, t + 4, -7.6f, 7.6f, 0, 0, heat: 200);
+            AddStrip(roadMesh, t, t + 4, -7.6f, 7.6f, 0, 0, alpha: 200);
             for (var k = 0; k < 2; k++)
             {
                 kerbMesh.Color = k == 0 ? new SKColor(0xFFD8262C) : new SKColor(0xFFF0EEE8);
-                AddStrip(kerbMesh, t + k * 2, t + k * 2 + 2, -8.95f, -7.5f, .05f, .07f, heat: 255);
+                AddStrip(kerbMesh, t + k * 2, t + k * 2 + 2, -8.95f, -7.5f, .05f, .07f, alpha: 255);
             }
             lineMesh.Color = new SKColor(0xFFF0EEE8);
             foreach (var side in new[] { -7.12f, 7.12f })
@@ -200,9 +200,9 @@ internal static class RaceTestScene
             part.CastsShadows = part.HasReflection = false;
         }
 
-        static void AddStrip(MeshBuilder builder, float from, float to, float left, float right, float leftHeight, float rightHeight, byte heat)
+        static void AddStrip(MeshBuilder builder, float from, float to, float left, float right, float leftHeight, float rightHeight, byte alpha)
         {
-            builder.Color = builder.Color.WithAlpha(heat);
+            builder.Color = builder.Color.WithAlpha(alpha);
             var a = builder.Point(Line(from, left) + new Vector3(0, leftHeight, 0), new(left, from), Vector3.UnitY);
             var b = builder.Point(Line(from, right) + new Vector3(0, rightHeight, 0), new(right, from), Vector3.UnitY);
             var c = builder.Point(Line(to, right) + new Vector3(0, rightHeight, 0), new(right, to), Vector3.UnitY);
@@ -235,7 +235,7 @@ internal static class RaceTestScene
     private static Mesh CreateTree(int sides, int rings)
     {
         var builder = new MeshBuilder { Color = new SKColor(0xFF5A4630) };
-        builder.AddLathe(default, [new(.28f, 0), new(.2f, 3)], 5);
+        builder.AddRoundShape(default, [new(.28f, 0), new(.2f, 3)], 5);
         builder.Color = new SKColor(0xFF7F9A3C);
         var profile = new Vector2[rings + 1];
         for (var i = 0; i <= rings; i++)
@@ -244,7 +244,7 @@ internal static class RaceTestScene
             profile[i] = new(MathF.Sin(angle) * 2.9f, 5.4f - MathF.Cos(angle) * 2.9f);
         }
         profile[0].X = profile[rings].X = 0;
-        builder.AddLathe(default, profile, sides);
+        builder.AddRoundShape(default, profile, sides);
         builder.SmoothShading(80);
         for (var i = 0; i < builder.Count; i++)
         {
@@ -329,7 +329,7 @@ internal static class RaceTestScene
     private static Mesh CreateWheel(int sides)
     {
         var builder = new MeshBuilder { Color = new SKColor(30, 30, 33) };
-        builder.AddLathe(default, [new(0, -.16f), new(.34f, -.16f), new(.36f, -.12f), new(.36f, .12f), new(.34f, .16f), new(0, .16f)], sides);
+        builder.AddRoundShape(default, [new(0, -.16f), new(.34f, -.16f), new(.36f, -.12f), new(.36f, .12f), new(.34f, .16f), new(0, .16f)], sides);
         builder.SmoothShading();
         return builder.Build("wheel");
     }

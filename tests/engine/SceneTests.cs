@@ -70,7 +70,7 @@ public class SceneTests
                 var keywordSets = keywords.Split(' ').Append("").Append(shader == "CarPaint" ? "BAKED FAR" : keywords).Distinct();
                 foreach (var set in keywordSets)
                     foreach (var instancing in shader == "Spot" ? [""] : new[] { "", "INSTANCED" })
-                        if (shader != "Spot" || set.Contains("INSTANCED")) Shader.FindByName(shader).GetVariant($"{renderPass} {set} {instancing}");
+                        if (shader != "Spot" || set.Contains("INSTANCED")) Shader.FindByName(shader).GetProgram($"{renderPass} {set} {instancing}");
             }
         Assert.Empty(warnings);
 

@@ -40,7 +40,7 @@ public class SoundTests : IDisposable
     }
 
     [Fact]
-    public void What_is_switched_off_dies_away_and_runs_on_in_silence()
+    public void Music_that_is_switched_off_fades_out_and_continues_silently()
     {
         var music = new SoundSource(SoundGroup.Music) { Loop = true };
         music.Play(CreateTone(1));
@@ -62,10 +62,10 @@ public class SoundTests : IDisposable
         _world.RunFrames(2);
         _world.Sound.Mixer.IsEnding = true;
         Assert.InRange(MeasurePeak(1), .4f, .5f);
-        Assert.False(_world.Sound.Mixer.IsSilent.IsSet);
+        Assert.False(_world.Sound.Mixer.HasFadedOut.IsSet);
         Assert.InRange(MeasurePeak(1), .2f, .42f);
         _world.RunFrames(4);
-        Assert.True(_world.Sound.Mixer.IsSilent.IsSet);
+        Assert.True(_world.Sound.Mixer.HasFadedOut.IsSet);
     }
 
     [Fact]
@@ -79,17 +79,17 @@ public class SoundTests : IDisposable
     }
 
     [Fact]
-    public void A_sound_that_is_started_right_after_a_stop_continues_only_if_it_is_the_same_one()
+    public void Music_that_is_stopped_and_started_again_continues_where_it_was_but_other_music_starts_at_its_beginning()
     {
         // This sound is silent after its first tenth of a second.
         var samples = new float[SoundClip.SampleRate * 2];
         CreateTone(0.1f).Copy().CopyTo(samples, 0);
-        var piece = new SoundClip("piece", samples);
+        var musicPiece = new SoundClip("piece", samples);
         var music = new SoundSource(SoundGroup.Music) { Loop = true, MaxPauseToContinue = 0.1f };
-        music.Play(piece);
+        music.Play(musicPiece);
         _world.RunFrames(10);
         music.Stop();
-        music.Play(piece);
+        music.Play(musicPiece);
         Assert.InRange(MeasurePeak(10), 0, 0.001f);
         music.Stop();
         music.Play(new SoundClip("next", samples));

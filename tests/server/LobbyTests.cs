@@ -48,7 +48,7 @@ public sealed class LobbyTests : IDisposable
         _fullDiskBackend.Backend = _backend.Matches;
         _server = new(new(LoopbackAddress.ChooseRandom(), matchBackend, _clock)
         {
-            IsStepped = true, LapCount = 2, Log = _log.Add, Times = new() { Setup = 3, Grid = 1, Lights = 1, AfterRace = 5 },
+            HasManualClock = true, LapCount = 2, Log = _log.Add, StageDurations = new() { Setup = 3, Grid = 1, Lights = 1, StayOpenAfterRace = 5 },
         });
     }
 
@@ -123,7 +123,7 @@ public sealed class LobbyTests : IDisposable
         SendMessage(host, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = lobbyId });
         RunSeconds(1);
         Assert.Equal((GroupState.Lobby, 7, true), (guest.Lobby.state, guest.Lobby.raceDetails.circuitName, guest.Lobby.lobbyOptions.friendsOnly));
-        Assert.True(host.Client.ReceivedCounts.ContainsKey(MessageType.GROUP_response_sync_Chat));
+        Assert.True(host.Client.ReceivedMessageCounts.ContainsKey(MessageType.GROUP_response_sync_Chat));
 
         var previousAssets = QueryBackend(host.Id, GetAssets);
         Race(2);
@@ -260,23 +260,23 @@ public sealed class LobbyTests : IDisposable
     [Fact]
     public void Only_the_host_controls_a_lobby_whatever_a_modified_game_sends()
     {
-        var (host, lobbyId) = (Open("host"), AddPlayer("guest"));
-        var (code, room) = (host.Client.Room.Code, host.Client.Room.Id);
-        Join(lobbyId, code);
+        var (host, guest) = (Open("host"), AddPlayer("guest"));
+        var (code, roomId) = (host.Client.Room.Code, host.Client.Room.Id);
+        Join(guest, code);
         var race = host.Lobby.raceDetails.circuitName;
-        SendMessage(lobbyId, MessageType.GROUP_command_KickMember, new ORDKickGroupMember { groupID = room, playerPlayfabID = host.Id });
-        SendMessage(lobbyId, MessageType.GROUP_command_BanMember, new ORDBanGroupMember { groupID = room, playerPlayfabID = host.Id });
-        SendMessage(lobbyId, MessageType.GROUP_command_RaceDetails, new ORDRaceDetailsGroup { groupID = room, raceDetails = new PWFRaceDetails().Setup(false, (race + 1) % 20, 0, 1, 1) });
-        SendMessage(lobbyId, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = room, isPlayerReady = true });
-        SendMessage(lobbyId, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = room });
-        SendMessage(host, MessageType.GROUP_command_RaceDetails, new ORDRaceDetailsGroup { groupID = room, raceDetails = new PWFRaceDetails().Setup(false, 99, 0, 1, 1) });
+        SendMessage(guest, MessageType.GROUP_command_KickMember, new ORDKickGroupMember { groupID = roomId, playerPlayfabID = host.Id });
+        SendMessage(guest, MessageType.GROUP_command_BanMember, new ORDBanGroupMember { groupID = roomId, playerPlayfabID = host.Id });
+        SendMessage(guest, MessageType.GROUP_command_RaceDetails, new ORDRaceDetailsGroup { groupID = roomId, raceDetails = new PWFRaceDetails().Setup(false, (race + 1) % 20, 0, 1, 1) });
+        SendMessage(guest, MessageType.GROUP_command_Ready, new ORDReadyPlayerGroup { groupID = roomId, isPlayerReady = true });
+        SendMessage(guest, MessageType.GROUP_command_StartRace, new ORDStartRaceGroup { groupID = roomId });
+        SendMessage(host, MessageType.GROUP_command_RaceDetails, new ORDRaceDetailsGroup { groupID = roomId, raceDetails = new PWFRaceDetails().Setup(false, 99, 0, 1, 1) });
         RunSeconds(2);
         Assert.Equal((GroupState.Lobby, race, host.Id), (host.Lobby.state, host.Lobby.raceDetails.circuitName, host.Lobby.slots[0].playfabID));
 
-        SendMessage(host, MessageType.GROUP_command_BanMember, new ORDBanGroupMember { groupID = room, playerPlayfabID = lobbyId.Id });
-        RunUntil(() => lobbyId.Client.ReceivedCounts.ContainsKey(MessageType.GROUP_response_Banned));
-        Assert.Equal(RSPJoinGroupStatus.Failed_Banned, Join(lobbyId, code));
-        Assert.Equal("", QueryBackend(lobbyId.Id, call => MatchBackend.GetRoomCode(call.Player)));
+        SendMessage(host, MessageType.GROUP_command_BanMember, new ORDBanGroupMember { groupID = roomId, playerPlayfabID = guest.Id });
+        RunUntil(() => guest.Client.ReceivedMessageCounts.ContainsKey(MessageType.GROUP_response_Banned));
+        Assert.Equal(RSPJoinGroupStatus.Failed_Banned, Join(guest, code));
+        Assert.Equal("", QueryBackend(guest.Id, call => MatchBackend.GetRoomCode(call.Player)));
 
         var guesser = AddPlayer("guesser");
         for (var i = 0; i < 5; i++) Assert.Equal(RSPJoinGroupStatus.Failed_GroupNotFound, Join(guesser, "AAAAAA" + code[6..]));
@@ -285,7 +285,7 @@ public sealed class LobbyTests : IDisposable
         Assert.Equal(RSPJoinGroupStatus.Success, Join(guesser, code));
 
         // A player can't invite strangers, nor friends into a lobby that he isn't in.
-        Assert.Throws<RefusedException>(() => QueryBackend(host.Id, call => Invite(call, lobbyId.Id, code)));
+        Assert.Throws<RefusedException>(() => QueryBackend(host.Id, call => Invite(call, guest.Id, code)));
         Assert.Equal(RSPJoinGroupStatus.Failed_PlayfabError, Join(AddPlayer("beginner", series: 0), code));
         Assert.Empty(_log);
     }

@@ -11,7 +11,7 @@ public class MatchSimulationTests
 
     private readonly SimContext _context = new(3);
     private readonly Simulation _simulation;
-    private readonly MessageMerger _merger = new();
+    private readonly MessageMerger _messageMerger = new();
     private readonly List<string> _warnings = [];
     private readonly List<(long To, MessageType Type, NetworkPacket Packet)> _receivedMessages = [];
 
@@ -47,7 +47,7 @@ public class MatchSimulationTests
             Assert.True(frame < maxFrames, string.Join('\n', _warnings));
             _simulation.UpdateSimulation(FrameSeconds);
             while (_simulation.output.outputMessages.TryDequeue(out var packet))
-                if (packet.GetNetworkMessageType() == MessageType.SPLIT) _merger.ReceivePacket(packet, StoreMessage);
+                if (packet.GetNetworkMessageType() == MessageType.SPLIT) _messageMerger.ReceivePacket(packet, StoreMessage);
                 else StoreMessage(packet);
         }
     }
@@ -73,9 +73,9 @@ public class MatchSimulationTests
         RunFrames(31);
         Assert.Equal((6, 1), (Count(MessageType.MATCH_update_FrequentUpdate), Count(MessageType.MATCH_update_RegularUpdate)));
 
-        var foreignOrder = new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = 8, drivingStyle = (short)DrivingStyle.Conserve };
+        var orderForRivalCar = new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = 8, drivingStyle = (short)DrivingStyle.Conserve };
         var own = new MSG_ORDER_PitVehicle { orderID = 2, vehicleID = 7, changeTyre = true, tyreOption = 2 };
-        SendMessage(MessageType.MATCH_order_SetStrategy, foreignOrder, 3);
+        SendMessage(MessageType.MATCH_order_SetStrategy, orderForRivalCar, 3);
         SendMessage(MessageType.MATCH_order_PitVehicle, own, 3);
         SendMessage(MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle { orderID = 3, vehicleID = 7 }, 3);
         SendMessage(MessageType.MATCH_order_SetERSMode, new MSG_ORDER_SetERSMode { orderID = 4, vehicleID = -5 }, 3);
@@ -212,9 +212,9 @@ public class MatchSimulationTests
     [InlineData("Refuelling")]
     [InlineData("Electric")]
     [InlineData("Elimination")]
-    public void No_order_from_a_player_can_stop_a_race(string rules)
+    public void No_order_from_a_player_can_stop_a_race(string ruleSet)
     {
-        var race = new HeadlessRace(new RaceSetup(Circuit.ECircuit.Tondela) { RuleSet = rules, Laps = 5 }, new TeamGeneratorOptions { PlayerCount = 10 }, seed: 1);
+        var race = new HeadlessRace(new RaceSetup(Circuit.ECircuit.Tondela) { RuleSet = ruleSet, Laps = 5 }, new TeamGeneratorOptions { PlayerCount = 10 }, seed: 1);
         using var scope = race.Context.Enter();
         var random = new Random(1);
         race.RunToEnd(() =>

@@ -33,7 +33,7 @@ public sealed class MatchTests : IDisposable
 
     private Server Start(bool isStepped = true, string? folder = null, MatchTimes? matchTimes = null) => new(new(LoopbackAddress.ChooseRandom(), _backend.Matches, _clock)
     {
-        IsStepped = isStepped, LapCount = 3, Log = _log.Add, Times = matchTimes ?? new() { Setup = 3, Grid = 1, Lights = 1, AfterRace = 5 }, KeyFolder = folder,
+        HasManualClock = isStepped, LapCount = 3, Log = _log.Add, StageDurations = matchTimes ?? new() { Setup = 3, Grid = 1, Lights = 1, StayOpenAfterRace = 5 }, KeyFolder = folder,
     });
 
     /// <summary>Logs in a player who has paid for an exhibition race.</summary>
@@ -92,10 +92,10 @@ public sealed class MatchTests : IDisposable
         one.SendMessage(_server.Now, MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 2, vehicleID = (short)(2 * two.Team) });
         one.SendMessage(_server.Now, MessageType.DEBUG_command_EndSession);
         RunUntil(() => one.LatestState!.carStates[2 * one.Team + 1]!.drivingStyle == (int)DrivingStyle.Conserve, 10);
-        Assert.Equal(1, one.ReceivedCounts[MessageType.MATCH_order_Acknowledgement]);
+        Assert.Equal(1, one.ReceivedMessageCounts[MessageType.MATCH_order_Acknowledgement]);
 
         RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == ProtocolClient.Stage.Home));
-        Assert.All(_clients, client => Assert.InRange(client.LongestDatagram, 300, 508));
+        Assert.All(_clients, client => Assert.InRange(client.MaxDatagramLength, 300, 508));
         RunUntil(() => !HasRecord(first.Id, "PlayerInRace") && !HasRecord(second.Id, "PlayerInRace"));
         var (a, b) = (GetRecord<RaceOutcome>(first.Id, RaceSettlement.RaceOutcomeKey), GetRecord<RaceOutcome>(second.Id, RaceSettlement.RaceOutcomeKey));
         Assert.Equal(4, new[] { a.D1Pos, a.D2Pos, b.D1Pos, b.D2Pos }.Distinct().Count());
@@ -121,7 +121,7 @@ public sealed class MatchTests : IDisposable
         var client = AddClient(who);
         RunUntil(() => client.CurrentStage == ProtocolClient.Stage.Joining);
         client.SendMessage(_server.Now, MessageType.HUB_command_CancelQueue);
-        RunUntil(() => client.ReceivedCounts.ContainsKey(MessageType.HUB_response_CancelQueue));
+        RunUntil(() => client.ReceivedMessageCounts.ContainsKey(MessageType.HUB_response_CancelQueue));
         _clients.Clear();
         RunUntil(() => HasElapsed(5));
         Assert.True(HasRecord(who.Id, RaceEntryFunctions.FeeKey));
@@ -150,7 +150,7 @@ public sealed class MatchTests : IDisposable
         RunUntil(() => one.RaceData != null && two.RaceData != null);
         var wets = (short)SessionStrategy.TyreOption.Wets;
         one.SendMessage(_server.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup { car2TyreOption = wets });
-        RunUntil(() => one.ReceivedCounts.ContainsKey(MessageType.MATCH_response_Setup));
+        RunUntil(() => one.ReceivedMessageCounts.ContainsKey(MessageType.MATCH_response_Setup));
         _clients.ForEach(client => client.Dispose());
         _clients.Clear();
         (one, two) = (AddClient(first), AddClient(second));
@@ -196,7 +196,7 @@ public sealed class MatchTests : IDisposable
         var (one, two) = (AddClient(Pay("first")), AddClient(Pay("second")));
         RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == ProtocolClient.Stage.Racing));
         one.SendMessage(_server.Now, MessageType.CHAT_command_SetChatEntry, new MSG_Chat_SetChatEntry { chatEntry = 2 });
-        RunUntil(() => one.ReceivedCounts.ContainsKey(MessageType.CHAT_acknowledgement_SetChatEntry));
+        RunUntil(() => one.ReceivedMessageCounts.ContainsKey(MessageType.CHAT_acknowledgement_SetChatEntry));
         var (receivedSmileys, last, replyCount) = (new List<(int, int)>(), 0L, 0);
         two.OnReceived = (type, packet) =>
         {
@@ -248,12 +248,12 @@ public sealed class MatchTests : IDisposable
         _clients.Remove(firstClient);
         firstClient.Dispose();
         // The player's game reports to the backend, but not to the match server, that he gives up.
-        Assert.NotNull(_backend.RunAs(who.Id, MatchBackend.Leave));
+        Assert.NotNull(_backend.RunAs(who.Id, MatchBackend.LeaveMatch));
         var secondClient = AddClient(Pay("torn"));
         RunUntil(() => secondClient.LatestState != null && other.LatestState != null);
         Assert.NotEqual(firstClient.Match!.matchUuid, secondClient.Match!.matchUuid);
         RunUntil(() => HasElapsed(2));
-        var left = _server.Hub.Matches.Single(abandonedMatch => abandonedMatch.Details.matchUuid == firstClient.Match.matchUuid);
+        var left = _server.Hub.Matches.Single(match => match.Details.matchUuid == firstClient.Match.matchUuid);
         Assert.True(left.Race.vehicleManager.vehicles[2 * firstClient.Team].player.LetAIDecisionMaking());
     }
 
@@ -317,12 +317,12 @@ public sealed class MatchTests : IDisposable
 
     private static string GetPlayerId(ProtocolClient client) => client.RaceData!.playerData.First(team => !team.isBot).playerPlayfabID;
 
-    private double _startTime = double.NaN;
+    private double _waitStartTime = double.NaN;
 
     private bool HasElapsed(double seconds)
     {
-        if (double.IsNaN(_startTime)) _startTime = _server.Now;
-        return _server.Now - _startTime > seconds;
+        if (double.IsNaN(_waitStartTime)) _waitStartTime = _server.Now;
+        return _server.Now - _waitStartTime > seconds;
     }
 
     [Fact]
@@ -407,9 +407,9 @@ public sealed class MatchTests : IDisposable
         var match = Assert.Single(_server.Hub.Matches);
         for (var i = 0; i < 300; i++)
         {
-            client.SendMessage(_server.Now, MessageType.PING_Extended, new PingExtendedMessage { messageType = MessageType.PING_Resources, message = null! }, inEnvelope: false);
+            client.SendMessage(_server.Now, MessageType.PING_Extended, new PingExtendedMessage { messageType = MessageType.PING_Resources, message = null! }, shouldWrapBody: false);
             client.SendMessage(_server.Now, MessageType.MATCH_order_PitVehicle, new MSG_ORDER_CancelPit());
-            client.SendMessage(_server.Now, MessageType.HUB_command_JoinQueue, inEnvelope: true);
+            client.SendMessage(_server.Now, MessageType.HUB_command_JoinQueue, shouldWrapBody: true);
             if (i % 10 == 0) RunUntil(() => HasElapsed(.2));
         }
         RunUntil(() => client.CurrentStage == ProtocolClient.Stage.Home);
@@ -449,12 +449,12 @@ public sealed class MatchTests : IDisposable
             }
             return lateClient.CurrentStage == ProtocolClient.Stage.Racing;
         }, 60);
-        Assert.DoesNotContain(MessageType.HUB_response_RequestAuth, client.ReceivedCounts.Keys);
+        Assert.DoesNotContain(MessageType.HUB_response_RequestAuth, client.ReceivedMessageCounts.Keys);
         RunUntil(() =>
         {
             // A packet may get lost in the flood, so the order is repeated, as games do.
             client.SendMessage(_server.Now, MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = (short)(2 * client.Team) });
-            return client.ReceivedCounts.ContainsKey(MessageType.MATCH_order_Acknowledgement);
+            return client.ReceivedMessageCounts.ContainsKey(MessageType.MATCH_order_Acknowledgement);
         }, 5);
         RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == ProtocolClient.Stage.Home));
     }

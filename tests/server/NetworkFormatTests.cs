@@ -89,8 +89,8 @@ public class NetworkFormatTests
         if (pieceCount == 1) return;
 
         var merged = new List<NetworkPacket>();
-        var merger = new MessageMerger();
-        foreach (var piece in output.outputMessages.Reverse()) merger.ReceivePacket(piece, merged.Add);
+        var messageMerger = new MessageMerger();
+        foreach (var piece in output.outputMessages.Reverse()) messageMerger.ReceivePacket(piece, merged.Add);
         var whole = Assert.Single(merged);
         Assert.Equal((MessageType.WRAPPER_command_SetupPlayers, MultiplayerServer.serverTeamID), (whole.GetNetworkMessageType(), whole.GetPlayerID()));
         Assert.Equal(body, whole.Read<NetworkMessage>().message);

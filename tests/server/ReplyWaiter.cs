@@ -9,13 +9,13 @@ namespace Tests;
 /// </summary>
 public sealed class ReplyWaiter
 {
-    private const int FramesBeforeWait = 3, MaxFrames = 40;
+    private const int FramesBeforeWait = 3, MaxWaitingFrames = 40;
 
-    private int _waitingFrames;
+    private int _waitingFrameCount;
 
     public void Wait(IEnumerable<ProtocolClient> clients)
     {
-        _waitingFrames = clients.Any(static client => client.IsAwaitingReply) ? _waitingFrames + 1 : 0;
-        if (_waitingFrames is > FramesBeforeWait and < MaxFrames) SpinWait.SpinUntil(static () => false, 20);
+        _waitingFrameCount = clients.Any(static client => client.IsAwaitingReply) ? _waitingFrameCount + 1 : 0;
+        if (_waitingFrameCount is > FramesBeforeWait and < MaxWaitingFrames) SpinWait.SpinUntil(static () => false, 20);
     }
 }

@@ -20,8 +20,8 @@ public sealed class SeveralServersTests : IDisposable
     private readonly ReplyWaiter _replyWaiter = new();
     private readonly PrivatePostgres? _postgres = PrivatePostgres.TryStart(Console.WriteLine);
 
-    /// <param name="newestVersion">The version of the third machine's service; null if it is the same as on the other machines.</param>
-    private void Start(int capacity = 100, string? newestVersion = null)
+    /// <param name="thirdMachineVersion">The version of the third machine's service; null if it is the same as on the other machines.</param>
+    private void Start(int capacity = 100, string? thirdMachineVersion = null)
     {
         _clock.Hold(new DateTimeOffset(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));
         // The clocks of several machines are never quite the same.
@@ -30,9 +30,9 @@ public sealed class SeveralServersTests : IDisposable
         {
             var backend = new GameServer(new(Path.Combine(_folder, $"{number}"))
             {
-                Clock = number == 3 ? _fastClock : _clock, Log = _log.Add, Storage = () => new PostgresStorage(_postgres!.ConnectionString, _clock), ClientVersion = number == 3 && newestVersion != null ? newestVersion : "2024.1.0",
+                Clock = number == 3 ? _fastClock : _clock, Log = _log.Add, OpenStorage = () => new PostgresStorage(_postgres!.ConnectionString, _clock), ClientVersion = number == 3 && thirdMachineVersion != null ? thirdMachineVersion : "2024.1.0",
             });
-            _machines.Add(new(backend, new(new(LoopbackAddress.ChooseRandom(), backend.Matches, _clock) { IsStepped = true, MaxPlayers = capacity, LapCount = 3, Log = _log.Add, Times = new() { Setup = 3, Grid = 1, Lights = 1 } })));
+            _machines.Add(new(backend, new(new(LoopbackAddress.ChooseRandom(), backend.Matches, _clock) { HasManualClock = true, MaxPlayers = capacity, LapCount = 3, Log = _log.Add, StageDurations = new() { Setup = 3, Grid = 1, Lights = 1 } })));
         }
         _runningMachines.AddRange(_machines);
     }
@@ -145,7 +145,7 @@ public sealed class SeveralServersTests : IDisposable
     public void While_services_are_updated_one_by_one_no_player_is_sent_to_a_server_that_refuses_him()
     {
         Assert.SkipWhen(_postgres == null, "There is no PostgreSQL here.");
-        Start(newestVersion: "2024.2.0");
+        Start(thirdMachineVersion: "2024.2.0");
         var racer = AddPlayer(_machines[0].Backend, "racer");
         RunUntil(() => _clients[0].CurrentStage == ProtocolClient.Stage.Racing);
         var updatedMachine = _machines[2];
@@ -169,7 +169,7 @@ public sealed class SeveralServersTests : IDisposable
         left.LogIn(_machines[0].Backend);
         left.SendRequest(_machines[0].Backend, new LinkIdentityRequest("device-at-home"));
         new Person("device-at-home").LogIn(_machines[1].Backend);
-        Assert.False(_machines[0].Backend.IsPlayer(left.Id, left.Ticket!));
+        Assert.False(_machines[0].Backend.IsTicketOfPlayer(left.Id, left.Ticket!));
     }
 
     [Fact]
@@ -235,10 +235,10 @@ public sealed class SeveralServersTests : IDisposable
         Assert.Equal(code, GetCode(hostMachine));
 
         // Two match servers with the same host name don't replace each other in the backend's list.
-        ReportTwins();
-        Assert.Equal(ReportTwins(), ReportTwins());
+        ReportServersWithSameHostName();
+        Assert.Equal(ReportServersWithSameHostName(), ReportServersWithSameHostName());
 
-        string[] ReportTwins() => [.. _machines[1..].Select((machine, number) => machine.Backend.Matches.Report(new($"twin-{number}", "club.example", "", 0, 1)))];
+        string[] ReportServersWithSameHostName() => [.. _machines[1..].Select((machine, number) => machine.Backend.Matches.Report(new($"twin-{number}", "club.example", "", 0, 1)))];
 
         string? GetCode(Machine machine)
         {

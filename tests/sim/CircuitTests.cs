@@ -146,11 +146,11 @@ public class CircuitTests
     {
         var race = new HeadlessRace(new RaceSetup(Circuit.ECircuit.Tondela, 0), new(), seed: 1);
         using var scope = race.Context.Enter();
-        var slowLap = EstimateLap(90);
+        var slowLapTime = EstimateLap(90);
 
-        Assert.Equal(slowLap, EstimateLap(90));
-        Assert.InRange(slowLap.TotalSeconds, 40, 80);
-        Assert.True(EstimateLap(100) < slowLap);
+        Assert.Equal(slowLapTime, EstimateLap(90));
+        Assert.InRange(slowLapTime.TotalSeconds, 40, 80);
+        Assert.True(EstimateLap(100) < slowLapTime);
 
         TimeSpan EstimateLap(float topSpeed) => SimulationLapTimeModel.EstimateLapTime(
             new() { topSpeed = topSpeed, acceleration = 13, braking = 36, lowSpeedCorners = 1, mediumSpeedCorners = 1, highSpeedCorners = 1 },

@@ -7,7 +7,7 @@ public class DesignDataTests
 {
     private static byte[] CreateXml(string content) => Encoding.UTF8.GetBytes($"<DesignData>{content}</DesignData>");
 
-    private static byte[] CreateLapLimit(int laps) => CreateXml($"<SessionData><LapLimit>{laps}</LapLimit><NoSuchValue>1</NoSuchValue></SessionData>");
+    private static byte[] CreateLapLimitXml(int laps) => CreateXml($"<SessionData><LapLimit>{laps}</LapLimit><NoSuchValue>1</NoSuchValue></SessionData>");
 
     private const string Tyres =
         "<SoftTyres><HighPerformanceLapCount>2</HighPerformanceLapCount></SoftTyres><MediumTyres><HighPerformanceLapCount>3</HighPerformanceLapCount></MediumTyres><HardTyres><LowPerformanceLapCount>4</LowPerformanceLapCount></HardTyres><IntermediatesTyres><LowPerformanceLapCount>4</LowPerformanceLapCount></IntermediatesTyres><WetTyres><LowPerformanceLapCount>4</LowPerformanceLapCount></WetTyres>";
@@ -24,13 +24,13 @@ public class DesignDataTests
     [Fact]
     public void The_rule_set_overrides_the_design_data_of_the_session()
     {
-        Assert.Equal(30, Load(CreateLapLimit(30)).sessionData.lapLimit);
-        Assert.Equal(20, Load(CreateLapLimit(30), CreateLapLimit(20)).sessionData.lapLimit);
+        Assert.Equal(30, Load(CreateLapLimitXml(30)).sessionData.lapLimit);
+        Assert.Equal(20, Load(CreateLapLimitXml(30), CreateLapLimitXml(20)).sessionData.lapLimit);
     }
 
     [Fact]
-    public void Values_that_are_missing_in_the_generic_document_cannot_be_changed() =>
-        Assert.Equal(25, Load(CreateLapLimit(30), generic: "").sessionData.lapLimit);
+    public void Values_that_are_missing_in_the_generic_design_document_cannot_be_changed() =>
+        Assert.Equal(25, Load(CreateLapLimitXml(30), generic: "").sessionData.lapLimit);
 
     [Fact]
     public void Without_a_lap_time_a_lap_counts_as_90_seconds() => Assert.Equal(11, Load().GetLapCount());
@@ -51,7 +51,7 @@ public class DesignDataTests
         Encoding.UTF8.GetBytes("<!DOCTYPE d [<!ENTITY e 'x'>]><DesignData><A>&e;</A></DesignData>")));
 
     [Fact]
-    public void An_attribute_can_switch_off_parts_of_the_model_and_lists_are_replaced_completely()
+    public void An_XML_attribute_can_switch_off_parts_of_the_simulation_and_lists_are_replaced_completely()
     {
         var performance = Load(generic: """
             <CarPerformance>

@@ -11,7 +11,7 @@ public class DrivingTests
         var car = race.Car(0);
         foreach (var stint in car.strategy.pitPlan.stints) stint.lapToPitOn = AIPitPlan.kNever;
         race.Race.LetDriveAlone(car);
-        race.Race.RunSingleStepFrames();
+        race.Race.UseSingleStepFrames();
 
         var maxOffset = 0f;
         race.RunUntil(() =>
@@ -126,13 +126,13 @@ public class DrivingTests
     [Fact]
     public void A_virtual_safety_car_never_makes_a_lap_faster()
     {
-        Assert.InRange(GetThirdLapTime(isLimited: true), GetThirdLapTime(isLimited: false) + 1, 120);
+        Assert.InRange(GetThirdLapTime(hasVirtualSafetyCar: true), GetThirdLapTime(hasVirtualSafetyCar: false) + 1, 120);
 
-        static float GetThirdLapTime(bool isLimited)
+        static float GetThirdLapTime(bool hasVirtualSafetyCar)
         {
             using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Rome) { Laps = 12 }, seed: 1);
             race.RunUntil(() => race.Session.lap == 2);
-            if (isLimited) race.Session.SetDesiredFlag(SessionManager.Flag.VirtualSafetyCar);
+            if (hasVirtualSafetyCar) race.Session.SetDesiredFlag(SessionManager.Flag.VirtualSafetyCar);
             race.RunUntil(() => race.Cars.ToArray().All(car => car.timer.lap >= 3 || car.behaviourManager.isOutOfRace));
             return race.Cars.ToArray().Where(car => car.timer.lap >= 3 && car.timer.stops == 0).Average(car => car.timer.lapData[2].time);
         }

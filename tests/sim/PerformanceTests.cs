@@ -8,8 +8,8 @@ public class PerformanceTests
     private static double EstimateLapSeconds(RacingVehicle car, float timeCost)
     {
         for (var impact = SessionPerformance.Impacts.DriverForm; impact < SessionPerformance.Impacts.Count; impact++)
-            car.performance.GetImpact(impact)!.SetActive(impact == SessionPerformance.Impacts.TeamPerformance);
-        var teamImpact = car.performance.GetImpact(SessionPerformance.Impacts.TeamPerformance)!;
+            car.performance.GetPerformanceImpact(impact)!.SetActive(impact == SessionPerformance.Impacts.TeamPerformance);
+        var teamImpact = car.performance.GetPerformanceImpact(SessionPerformance.Impacts.TeamPerformance)!;
         teamImpact.ClearTimeCost();
         teamImpact.IncreaseTimeCost(timeCost);
         return SimulationLapTimeModel.EstimateLapTime(
@@ -57,7 +57,7 @@ public class PerformanceTests
     }
 
     private static float GetTimeCost(RacingVehicle car, SessionPerformance.Impacts impact) =>
-        car.performance.GetImpact(impact)!.timeCost;
+        car.performance.GetPerformanceImpact(impact)!.timeCost;
 
     /// <summary>Compares a team's two cars before and after one of them gets a better value.</summary>
     [Theory]
@@ -66,7 +66,7 @@ public class PerformanceTests
     public void A_strength_of_one_car_helps_that_car_and_not_its_team_mate(int side)
     {
         CheckAdvantage(stats => stats.PERF01 = 1, car => car.performance.GetRacingPerformance().topSpeed);
-        CheckAdvantage(stats => stats.PIT = 2, car => -car.setup.GetExpectedTime(true, false));
+        CheckAdvantage(stats => stats.PIT = 2, car => -car.setup.EstimateCrewWorkTime(true, false));
         CheckAdvantage(stats => stats.REL = 100, car => car.performance.carCondition.carConditionNormalized);
         CheckAdvantage(stats => stats.FE = 100, car => -car.performance.fuel.GetFuelBurnRate());
         CheckAdvantage(stats => stats.FE = 100, car => -car.performance.fuel.GetFuelBurnRate(EngineMode.Medium));

@@ -57,7 +57,7 @@ public class PitStopStrategyTests
         car.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, false, false, 0);
         race.RunUntil(() => car.pathController.GetPreviousGate()!.id >= gate);
 
-        Assert.Equal(isCancelled, car.strategy.OrderCancelPit());
+        Assert.Equal(isCancelled, car.strategy.OrderPitCancellation());
         race.RunToEnd();
         Assert.Equal(isCancelled ? 0 : 1, car.timer.stops);
     }
@@ -68,7 +68,7 @@ public class PitStopStrategyTests
         using var race = StartOnSecondLap(out var car);
         var currentTyres = car.setup.tyreSet;
         car.strategy.OrderPit(true, SessionStrategy.TyreOption.Wets, true, false, 0);
-        Assert.True(car.strategy.OrderCancelPit());
+        Assert.True(car.strategy.OrderPitCancellation());
 
         var reply = car.strategy.OrderPit(false, SessionStrategy.TyreOption.First, true, false, 0);
         Assert.Equal((0, currentTyres.GetCompound()), (reply.TyreTime, reply.Compound));
@@ -77,14 +77,14 @@ public class PitStopStrategyTests
     }
 
     [Fact]
-    public void A_changed_pit_order_takes_the_time_of_all_its_work()
+    public void A_pit_stop_whose_order_was_changed_takes_the_time_of_the_work_ordered_last()
     {
         using var race = StartOnSecondLap(out var car);
-        var emptyStop = car.strategy.OrderPit(false, SessionStrategy.TyreOption.First, false, false, 0);
-        var fullStop = car.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, true, false, 0);
-        Assert.True(fullStop.TotalTime >= emptyStop.TotalTime + fullStop.TyreTime + fullStop.RepairTime - .1f && fullStop.TyreTime > 0 && fullStop.RepairTime > 0);
+        var stopWithoutWork = car.strategy.OrderPit(false, SessionStrategy.TyreOption.First, false, false, 0);
+        var stopWithTyresAndRepair = car.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, true, false, 0);
+        Assert.True(stopWithTyresAndRepair.TotalTime >= stopWithoutWork.TotalTime + stopWithTyresAndRepair.TyreTime + stopWithTyresAndRepair.RepairTime - .1f && stopWithTyresAndRepair.TyreTime > 0 && stopWithTyresAndRepair.RepairTime > 0);
         race.RunUntil(() => car.timer.stops == 1);
-        Assert.InRange(car.timer.pitstopData[0].stopTime, fullStop.TotalTime, fullStop.TotalTime + 1);
+        Assert.InRange(car.timer.pitstopData[0].stopTime, stopWithTyresAndRepair.TotalTime, stopWithTyresAndRepair.TotalTime + 1);
     }
 
     [Fact]
@@ -92,7 +92,7 @@ public class PitStopStrategyTests
     {
         using var race = StartOnSecondLap(out var car);
         var first = Order();
-        Assert.True(car.strategy.OrderCancelPit());
+        Assert.True(car.strategy.OrderPitCancellation());
         Assert.Equal(first, Order());
 
         float Order() => car.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, false, false, 0).TotalTime;
@@ -141,7 +141,7 @@ public class PitStopStrategyTests
     public void A_car_that_has_passed_the_pit_entry_comes_in_a_lap_later(bool isRetiring)
     {
         using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 12 });
-        race.Race.RunSingleStepFrames();
+        race.Race.UseSingleStepFrames();
         var (car, entry) = (race.Car(0), race.Session.circuit.pitlaneEntryTrackPathID);
         race.RunUntil(() => car.timer.lap == 1 && car.pathController.GetPreviousGate()!.id == entry + 3);
         if (isRetiring) car.behaviourManager.ChangeBehaviour(AIBehaviourStateManager.Behaviour.Retired);
@@ -233,7 +233,7 @@ public class PitStopStrategyTests
         float Cost()
         {
             car.performance.GetRacingPerformance();
-            return car.performance.GetImpact(SessionPerformance.Impacts.DriverPerformance)!.timeCost;
+            return car.performance.GetPerformanceImpact(SessionPerformance.Impacts.DriverPerformance)!.timeCost;
         }
     }
 
@@ -282,9 +282,9 @@ public class PitStopStrategyTests
     [InlineData("TwoCompounds", SessionStrategy.TyreOption.Second, SessionStrategy.TyreOption.Third)]
     [InlineData("Standard", SessionStrategy.TyreOption.Wets, SessionStrategy.TyreOption.Wets)]
     public void With_only_two_tyre_compounds_the_second_one_is_the_hardest(
-        string rules, SessionStrategy.TyreOption orderedTyres, SessionStrategy.TyreOption fittedTyres)
+        string ruleSet, SessionStrategy.TyreOption orderedTyres, SessionStrategy.TyreOption fittedTyres)
     {
-        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { RuleSet = rules });
+        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { RuleSet = ruleSet });
         var strategy = race.Car(0).strategy;
         Assert.Equal(strategy.GetTyreCompound(fittedTyres), strategy.GetNewTyre(orderedTyres).GetCompound());
     }

@@ -26,10 +26,10 @@ public class RaceTests
     [InlineData("Elimination", -1)]
     [InlineData("TwoTeams", 3)]
     [InlineData("Electric", 4)]
-    public void Every_race_ends_by_itself_and_its_result_matches_the_order_at_the_finish_line(string rules, int weather)
+    public void Every_race_ends_by_itself_and_its_result_matches_the_order_at_the_finish_line(string ruleSet, int weather)
     {
         var race = new HeadlessRace(
-            new RaceSetup(Circuit.ECircuit.Monaco) { RuleSet = rules, WeatherCurve = weather }, new TeamGeneratorOptions(), seed: 7);
+            new RaceSetup(Circuit.ECircuit.Monaco) { RuleSet = ruleSet, WeatherCurve = weather }, new TeamGeneratorOptions(), seed: 7);
         var cars = race.Race.vehicleManager.vehicles.ToArray();
         var finishTimes = new float[cars.Length];
         race.RunToEnd(() =>
@@ -53,24 +53,24 @@ public class RaceTests
     [Fact]
     public void Of_two_cars_that_finish_in_the_same_step_the_one_ahead_gets_the_better_place()
     {
-        var closeFinishes = 0;
-        for (var seed = 1; closeFinishes < 6; seed++)
+        var closeFinishCount = 0;
+        for (var seed = 1; closeFinishCount < 6; seed++)
         {
             using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 1 }, seed: seed);
-            race.Race.RunSingleStepFrames();
+            race.Race.UseSingleStepFrames();
             var cars = race.Cars.ToArray();
             var finishLine = race.Session.circuit.GetTrackPath().data.gates[0];
-            var (lineDistances, pairs) = (new float[cars.Length], new List<(RacingVehicle Ahead, RacingVehicle Behind)>());
+            var (lineDistances, finishingPairs) = (new float[cars.Length], new List<(RacingVehicle Ahead, RacingVehicle Behind)>());
             while (!race.Race.HasEnded)
             {
                 var racingCars = cars.Where(car => !car.timer.hasSeenChequeredFlag).ToArray();
                 foreach (var car in racingCars) lineDistances[car.id] = GetLineDistance(car);
                 race.Race.RunFrame();
                 var finishedCars = racingCars.Where(car => car.timer.hasSeenChequeredFlag && !car.behaviourManager.isOutOfRace).ToArray();
-                pairs.AddRange(from ahead in finishedCars from behind in finishedCars where lineDistances[ahead.id] > lineDistances[behind.id] && GetLineDistance(ahead) > GetLineDistance(behind) select (ahead, behind));
+                finishingPairs.AddRange(from ahead in finishedCars from behind in finishedCars where lineDistances[ahead.id] > lineDistances[behind.id] && GetLineDistance(ahead) > GetLineDistance(behind) select (ahead, behind));
             }
-            foreach (var (carAhead, carBehind) in pairs) Assert.True(carAhead.standingsPosition < carBehind.standingsPosition, $"Car {carAhead.id} was ahead of car {carBehind.id}.");
-            closeFinishes += pairs.Count;
+            foreach (var (carAhead, carBehind) in finishingPairs) Assert.True(carAhead.standingsPosition < carBehind.standingsPosition, $"Car {carAhead.id} was ahead of car {carBehind.id}.");
+            closeFinishCount += finishingPairs.Count;
 
             float GetLineDistance(RacingVehicle car) => SimVector3.Dot(car.transform.position - finishLine.position, finishLine.normal);
         }
@@ -82,7 +82,7 @@ public class RaceTests
         using var race = new TestRace(players: 1, seed: 2);
         var car = race.Car(0);
         race.Race.LetDriveAlone(car);
-        race.Race.RunSingleStepFrames();
+        race.Race.UseSingleStepFrames();
         race.RunUntil(() => car.timer.lap == 1);
         car.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, false, false, 0);
 
@@ -107,7 +107,7 @@ public class RaceTests
     public void A_car_that_finishes_in_the_pit_lane_drives_on_from_there_without_a_jump()
     {
         using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 3 }, players: 10);
-        race.Race.RunSingleStepFrames();
+        race.Race.UseSingleStepFrames();
         race.RunUntil(() => race.Car(0).timer.lap == 2);
         foreach (var car in race.Cars) car.strategy.OrderPit(true, SessionStrategy.TyreOption.First, false, false, 0);
 
@@ -128,7 +128,7 @@ public class RaceTests
     }
 
     [Fact]
-    public void Every_gate_counts_once_even_for_cars_that_have_driven_through_the_pit_lane()
+    public void Every_gate_of_the_track_counts_once_even_for_cars_that_have_driven_through_the_pit_lane()
     {
         using var race = new TestRace();
         race.RunUntil(() => race.Cars.ToArray().Count(car => car.timer.stops > 0) > 15);
@@ -144,7 +144,7 @@ public class RaceTests
     public void The_distance_raced_never_falls()
     {
         using var race = new TestRace();
-        race.Race.RunSingleStepFrames();
+        race.Race.UseSingleStepFrames();
         var distances = new float[race.Cars.Length];
         while (!race.Race.HasEnded)
         {

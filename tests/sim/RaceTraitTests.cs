@@ -25,14 +25,14 @@ public class RaceTraitTests
     [Theory]
     [InlineData(0, 1)]
     [InlineData(1, 0)]
-    public void A_trait_that_improves_the_team_mates_start_already_works_when_the_race_starts(int givingCar, int receivingCar)
+    public void A_trait_that_improves_the_team_mates_start_already_works_when_the_race_starts(int carWithTrait, int teamMatesCar)
     {
         Assert.True(Starts([5]) > Starts([]));
 
         float Starts(int[] traits)
         {
-            using var race = givingCar == 0 ? StartRaceWithTraits(traits) : StartRaceWithTraits([], traits);
-            return race.Car(receivingCar).driver.stats.starts;
+            using var race = carWithTrait == 0 ? StartRaceWithTraits(traits) : StartRaceWithTraits([], traits);
+            return race.Car(teamMatesCar).driver.stats.starts;
         }
     }
 
@@ -44,7 +44,7 @@ public class RaceTraitTests
         var traits = car.raceTraits;
         Assert.Equal(0.1f, traits.GetBonusModifier(RaceTraitShared.TraitBonus.LAP_TIME), 3);
         Assert.Equal(0.3f, traits.GetNetModifierIgnoreConditions(RaceTraitShared.TraitBonus.LAP_TIME), 3);
-        Assert.Equal(-0.1f, car.performance.GetImpact(SessionPerformance.Impacts.RaceTraitsPerformance)!.timeCost, 3);
+        Assert.Equal(-0.1f, car.performance.GetPerformanceImpact(SessionPerformance.Impacts.RaceTraitsPerformance)!.timeCost, 3);
 
         race.RunUntil(() => car.timer.lap == 1);
         car.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, false, false, 0);
@@ -79,8 +79,8 @@ public class RaceTraitTests
             return advantage switch
             {
                 "way" => car.distanceCovered, "charge" => car.ERSController.GetCharge01(), "tyres" => car.setup.tyreSet.GetCondition(),
-                "fuel" => car.performance.fuel.GetFuelDistance(), "crew" => -car.setup.GetExpectedTime(true, true), "care" => GetConditionAfterStop(car.performance.carCondition),
-                _ => -car.performance.GetImpact(SessionPerformance.Impacts.Tyres)!.timeCost,
+                "fuel" => car.performance.fuel.GetFuelDistance(), "crew" => -car.setup.EstimateCrewWorkTime(true, true), "care" => GetConditionAfterStop(car.performance.carCondition),
+                _ => -car.performance.GetPerformanceImpact(SessionPerformance.Impacts.Tyres)!.timeCost,
             };
         }
 
@@ -108,21 +108,21 @@ public class RaceTraitTests
         var traits = conditions.Select((condition, i) => $$"""{ "ID": {{i + 1}}, "BonusesVals": { "FORECASTING": {{1 << i}} }, "ConditionsBools": { "{{condition.Name}}": true } }""");
         using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 8, WeatherCurve = 2 }, traits: $"[{string.Join(',', traits)}]",
             editTeam: (_, team) => team.Car1Traits = team.Car2Traits = [.. Enumerable.Range(1, conditions.Length)]);
-        var (wrongSteps, seenStates) = (new int[20, conditions.Length], new HashSet<(int, bool)>());
+        var (wrongStepCounts, seenStates) = (new int[20, conditions.Length], new HashSet<(int, bool)>());
         race.Race.RunToEnd(() =>
         {
             foreach (var car in race.Cars)
             {
                 if (car.pathController.IsOnPitlanePath()) lastPitLaps[car.id] = car.timer.lap;
                 if (car.behaviourManager.isOutOfRace || car.timer.hasSeenChequeredFlag || car.pathController.IsOnPitlanePath()) continue;
-                var metConditions = (int)car.raceTraits.GetBonusModifier(RaceTraitShared.TraitBonus.FORECASTING);
+                var metConditionBits = (int)car.raceTraits.GetBonusModifier(RaceTraitShared.TraitBonus.FORECASTING);
                 for (var i = 0; i < conditions.Length; i++)
                 {
                     var isMet = conditions[i].Holds(car, race.Session);
                     seenStates.Add((i, isMet));
                     // The standings are updated only once a second, so a condition that depends on them may be wrong for that long.
-                    wrongSteps[car.id, i] = (metConditions >> i & 1) == 1 == isMet ? 0 : wrongSteps[car.id, i] + 1;
-                    Assert.True(wrongSteps[car.id, i] < 60, $"{conditions[i].Name} on lap {car.timer.lap}");
+                    wrongStepCounts[car.id, i] = (metConditionBits >> i & 1) == 1 == isMet ? 0 : wrongStepCounts[car.id, i] + 1;
+                    Assert.True(wrongStepCounts[car.id, i] < 60, $"{conditions[i].Name} on lap {car.timer.lap}");
                 }
             }
         });

@@ -35,7 +35,7 @@ public class SerializerTests
     }
 
     [Fact]
-    public void A_null_field_is_stored_only_by_its_number() => Assert.Equal(
+    public void Of_a_null_field_only_the_field_number_is_stored() => Assert.Equal(
         [1, 0, 0, 0, 2, 0, 5, 0, 0, 0, 0xFE, 0xFF],
         Serializer.Serialize(new Small { number = 5, last = -2 }));
 

@@ -89,7 +89,7 @@ public class SimContentTests
 
         var traits = new RaceTraitManager();
         traits.Start(SimContent.GetFile("RaceTraitsRedisData.json"));
-        Assert.NotNull(traits.GetTraitByID(SimContent.GetTraits(11)[0]));
+        Assert.NotNull(traits.GetTraitByID(SimContent.GetTraitIds(11)[0]));
         Assert.All(SimContent.RuleSets.Keys, name => Assert.NotEmpty(SimContent.GetRules(name)));
     }
 

@@ -4,7 +4,7 @@ namespace Tests;
 
 public class SimContextTests
 {
-    private static float[] DrawNumbers(int? seed)
+    private static float[] GetRandomNumbers(int? seed)
     {
         using var _ = new SimContext(seed).Enter();
         return [.. Enumerable.Range(0, 20).Select(_ => SimRandomUtility.GetRandom(0f, 1f))];
@@ -13,9 +13,9 @@ public class SimContextTests
     [Fact]
     public void A_seed_gives_the_same_random_numbers_on_all_threads()
     {
-        var expected = DrawNumbers(5);
-        Parallel.For(0, 50, i => Assert.Equal(i % 2 == 0 ? expected : DrawNumbers(6), DrawNumbers(i % 2 == 0 ? 5 : 6)));
-        Assert.NotEqual(DrawNumbers(null), DrawNumbers(null));
+        var expected = GetRandomNumbers(5);
+        Parallel.For(0, 50, i => Assert.Equal(i % 2 == 0 ? expected : GetRandomNumbers(6), GetRandomNumbers(i % 2 == 0 ? 5 : 6)));
+        Assert.NotEqual(GetRandomNumbers(null), GetRandomNumbers(null));
     }
 
     [Fact]
@@ -34,8 +34,8 @@ public class SimContextTests
     public void Random_whole_numbers_stay_within_their_limits()
     {
         using var _ = new SimContext(1).Enter();
-        var drawnNumbers = Enumerable.Range(0, 500).Select(_ => SimRandomUtility.GetRandomInc(1, 6)).ToList();
-        Assert.Equal([1, 2, 3, 4, 5, 6], drawnNumbers.Distinct().Order());
+        var randomNumbers = Enumerable.Range(0, 500).Select(_ => SimRandomUtility.GetRandomInc(1, 6)).ToList();
+        Assert.Equal([1, 2, 3, 4, 5, 6], randomNumbers.Distinct().Order());
         Assert.Equal(3, SimRandomUtility.GetRandom(10, 3));
         Assert.Equal(0, SimRandomUtility.GetRandom(0, 1));
     }
@@ -46,11 +46,11 @@ public class SimContextTests
         var clock = new GameClock();
         clock.Hold(new DateTimeOffset(2026, 12, 25, 13, 5, 9, 42, TimeSpan.Zero));
         using var _ = new SimContext(1, clock).Enter();
-        var builtTexts = 0;
-        string Text() => $"x{++builtTexts}";
+        var builtTextCount = 0;
+        string Text() => $"x{++builtTextCount}";
 
         Debug.Log($"{Text()}");
-        Assert.Equal(0, builtTexts);
+        Assert.Equal(0, builtTextCount);
 
         List<(DebugLogLevel, string)> lines = [];
         Debug.RegisterDebugLogHandler((level, text) => lines.Add((level, text)));
@@ -59,7 +59,7 @@ public class SimContextTests
         Debug.Log($"{Text()}");
         Debug.Log(new List<object?> { "a", null, 3 });
 
-        Assert.Equal(1, builtTexts);
+        Assert.Equal(1, builtTextCount);
         var (level, line) = Assert.Single(lines);
         Assert.Equal(DebugLogLevel.Log, level);
         Assert.StartsWith($"[{clock.GetLocalNow().Day}/12/2026 ", line);

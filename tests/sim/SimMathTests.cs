@@ -14,7 +14,7 @@ public class SimMathTests
     }
 
     [Fact]
-    public void The_next_multiple_of_a_multiple_is_the_following_one()
+    public void The_next_multiple_of_5_after_10_is_15()
     {
         Assert.Equal((15, 15, 11, 5), (SimMathf.NextMultipleOf(10, 5), SimMathf.NextMultipleOf(11, 5),
             SimMathf.NextMultipleOf(10, 0), SimMathf.PreviousMultipleOf(10, 5)));
@@ -111,7 +111,7 @@ public class SimMathTests
     }
 
     [Fact]
-    public void The_time_for_an_accelerated_movement_is_the_first_one_that_fits()
+    public void The_time_for_a_distance_ends_when_the_accelerated_movement_first_covers_it()
     {
         using var _ = new SimContext(1).Enter();
         Assert.Equal(6180, SimPhysicsUtility.GetTimeToTravelDistance(100, 10, 2).TotalMilliseconds);

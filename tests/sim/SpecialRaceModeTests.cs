@@ -47,13 +47,13 @@ public class SpecialRaceModeTests
     public void Of_two_cars_side_by_side_the_one_behind_is_eliminated()
     {
         using var race = new TestRace(CreateSetup("Elimination"));
-        race.Race.RunSingleStepFrames();
-        var director = race.Session.raceDirector.eliminationModeDirector;
-        var (standings, left, lap) = (race.Session.standings, director.eliminationLapThreshold!.ToArray(), -1);
+        race.Race.UseSingleStepFrames();
+        var eliminationDirector = race.Session.raceDirector.eliminationModeDirector;
+        var (standings, left, lap) = (race.Session.standings, eliminationDirector.eliminationLapThreshold!.ToArray(), -1);
         race.RunUntil(() =>
         {
             StandingsUpdater.UpdateStandings();
-            return (lap = Array.FindIndex(left, cars => cars > 0 && AreClose(standings[cars - 1], standings[cars]))) > 0;
+            return (lap = Array.FindIndex(left, carCount => carCount > 0 && AreClose(standings[carCount - 1], standings[carCount]))) > 0;
         });
         var (carAhead, carBehind) = (standings[left[lap] - 1], standings[left[lap]]);
 
@@ -61,7 +61,7 @@ public class SpecialRaceModeTests
         // already moved past the car ahead, which hasn't moved yet. Even so, the car behind must be eliminated.
         foreach (var car in race.Cars)
         {
-            if (car == carAhead) director.TryEliminateVehicles(left[lap] - 1, lap);
+            if (car == carAhead) eliminationDirector.TryEliminateVehicles(left[lap] - 1, lap);
             car.SimulationUpdate();
         }
         race.Session.SimulationUpdate();
@@ -75,7 +75,7 @@ public class SpecialRaceModeTests
     public void Electric_cars_collect_their_boost_and_are_faster_with_it()
     {
         using var race = new TestRace(CreateSetup("Electric"));
-        var (boostedCars, fasterSteps, fanBoostedCars) = (new HashSet<int>(), 0, new HashSet<int>());
+        var (boostedCars, fasterStepCount, fanBoostedCars) = (new HashSet<int>(), 0, new HashSet<int>());
         var roadOffsets = new List<float>();
         race.Race.RunToEnd(() =>
         {
@@ -85,12 +85,12 @@ public class SpecialRaceModeTests
                 if (car.attackModeController.mode == AttackModeController.Mode.Arming) roadOffsets.Add(car.pathController.GetCurrentPath().pathSpace);
                 if (car.attackModeController.mode != AttackModeController.Mode.Active) continue;
                 boostedCars.Add(car.id);
-                if (car.performance.GetImpact(SessionPerformance.Impacts.AttackModePerformance)!.timeCost < 0) fasterSteps++;
+                if (car.performance.GetPerformanceImpact(SessionPerformance.Impacts.AttackModePerformance)!.timeCost < 0) fasterStepCount++;
             }
         });
         Assert.InRange(boostedCars.Count, 18, 20);
         Assert.InRange(fanBoostedCars.Count, 18, 20);
-        Assert.True(fasterSteps > 0);
+        Assert.True(fasterStepCount > 0);
         // On this circuit, the zone for the boost is on the left.
         Assert.InRange(roadOffsets.Average(), -1, -0.5f);
         Assert.All(race.Session.standings, car => Assert.Equal(0, car.timer.stops));
@@ -120,16 +120,16 @@ public class SpecialRaceModeTests
     public void A_vote_boosts_one_of_the_voters_own_cars_for_a_lap()
     {
         using var race = new TestRace(CreateSetup("TwoTeams"), players: 10);
-        var director = race.Session.raceDirector.teamModeDirector;
-        Assert.Equal([3, 3, 5, 5, 7, 7], director.votes.Select(vote => (int)vote.boostLap));
-        Assert.All(director.GetTeams(TeamType.Red), team => Assert.Equal(1, team.teamID % 2));
+        var voteDirector = race.Session.raceDirector.teamModeDirector;
+        Assert.Equal([3, 3, 5, 5, 7, 7], voteDirector.votes.Select(vote => (int)vote.boostLap));
+        Assert.All(voteDirector.GetTeams(TeamType.Red), team => Assert.Equal(1, team.teamID % 2));
 
-        var vote = director.votes[0];
-        director.Vote(vote.voteID, "a stranger", vote.voteOptions[0]);
-        director.Vote(vote.voteID, vote.voter, 99);
+        var vote = voteDirector.votes[0];
+        voteDirector.Vote(vote.voteID, "a stranger", vote.voteOptions[0]);
+        voteDirector.Vote(vote.voteID, vote.voter, 99);
         Assert.Equal(-1, vote.vote);
-        director.Vote(vote.voteID, vote.voter, vote.voteOptions[1]);
-        director.Vote(vote.voteID, vote.voter, vote.voteOptions[0]);
+        voteDirector.Vote(vote.voteID, vote.voter, vote.voteOptions[1]);
+        voteDirector.Vote(vote.voteID, vote.voter, vote.voteOptions[0]);
         Assert.Equal(vote.voteOptions[1], vote.vote);
 
         var voter = race.Race.Race.gameData.GetTeamByPlayFabId(vote.voter)!;
@@ -158,23 +158,23 @@ public class SpecialRaceModeTests
             editTeam: (_, team) => team.Car1Traits = [1]);
         race.Session.raceDirector.safetyCarDirector.SetState(SafetyCarDirector.State.InActive);    // a safety car would stop cars from using their energy
         var car = race.Car(0);
-        var ers = car.ERSController;
-        ers.SetERSMode(mode);
-        Assert.True(ers.IsInDefaultMode(), "On the first lap the energy stays where it is.");
+        var energyController = car.ERSController;
+        energyController.SetERSMode(mode);
+        Assert.True(energyController.IsInDefaultMode(), "On the first lap the energy stays where it is.");
 
         race.RunUntil(() => car.timer.lap == 1);
         var valuesBefore = GetValues();
-        ers.SetERSMode(mode);
-        race.RunUntil(() => ers.GetCharge01() < 0.5f);
+        energyController.SetERSMode(mode);
+        race.RunUntil(() => energyController.GetCharge01() < 0.5f);
         var valuesAfter = GetValues();
         Assert.Equal(advantages.Split(' '), valuesBefore.Keys.Where(valueName => valuesAfter[valueName] > valuesBefore[valueName]));
 
-        race.RunUntil(() => ers.IsInDefaultMode());
-        Assert.InRange(ers.GetCharge01(), 0, 0.1f);
+        race.RunUntil(() => energyController.IsInDefaultMode());
+        Assert.InRange(energyController.GetCharge01(), 0, 0.1f);
 
         Dictionary<string, float> GetValues() => new()
         {
-            ["pace"] = -car.performance.GetImpact(SessionPerformance.Impacts.ERSPerformance)!.timeCost, ["fuel"] = -car.performance.fuel.GetFuelBurnRate(),
+            ["pace"] = -car.performance.GetPerformanceImpact(SessionPerformance.Impacts.ERSPerformance)!.timeCost, ["fuel"] = -car.performance.fuel.GetFuelBurnRate(),
             ["attack"] = car.driver.stats.overtaking, ["defence"] = car.driver.stats.defending,
         };
     }

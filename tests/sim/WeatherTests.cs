@@ -43,8 +43,8 @@ public class WeatherTests
         race.RunUntil(() => weather.GetNormalizedTrackWater() > 0.3f);
         var firstWetLap = race.Session.lap;
         race.RunUntil(() => race.Session.lap == firstWetLap + 2);
-        var carsOnRainTyres = race.Session.standings.Count(car => car.setup.tyreSet.GetTread() != TyreSet.Tread.Slick);
-        Assert.InRange(carsOnRainTyres, 17, 20);
+        var carCountOnRainTyres = race.Session.standings.Count(car => car.setup.tyreSet.GetTread() != TyreSet.Tread.Slick);
+        Assert.InRange(carCountOnRainTyres, 17, 20);
     }
 
     [Fact]

@@ -31,8 +31,8 @@ public static class Cards
         var next = 1;
         for (var step = 0; step < EndGameStep - 1; step++)
             foreach (var offset in RatingOffsetsPerStep)
-                Add(Free(), GetDriverRating(step + 1) + offset, Place(step));
-        foreach (var rating in EndGameRatings) Add(Free(), rating, Place(EndGameStep - 1));
+                Add(Free(), GetDriverRating(step + 1) + offset, GetSeriesAndClass(step));
+        foreach (var rating in EndGameRatings) Add(Free(), rating, GetSeriesAndClass(EndGameStep - 1));
 
         if (drivers.Count != driverRows.Length) throw new InvalidDataException($"{driverRows.Length} people for {drivers.Count} drivers.");
         return drivers;
@@ -47,7 +47,7 @@ public static class Cards
         {
             var index = drivers.Count;
             var person = driverRows[index];
-            var id = $"D{ItemClassCodes.GetRarityLetter(DriverBalanceData.GetQualityOfOverall(rating))}{number}";
+            var id = $"D{ItemClassCodes.GetRarityLetter(DriverBalanceData.GetQualityForOverallRating(rating))}{number}";
             drivers.Add(new()
             {
                 ID = id, Img = $"Driver_{number}", UnlockSeries = place.Series, UnlockClass = place.Class,
@@ -55,7 +55,7 @@ public static class Cards
                 ThreeLetterName = person[1].Replace(" ", "")[..3].ToUpperInvariant(),
                 mNationality = Countries.Number(person[2]), Gender = person[3] == "M" ? 0 : 1,
                 TraitIds = TraitTables.GetPermanentTraits(index, place.Series),
-                SigningCost = GetContractBase(rating), Version = 1,
+                SigningCost = GetBaseSigningCost(rating), Version = 1,
                 Stats = [.. Profile.Select((_, stat) => rating + Profile[(stat + index) % Profile.Length])],
                 Series = place.Series, AvailableScout = true, InventoryDriver = true, Portrait = Portrait(person[1], person[2], person[3] != "M"),
             });
@@ -114,7 +114,7 @@ public static class Cards
         for (var i = 0; i < order.Count; i++)
         {
             var (family, strength) = order[i];
-            var place = i < 2 ? UnlockedFromStart : i < 5 ? Place(1) : Place(Math.Min(2 + (i - 5) / 2, EndGameStep - 1));
+            var place = i < 2 ? UnlockedFromStart : i < 5 ? GetSeriesAndClass(1) : GetSeriesAndClass(Math.Min(2 + (i - 5) / 2, EndGameStep - 1));
             cards.Add(new()
             {
                 ID = $"M{"CRL"[strength]}{family}", Img = $"Strategy_{family}", UnlockSeries = place.Series, UnlockClass = place.Class,
@@ -125,12 +125,12 @@ public static class Cards
     }
 
     /// <summary>The price of an engine upgrade in each of the nine materials. The amount is the same for all materials of one rarity.</summary>
-    public static int[] GetEngineCost(int level, int family)
+    public static int[] GetEngineUpgradePrice(int level, int family)
     {
-        var common = 4 + 2 * level + 2 * family;
-        var rare = 1 + level + 2 * family;
-        var legendary = family == 0 ? 0 : Math.Max(0, 2 * family - 2 + level);
-        return [common, common, common, rare, rare, rare, legendary, legendary, legendary];
+        var commonAmount = 4 + 2 * level + 2 * family;
+        var rareAmount = 1 + level + 2 * family;
+        var legendaryAmount = family == 0 ? 0 : Math.Max(0, 2 * family - 2 + level);
+        return [commonAmount, commonAmount, commonAmount, rareAmount, rareAmount, rareAmount, legendaryAmount, legendaryAmount, legendaryAmount];
     }
 
     private static List<EngineBalanceData> Engines(TextSheet texts)
@@ -148,10 +148,10 @@ public static class Cards
             new() { ID = "EL7", Img = "Engine_7", UnlockSeries = EndGameSeries, UnlockClass = 9, Name = texts.Name("Own Make"), Logo = 7, Sprite = 7, NC = Countries.Number("UK"), IsCustom = true },
         ];
 
-        EngineBalanceData Engine(int id, string name, string country, int series, int family, int top, int speedPerLevel, bool isDurable, int[] modes, string[] traits)
+        EngineBalanceData Engine(int id, string name, string country, int series, int family, int top, int speedPerLevel, bool isDurable, int[] secondModes, string[] traits)
         {
-            var full = Costs(level => GetEngineCost(level, family));
-            var halfCosts = Costs(level => [.. GetEngineCost(level, family).Select(amount => (amount + 1) / 2)]);
+            var full = Costs(level => GetEngineUpgradePrice(level, family));
+            var halfCosts = Costs(level => [.. GetEngineUpgradePrice(level, family).Select(amount => (amount + 1) / 2)]);
             return new()
             {
                 ID = $"EC{id}", Img = $"Engine_{id}", UnlockSeries = series, UnlockClass = 9, Name = texts.Name(name),
@@ -164,8 +164,8 @@ public static class Cards
                 Traits = [.. traits.Select(TraitIds.GetTraitIDFromDesignString)],
                 // The modes Medium, Low and High are always available. The second mode for
                 // racing, for saving fuel and for attacking differs from engine to engine.
-                EngineModes = [new() { Ids = [2, modes[0]] }, new() { Ids = [3, modes[1]] }, new() { Ids = [5, modes[2]] }],
-                EMCost = [.. Enumerable.Repeat(new EngineBalanceData.DevItemCost { DI = GetEngineCost(2, family) }, 3)],
+                EngineModes = [new() { Ids = [2, secondModes[0]] }, new() { Ids = [3, secondModes[1]] }, new() { Ids = [5, secondModes[2]] }],
+                EMCost = [.. Enumerable.Repeat(new EngineBalanceData.DevItemCost { DI = GetEngineUpgradePrice(2, family) }, 3)],
             };
         }
 

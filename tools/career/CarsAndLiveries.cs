@@ -46,8 +46,8 @@ public static class CarsAndLiveries
     /// </summary>
     private static int[] GetDesignIndices(Car car)
     {
-        var (carIndex, halfCount) = (Array.IndexOf(Cars, car), LiveryDesigns.Length / 2);
-        return [.. Enumerable.Range(0, halfCount).Select(i => carIndex == 0 ? i : i % 2 == 0 ? (carIndex * 2 + i) % halfCount : halfCount + (carIndex + i) % halfCount)];
+        var (carIndex, halfDesignCount) = (Array.IndexOf(Cars, car), LiveryDesigns.Length / 2);
+        return [.. Enumerable.Range(0, halfDesignCount).Select(i => carIndex == 0 ? i : i % 2 == 0 ? (carIndex * 2 + i) % halfDesignCount : halfDesignCount + (carIndex + i) % halfDesignCount)];
     }
 
     /// <summary>Liveries that are sold only in bundles of three.</summary>
@@ -102,7 +102,7 @@ public static class CarsAndLiveries
 
     private static IEnumerable<SpecialLivery> SpecialLiveries => [.. BundleLiveries, .. BeginnerLiveries, .. SeasonPassLiveries, .. TournamentLiveries, .. EventLiveries];
 
-    private const int OneWeekPrice = 90, TwoWeekPrice = 150;
+    private const int WeeklyLiveryPrice = 90, TwoWeekLiveryPrice = 150;
 
     /// <summary>The prices of each car's last livery, in tokens. The other liveries cost money.</summary>
     private static readonly int[] LastLiveryPrices = [20, 25, 30, 35, 40];
@@ -150,7 +150,7 @@ public static class CarsAndLiveries
             {
                 Name = $"{car.Name} {name}", ID = id, VehicleID = vehicle, LiveryID = $"{car.Class}_{design}", VariationID = $"{id}",
                 GroupCVNID = texts.Name(car.Name), NameCVNID = texts.Name(name),
-                TournamentTokens = tournamentLiveryIndex < 0 ? 0 : tournamentLiveryIndex < TournamentLiveries.Length / 2 ? OneWeekPrice : TwoWeekPrice,
+                TournamentTokens = tournamentLiveryIndex < 0 ? 0 : tournamentLiveryIndex < TournamentLiveries.Length / 2 ? WeeklyLiveryPrice : TwoWeekLiveryPrice,
                 CostMoney = isSoldInShop ? 3 * Economy.GetMidSeriesPrize(1) : 0, InStore = isSoldInShop,
             });
         }
@@ -178,7 +178,7 @@ public static class CarsAndLiveries
     {
         var beginnerLiveryIds = BeginnerLiveries.Select(livery => livery.Id);
         int[] first = [42, 150, .. beginnerLiveryIds, 42, 154, .. beginnerLiveryIds];
-        int[] otherLiveryIds = [.. Enumerable.Range(1, 4).SelectMany(look => Cars.Where(car => car.Id is not (0 or 5)).Select(car => car.Liveries[look]))];
+        int[] otherLiveryIds = [.. Enumerable.Range(1, 4).SelectMany(liveryIndex => Cars.Where(car => car.Id is not (0 or 5)).Select(car => car.Liveries[liveryIndex]))];
         return [.. Enumerable.Range(0, otherLiveryIds.Length / 4).Select(day => new LiveryStoreEntry
         {
             ID = day, Liveries = [first[day * 2 % first.Length], first[(day * 2 + 1) % first.Length], .. otherLiveryIds.Skip(day * 4).Take(4)],
@@ -189,7 +189,7 @@ public static class CarsAndLiveries
     /// The liveries that the teams of a series can have: those of three
     /// cars in the first series, and of one more in each series after it.
     /// </summary>
-    public static int[] GetSeriesLiveries(int series) =>
+    public static int[] GetTeamLiveriesOfSeries(int series) =>
         [.. Cars.Where(car => car.Class != "Electric").Take(3 + series).SelectMany(car => car.Liveries)];
 
     /// <summary>

@@ -21,7 +21,7 @@ public static class Circuits
             {
                 var race = XDocument.Load(new MemoryStream(SimContent.GetFile($"{circuit}_{layout}_DesignData.xml")));
                 int Tyre(string option) => int.Parse(race.Descendants(option).First().Value);
-                var balance = venue.GetBalance(layout);
+                var balance = venue.GetBalancingValues(layout);
                 asset.Circuits.Add(new()
                 {
                     ID = 10 * circuit + layout + 1, Name = Text(1), Country = Countries.Number(venue.Place.Country), CircuitEnum = circuit, Layout = layout,

@@ -14,12 +14,12 @@ public static class ComputedContent
     public static Dictionary<string, string> CreateFiles()
     {
         var files = new Dictionary<string, string>();
-        var authored = Path.Combine(ContentFolder.Root, "..", "tools", "career", "authored");
+        var authoredFolder = Path.Combine(ContentFolder.Root, "..", "tools", "career", "authored");
         var texts = new TextSheet("Career", File.ReadAllText(ContentFolder.Path("texts", "Career.csv")));
-        var cards = Cards.Build(authored, texts);
+        var cards = Cards.Build(authoredFolder, texts);
         var traits = new TraitTables(texts);
         var vehicles = CarsAndLiveries.Build(texts);
-        var ladder = Ladder.Build(authored, cards, texts);
+        var ladder = Ladder.Build(authoredFolder, cards, texts);
 
         AddFile("bundles/cardbalancedata/BalanceData", cards);
         AddFile("bundles/cardbalancedata/SeriesAndChampionshipData", ladder);
@@ -40,16 +40,16 @@ public static class ComputedContent
         foreach (var (name, database) in CarsAndLiveries.CreateLiveryDatabases()) AddFile($"bundles/{name}", database);
         foreach (var (name, catalogue) in Cosmetics.BuildCatalogues(texts, vehicles.liveryData.Select(l => l.ID))) AddFile($"bundles/cardimages/{name}", catalogue);
         foreach (var (key, value) in TitleData.Build(traits, texts, cards)) AddFile($"titledata/{key}", value);
-        AddFile("dilemmas/Dilemmas", Dilemmas.Build(authored, texts));
+        AddFile("dilemmas/Dilemmas", Dilemmas.Build(authoredFolder, texts));
         AddFile("store/Default", ShopOffers.Default(texts));
         AddFile("store/DailyDeals", ShopOffers.DailyDeals(texts));
         AddFile($"store/{ShopRules.EventStore}", ShopOffers.CreateEventShop(texts));
-        foreach (var (driverTaste, translations) in new[]
+        foreach (var (contractPriority, translations) in new[]
         {
             (ContractPriority.Pay, "Wants good pay|Veut un bon salaire|Vuole guadagnare bene|Will gute Bezahlung|Quiere un buen sueldo|Quer um bom salário|Хочет хорошую зарплату"),
             (ContractPriority.Staff, "Wants plenty of staff|Veut beaucoup de personnel|Vuole tanto personale|Will viel Personal|Quiere mucho personal|Quer bastante pessoal|Хочет много персонала"),
             (ContractPriority.ShortContract, "Wants a short contract|Veut un contrat court|Vuole un contratto breve|Will einen kurzen Vertrag|Quiere un contrato corto|Quer um contrato curto|Хочет короткий контракт"),
-        }) texts.AddTextForCode($"DriverWants{driverTaste}", translations);
+        }) texts.AddTextForCode($"DriverWants{contractPriority}", translations);
         return texts.CreateFiles(files);
 
         void AddFile(string name, object value)

@@ -5,7 +5,7 @@ namespace CareerTool;
 /// <summary>The logos, backgrounds, banners and mottos of teams, and which of them players can earn.</summary>
 public static class Cosmetics
 {
-    private static readonly int[] Logos = [.. Enumerable.Range(1, 57)], Backgrounds = [.. Enumerable.Range(0, 16)],
+    private static readonly int[] Logos = [.. Enumerable.Range(1, 57)], LogoBackgrounds = [.. Enumerable.Range(0, 16)],
         Banners = [.. Enumerable.Range(1, 60), 195];
 
     private static readonly (int Id, string Text)[] Mottos =
@@ -60,7 +60,7 @@ public static class Cosmetics
     public static int[] Ids(CosmeticType kind) => kind switch
     {
         CosmeticType.logo => Logos,
-        CosmeticType.logobackground => Backgrounds,
+        CosmeticType.logobackground => LogoBackgrounds,
         CosmeticType.banner => Banners,
         CosmeticType.motto => [.. Mottos.Select(m => m.Id)],
         _ => [],
@@ -70,20 +70,20 @@ public static class Cosmetics
     /// The cosmetics that a player can earn in addition to those that he has from the start.
     /// The first part of the list is won in his career, the rest in season passes and shops.
     /// </summary>
-    public static int[] GetEarnable(CosmeticType kind) => [.. Common(kind).Where(id => !ComputerTeamCosmetics[kind].Contains(id) && !StarterCosmetics.All[kind].Contains($"{id}"))];
+    public static int[] GetEarnableIds(CosmeticType kind) => [.. Common(kind).Where(id => !ComputerTeamCosmetics[kind].Contains(id) && !StarterCosmetics.All[kind].Contains($"{id}"))];
 
-    private static IEnumerable<int> Common(CosmeticType kind) => Ids(kind).Where(id => !IsOnlyInPasses(kind, id) && !IsOnlyInEvents(kind, id));
+    private static IEnumerable<int> Common(CosmeticType kind) => Ids(kind).Where(id => !IsOnlyInSeasonPasses(kind, id) && !IsOnlyInEvents(kind, id));
     private static bool IsOnlyInEvents(CosmeticType kind, int id) => kind == CosmeticType.motto && id is >= 32 and <= 35;
-    private static bool IsOnlyInPasses(CosmeticType kind, int id) => kind == CosmeticType.logo ? id > 48 : kind == CosmeticType.motto && id is >= 23 and <= 31;
+    private static bool IsOnlyInSeasonPasses(CosmeticType kind, int id) => kind == CosmeticType.logo ? id > 48 : kind == CosmeticType.motto && id is >= 23 and <= 31;
 
     /// <summary>
     /// The cosmetics in the four season passes, in the order of the passes. Each
     /// pass has three logos, three mottos and five banners.
     /// </summary>
-    public static int[] GetPassRewards(CosmeticType kind) => kind switch
+    public static int[] GetSeasonPassRewards(CosmeticType kind) => kind switch
     {
-        CosmeticType.banner => [.. GetEarnable(kind)[^20..].Reverse()],
-        _ => [.. GetEarnable(kind)[^3..].Reverse(), .. Ids(kind).Where(id => IsOnlyInPasses(kind, id))],
+        CosmeticType.banner => [.. GetEarnableIds(kind)[^20..].Reverse()],
+        _ => [.. GetEarnableIds(kind)[^3..].Reverse(), .. Ids(kind).Where(id => IsOnlyInSeasonPasses(kind, id))],
     };
 
     public static string[] GetSeriesRewards(int series, CosmeticType kind) =>
@@ -93,7 +93,7 @@ public static class Cosmetics
     {
         int[] races = [10, 25, 50, 100, 200, 350, 500, 750, 1000, 1500];
         int[] moneySpent = [1000, 3000, 10000, 30000, 100000, 300000, 1000000, 3000000, 10000000, 30000000];
-        var factors = new Dictionary<CareerStat, double>
+        var amountFactors = new Dictionary<CareerStat, double>
         {
             [CareerStat.Races] = 1, [CareerStat.Wins] = 0.2, [CareerStat.PolePositions] = 0.2, [CareerStat.Podiums] = 0.4,
             [CareerStat.PartsBuilt] = 0.4, [CareerStat.Pitstops] = 2, [CareerStat.Points] = 30,
@@ -107,11 +107,11 @@ public static class Cosmetics
             {
                 // Gives logos and banners more often than backgrounds and mottos, because there are more of them.
                 var kind = RewardKinds[level % 5 == 4 ? (int)stat % 2 + 2 : level % 2];
-                var ids = GetEarnable(kind);
+                var ids = GetEarnableIds(kind);
                 rewards[level] = new()
                 {
                     rewardType = (int)kind, cosmeticID = ids[next[kind]++ % ids.Length],
-                    amount = stat == CareerStat.MoneySpent ? moneySpent[level] : (int)(races[level] * factors[stat]),
+                    amount = stat == CareerStat.MoneySpent ? moneySpent[level] : (int)(races[level] * amountFactors[stat]),
                 };
             }
             asset.StatAchievementsRewards.Add(new() { statType = stat, levelRewards = rewards });
@@ -123,10 +123,10 @@ public static class Cosmetics
                 cosmeticType = kind,
                 unlocks =
                 [
-                    .. from ladder in asset.StatAchievementsRewards
-                       from reward in ladder.levelRewards
+                    .. from achievement in asset.StatAchievementsRewards
+                       from reward in achievement.levelRewards
                        where reward.rewardType == (int)kind
-                       select new CosmeticUnlocks.Unlocks { cosmeticID = reward.cosmeticID, amount = reward.amount, statType = ladder.statType },
+                       select new CosmeticUnlocks.Unlocks { cosmeticID = reward.cosmeticID, amount = reward.amount, statType = achievement.statType },
                 ],
             }),
         ];
@@ -138,7 +138,7 @@ public static class Cosmetics
     {
         ["PlayerMottos"] = BuildCatalogue(Mottos.Select(m => (m.Id, texts.Add(m.Text))), CosmeticType.motto),
         ["PlayerLogos"] = BuildCatalogue(Logos.Select(id => (id, $"Logo_{id}")), CosmeticType.logo),
-        ["PlayerLogoBackgrounds"] = BuildCatalogue(Backgrounds.Select(id => (id, $"LogoBackground_{id}")), CosmeticType.logobackground),
+        ["PlayerLogoBackgrounds"] = BuildCatalogue(LogoBackgrounds.Select(id => (id, $"LogoBackground_{id}")), CosmeticType.logobackground),
         ["PlayerBanners"] = BuildCatalogue(Banners.Select(id => (id, $"Banner_{id}")), CosmeticType.banner),
         ["Liveries"] = BuildCatalogue(liveries.Select(id => (id, $"{id}"))),
         ["CardThemesImages"] = BuildCatalogue([(0, "CardTheme_0"), (1, "CardTheme_1"), (2, "CardTheme_2")]),
@@ -146,9 +146,9 @@ public static class Cosmetics
 
     private static object BuildCatalogue(IEnumerable<(int Id, string Data)> items, CosmeticType kind = CosmeticType.Count)
     {
-        var byRarity = items.ToLookup(item => item.Id % 13 == 0 ? 5 : item.Id % 7 == 0 ? 4 : item.Id % 5 == 0 ? 3 : item.Id % 3 == 0 ? 2 : item.Id % 2);
+        var itemsByRarity = items.ToLookup(item => item.Id % 13 == 0 ? 5 : item.Id % 7 == 0 ? 4 : item.Id % 5 == 0 ? 3 : item.Id % 3 == 0 ? 2 : item.Id % 2);
         object[] SelectRarity(int rarity) =>
-            [.. byRarity[rarity].Select(item => new { ID = $"{item.Id}", IntID = item.Id, rarity, data = item.Data, isVisible = ComputerTeamCosmetics.GetValueOrDefault(kind)?.Contains(item.Id) != true })];
+            [.. itemsByRarity[rarity].Select(item => new { ID = $"{item.Id}", IntID = item.Id, rarity, data = item.Data, isVisible = ComputerTeamCosmetics.GetValueOrDefault(kind)?.Contains(item.Id) != true })];
         return new
         {
             commonDataContainer = SelectRarity(0), uncommonDataContainer = SelectRarity(1), greatDataContainer = SelectRarity(2), rareDataContainer = SelectRarity(3),

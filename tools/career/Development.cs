@@ -10,32 +10,32 @@ public static class Development
 {
     public static PartsBalanceData Parts() => new()
     {
-        Brakes = BuildDepartment(0, 0), Gearbox = BuildDepartment(1, 4), Suspension = BuildDepartment(2, 8),
+        Brakes = CreatePartLevels(0, 0), Gearbox = CreatePartLevels(1, 4), Suspension = CreatePartLevels(2, 8),
     };
 
-    private const int LadderPartLevels = 24, TopTierPartLevels = LadderPartLevels + 10;
+    private const int MaxPartLevelBeforeTopTier = 24, MaxPartLevelAtUsualCost = MaxPartLevelBeforeTopTier + 10;
 
     /// <summary>
     /// The highest level of parts. Nobody reaches it, because that would take a hundred thousand races:
-    /// above <see cref="TopTierPartLevels"/>, each level costs a fifth more materials than the one before.
+    /// above <see cref="MaxPartLevelAtUsualCost"/>, each level costs a fifth more materials than the one before.
     /// </summary>
-    private const int MaxPartLevel = TopTierPartLevels + 30;
+    private const int MaxPartLevel = MaxPartLevelAtUsualCost + 30;
 
-    private static List<PartBalanceData> BuildDepartment(int material, int earliestStep) => [.. Enumerable.Range(0, 1 + MaxPartLevel).Select(step =>
+    private static List<PartBalanceData> CreatePartLevels(int material, int earliestStep) => [.. Enumerable.Range(0, 1 + MaxPartLevel).Select(step =>
     {
-        var (level, levelsBeyond) = (Math.Min(step, TopTierPartLevels), Math.Max(0, step - TopTierPartLevels));
-        var place = level < 2 ? UnlockedFromStart : Place(Math.Clamp(level - 2, earliestStep, EndGameStep - 1));
+        var (level, levelsAtRaisedCost) = (Math.Min(step, MaxPartLevelAtUsualCost), Math.Max(0, step - MaxPartLevelAtUsualCost));
+        var place = level < 2 ? UnlockedFromStart : GetSeriesAndClass(Math.Clamp(level - 2, earliestStep, EndGameStep - 1));
         // In the top tier, each level improves a part by only a third of the usual amount.
         // It still gives players a use for materials that they wouldn't need otherwise.
-        var effectiveLevel = SlowDownAfter(level, LadderPartLevels, 3);
+        var effectiveLevel = SlowDownAfter(level, MaxPartLevelBeforeTopTier, 3);
         var whole = (int)effectiveLevel;
         // Levels beyond the top tier's add a point to reliability and to performance
         // in turn. Once a part has the highest reliability, they only add performance.
-        var extraReliability = Math.Min((levelsBeyond + 1) / 2, Part.MAX_RELIABILITY - 94);
+        var extraReliability = Math.Min((levelsAtRaisedCost + 1) / 2, Part.MAX_RELIABILITY - 94);
         var row = new PartBalanceData
         {
-            Perf = (int)Math.Round(3 * effectiveLevel + 2) + levelsBeyond - extraReliability, Rel = Math.Min(70 + whole, 94) + extraReliability,
-            BuildCost = RoundToTwoDigits(80 * Math.Pow(1.182, effectiveLevel) * Math.Pow(1.15, levelsBeyond)),
+            Perf = (int)Math.Round(3 * effectiveLevel + 2) + levelsAtRaisedCost - extraReliability, Rel = Math.Min(70 + whole, 94) + extraReliability,
+            BuildCost = RoundToTwoDigits(80 * Math.Pow(1.182, effectiveLevel) * Math.Pow(1.15, levelsAtRaisedCost)),
             Staff = 3 + whole / 2, BuildTime = 3 + whole / 2, RushCost = 2 + whole / 4,
             Icon = $"Parts-{(PartType)material}", UnlockSeries = place.Series, UnlockClass = (ChampionshipData.ChampionshipClass)place.Class,
         };
@@ -43,44 +43,44 @@ public static class Development
         {
             // The cost rises faster for higher levels, because teams then get more materials from recycled parts and dilemmas than from races.
             row.DevItemCost[material] = RaiseCost(8 + 3 * level + 3 * Math.Max(0, level - 10));
-            row.DevItemCost[material + 3] = RaiseCost(2 * Math.Max(0, level - 5) + 3 * Math.Max(0, level - LadderPartLevels));
+            row.DevItemCost[material + 3] = RaiseCost(2 * Math.Max(0, level - 5) + 3 * Math.Max(0, level - MaxPartLevelBeforeTopTier));
             row.DevItemCost[material + 6] = RaiseCost(Math.Max(0, level - 12));
         }
         (row.RecycledMin[material], row.RecycledMax[material]) = (2, 4 + level / 2);
         if (level >= 7) (row.RecycledMin[material + 3], row.RecycledMax[material + 3]) = (1, 1 + level / 8);
         return row;
 
-        int RaiseCost(int amount) => (int)(amount * Math.Pow(1.2, levelsBeyond));
+        int RaiseCost(int amount) => (int)(amount * Math.Pow(1.2, levelsAtRaisedCost));
     })];
 
     public static TitleBalanceDataAsset BuildTitleBalance(TextSheet texts) => new()
     {
         // Includes rows above the highest rating, because a driver's unused level-ups
         // are added to his rating when his row is looked up.
-        DriverLevelCostAndXP = [.. Enumerable.Range(40, 76).Select(BuildLevelRow)],
-        ContractBalanceData = [.. Enumerable.Range(40, 61).Select(BuildContractRow)],
+        DriverLevelCostAndXP = [.. Enumerable.Range(40, 76).Select(CreateDriverLevelCosts)],
+        ContractBalanceData = [.. Enumerable.Range(40, 61).Select(CreateContractCosts)],
         DevelopmentItemBalance = Materials(texts),
         ValidationDefaultCards = new() { Car1_Engine = "EC0", Car1_Strategy = "MC4", Car2_Engine = "EC0", Car2_Strategy = "MC20" },
         Rulesets = Ladder.Rulesets(), RankData = Ladder.CreateRanks(texts),
     };
 
-    private static DriverLevelCostAndXP BuildLevelRow(int rating) => new()
+    private static DriverLevelCostAndXP CreateDriverLevelCosts(int rating) => new()
     {
         XP = [.. Enumerable.Range(0, 10).Select(level => 200 + 80 * level + 4 * (rating - 40))],
         Price = [.. Enumerable.Range(0, 10).Select(level => RoundToTwoDigits(0.35 * GetPrizeAtRating(rating) * (1 + level / 10.0)))],
         XPBoost = 400 + 4 * (rating - 40), Respec = 5 + (rating - 40) / 4, SkipWontSign = 4 + (rating - 40) / 6,
     };
 
-    private static ContractBalanceData BuildContractRow(int rating) => new()
+    private static ContractBalanceData CreateContractCosts(int rating) => new()
     {
-        Costs = [.. new[] { 0.6, 0.8, 1, 1.25, 1.6 }.Select(share => RoundToTwoDigits(GetContractBase(rating) * share))],
+        Costs = [.. new[] { 0.6, 0.8, 1, 1.25, 1.6 }.Select(share => RoundToTwoDigits(GetBaseSigningCost(rating) * share))],
         Staff = [.. Enumerable.Range(0, 4).Select(option => option * (1 + (rating - 40) / 12))],
         DealPoint = 40 + (rating - 40) / 4, BasePatience = 5 - (rating - 40) / 25,
     };
 
     private static DevelopmentItem[] Materials(TextSheet texts)
     {
-        string[] names =
+        string[] materialNames =
         [
             "Titanium|Titane|Titanio|Titan|Titanio|Titânio|Титан", "Sheet metal|Tôle|Lamiera|Blech|Chapa|Chapa|Листовой металл",
             "Cogs|Engrenages|Ingranaggi|Zahnräder|Engranajes|Engrenagens|Шестерни", "Aluminium|Aluminium|Alluminio|Aluminium|Aluminio|Alumínio|Алюминий",
@@ -89,9 +89,9 @@ public static class Development
             "Silicon|Silicium|Silicio|Silizium|Silicio|Silício|Кремний", "Microchips|Puces|Microchip|Mikrochips|Microchips|Microchips|Микрочипы",
             "Gold foil|Feuille d'or|Foglia d'oro|Goldfolie|Lámina de oro|Folha de ouro|Золотая фольга",
         ];
-        return [.. names.Select((name, i) =>
+        return [.. materialNames.Select((name, i) =>
         {
-            var place = GetUnlockOnArrival(i / 3 * 2);
+            var place = GetUnlockOnReachingSeries(i / 3 * 2);
             return new DevelopmentItem
             {
                 type = (DevelopmentItem.Type)i, name = texts.Add(name), tokenCost = new[] { 0.5f, 1.5f, 4 }[i / 3],
@@ -103,14 +103,14 @@ public static class Development
 
     public static HeadquartersBalanceData Headquarters()
     {
-        int[] tiers = [0, 1, 1, 2, 2, 3, 3, 4, 5, 5];
+        int[] unlockTiers = [0, 1, 1, 2, 2, 3, 3, 4, 5, 5];
         return new()
         {
             // Each level's row has the cost of the upgrade to the next level.
             levelData = [.. Enumerable.Range(1, 10).Select(level => new HQLevelsData
             {
-                UpgradeCost = level == 10 ? 0 : RoundToTwoDigits(500 * Math.Pow(PrizeGrowth, 2.2 * level + 1) * GetLateCostFactor(GetFirstStep(tiers[level]), 0.1)), UpgradeTime = 10 * level,
-                MaxStaffLevel = 2 * level, UnlocksAtTier = tiers[level - 1],
+                UpgradeCost = level == 10 ? 0 : RoundToTwoDigits(500 * Math.Pow(PrizeGrowth, 2.2 * level + 1) * GetLateCostFactor(GetFirstStep(unlockTiers[level]), 0.1)), UpgradeTime = 10 * level,
+                MaxStaffLevel = 2 * level, UnlocksAtTier = unlockTiers[level - 1],
             })],
             staffData = [.. Enumerable.Range(1, 20).Select(step => new HQStaffCostsData
             {
@@ -187,7 +187,7 @@ public static class Development
         _ => bonus,
     };
 
-    private static readonly Dictionary<Type, string> EffectTexts = new()
+    private static readonly Dictionary<Type, string> ProjectEffectTexts = new()
     {
         [Type.Faster_Pitstop] = "Pit stops {1:0.0} s faster|Arrêts plus courts de {1:0.0} s|Soste più rapide di {1:0.0} s|Boxenstopps {1:0.0} s schneller|Paradas {1:0.0} s más rápidas|Paradas {1:0.0} s mais rápidas|Пит-стопы быстрее на {1:0.0} с",
         [Type.Driver_XP_Per_Race] = "Both drivers gain {0} experience a race|Les deux pilotes gagnent {0} xp par course|I piloti guadagnano {0} di esperienza a gara|Beide Fahrer: {0} Erfahrung je Rennen|Ambos pilotos ganan {0} de experiencia por carrera|Os dois pilotos ganham {0} de experiência por corrida|Оба пилота получают {0} опыта за гонку",
@@ -262,26 +262,26 @@ public static class Development
     {
         var asset = new ProjectDataAsset();
         var projectCounts = new Dictionary<Type, int>();
-        Project[] previousRow = [];
+        Project[] previousProjects = [];
         for (var level = 1; level <= ProjectRows.Length; level++)
         {
             var row = ProjectRows[level - 1].Select((entry, column) =>
             {
                 var family = GetFirstVersion(entry.Bonus);
-                var effect = EffectTexts[family];
-                var earlierCount = projectCounts.GetValueOrDefault(family);
-                projectCounts[family] = earlierCount + 1;
+                var effect = ProjectEffectTexts[family];
+                var earlierProjectCount = projectCounts.GetValueOrDefault(family);
+                projectCounts[family] = earlierProjectCount + 1;
                 return new Project
                 {
                     id = 10 * level + column, name = texts.Add(ProjectNames[family]), desc = texts.Add(effect, entry.Value, entry.Value / 10.0),
                     icon = BonusIcons.Name($"{family}"), hqLvl = level, buildTimeMins = 5 + 5 * level, staff = 5 + 3 * level,
                     cost = RoundToTwoDigits(200 * Math.Pow(PrizeGrowth, 2 * level) * GetLateCostFactor(Math.Min(3 * level + 1, EndGameStep), 0.5)), bonus = (int)entry.Bonus, bonusVal = entry.Value,
-                    tweet = (int)(earlierCount == 0 ? FirstProjectPosts[family] : LaterProjectPosts[family][earlierCount - 1]),
-                    parent = previousRow.Length == 0 ? -1 : previousRow[Math.Min(column, previousRow.Length - 1)].id,
+                    tweet = (int)(earlierProjectCount == 0 ? FirstProjectPosts[family] : LaterProjectPosts[family][earlierProjectCount - 1]),
+                    parent = previousProjects.Length == 0 ? -1 : previousProjects[Math.Min(column, previousProjects.Length - 1)].id,
                 };
             }).ToArray();
             asset.Projects.AddRange(row);
-            previousRow = row;
+            previousProjects = row;
         }
         return asset;
     }

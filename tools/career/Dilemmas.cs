@@ -20,7 +20,7 @@ public static class Dilemmas
             if (line[0] == ' ')
             {
                 var dilemma = dilemmas[^1];
-                dilemma.options.Add(new() { ID = texts.Add(translations), tweet = (int)GetPostAbout(dilemma, dilemma.options.Count), outcome = Read(header.Trim()) });
+                dilemma.options.Add(new() { ID = texts.Add(translations), tweet = (int)GetPostAfterAnswer(dilemma, dilemma.options.Count), outcome = Read(header.Trim()) });
                 continue;
             }
             var (numberAndSender, condition) = header.Split(" if ") is [var beforeCondition, var conditionText] ? (beforeCondition, conditionText) : (header, "");
@@ -43,27 +43,27 @@ public static class Dilemmas
     /// <summary>
     /// The social media post that appears after an answer. Each answer has its own post, but some interviews have one post for all answers.
     /// </summary>
-    private static SourceEnum.Source GetPostAbout(Dilemma dilemma, int answer) => dilemma.ID < FirstInterviewId
-        ? Enum.Parse<SourceEnum.Source>($"Dilemmas_{DilemmasWithBothPosts[dilemma.ID - 1]}_{answer + 1}")
-        : Enum.TryParse<SourceEnum.Source>($"PreChamp_{dilemma.ID - FirstInterviewId}_{answer}", out var own) ? own
+    private static SourceEnum.Source GetPostAfterAnswer(Dilemma dilemma, int answerIndex) => dilemma.ID < FirstInterviewId
+        ? Enum.Parse<SourceEnum.Source>($"Dilemmas_{DilemmasWithBothPosts[dilemma.ID - 1]}_{answerIndex + 1}")
+        : Enum.TryParse<SourceEnum.Source>($"PreChamp_{dilemma.ID - FirstInterviewId}_{answerIndex}", out var own) ? own
         : Enum.Parse<SourceEnum.Source>($"PreChamp_{dilemma.ID - FirstInterviewId}_0");
 
     /// <summary>The numbers of the dilemmas for which there are social media posts about both answers.</summary>
     private static readonly int[] DilemmasWithBothPosts =
         [.. Enumerable.Range(0, 51).Where(number => Enum.IsDefined(typeof(SourceEnum.Source), $"Dilemmas_{number}_1") && Enum.IsDefined(typeof(SourceEnum.Source), $"Dilemmas_{number}_2"))];
 
-    private static DilemmaOutcome Read(string effects)
+    private static DilemmaOutcome Read(string effectsText)
     {
         var outcome = new DilemmaOutcome();
-        foreach (var effect in effects.Split(", "))
+        foreach (var effect in effectsText.Split(", "))
         {
-            var (name, amount) = effect.Split(' ') is [var kind, var number] ? (kind, number) : throw new InvalidDataException(effects);
+            var (name, amount) = effect.Split(' ') is [var kind, var number] ? (kind, number) : throw new InvalidDataException(effectsText);
             if (name == nameof(DilemmaOutcome.Materials))
             {
-                var amounts = amount.Split('/').Select(int.Parse).ToArray();
-                outcome.Materials = [.. amounts, .. new int[MaterialCount - amounts.Length]];
+                var materialAmounts = amount.Split('/').Select(int.Parse).ToArray();
+                outcome.Materials = [.. materialAmounts, .. new int[MaterialCount - materialAmounts.Length]];
             }
-            else (typeof(DilemmaOutcome).GetField(name) ?? throw new InvalidDataException(effects)).SetValue(outcome, int.Parse(amount));
+            else (typeof(DilemmaOutcome).GetField(name) ?? throw new InvalidDataException(effectsText)).SetValue(outcome, int.Parse(amount));
         }
         return outcome;
     }

@@ -32,7 +32,7 @@ public static class Economy
     /// Lets a value grow more slowly above <paramref name="end"/>. Used for improvements after
     /// the last ladder step: they are smaller and cheaper, because prizes hardly grow there.
     /// </summary>
-    public static double SlowDownAfter(double value, int end, double slowdown) => Math.Min(value, end) + Math.Max(0, value - end) / slowdown;
+    public static double SlowDownAfter(double value, int end, double slowdownFactor) => Math.Min(value, end) + Math.Max(0, value - end) / slowdownFactor;
 
     /// <summary>
     /// The factor by which the factory's upgrades and projects become more expensive. From tier 5 on, a
@@ -41,12 +41,12 @@ public static class Economy
     /// <param name="increasePerStep">The amount that each ladder step after step 12 adds to the factor.</param>
     public static double GetLateCostFactor(int step, double increasePerStep) => 1 + increasePerStep * Math.Max(0, step - 12);
 
-    public static int GetContractBase(int rating) => RoundToTwoDigits(1.2 * GetPrizeAtRating(rating));
+    public static int GetBaseSigningCost(int rating) => RoundToTwoDigits(1.2 * GetPrizeAtRating(rating));
 
     public static int GetDriverRating(int step) => step >= EndGameStep ? 90 : 46 + 2 * step;
 
     /// <summary>The series and class of a ladder step. Items with these values are unlocked when the step is completed.</summary>
-    public static (int Series, int Class) Place(int step)
+    public static (int Series, int Class) GetSeriesAndClass(int step)
     {
         for (var series = 0; series < ClassesPerSeries.Length; series++)
         {
@@ -65,7 +65,7 @@ public static class Economy
     public static readonly (int Series, int Class) UnlockedFromStart = (0, 9);
 
     /// <summary>The series and class of items that are unlocked when the player reaches a series.</summary>
-    public static (int Series, int Class) GetUnlockOnArrival(int series) => series == 0 ? UnlockedFromStart : (series - 1, 0);
+    public static (int Series, int Class) GetUnlockOnReachingSeries(int series) => series == 0 ? UnlockedFromStart : (series - 1, 0);
 
-    public static int GetSeries(int step) => Place(step).Series;
+    public static int GetSeries(int step) => GetSeriesAndClass(step).Series;
 }

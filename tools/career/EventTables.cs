@@ -141,14 +141,14 @@ public static class EventTables
 
     private static EventSelectTeamData[] DescribeLentTeams(TextSheet texts)
     {
-        string[] names = ["Evergold Squadra", "Harbour Lights", "Nordlicht Works"], descriptions =
+        string[] teamNames = ["Evergold Squadra", "Harbour Lights", "Nordlicht Works"], descriptions =
         [
             "Fast on one lap. The tyres pay for it.|Rapides sur un tour. Les pneus paient.|Veloci sul giro secco. Pagano le gomme.|Schnell auf einer Runde. Dafür büßen die Reifen.|Rápidos a una vuelta. Lo pagan los neumáticos.|Rápidos em uma volta. Os pneus pagam a conta.|Быстры на одном круге. Расплачиваются шины.",
             "Patient, and hard to pass.|Patients et difficiles à dépasser.|Pazienti e difficili da superare.|Geduldig und schwer zu überholen.|Pacientes y difíciles de adelantar.|Pacientes e difíceis de ultrapassar.|Терпеливы, и обойти их трудно.",
             "They attack from the first corner.|Ils attaquent dès le premier virage.|Attaccano dalla prima curva.|Sie greifen ab der ersten Kurve an.|Atacan desde la primera curva.|Atacam desde a primeira curva.|Атакуют с первого поворота.",
         ];
         for (var i = 0; i < LentTeams.Length; i++)
-            (LentTeams[i].teamName, LentTeams[i].descriptionID) = (names[i], texts.Add(descriptions[i]));
+            (LentTeams[i].teamName, LentTeams[i].descriptionID) = (teamNames[i], texts.Add(descriptions[i]));
         return LentTeams;
     }
 }

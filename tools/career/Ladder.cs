@@ -140,7 +140,7 @@ public static class Ladder
         LowestClass = (ChampionshipData.ChampionshipClass)(s < EndGameSeries ? ClassesPerSeries[s] - 1 : 0),
         ExCost = GetMidSeriesPrize(s) / 2,
         ExPerRacePayment = $"Exhibition{s}",
-        Liveries = CarsAndLiveries.GetSeriesLiveries(s),
+        Liveries = CarsAndLiveries.GetTeamLiveriesOfSeries(s),
         Banners = Cosmetics.GetSeriesRewards(s, CosmeticType.banner),
         Logos = Cosmetics.GetSeriesRewards(s, CosmeticType.logo),
         LogoBackgrounds = Cosmetics.GetSeriesRewards(s, CosmeticType.logobackground),
@@ -154,7 +154,7 @@ public static class Ladder
 
     private static ChampionshipData Class(int step, TextSheet texts)
     {
-        var (series, c) = Place(step);
+        var (series, c) = GetSeriesAndClass(step);
         var name = $"{SeriesNames[series]} {ChampionshipData.ChampionshipClassLetter[c]}";
         return Championship(step, step, name, (ChampionshipData.ChampionshipClass)c, ComputerTeamPerformance[step], texts, data =>
         {
@@ -246,7 +246,7 @@ public static class Ladder
 
     private static List<PointsDistribution> CreatePointsTables()
     {
-        int[] pointsForAll = [25, 22, 20, 18, .. Enumerable.Range(2, 16).Reverse()];
+        int[] pointsForAllPlaces = [25, 22, 20, 18, .. Enumerable.Range(2, 16).Reverse()];
         int[] rankPoints = [15, 12, 10, 9, 8, 7, 6, 5, 4, 3, 2, 1, 0, 0, -1, -1, -2, -2, -3, -3];
         int[] kind = [.. rankPoints.Select(points => Math.Max(points, 0))];
         // In higher rank groups, more of the places at the back lose points. So a team
@@ -257,10 +257,10 @@ public static class Ladder
         int[] masterPoints = [15, 11, 8, 6, 4, 3, 2, 1, 0, -1, -2, -3, -4, -5, -6, -7, -8, -9, -10, -11];
         return
         [
-            CreateTable(GameEnums.PointsDistribution.FirstOnly, pointsForAll[..1]), CreateTable(GameEnums.PointsDistribution.Top3, pointsForAll[..3]),
-            CreateTable(GameEnums.PointsDistribution.Top5, pointsForAll[..5]), CreateTable(GameEnums.PointsDistribution.Top6, pointsForAll[..6]),
-            CreateTable(GameEnums.PointsDistribution.Top8, pointsForAll[..8]), CreateTable(GameEnums.PointsDistribution.Top10, pointsForAll[..10]),
-            CreateTable(GameEnums.PointsDistribution.Top15, pointsForAll[..15]), CreateTable(GameEnums.PointsDistribution.All, pointsForAll),
+            CreateTable(GameEnums.PointsDistribution.FirstOnly, pointsForAllPlaces[..1]), CreateTable(GameEnums.PointsDistribution.Top3, pointsForAllPlaces[..3]),
+            CreateTable(GameEnums.PointsDistribution.Top5, pointsForAllPlaces[..5]), CreateTable(GameEnums.PointsDistribution.Top6, pointsForAllPlaces[..6]),
+            CreateTable(GameEnums.PointsDistribution.Top8, pointsForAllPlaces[..8]), CreateTable(GameEnums.PointsDistribution.Top10, pointsForAllPlaces[..10]),
+            CreateTable(GameEnums.PointsDistribution.Top15, pointsForAllPlaces[..15]), CreateTable(GameEnums.PointsDistribution.All, pointsForAllPlaces),
             CreateTable(GameEnums.PointsDistribution.RankPoints, rankPoints), CreateTable(GameEnums.PointsDistribution.RankPointsCopper, kind),
             CreateTable(GameEnums.PointsDistribution.RankPointsSilver, silver), CreateTable(GameEnums.PointsDistribution.RankPointsGold, gold),
             CreateTable(GameEnums.PointsDistribution.RankPointsPlatinum, platinumPoints), CreateTable(GameEnums.PointsDistribution.RankPointsMasters, masterPoints),

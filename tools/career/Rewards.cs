@@ -93,7 +93,7 @@ public static class Rewards
         })];
     }
 
-    private static readonly (string Name, string About)[] PassTexts =
+    private static readonly (string Name, string About)[] SeasonPassTexts =
     [
         ("Harbour Nights|Nuits du port|Notti al porto|Hafennächte|Noches del puerto|Noites do porto|Ночи в гавани", "Race, climb, collect.|Courez, montez, gagnez.|Corri, sali, raccogli.|Fahren, aufsteigen, kassieren.|Corre, sube, cobra.|Corra, suba, colete.|Гоняйте, поднимайтесь, забирайте."),
         ("High Summer|Plein été|Piena estate|Hochsommer|Pleno verano|Alto verão|Разгар лета", "Long days, long runs.|Longs jours, longs relais.|Giorni lunghi, stint lunghi.|Lange Tage, lange Stints.|Días largos, tandas largas.|Dias longos, stints longos.|Длинные дни, длинные отрезки."),
@@ -105,48 +105,48 @@ public static class Rewards
     public static SeasonPassDataEntry[] CreateSeasonPasses(TextSheet texts)
     {
         var next = new Dictionary<CosmeticType, int>();
-        return [.. PassTexts.Select((_, number) => CreateSeasonPass(texts, number, next))];
+        return [.. SeasonPassTexts.Select((_, number) => CreateSeasonPass(texts, number, next))];
     }
 
     private static SeasonPassDataEntry CreateSeasonPass(TextSheet texts, int number, Dictionary<CosmeticType, int> next)
     {
         const int levels = 30;
         int[] steps = [0, .. Enumerable.Range(0, levels - 1).Select(i => 3 + i / 3)];
-        var pass = new SeasonPassDataEntry
+        var seasonPass = new SeasonPassDataEntry
         {
             id = number, name = $"Pass {number + 1}", levels = levels, levelupValues = steps,
-            nameID = texts.Add(PassTexts[number].Name), descriptionID = texts.Add(PassTexts[number].About),
+            nameID = texts.Add(SeasonPassTexts[number].Name), descriptionID = texts.Add(SeasonPassTexts[number].About),
             levelupTotalValues = [.. steps.Select((_, level) => steps.Take(level + 1).Sum())],
         };
         int[] liveries = [.. CarsAndLiveries.SeasonPassLiveries.Skip(3 * number).Take(3).Select(livery => livery.Id)];
         for (var i = 0; i < levels; i++)
         {
-            pass.freeRewards.Add((i % 5) switch
+            seasonPass.freeRewards.Add((i % 5) switch
             {
                 0 => Money(0.8),
                 1 => [Reward(GetMaterialType(0, i), 15)],
                 2 => [Reward(RewardType.PaddockTokens, 3 + i / 6)],
-                3 => [FromSeries(2, Reward(GetMaterialType(1, i), 6)), Reward(GetMaterialType(0, i), 12)],
+                3 => [RequireSeries(2, Reward(GetMaterialType(1, i), 6)), Reward(GetMaterialType(0, i), 12)],
                 _ => [GetNextCosmetic(i % 10 == 4 ? CosmeticType.logo : CosmeticType.motto)],
             });
-            pass.premiumRewards.Add(i is 10 or 20 or 29 ? [Reward(RewardType.Livery, liveries[i / 10 - (i == 29 ? 0 : 1)])]
+            seasonPass.premiumRewards.Add(i is 10 or 20 or 29 ? [Reward(RewardType.Livery, liveries[i / 10 - (i == 29 ? 0 : 1)])]
                 : i >= 15 && i % 5 == 0 ? [Reward(RewardType.InstantResearchTokens, 1)]
                 : (i % 5) switch
                 {
                     0 => Money(1.5),
                     1 => [Reward(GetMaterialType(0, i), 30)],
                     2 => [Reward(RewardType.PaddockTokens, 6 + i / 5)],
-                    3 => [FromSeries(2, Reward(GetMaterialType(1, i), 12)), Reward(GetMaterialType(0, i), 24)],
+                    3 => [RequireSeries(2, Reward(GetMaterialType(1, i), 12)), Reward(GetMaterialType(0, i), 24)],
                     _ => [GetNextCosmetic(CosmeticType.banner)],
                 });
         }
-        return pass;
+        return seasonPass;
 
         // A player gets the first reward in the list for which his series is high enough, so the highest series comes first.
         static SeasonPassReward[] Money(double share) =>
-            [.. Enumerable.Range(0, 7).Reverse().Select(series => FromSeries(series, Reward(RewardType.Money, RoundToTwoDigits(share * GetMidSeriesPrize(series)))))];
+            [.. Enumerable.Range(0, 7).Reverse().Select(series => RequireSeries(series, Reward(RewardType.Money, RoundToTwoDigits(share * GetMidSeriesPrize(series)))))];
 
-        static SeasonPassReward FromSeries(int series, SeasonPassReward reward)
+        static SeasonPassReward RequireSeries(int series, SeasonPassReward reward)
         {
             (reward.hasRequirements, reward.minSeries) = (series > 0, series);
             return reward;
@@ -154,7 +154,7 @@ public static class Rewards
 
         SeasonPassReward GetNextCosmetic(CosmeticType kind)
         {
-            var ids = Cosmetics.GetPassRewards(kind);
+            var ids = Cosmetics.GetSeasonPassRewards(kind);
             var type = kind == CosmeticType.logo ? RewardType.Logo : kind == CosmeticType.motto ? RewardType.Motto : RewardType.Banner;
             var id = ids[next.GetValueOrDefault(kind)];
             next[kind] = next.GetValueOrDefault(kind) + 1;
@@ -223,7 +223,7 @@ public static class Rewards
             CreateTree(3, [3, 2, 5], [5, 3, 5, 3, 4, 5, 3, 5, 3], [Trait, Mode, Reliability, Fuel, Mode, Reliability, Trait, Fuel, Reliability], [10, 8], ["ER24", "ER23"]),
         ], [.. nodes]);
 
-        CustomEngineTechTree CreateTree(int treeId, int[] firstModes, int[] speed, int[] other, int[] newModes, string[] newTraits)
+        CustomEngineTechTree CreateTree(int treeId, int[] initialModes, int[] speed, int[] other, int[] newModes, string[] newTraits)
         {
             var (mode, trait, first) = (0, 0, nodes.Count);
             for (var k = 0; k < speed.Length; k++)
@@ -242,7 +242,7 @@ public static class Rewards
             }
             return new()
             {
-                ID = treeId, Perf = 244, Rel = 72, FE = 60, MaxModes = firstModes.Length, Modes = firstModes,
+                ID = treeId, Perf = 244, Rel = 72, FE = 60, MaxModes = initialModes.Length, Modes = initialModes,
                 Cols = [.. speed.Select((_, k) => new CustomEngineTechTree.UpgradeSlot[] { new() { ID = first + 2 * k, SlotId = 0 }, new() { ID = first + 2 * k + 1, SlotId = 1 } })],
             };
         }
@@ -250,11 +250,11 @@ public static class Rewards
         static CustomEngineBonus CreateNode(int id, int k, Action<CustomEngineBonus> effect)
         {
             // All upgrades together cost more money than a player earns in a week, but no more materials than he gets.
-            int commonMaterials = 15 + 3 * k, rareMaterials = 8 + 2 * k, legendaryMaterials = 2 + k / 2;
+            int commonMaterialAmount = 15 + 3 * k, rareMaterialAmount = 8 + 2 * k, legendaryMaterialAmount = 2 + k / 2;
             var node = new CustomEngineBonus
             {
                 ID = id, MN = RoundToTwoDigits((3 + 0.75 * k) * GetWinPrize(EndGameStep)), Staff = 20 + 3 * k, Time = 20 + 10 * k,
-                DevItems = [commonMaterials, commonMaterials, commonMaterials, rareMaterials, rareMaterials, rareMaterials, legendaryMaterials, legendaryMaterials, legendaryMaterials],
+                DevItems = [commonMaterialAmount, commonMaterialAmount, commonMaterialAmount, rareMaterialAmount, rareMaterialAmount, rareMaterialAmount, legendaryMaterialAmount, legendaryMaterialAmount, legendaryMaterialAmount],
             };
             effect(node);
             return node;
@@ -270,9 +270,9 @@ public static class Rewards
         var offers = new List<TournamentStoreEntryCosts>();
         for (var i = 0; i < 8; i++)
         {
-            AddOffer("PlayerLogo", Cosmetics.GetEarnable(CosmeticType.logo)[^(5 + i)], 25);
+            AddOffer("PlayerLogo", Cosmetics.GetEarnableIds(CosmeticType.logo)[^(5 + i)], 25);
             AddOffer("Colour", i + 4, 35);
-            AddOffer("Motto", Cosmetics.GetEarnable(CosmeticType.motto)[^(6 + i)], 15);
+            AddOffer("Motto", Cosmetics.GetEarnableIds(CosmeticType.motto)[^(6 + i)], 15);
         }
         int[] liveries = [.. CarsAndLiveries.TournamentLiveries.Select(livery => livery.Id)];
         return ([.. offers], CreateStores(liveries[..4], 0), CreateStores(liveries[4..], 12));

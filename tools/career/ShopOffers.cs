@@ -11,18 +11,18 @@ public static class ShopOffers
         var items = new List<ShopItem>();
         // Each range of series has its own packs. Its values are the first series, the last
         // series, and the prize for a win there, on which the amounts in the packs depend.
-        (int From, int To, int Money)[] ranges = [(0, 1, GetWinPrize(2)), (2, 2, GetMidSeriesPrize(2)), (3, 3, GetMidSeriesPrize(3)), (4, 4, GetMidSeriesPrize(4)), (5, 5, GetMidSeriesPrize(5)), (6, 6, GetMidSeriesPrize(6))];
-        string[] sizes = ["small", "medium", "large"];
-        foreach (var (from, to, winnerPrize) in ranges)
+        (int From, int To, int Money)[] seriesRanges = [(0, 1, GetWinPrize(2)), (2, 2, GetMidSeriesPrize(2)), (3, 3, GetMidSeriesPrize(3)), (4, 4, GetMidSeriesPrize(4)), (5, 5, GetMidSeriesPrize(5)), (6, 6, GetMidSeriesPrize(6))];
+        string[] sizeNames = ["small", "medium", "large"];
+        foreach (var (from, to, winnerPrize) in seriesRanges)
             for (var size = 0; size < 3; size++)
             {
-                Add($"money_{from}_{sizes[size]}", GameEnums.StoreSections.Money, "PT", new[] { EntryFees.MoneyPackPrice, 25, 60 }[size],
+                Add($"money_{from}_{sizeNames[size]}", GameEnums.StoreSections.Money, "PT", new[] { EntryFees.MoneyPackPrice, 25, 60 }[size],
                     new() { MN = RoundToTwoDigits(new[] { 2, 5.5, 15 }[size] * winnerPrize) }, GetPackName("Money", size), from, to);
-                Add($"tokens_{from}_{sizes[size]}", GameEnums.StoreSections.Tokens, "MN", new[] { 4, 11, 28 }[size] * winnerPrize,
+                Add($"tokens_{from}_{sizeNames[size]}", GameEnums.StoreSections.Tokens, "MN", new[] { 4, 11, 28 }[size] * winnerPrize,
                     new() { PT = new[] { 5, 15, 40 }[size] }, GetPackName("Tokens", size), from, to);
             }
         for (var size = 0; size < 3; size++)
-            Add($"research_{sizes[size]}", GameEnums.StoreSections.InstantResearch, "PT", new[] { 25, 65, 100 }[size],
+            Add($"research_{sizeNames[size]}", GameEnums.StoreSections.InstantResearch, "PT", new[] { 25, 65, 100 }[size],
                 new() { IR = new[] { 1, 3, 5 }[size] }, GetPackName("Research", size), 6);
 
         // A new team has tokens but lacks money, so here it gets nearly twice as much for
@@ -110,7 +110,7 @@ public static class ShopOffers
         Add("daily_2", 8, new() { R1 = 3, R2 = 3, R3 = 2 });
         Add("daily_3", 0, new() { PT = 3 });
         Add("daily_4", 6, Common(30));
-        Add("daily_5", 8, new() { Lo = [$"{Cosmetics.GetEarnable(CosmeticType.logo)[^4]}"] });
+        Add("daily_5", 8, new() { Lo = [$"{Cosmetics.GetEarnableIds(CosmeticType.logo)[^4]}"] });
 
         AddBundle("pitstopbundle", GameEnums.StoreSections.DailyBundles, 3, Common(12),
             "Pit stop bundle|Pack arrêt au stand|Pacchetto pit stop|Boxenpaket|Lote de boxes|Pacote pit stop|Набор «Пит-стоп»");

@@ -43,7 +43,7 @@ public sealed partial class TextSheet(string sheetName, string savedSheet)
     {
         var texts = textInAllLanguages.Split('|');
         if (texts.Length != Languages.Length) throw new InvalidDataException($"{texts.Length} languages in \"{textInAllLanguages}\".");
-        for (var i = 0; i < texts.Length; i++) texts[i] = string.Format(WrittenNumbers.Of(Languages[i]), texts[i].Trim(), values);
+        for (var i = 0; i < texts.Length; i++) texts[i] = string.Format(NumberFormats.ForLanguage(Languages[i]), texts[i].Trim(), values);
         return Add(texts[0], texts[1], texts[2], texts[3], texts[4], texts[5], texts[6]);
     }
 
@@ -74,7 +74,7 @@ public sealed partial class TextSheet(string sheetName, string savedSheet)
     private Dictionary<string, string> GetFinalKeys()
     {
         var (savedRows, keys) = (new List<List<string>>(), new Dictionary<string, string>());
-        for (var reader = new SheetReader(savedSheet); reader.ReadRecord() is { } row;) savedRows.Add(row);
+        for (var reader = new CsvReader(savedSheet); reader.ReadRecord() is { } row;) savedRows.Add(row);
         var usedKeys = savedRows.Select(row => row[0]).ToHashSet();
 
         KeepKeys((row, savedRow) => row[1] == savedRow[2]);

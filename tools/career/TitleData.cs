@@ -10,12 +10,12 @@ public static class TitleData
 {
     public static Dictionary<string, object> Build(TraitTables traits, TextSheet texts, BalanceDataAsset cards)
     {
-        var (trees, nodes) = Rewards.CustomEngine();
-        var (offers, shortStores, longStores) = Rewards.CreateTournamentShop();
+        var (engineTrees, nodes) = Rewards.CustomEngine();
+        var (offers, weeklyStores, twoWeekStores) = Rewards.CreateTournamentShop();
         return new()
         {
-            ["BalanceData"] = BalanceValues,
-            ["BalanceDataArray"] = BalanceArrays,
+            ["BalanceData"] = BalancingValues,
+            ["BalanceDataArray"] = BalancingArrays,
             ["BalanceDataFloatArray"] = new Dictionary<string, float[]> { ["WornPartMultiplier"] = [0.935f, 0.935f, 0.935f] },
             ["FeatureToggle"] = new Dictionary<string, bool>
             {
@@ -35,11 +35,11 @@ public static class TitleData
             ["RealWorldTraits"] = new Dictionary<string, List<RealWorldTemporaryTrait>>(),
             ["UpsalePriority"] = new Dictionary<string, int[][]> { ["Boot"] = [[5, 4], [1, 3], [9, 2, 6], [7, 8]], ["Post Race"] = [[5], [4, 3], [7, 9]] },
             ["LiveryStore"] = CarsAndLiveries.Days(),
-            ["CustomEngineTechTree"] = trees,
+            ["CustomEngineTechTree"] = engineTrees,
             ["CustomEngineBonuses"] = nodes,
             ["TournamentRoster"] = Rewards.CreateTournamentRosters(),
-            ["TournamentShortStore"] = shortStores,
-            ["TournamentLongStore"] = longStores,
+            ["TournamentShortStore"] = weeklyStores,
+            ["TournamentLongStore"] = twoWeekStores,
             ["CosmeticCosts"] = offers,
             ["GMAVotesList"] = CreateStrategyVotes(cards),
             ["GMABalanceData"] = new GMABalanceData
@@ -57,7 +57,7 @@ public static class TitleData
         };
     }
 
-    private static readonly Dictionary<string, int> BalanceValues = new()
+    private static readonly Dictionary<string, int> BalancingValues = new()
     {
         ["EngineModeUpgradeTimeRaces"] = 1, ["FreeRewardCD"] = 1, ["AdRewardCD"] = 24, ["NameChangeCost"] = 20,
         ["LoadProfilesFromResources"] = 1, ["EngineDevUnlockRank"] = 3, ["InvitationalUnlockRank"] = 3, ["WeeklyRaces"] = 5,
@@ -78,14 +78,14 @@ public static class TitleData
     public static IEnumerable<string> GetUnlockedFeatures(int series) =>
         from feature in new[]
         {
-            ("Staff", BalanceValues["StaffUnlockTier"]), ("Strategies", BalanceValues["StrategiesUnlockTier"]), ("ExhibitionRace", BalanceValues["ExhibitionUnlockTier"]),
-            ("Sponsors", BalanceValues["SponsorsUnlockTier"]), ("Gearbox", BalanceArrays["PartDevUnlock"][1]), ("Suspension", BalanceArrays["PartDevUnlock"][2]),
-            ("EngineUpgrade", BalanceValues["EngineDevUnlockRank"]), ("Tournament", BalanceValues["TournamentUnlockTier"]), ("OwnEngine", Economy.EndGameSeries),
+            ("Staff", BalancingValues["StaffUnlockTier"]), ("Strategies", BalancingValues["StrategiesUnlockTier"]), ("ExhibitionRace", BalancingValues["ExhibitionUnlockTier"]),
+            ("Sponsors", BalancingValues["SponsorsUnlockTier"]), ("Gearbox", BalancingArrays["PartDevUnlock"][1]), ("Suspension", BalancingArrays["PartDevUnlock"][2]),
+            ("EngineUpgrade", BalancingValues["EngineDevUnlockRank"]), ("Tournament", BalancingValues["TournamentUnlockTier"]), ("OwnEngine", Economy.EndGameSeries),
         }
         where feature.Item2 == series
         select feature.Item1;
 
-    private static readonly Dictionary<string, int[]> BalanceArrays = new()
+    private static readonly Dictionary<string, int[]> BalancingArrays = new()
     {
         ["DriverContractRaces"] = [8, 11, 14, 17, 20],
         ["EngineFuelEfficiencyUpgradeTimeRaces"] = [1, 1, 1, 1, 1], ["EngineTopSpeedUpgradeTimeRaces"] = [1, 1, 1, 1, 1],
@@ -108,8 +108,8 @@ public static class TitleData
     /// <summary>The data that the backend needs about the tutorial steps: their order, checkpoints and rewards.</summary>
     private static VersionedTutorialData Tutorial()
     {
-        var enumNamesAsText = new JsonSerializerOptions(Json.Options) { Converters = { new JsonStringEnumConverter() } };
-        return JsonSerializer.Deserialize<VersionedTutorialData>(File.ReadAllText(ContentFolder.Path("tutorial", "Steps.json")), enumNamesAsText)!;
+        var jsonOptionsWithEnumNames = new JsonSerializerOptions(Json.Options) { Converters = { new JsonStringEnumConverter() } };
+        return JsonSerializer.Deserialize<VersionedTutorialData>(File.ReadAllText(ContentFolder.Path("tutorial", "Steps.json")), jsonOptionsWithEnumNames)!;
     }
 
     /// <summary>

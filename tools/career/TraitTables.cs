@@ -175,7 +175,7 @@ public sealed class TraitTables
     {
         for (var family = 0; family < 3; family++)
         {
-            var cost = Cards.GetEngineCost(3, family);
+            var cost = Cards.GetEngineUpgradePrice(3, family);
             StatsTrait(texts, $"ES{10 * family + 1}", new() { ["PERF"] = 3 },
                 "Light crankshaft|Vilebrequin allégé|Albero alleggerito|Leichte Kurbelwelle|Cigüeñal ligero|Virabrequim leve|Лёгкий коленвал",
                 "Top speed +{0}|Vitesse de pointe +{0}|Velocità massima +{0}|Höchsttempo +{0}|Velocidad punta +{0}|Velocidade final +{0}|Макс. скорость +{0}", "engine", cost: cost);
@@ -198,16 +198,16 @@ public sealed class TraitTables
         }
         RaceTrait(texts, "ER25", "FULL_ERS", 0,
             "Full recovery|Récupération totale|Recupero totale|Volle Rückgewinnung|Recuperación total|Recuperação total|Полная рекуперация",
-            "Stored energy for power or fuel saving|Énergie pour la puissance ou l'économie|Energia per potenza o risparmio|Energie für Leistung oder zum Sparen|Energía para potencia o ahorro|Energia para potência ou economia|Энергия для мощности или экономии", "battery", null, Cards.GetEngineCost(4, 2));
+            "Stored energy for power or fuel saving|Énergie pour la puissance ou l'économie|Energia per potenza o risparmio|Energie für Leistung oder zum Sparen|Energía para potencia o ahorro|Energia para potência ou economia|Энергия для мощности или экономии", "battery", null, Cards.GetEngineUpgradePrice(4, 2));
         // The first engine that is built for speed has a weak spot until the player repairs it.
         StatsTrait(texts, "ES3", new() { ["REL"] = -5 }, "Runs hot|Chauffe trop|Si surriscalda|Läuft heiß|Se recalienta|Esquenta demais|Перегревается",
             "Reliability {0:+0;−0}|Fiabilité {0:+0;−0}|Affidabilità {0:+0;−0}|Zuverlässigkeit {0:+0;−0}|Fiabilidad {0:+0;−0}|Confiabilidade {0:+0;−0}|Надёжность {0:+0;−0}", "temperature",
-            negative: true, cost: Cards.GetEngineCost(3, 0));
+            negative: true, cost: Cards.GetEngineUpgradePrice(3, 0));
         // This trait only works in the mode "Super overtake", which the strongest engines have.
         RaceTrait(texts, "ER26", "OV", 8,
             "Overtake surge|Coup d'accélérateur|Spinta extra|Überholschub|Empuje extra|Empurrão extra|Рывок на обгоне",
             "Overtaking +{0} in Super overtake mode|Dépassement +{0} en mode Super dépassement|Sorpasso +{0} in modalità Super sorpasso|Überholen +{0} im Modus Superangriff|Adelantar +{0} en modo Superadelantar|Ultrapassagem +{0} no modo Superultrapassagem|Обгоны +{0} в режиме суперобгона", "overtake",
-            new() { ["ENGINEMODE_SUPEROVERTAKE"] = true }, Cards.GetEngineCost(3, 2));
+            new() { ["ENGINEMODE_SUPEROVERTAKE"] = true }, Cards.GetEngineUpgradePrice(3, 2));
     }
 
     private void StatsTrait(TextSheet texts, string id, Dictionary<string, int> bonuses, string name, string effect, string icon,

@@ -14,14 +14,14 @@ namespace ServiceTool;
 /// </summary>
 public sealed class AttackTest : IDisposable
 {
-    /// <param name="RefusedCalls">How often the service refused a call by an honest player, so that he had to repeat it.</param>
+    /// <param name="RefusedCallCount">How often the service refused a call by an honest player, so that he had to repeat it.</param>
     /// <param name="MedianMilliseconds">How long the calls of a race took on average: the median of all races.</param>
     /// <param name="SlowestMilliseconds">
     /// How long the calls of a race took on average, in a slow race: only one race in a hundred was slower.
     /// </param>
-    public sealed record Report(int AttackCount, int Races, int RefusedCalls, double MedianMilliseconds, double SlowestMilliseconds, List<string> Faults);
+    public sealed record Report(int AttackCount, int Races, int RefusedCallCount, double MedianMilliseconds, double SlowestMilliseconds, List<string> Faults);
 
-    private const int HonestPlayers = 5;
+    private const int HonestPlayerCount = 5;
 
     private static readonly string[] HostileTexts =
     [
@@ -41,22 +41,22 @@ public sealed class AttackTest : IDisposable
     private readonly List<double> _callDurations = [];
     private int _attackCount;
 
-    private AttackTest(TimeSpan duration, TimeSpan pause)
+    private AttackTest(TimeSpan duration, TimeSpan pauseAfterAttack)
     {
-        (_duration, _pauseAfterAttack) = (duration, pause);
+        (_duration, _pauseAfterAttack) = (duration, pauseAfterAttack);
         _server = new(new(_folder) { Clock = _clock, Log = text => { lock (_log) _log.Add(text); } });
         _service = new(_server, 0);
         (_honestClient, _hostileClient) = (new(_service.Address, shouldUseLongTimeout: true), new(_service.Address));
-        _honestPlayers = [.. Enumerable.Range(0, HonestPlayers).Select(number => new PlayerClient($"an-honest-player-{number}", _honestClient))];
+        _honestPlayers = [.. Enumerable.Range(0, HonestPlayerCount).Select(number => new PlayerClient($"an-honest-player-{number}", _honestClient))];
     }
 
-    /// <param name="pause">
+    /// <param name="pauseAfterAttack">
     /// How long attackers wait after each attack, and players after each race. A
     /// longer pause leaves more of the machine to other work.
     /// </param>
-    public static async Task<Report> Run(TimeSpan duration, ulong seed, TimeSpan pause = default)
+    public static async Task<Report> Run(TimeSpan duration, ulong seed, TimeSpan pauseAfterAttack = default)
     {
-        using var test = new AttackTest(duration, pause);
+        using var test = new AttackTest(duration, pauseAfterAttack);
         return await test.RunAttacks(seed);
     }
 
@@ -84,7 +84,7 @@ public sealed class AttackTest : IDisposable
         if (!_server.Storage.IsAvailable()) ReportFault("The storage doesn't answer.");
         lock (_log) _faults.AddRange(_log.Where(line => line.Contains("unexpected error (") && !line.Contains("JsonException")).DistinctBy(line => line.Split('(')[0]));
         _callDurations.Sort();
-        return new(_attackCount, _callDurations.Count, _honestPlayers.Sum(player => player.RepeatedCalls), _callDurations[_callDurations.Count / 2], _callDurations[(int)(_callDurations.Count * 0.99)], _faults);
+        return new(_attackCount, _callDurations.Count, _honestPlayers.Sum(player => player.RepeatedCallCount), _callDurations[_callDurations.Count / 2], _callDurations[(int)(_callDurations.Count * 0.99)], _faults);
     }
 
     private async Task Attack(Func<Dice, Task> attackMethod, Dice random)

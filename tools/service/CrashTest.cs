@@ -12,7 +12,7 @@ public static class CrashTest
 {
     private const int PlayerCount = 6, Series = 1;
 
-    public sealed record Report(int ActionCount, int RepeatedCalls, List<string> Faults);
+    public sealed record Report(int ActionCount, int RepeatedCallCount, List<string> Faults);
 
     /// <param name="postgres">
     /// The database server that three services share. The test kills it, too, in turn with one of the services.
@@ -40,13 +40,13 @@ public static class CrashTest
         })).ToList();
 
         var random = new Dice("kills", seed);
-        for (var kill = 0; kill < killCount; kill++)
+        for (var killIndex = 0; killIndex < killCount; killIndex++)
         {
             // Waits until some calls have succeeded since the last kill, and then a random time, before it kills again.
             for (var done = Volatile.Read(ref actionCount) + random.Next(8); Volatile.Read(ref actionCount) <= done; await Task.Delay(1))
                 if (playerTasks.Find(task => task.IsFaulted) is { } failedTask) await failedTask;
             await Task.Delay(random.Next(40));
-            if (postgres != null && kill % 2 == 1)
+            if (postgres != null && killIndex % 2 == 1)
             {
                 postgres.Kill();
                 postgres.Start();
@@ -63,13 +63,13 @@ public static class CrashTest
         foreach (var client in clients) client.Dispose();
         foreach (var host in services) host.Dispose();
         Directory.Delete(folder, recursive: true);
-        return new(actionCount, players.Sum(player => player.RepeatedCalls), faults);
+        return new(actionCount, players.Sum(player => player.RepeatedCallCount), faults);
     }
 
     private static void CreateRichPlayers(string folder, PrivatePostgres? postgres, out string[] deviceIds)
     {
         deviceIds = [.. Enumerable.Range(0, PlayerCount).Select(i => $"player-{i}-{Guid.NewGuid():N}")];
-        using var server = new GameServer(new(folder) { Storage = postgres == null ? null : () => new PostgresStorage(postgres.ConnectionString) });
+        using var server = new GameServer(new(folder) { OpenStorage = postgres == null ? null : () => new PostgresStorage(postgres.ConnectionString) });
         foreach (var deviceId in deviceIds)
         {
             string? ticket = null;

@@ -33,7 +33,7 @@ public sealed class EnduranceTest : IDisposable
     private readonly List<string> _faults = [];
     private string _folder = "";
     private GameServer _backend = null!;
-    private MatchServer.MatchServer _matches = null!;
+    private MatchServer.MatchServer _matchServer = null!;
     private int _refundCount;
 
     private EnduranceTest(int players, PrivatePostgres? postgres)
@@ -50,13 +50,13 @@ public sealed class EnduranceTest : IDisposable
     }
 
     /// <param name="postgres">The database server; null to keep careers in a file.</param>
-    public static Report Run(int players, int days, PrivatePostgres? postgres, Action<string>? report = null)
+    public static Report Run(int players, int days, PrivatePostgres? postgres, Action<string>? reportProgress = null)
     {
         using var run = new EnduranceTest(players, postgres);
         for (var day = 0; day < days; day++)
         {
             run.SimulateDay(day);
-            report?.Invoke($"day {day + 1}: {run._players.Sum(player => player.Races)} races, {run._refundCount} fees given back, {run._faults.Count} faults");
+            reportProgress?.Invoke($"day {day + 1}: {run._players.Sum(player => player.Races)} races, {run._refundCount} fees given back, {run._faults.Count} faults");
         }
         return new(run._players.Sum(player => player.Races), run._refundCount, run._faults);
     }
@@ -112,7 +112,7 @@ public sealed class EnduranceTest : IDisposable
             player.EntryFee = player.Money - _backend.RunAs(player.Id, call => call.Player.Money);
             Call(player, server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
             player.MatchClient?.Dispose();
-            player.MatchClient = new(_matches.Address, _matches.Certificate, player.Id, player.Ticket!);
+            player.MatchClient = new(_matchServer.Address, _matchServer.Certificate, player.Id, player.Ticket!);
         }
         RunUntil(() => Array.TrueForAll(_players, player => player.MatchClient!.CurrentStage >= ProtocolClient.Stage.Racing), "the start");
     }
@@ -162,10 +162,10 @@ public sealed class EnduranceTest : IDisposable
     private void Start(IPAddress? address)
     {
         if (_folder == "") _folder = Directory.CreateTempSubdirectory("undercut-days-").FullName;
-        _backend = new(new(_folder) { Clock = _clock, Log = ReportUnexpectedErrors, Storage = _postgres == null ? null : () => new PostgresStorage(_postgres.ConnectionString, _clock) });
-        _matches = new(new(address ?? LoopbackAddress.ChooseRandom(), _backend.Matches, _clock)
+        _backend = new(new(_folder) { Clock = _clock, Log = ReportUnexpectedErrors, OpenStorage = _postgres == null ? null : () => new PostgresStorage(_postgres.ConnectionString, _clock) });
+        _matchServer = new(new(address ?? LoopbackAddress.ChooseRandom(), _backend.Matches, _clock)
         {
-            IsStepped = true, LapCount = 3, Times = new() { Setup = 3, Grid = 1, Lights = 1 }, Log = ReportUnexpectedErrors,
+            HasManualClock = true, LapCount = 3, StageDurations = new() { Setup = 3, Grid = 1, Lights = 1 }, Log = ReportUnexpectedErrors,
         });
 
         void ReportUnexpectedErrors(string text)
@@ -180,10 +180,10 @@ public sealed class EnduranceTest : IDisposable
     /// </summary>
     private void SimulateCrash()
     {
-        var (address, left, previousFolder) = (_matches.Address, Directory.CreateTempSubdirectory("undercut-days-").FullName, _folder);
+        var (address, left, previousFolder) = (_matchServer.Address, Directory.CreateTempSubdirectory("undercut-days-").FullName, _folder);
         foreach (var file in Directory.GetFiles(previousFolder, SqliteStorage.FileName + "*")) File.Copy(file, Path.Combine(left, Path.GetFileName(file)));
         _backend.Dispose();
-        _matches.Dispose();
+        _matchServer.Dispose();
         Directory.Delete(previousFolder, recursive: true);
         _folder = left;
         Start(address);
@@ -197,7 +197,7 @@ public sealed class EnduranceTest : IDisposable
     private void Step()
     {
         _clock.Move(TimeSpan.FromSeconds(FrameSeconds));
-        _matches.Step(FrameSeconds);
+        _matchServer.Step(FrameSeconds);
         foreach (var player in _players) player.MatchClient?.Update(_clock.GetUtcNow().ToUnixTimeMilliseconds() / 1000.0);
     }
 
@@ -223,13 +223,13 @@ public sealed class EnduranceTest : IDisposable
 
     private TReply SendRequest<TReply>(Player player, BackendRequest<TReply> request) where TReply : class
     {
-        using var pause = new ManualResetEventSlim();
+        using var waitHandle = new ManualResetEventSlim();
         for (var attempt = 0; ; attempt++)
         {
             var (reply, error) = _backend.HandleRequest(request, ref player.Ticket);
             if (error == null) return (TReply)reply!;
             if (!BackendErrorCode.IsTransient(error.Code) || attempt > PlayerClient.MaxAttempts) throw new CallRefusedException(request.GetType().Name, error.ToString());
-            pause.Wait(50);
+            waitHandle.Wait(50);
         }
     }
 
@@ -239,7 +239,7 @@ public sealed class EnduranceTest : IDisposable
     public void Dispose()
     {
         foreach (var player in _players) player.MatchClient?.Dispose();
-        _matches.Dispose();
+        _matchServer.Dispose();
         _backend.Dispose();
         Directory.Delete(_folder, recursive: true);
     }

@@ -34,7 +34,7 @@ public sealed class HostileClient : IDisposable
         using var floodSocket = new Socket(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp);
         floodSocket.Bind(new IPEndPoint(AttackerAddress, 0));
         var server = new IPEndPoint(_server.Address, 8000);
-        using var pause = new ManualResetEventSlim();
+        using var waitHandle = new ManualResetEventSlim();
         ProtocolClient? client = null;
         while (!_isOver)
         {
@@ -44,10 +44,10 @@ public sealed class HostileClient : IDisposable
                 client = _payForRace() is { } who ? new(_server.Address, _server.Certificate, who.Id, who.Ticket, from: AttackerAddress) { OnSent = bytes => RecordPacket(random, bytes) } : null;
             }
             client?.Update(_server.Now);
-            if (client?.CurrentStage == ProtocolClient.Stage.Racing) OrderForOtherCars(client, random);
+            if (client?.CurrentStage == ProtocolClient.Stage.Racing) SendOrdersForOtherCars(client, random);
             // Sends about 3,000 packets a second.
             for (var i = 0; i < 30; i++) SendHostilePacket(floodSocket, server, random);
-            pause.Wait(10);
+            waitHandle.Wait(10);
         }
         client?.Dispose();
     }
@@ -79,7 +79,7 @@ public sealed class HostileClient : IDisposable
         }
     }
 
-    private void OrderForOtherCars(ProtocolClient client, Random random)
+    private void SendOrdersForOtherCars(ProtocolClient client, Random random)
     {
         var now = _server.Now;
         client.SendMessage(now, MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle { orderID = 1, vehicleID = (short)random.Next(-3, 25), changeTyre = true, tyreOption = (short)random.Next(-1, 20), targetFuel = float.NaN });

@@ -33,17 +33,17 @@ public sealed class LoadTest : IDisposable
         public bool HasRooms { get; init; }
 
         /// <summary>The number of laps of each race; null for the usual number.</summary>
-        public int? Laps { get; init; }
-        public MatchTimes Times { get; init; } = new();
+        public int? LapCount { get; init; }
+        public MatchTimes PhaseDurations { get; init; } = new();
     }
 
-    public sealed record Report(int Races, int LostPlayers, List<string> Faults)
+    public sealed record Report(int Races, int LostPlayerCount, List<string> Faults)
     {
         /// <summary>The processor time of a running match, as a share of one core.</summary>
         public double CoreShare { get; init; }
         public double BytesPerSecond { get; init; }
         public double PacketsPerSecond { get; init; }
-        public int LongestDatagram { get; init; }
+        public int MaxDatagramLength { get; init; }
         public double LateFrameShare { get; init; }
 
         /// <summary>The share of late frames while most of the players were logging in.</summary>
@@ -58,9 +58,9 @@ public sealed class LoadTest : IDisposable
 
         public override string ToString() => string.Create(CultureInfo.InvariantCulture, $"""
             a match takes {CoreShare:0.00%} of a core: {(CoreShare > 0 ? 1 / CoreShare : 0):0} matches a core; {LateFrameShare:0.00%} of the frames late, {LateFrameShareDuringLogins:0.00%} while they came in
-            a player takes {BytesPerSecond / 1000:0.0} kB and {PacketsPerSecond:0.0} packets a second, the longest {LongestDatagram} bytes
+            a player takes {BytesPerSecond / 1000:0.0} kB and {PacketsPerSecond:0.0} packets a second, the longest {MaxDatagramLength} bytes
             login {Login.Middle:0} ms, {Login.Slowest:0} ms once in a hundred; the last one was on the grid after {MaxSecondsToGrid:0} s
-            {Races} results stored; {LostPlayers} players lost their way; memory {MemoryBytes.First / 1e6:0} MB, at the end {MemoryBytes.Last / 1e6:0} MB
+            {Races} results stored; {LostPlayerCount} players lost their way; memory {MemoryBytes.First / 1e6:0} MB, at the end {MemoryBytes.Last / 1e6:0} MB
             """);
     }
 
@@ -77,7 +77,7 @@ public sealed class LoadTest : IDisposable
         public string HostedRoomCode = "";
         public int Races;
         public bool HasStopped, HasPrizesToCollect, HasToPay;
-        public long ReceivedBytes, ReceivedPackets;
+        public long ReceivedBytes, ReceivedPacketCount;
     }
 
     private readonly Options _options;
@@ -87,7 +87,7 @@ public sealed class LoadTest : IDisposable
     private readonly HostileClient? _attacker;
     private readonly List<string> _faults = [];
     private readonly List<double> _loginMilliseconds = [], _secondsToGrid = [];
-    private int _lostPlayerCount, _longestDatagram;
+    private int _lostPlayerCount, _maxDatagramLength;
     private volatile bool _isOver;
 
     private LoadTest(Options options, string folder)
@@ -96,7 +96,7 @@ public sealed class LoadTest : IDisposable
         _backend = new(new(folder) { Log = ReportFault });
         _players = [.. Enumerable.Range(0, options.PlayerCount).Select(number => new Player(number))];
         foreach (var player in _players) RegisterPlayer(player);
-        _server = new(new(LoopbackAddress.ChooseRandom(), _backend.Matches, _backend.Clock) { LapCount = options.Laps, Times = options.Times, Log = Log });
+        _server = new(new(LoopbackAddress.ChooseRandom(), _backend.Matches, _backend.Clock) { LapCount = options.LapCount, StageDurations = options.PhaseDurations, Log = Log });
         if (!options.HasAttacker) return;
         var attackingPlayer = new Player(options.PlayerCount);
         RegisterPlayer(attackingPlayer);
@@ -109,13 +109,13 @@ public sealed class LoadTest : IDisposable
         if (!_options.HasAttacker || !text.Contains("was ignored")) ReportFault(text);
     }
 
-    public static Report Run(Options options, Action<string>? report = null)
+    public static Report Run(Options options, Action<string>? reportProgress = null)
     {
         var folder = Directory.CreateTempSubdirectory("undercut-crowd-").FullName;
         try
         {
             using var test = new LoadTest(options, folder);
-            return test.MeasureLoad(report);
+            return test.MeasureLoad(reportProgress);
         }
         finally
         {
@@ -129,38 +129,38 @@ public sealed class LoadTest : IDisposable
         _backend.Dispose();
     }
 
-    private Report MeasureLoad(Action<string>? report)
+    private Report MeasureLoad(Action<string>? reportProgress)
     {
         Player[] earlyPlayers = _players[..(_players.Length / PlayersPerEarlyPlayer / EarlyGroupSize * EarlyGroupSize)], laterPlayers = _players[earlyPlayers.Length..];
         foreach (var player in laterPlayers) player.NextActionTime = double.PositiveInfinity;
         Thread[] threads = [.. Enumerable.Range(0, Drivers).Select(share => new Thread(() => UpdatePlayers(share)) { IsBackground = true, Name = "Players" })];
         foreach (var thread in threads) thread.Start();
 
-        using var pause = new ManualResetEventSlim();
+        using var waitHandle = new ManualResetEventSlim();
         var stopwatch = Stopwatch.StartNew();
-        while (stopwatch.Elapsed < _options.Duration && !AreAllRacing(earlyPlayers)) pause.Wait(100);
+        while (stopwatch.Elapsed < _options.Duration && !AreAllRacing(earlyPlayers)) waitHandle.Wait(100);
         stopwatch.Restart();
-        var (loadBeforeLogins, second) = (_server.Hub.Load.Total, _server.Now);
+        var (loadBeforeLogins, second) = (_server.Hub.Load.TotalLoad, _server.Now);
         for (var i = 0; i < laterPlayers.Length; i++) laterPlayers[i].NextActionTime = second + (double)i / laterPlayers.Length;
-        while (stopwatch.Elapsed < _options.Duration && !AreAllRacing(_players)) pause.Wait(100);
-        report?.Invoke($"{_server.Hub.MatchCount} matches after {stopwatch.Elapsed.TotalSeconds:0} s");
+        while (stopwatch.Elapsed < _options.Duration && !AreAllRacing(_players)) waitHandle.Wait(100);
+        reportProgress?.Invoke($"{_server.Hub.MatchCount} matches after {stopwatch.Elapsed.TotalSeconds:0} s");
         // Measures the memory before the main measurement begins, because this pauses all threads and makes frames late.
-        var (entered, memoryAtStart) = (_server.Hub.Load.Total, MeasureMemory());
-        pause.Wait(500);
+        var (entered, memoryAtStart) = (_server.Hub.Load.TotalLoad, MeasureMemory());
+        waitHandle.Wait(500);
 
         // The measurements begin here, when all players are racing.
-        var (processorTime, load, from, traffic) = (GetMatchProcessorTime(), _server.Hub.Load.Total, stopwatch.Elapsed, GetTraffic());
+        var (processorTimeAtStart, load, from, trafficAtStart) = (GetMatchProcessorTime(), _server.Hub.Load.TotalLoad, stopwatch.Elapsed, GetTraffic());
         var (matchCountSum, measurementCount) = (0, 0);
         for (var next = 60; stopwatch.Elapsed < _options.Duration; measurementCount++)
         {
-            pause.Wait(1000);
+            waitHandle.Wait(1000);
             matchCountSum += _server.Hub.MatchCount;
             if (stopwatch.Elapsed.TotalSeconds < next) continue;
             next += 60;
-            report?.Invoke($"{stopwatch.Elapsed.TotalMinutes:0} min: {_server.Hub.MatchCount} matches, {_players.Sum(player => player.Races)} results, {_lostPlayerCount} lost, {GC.GetTotalMemory(false) / 1e6:0} MB");
+            reportProgress?.Invoke($"{stopwatch.Elapsed.TotalMinutes:0} min: {_server.Hub.MatchCount} matches, {_players.Sum(player => player.Races)} results, {_lostPlayerCount} lost, {GC.GetTotalMemory(false) / 1e6:0} MB");
         }
         var seconds = (stopwatch.Elapsed - from).TotalSeconds;
-        var (processorTimeAtEnd, loadAtEnd, trafficAtEnd, memoryAtEnd) = (GetMatchProcessorTime(), _server.Hub.Load.Total, GetTraffic(), MeasureMemory());
+        var (processorTimeAtEnd, loadAtEnd, trafficAtEnd, memoryAtEnd) = (GetMatchProcessorTime(), _server.Hub.Load.TotalLoad, GetTraffic(), MeasureMemory());
         _isOver = true;
         foreach (var thread in threads) thread.Join();
         _attacker?.Dispose();
@@ -171,9 +171,9 @@ public sealed class LoadTest : IDisposable
         _loginMilliseconds.Sort();
         return new(_players.Sum(player => player.Races), _lostPlayerCount, [.. _faults.Distinct().Take(20)])
         {
-            CoreShare = measurementCount == 0 || matchCountSum == 0 ? 0 : (processorTimeAtEnd - processorTime) / seconds / ((double)matchCountSum / measurementCount),
-            BytesPerSecond = (trafficAtEnd.Bytes - traffic.Bytes) / seconds / _players.Length, PacketsPerSecond = (trafficAtEnd.Packets - traffic.Packets) / seconds / _players.Length,
-            LongestDatagram = _longestDatagram, LateFrameShare = GetLateFrameShare(load, loadAtEnd), LateFrameShareDuringLogins = GetLateFrameShare(loadBeforeLogins, entered),
+            CoreShare = measurementCount == 0 || matchCountSum == 0 ? 0 : (processorTimeAtEnd - processorTimeAtStart) / seconds / ((double)matchCountSum / measurementCount),
+            BytesPerSecond = (trafficAtEnd.Bytes - trafficAtStart.Bytes) / seconds / _players.Length, PacketsPerSecond = (trafficAtEnd.Packets - trafficAtStart.Packets) / seconds / _players.Length,
+            MaxDatagramLength = _maxDatagramLength, LateFrameShare = GetLateFrameShare(load, loadAtEnd), LateFrameShareDuringLogins = GetLateFrameShare(loadBeforeLogins, entered),
             Login = _loginMilliseconds.Count == 0 ? default : (_loginMilliseconds[_loginMilliseconds.Count / 2], _loginMilliseconds[(int)(_loginMilliseconds.Count * 0.99)]),
             MaxSecondsToGrid = _secondsToGrid.DefaultIfEmpty().Max(), MemoryBytes = (memoryAtStart, memoryAtEnd),
         };
@@ -184,7 +184,7 @@ public sealed class LoadTest : IDisposable
     private static double GetLateFrameShare((long Frames, long Late, double) from, (long Frames, long Late, double) to) => (to.Late - from.Late) / Math.Max(1.0, to.Frames - from.Frames);
 
     private (long Bytes, long Packets) GetTraffic() =>
-        (_players.Sum(player => player.ReceivedBytes + (player.MatchClient?.ReceivedBytes ?? 0)), _players.Sum(player => player.ReceivedPackets + (player.MatchClient?.ReceivedPackets ?? 0)));
+        (_players.Sum(player => player.ReceivedBytes + (player.MatchClient?.ReceivedBytes ?? 0)), _players.Sum(player => player.ReceivedPacketCount + (player.MatchClient?.ReceivedPacketCount ?? 0)));
 
     private void CheckRaceCount(Player player)
     {
@@ -228,7 +228,7 @@ public sealed class LoadTest : IDisposable
 
     private void UpdatePlayers(int share)
     {
-        using var wait = new ManualResetEventSlim();
+        using var waitHandle = new ManualResetEventSlim();
         Player[] own = [.. _players.Where(player => player.Number % Drivers == share)];
         for (var updateNumber = 0; !_isOver; updateNumber++)
         {
@@ -236,7 +236,7 @@ public sealed class LoadTest : IDisposable
             // Updates players who are logging in ten times as often as others. Otherwise, logins would seem to take longer than they do.
             foreach (var player in own)
                 if (updateNumber % 10 == 0 || player.MatchClient is { CurrentStage: ProtocolClient.Stage.Connecting or ProtocolClient.Stage.LoggingIn }) UpdatePlayer(player, now);
-            wait.Wait(2);
+            waitHandle.Wait(2);
         }
     }
 
@@ -303,11 +303,11 @@ public sealed class LoadTest : IDisposable
             if (client.CurrentStage == ProtocolClient.Stage.LoggingIn) player.LoginTime = _server.Now;
             else if (client.CurrentStage is ProtocolClient.Stage.Joining or ProtocolClient.Stage.InRoom) _loginMilliseconds.Add((_server.Now - player.LoginTime) * 1000);
             else if (client.CurrentStage == ProtocolClient.Stage.Setup) _secondsToGrid.Add(now - player.ConnectionTime);
-            _longestDatagram = Math.Max(_longestDatagram, client.LongestDatagram);
+            _maxDatagramLength = Math.Max(_maxDatagramLength, client.MaxDatagramLength);
         }
         player.PreviousStage = client.CurrentStage;
         if (client.CurrentStage is not (ProtocolClient.Stage.Home or ProtocolClient.Stage.Failed)) return;
-        (player.ReceivedBytes, player.ReceivedPackets) = (player.ReceivedBytes + client.ReceivedBytes, player.ReceivedPackets + client.ReceivedPackets);
+        (player.ReceivedBytes, player.ReceivedPacketCount) = (player.ReceivedBytes + client.ReceivedBytes, player.ReceivedPacketCount + client.ReceivedPacketCount);
         if (client.CurrentStage == ProtocolClient.Stage.Failed) Interlocked.Increment(ref _lostPlayerCount);
         client.Dispose();
         (player.MatchClient, player.HasPrizesToCollect, player.HasToPay) = (null, client.CurrentStage == ProtocolClient.Stage.Home, !_options.HasRooms);

@@ -32,7 +32,7 @@ public sealed class PlayerClient(string deviceId, params ServiceClient[] service
 
     public string PlayerId { get; private set; } = "";
 
-    public int RepeatedCalls { get; private set; }
+    public int RepeatedCallCount { get; private set; }
 
     public async Task<LoginReply> LogIn()
     {
@@ -49,7 +49,7 @@ public sealed class PlayerClient(string deviceId, params ServiceClient[] service
             if (request is LoginRequest && result.Ticket != null) _ticket = result.Ticket;
             if (result.Reply != null) return result.Reply;
             if (!BackendErrorCode.IsTransient(result.Error!.Code) || attempt > MaxAttempts) throw new CallRefusedException(request.GetType().Name, result.Error.ToString());
-            RepeatedCalls++;
+            RepeatedCallCount++;
             await Task.Delay(50);
         }
     }
@@ -100,6 +100,6 @@ public static class RichPlayerExtensions
     public static void MakeRich(this GameServer server, string player) => server.RunAs(player, call =>
     {
         call.Player[CurrencyType.Money] = call.Player[CurrencyType.Tokens] = 1_000_000;
-        foreach (var seat in call.Deck.Drivers) call.Driver(seat.ItemId).State.ContractRaceCount = 1_000_000;
+        foreach (var driverSlot in call.Deck.Drivers) call.Driver(driverSlot.ItemId).State.ContractRaceCount = 1_000_000;
     });
 }

@@ -25,9 +25,9 @@ public sealed class PrivatePostgres : IDisposable
         Start();
     }
 
-    /// <summary>Starts a server. Returns null if PostgreSQL isn't installed or doesn't start; <paramref name="report"/> gets the reason.</summary>
+    /// <summary>Starts a server. Returns null if PostgreSQL isn't installed or doesn't start; <paramref name="reportProblem"/> gets the reason.</summary>
     /// <param name="isWaitingForDisk">Whether the server waits for the disk at every change, as in real use.</param>
-    public static PrivatePostgres? TryStart(Action<string> report, bool isWaitingForDisk = false)
+    public static PrivatePostgres? TryStart(Action<string> reportProblem, bool isWaitingForDisk = false)
     {
         // Debian installs each version's programs in a separate folder that isn't on the path.
         var programFolder = Directory.Exists("/usr/lib/postgresql")
@@ -36,7 +36,7 @@ public sealed class PrivatePostgres : IDisposable
             : null;
         if (programFolder == null)
         {
-            report("PostgreSQL isn't installed (apt-get install postgresql), so nothing is tried on it.");
+            reportProblem("PostgreSQL isn't installed (apt-get install postgresql), so nothing is tried on it.");
             return null;
         }
         try
@@ -45,7 +45,7 @@ public sealed class PrivatePostgres : IDisposable
         }
         catch (Exception error) when (error is InvalidOperationException or System.ComponentModel.Win32Exception)
         {
-            report($"PostgreSQL didn't start: {error.Message}");
+            reportProblem($"PostgreSQL didn't start: {error.Message}");
             return null;
         }
     }

@@ -15,7 +15,7 @@ switch (args)
         using (var postgres = options is ["postgres"] ? PrivatePostgres.TryStart(Console.WriteLine, isWaitingForDisk: true) : null)
         {
             var report = await CrashTest.Run(int.Parse(count), (ulong)Environment.TickCount64, postgres);
-            Console.WriteLine($"{count} kills, {report.ActionCount} purchases and races, {report.RepeatedCalls} calls sent again, {report.Faults.Count} faults");
+            Console.WriteLine($"{count} kills, {report.ActionCount} purchases and races, {report.RepeatedCallCount} calls sent again, {report.Faults.Count} faults");
             report.Faults.ForEach(Console.WriteLine);
             return report.Faults.Count == 0 ? 0 : 1;
         }
@@ -28,7 +28,7 @@ switch (args)
         }
     case ["siege", var minutes, .. var options]:
         var attackReport = await AttackTest.Run(TimeSpan.FromMinutes(double.Parse(minutes)), (ulong)Environment.TickCount64, TimeSpan.FromMilliseconds(options is [var pause] ? double.Parse(pause) : 0));
-        Console.WriteLine($"{attackReport.AttackCount} attacks. The honest players finished {attackReport.Races} races and had to repeat {attackReport.RefusedCalls} calls. Response time: median {attackReport.MedianMilliseconds:0.0} ms, 99th percentile {attackReport.SlowestMilliseconds:0.0} ms. {attackReport.Faults.Count} faults");
+        Console.WriteLine($"{attackReport.AttackCount} attacks. The honest players finished {attackReport.Races} races and had to repeat {attackReport.RefusedCallCount} calls. Response time: median {attackReport.MedianMilliseconds:0.0} ms, 99th percentile {attackReport.SlowestMilliseconds:0.0} ms. {attackReport.Faults.Count} faults");
         attackReport.Faults.ForEach(Console.WriteLine);
         return attackReport.Faults.Count == 0 ? 0 : 1;
     // Refuses misspelt options. Otherwise, a misspelt "--loss" would be ignored, and the test would run with a good connection.
@@ -58,9 +58,9 @@ static int Matches(string[] words)
     var report = LoadTest.Run(new(int.Parse(words[0]), TimeSpan.FromSeconds(words.Length > 1 && double.TryParse(words[1], out var seconds) ? seconds : 120))
     {
         Line = new(Number("--loss") / 100, Number("--delay") / 1000, Number("--loss") / 100), HasAttacker = words.Contains("--enemy"), HasRooms = words.Contains("--rooms"),
-        Laps = Value("--laps") is { } laps ? int.Parse(laps) : null, Times = words.Contains("--hurry") ? new() { Setup = 5, Grid = 2, Lights = 2 } : new(),
+        LapCount = Value("--laps") is { } laps ? int.Parse(laps) : null, PhaseDurations = words.Contains("--hurry") ? new() { Setup = 5, Grid = 2, Lights = 2 } : new(),
     }, Console.WriteLine);
     Console.WriteLine(report);
     report.Faults.ForEach(Console.WriteLine);
-    return report.Faults.Count == 0 && report.LostPlayers == 0 ? 0 : 1;
+    return report.Faults.Count == 0 && report.LostPlayerCount == 0 ? 0 : 1;
 }

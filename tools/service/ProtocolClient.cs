@@ -8,7 +8,7 @@ using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 namespace ServiceTool;
 
 /// <summary>A bad connection: the shares of datagrams that get lost or arrive twice, and the delay in seconds.</summary>
-public sealed record NetworkFaults(double Loss = 0, double Delay = 0, double Duplicates = 0);
+public sealed record NetworkFaults(double LossShare = 0, double DelaySeconds = 0, double DuplicateShare = 0);
 
 /// <summary>
 /// Plays on a match server without a game, by speaking only its network protocol: logs in,
@@ -33,7 +33,7 @@ public sealed class ProtocolClient : IDisposable
     private short _packetNumber, _lastPingId;
     private double _nextUpdateTime;
     private PingSetupStage _neededData;
-    private int _noMatchReplies;
+    private int _noMatchReplyCount;
     private bool _isAwaitingPong;
 
     public ProtocolClient(IPAddress server, string certificate, string player, string ticket, GameModes mode = GameModes.Exhibition, NetworkFaults? faults = null, int seed = 1, IPAddress? from = null)
@@ -49,17 +49,17 @@ public sealed class ProtocolClient : IDisposable
     public RSPMatchDetails? Match { get; private set; }
     public MSG_Response_ResourceData? RaceData { get; private set; }
     public RSPPlayerQualifyingData[]? Grid { get; private set; }
-    public MSG_Update_RaceHistory? History { get; private set; }
+    public MSG_Update_RaceHistory? RaceHistory { get; private set; }
     public int Team => Array.Find(RaceData!.playerData, team => team.playerPlayfabID == _playerId)!.playerTeamIndex;
 
     /// <summary>The friends' room that the player is in, as the server last described it.</summary>
     public (long Id, string Code, RSPGroupData? Data) Room { get; private set; } = (0, "", null);
 
     /// <summary>The number of messages received, by type.</summary>
-    public Dictionary<MessageType, int> ReceivedCounts { get; } = [];
+    public Dictionary<MessageType, int> ReceivedMessageCounts { get; } = [];
     public long ReceivedBytes { get; private set; }
-    public int ReceivedPackets { get; private set; }
-    public int LongestDatagram { get; private set; }
+    public int ReceivedPacketCount { get; private set; }
+    public int MaxDatagramLength { get; private set; }
     public MSG_Update_RegularState? LatestState { get; private set; }
 
     /// <summary>Whether the player is waiting for a reply that must arrive, because his connection loses nothing.</summary>
@@ -91,19 +91,19 @@ public sealed class ProtocolClient : IDisposable
             case Stage.Setup: Ping(now, MessageType.PING_Setup, new MSG_PING_Setup { stage = _neededData }); break;
             case Stage.Racing:
                 Ping(now, MessageType.PING_Race);
-                if (HasFinished()) SendMessage(now, MessageType.MATCH_command_SyncRaceData);
+                if (HasFinishedRace()) SendMessage(now, MessageType.MATCH_command_SyncRaceData);
                 break;
         }
     }
 
     /// <summary>Whether each of the player's two cars has finished or retired.</summary>
-    private bool HasFinished() => LatestState != null
+    private bool HasFinishedRace() => LatestState != null
         && Array.TrueForAll(LatestState.carStates[(2 * Team)..(2 * Team + 2)], static car => car is { hasSeenChequeredFlag: true } or { carConditionNormalized: 0 });
 
-    private void Ping(double now, MessageType type) => SendMessage(now, type, new PingMessage { id = GetNextPingId() }, inEnvelope: false);
+    private void Ping(double now, MessageType type) => SendMessage(now, type, new PingMessage { id = GetNextPingId() }, shouldWrapBody: false);
 
     private void Ping(double now, MessageType type, object body) =>
-        SendMessage(now, MessageType.PING_Extended, new PingExtendedMessage { id = GetNextPingId(), messageType = type, message = Serializer.Serialize(body) }, inEnvelope: false);
+        SendMessage(now, MessageType.PING_Extended, new PingExtendedMessage { id = GetNextPingId(), messageType = type, message = Serializer.Serialize(body) }, shouldWrapBody: false);
 
     private short GetNextPingId()
     {
@@ -111,9 +111,9 @@ public sealed class ProtocolClient : IDisposable
         return _lastPingId = (short)((_lastPingId + 1) % short.MaxValue);
     }
 
-    public void SendMessage(double now, MessageType type, object? body = null, bool inEnvelope = true)
+    public void SendMessage(double now, MessageType type, object? body = null, bool shouldWrapBody = true)
     {
-        var message = !inEnvelope ? (NetworkPacketMessage)body! : body == null ? new NetworkMessage(NetworkMessage.empty) : NetworkMessage.Of(body);
+        var message = !shouldWrapBody ? (NetworkPacketMessage)body! : body == null ? new NetworkMessage(NetworkMessage.empty) : NetworkMessage.Of(body);
         _packetNumber = (short)(_packetNumber % short.MaxValue + 1);
         var packet = new NetworkPacket().Setup(_sessionId, type, message).toBytes(bytes => _cipher.EncryptEcb(bytes, PaddingMode.PKCS7), _packetNumber);
         Send(now, new ClientPacket(ClientPacketType.NetworkMessage, packet).toBytes());
@@ -129,8 +129,8 @@ public sealed class ProtocolClient : IDisposable
 
     private void QueueDatagram(double now, byte[] bytes, bool isOutgoing)
     {
-        for (var copies = _random.NextDouble() < _faults.Duplicates ? 2 : 1; copies > 0; copies--)
-            if (_random.NextDouble() >= _faults.Loss) _datagramsOnTheWay.Add((now + _faults.Delay * (0.8 + 0.4 * _random.NextDouble()), bytes, isOutgoing));
+        for (var copyCount = _random.NextDouble() < _faults.DuplicateShare ? 2 : 1; copyCount > 0; copyCount--)
+            if (_random.NextDouble() >= _faults.LossShare) _datagramsOnTheWay.Add((now + _faults.DelaySeconds * (0.8 + 0.4 * _random.NextDouble()), bytes, isOutgoing));
     }
 
     private void ReceiveDatagrams(double now)
@@ -146,7 +146,7 @@ public sealed class ProtocolClient : IDisposable
             {
                 break;    // the server can't be reached
             }
-            (ReceivedBytes, ReceivedPackets, LongestDatagram) = (ReceivedBytes + length, ReceivedPackets + 1, Math.Max(LongestDatagram, length));
+            (ReceivedBytes, ReceivedPacketCount, MaxDatagramLength) = (ReceivedBytes + length, ReceivedPacketCount + 1, Math.Max(MaxDatagramLength, length));
             QueueDatagram(now, _buffer[..length], false);
         }
         foreach (var (deliveryTime, bytes, isOutgoing) in _datagramsOnTheWay.ToArray())
@@ -184,7 +184,7 @@ public sealed class ProtocolClient : IDisposable
         if (Decrypt(datagram) is not { } body) return;
         var packet = new NetworkPacket().ReadMessageByteArray(body, NetworkPacket.Mode.Client);
         var type = packet.GetNetworkMessageType();
-        ReceivedCounts[type] = ReceivedCounts.GetValueOrDefault(type) + 1;
+        ReceivedMessageCounts[type] = ReceivedMessageCounts.GetValueOrDefault(type) + 1;
         OnReceived?.Invoke(type, packet);
         switch (type)
         {
@@ -208,7 +208,7 @@ public sealed class ProtocolClient : IDisposable
             // Gives up only after the third reply that the player has no match, because
             // the first ones may still be late replies to pings from his previous race.
             case MessageType.MATCH_response_NoMatchFound when CurrentStage is Stage.Loading or Stage.Setup or Stage.Racing:
-                if (++_noMatchReplies == 3) EnterStage(Stage.Failed);
+                if (++_noMatchReplyCount == 3) EnterStage(Stage.Failed);
                 break;
             case MessageType.PONG: _isAwaitingPong &= packet.Read<PongMessage>().id != _lastPingId; break;
             case MessageType.HUB_response_RequestAuth: EnterStage(Stage.LoggingIn); break;
@@ -218,7 +218,7 @@ public sealed class ProtocolClient : IDisposable
             case MessageType.HUB_response_CancelQueue when CurrentStage == Stage.Queueing: EnterStage(Stage.Failed); break;
             case MessageType.HUB_response_MatchDetails when CurrentStage == Stage.Queueing:
                 Match = packet.ReadBody<RSPMatchDetails>();
-                _noMatchReplies = 0;
+                _noMatchReplyCount = 0;
                 EnterStage(Stage.Loading);
                 break;
             case MessageType.MATCH_response_ResourceData when CurrentStage == Stage.Loading:
@@ -237,11 +237,11 @@ public sealed class ProtocolClient : IDisposable
                 break;
             case MessageType.MATCH_response_Setup_RegularData when CurrentStage == Stage.Setup: EnterStage(Stage.Racing); break;
             case MessageType.MATCH_update_RegularUpdate:
-                _noMatchReplies = 0;
+                _noMatchReplyCount = 0;
                 LatestState = BitSerializer.Deserialize(new MSG_Update_RegularState(), packet.Read<TimestampMessage>().message);
                 break;
             case MessageType.MATCH_response_SyncRaceData:
-                History = BitSerializer.Deserialize(new MSG_Update_RaceHistory(), packet.Read<NetworkMessage>().message);
+                RaceHistory = BitSerializer.Deserialize(new MSG_Update_RaceHistory(), packet.Read<NetworkMessage>().message);
                 EnterStage(Stage.Home);
                 break;
         }

@@ -31,13 +31,13 @@ public static class ServiceBenchmark
 
     private static async Task MeasureService(string name, ServiceProcess[] services, double seconds)
     {
-        var playersByCaller = await Task.WhenAll(Enumerable.Range(0, CallerCount).Select(async caller =>
+        var playersByCaller = await Task.WhenAll(Enumerable.Range(0, CallerCount).Select(async callerIndex =>
         {
-            var client = new ServiceClient(services[caller % services.Length].Address);
+            var client = new ServiceClient(services[callerIndex % services.Length].Address);
             var players = new List<PlayerClient>();
             for (var i = 0; i < PlayersPerCaller; i++)
             {
-                players.Add(new($"bench-{name}-{caller}-{i}", client));
+                players.Add(new($"bench-{name}-{callerIndex}-{i}", client));
                 await players[^1].LogIn();
             }
             return players;
@@ -56,14 +56,14 @@ public static class ServiceBenchmark
 
             async Task<double> Repeat(double duration)
             {
-                var watch = Stopwatch.StartNew();
+                var stopwatch = Stopwatch.StartNew();
                 var callCounts = await Task.WhenAll(playersByCaller.Select(async players =>
                 {
                     var count = 0;
-                    for (; watch.Elapsed.TotalSeconds < duration; count++) await makeCall(players[count % players.Count], count / players.Count);
+                    for (; stopwatch.Elapsed.TotalSeconds < duration; count++) await makeCall(players[count % players.Count], count / players.Count);
                     return count;
                 }));
-                return callCounts.Sum() / watch.Elapsed.TotalSeconds;
+                return callCounts.Sum() / stopwatch.Elapsed.TotalSeconds;
             }
         }
     }

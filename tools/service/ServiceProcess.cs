@@ -69,7 +69,7 @@ public sealed class ServiceProcess : IDisposable
         {
             using var server = new GameServer(new(folder)
             {
-                Clock = clock, Log = Log, Storage = database == "" ? null : () => new PostgresStorage(database),
+                Clock = clock, Log = Log, OpenStorage = database == "" ? null : () => new PostgresStorage(database),
             });
             using var service = new BackendService(server, new ServiceOptions
             {

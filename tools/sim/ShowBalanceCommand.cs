@@ -22,13 +22,13 @@ public sealed class ShowBalanceCommand : ISimCommand
         {
             RuleSet = arguments.Text("rules", SimContent.StandardRules),
         };
-        var printsOnlyChanged = arguments.Flag("changed");
+        var shouldPrintOnlyChanged = arguments.Flag("changed");
         var searchText = arguments.Next() ?? "";
         arguments.RequireAllRead();
 
         var values = SimContent.ListBalanceValues(race)
             .Where(value => value.Path.Contains(searchText, StringComparison.OrdinalIgnoreCase))
-            .Where(value => !printsOnlyChanged || value.File != "GenericDesignData.xml")
+            .Where(value => !shouldPrintOnlyChanged || value.File != "GenericDesignData.xml")
             .ToList();
         if (values.Count == 0) throw new CommandException($"No value has '{searchText}' in its path.");
 

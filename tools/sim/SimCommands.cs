@@ -128,10 +128,10 @@ public sealed class Arguments(string[] args)
         {
             return CircuitNames.FindCircuit(text);
         }
-        catch (InvalidDataException unknown)
+        catch (InvalidDataException unknownCircuitError)
         {
             throw new CommandException(File.Exists(ContentFolder.Path("circuits", $"{text}.json"))
-                ? $"{text} has its file, but no name yet: write it at the end of ECircuit in shared/sim/track/Circuit.cs." : unknown.Message);
+                ? $"{text} has its file, but no name yet: write it at the end of ECircuit in shared/sim/track/Circuit.cs." : unknownCircuitError.Message);
         }
     }
 
@@ -158,7 +158,7 @@ public sealed class Arguments(string[] args)
     private static T ParseEnumValue<T>(string name, string text) where T : struct, Enum
     {
         if (Enum.TryParse<T>(text, true, out var value) && Enum.IsDefined(value) && value.ToString() != "Count") return value;
-        var names = Enum.GetNames<T>().Where(choice => choice != "Count");
-        throw new CommandException($"Unknown {name} '{text}'. Choose one of: {string.Join(", ", names)}.");
+        var valueNames = Enum.GetNames<T>().Where(choice => choice != "Count");
+        throw new CommandException($"Unknown {name} '{text}'. Choose one of: {string.Join(", ", valueNames)}.");
     }
 }

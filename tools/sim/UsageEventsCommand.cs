@@ -21,11 +21,11 @@ public sealed class UsageEventsCommand : ISimCommand
     private static void PrintTutorial(List<int[]> players)
     {
         if (players.Count == 0) return;
-        var names = JsonNode.Parse(File.ReadAllText(Path.Combine(ContentFolder.Root, "tutorial", "Steps.json")))!["Data"]!.AsArray()
+        var stepNames = JsonNode.Parse(File.ReadAllText(Path.Combine(ContentFolder.Root, "tutorial", "Steps.json")))!["Data"]!.AsArray()
             .ToDictionary(step => (int)step!["Id"]!, step => (string?)step!["Label"]);
         Console.WriteLine("   done  stopped after it");
         foreach (var step in players.SelectMany(steps => steps).Distinct().OrderBy(step => players.Max(steps => Array.IndexOf(steps, step))))
-            Console.WriteLine($"{players.Count(steps => steps.Contains(step)),7}  {players.Count(steps => steps[^1] == step),7}  {names.GetValueOrDefault(step) ?? $"{step}"}");
+            Console.WriteLine($"{players.Count(steps => steps.Contains(step)),7}  {players.Count(steps => steps[^1] == step),7}  {stepNames.GetValueOrDefault(step) ?? $"{step}"}");
     }
 
     public int Run(Arguments arguments)

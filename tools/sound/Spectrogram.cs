@@ -8,15 +8,15 @@ using SkiaSharp;
 /// </summary>
 internal static class Spectrogram
 {
-    private const int Width = 1800, Height = 640, Scale = 200, WindowLength = 4096;
+    private const int Width = 1800, Height = 640, Scale = 200, FourierWindowLength = 4096;
     private const float Low = 40, High = 16_000;
 
-    public static void Save(string sound, string picture, float from, float to)
+    public static void Save(string soundFile, string picture, float from, float to)
     {
-        var samples = SoundClip.FromWav(sound, File.ReadAllBytes(sound)).Copy();
-        var frames = samples.Length / 2;
-        var start = (int)Math.Clamp(from * SoundClip.SampleRate, 0, frames);
-        samples = samples[(start * 2)..(Math.Clamp((int)(to * SoundClip.SampleRate), start, frames) * 2)];
+        var samples = SoundClip.FromWav(soundFile, File.ReadAllBytes(soundFile)).Copy();
+        var frameCount = samples.Length / 2;
+        var start = (int)Math.Clamp(from * SoundClip.SampleRate, 0, frameCount);
+        samples = samples[(start * 2)..(Math.Clamp((int)(to * SoundClip.SampleRate), start, frameCount) * 2)];
         Report(samples, from);
 
         using var bitmap = new SKBitmap(Width, Height + Scale);
@@ -29,14 +29,14 @@ internal static class Spectrogram
     /// <summary>Prints the sound's length and loudness, and faults that can be heard: clipping, clicks and silence.</summary>
     private static void Report(float[] samples, float from)
     {
-        var (peak, clippedSamples, clickCount, silentSamples, longestSilence) = (0f, 0, 0, 0, 0);
+        var (peak, clippedSampleCount, clickCount, silentSampleCount, longestSilence) = (0f, 0, 0, 0, 0);
         var longestSilenceStart = 0;
         var places = new List<int>();
         for (var i = 2; i < samples.Length; i++)
         {
             var level = Math.Abs(samples[i]);
             peak = Math.Max(peak, level);
-            if (level >= 0.99f) clippedSamples++;
+            if (level >= 0.99f) clippedSampleCount++;
 
             // A sudden step between two smooth stretches is heard as a click. The beginning of a noise isn't.
             if (Math.Abs(samples[i] - samples[i - 2]) is > 0.04f and var step && i >= 64 && i + 64 < samples.Length
@@ -46,12 +46,12 @@ internal static class Spectrogram
                 clickCount++;
                 places.Add(i / 2);
             }
-            silentSamples = level < 0.0001f ? silentSamples + 1 : 0;
-            if (silentSamples > longestSilence) (longestSilence, longestSilenceStart) = (silentSamples, i / 2);
+            silentSampleCount = level < 0.0001f ? silentSampleCount + 1 : 0;
+            if (silentSampleCount > longestSilence) (longestSilence, longestSilenceStart) = (silentSampleCount, i / 2);
         }
-        Console.WriteLine($"{samples.Length / 2f / SoundClip.SampleRate:0.0} s, {Loudness.GetAverage(samples):0.0} LUFS, peak {20 * MathF.Log10(peak + 1e-9f):0.0} dB, {clippedSamples} samples clipped, "
+        Console.WriteLine($"{samples.Length / 2f / SoundClip.SampleRate:0.0} s, {Loudness.GetAverage(samples):0.0} LUFS, peak {20 * MathF.Log10(peak + 1e-9f):0.0} dB, {clippedSampleCount} samples clipped, "
             + $"{clickCount} clicks{(places.Count == 0 ? "" : " at")}{string.Concat(places.Take(12).Select(place => $" {from + place / (float)SoundClip.SampleRate:0.00}"))}, longest silence {longestSilence / 2f / SoundClip.SampleRate:0.00} s (to {from + longestSilenceStart / (float)SoundClip.SampleRate:0.0} s)");
-        Console.WriteLine("power below 100, 400, 1600, 5000 Hz and above: " + string.Join(' ', Loudness.GetBandLevels(samples).Select(band => $"{band:0}")));
+        Console.WriteLine("power below 100, 400, 1600, 5000 Hz and above: " + string.Join(' ', Loudness.GetBandLevels(samples).Select(bandLevel => $"{bandLevel:0}")));
     }
 
     /// <summary>The average difference between neighbouring samples, over the next 30 samples of one channel.</summary>
@@ -64,33 +64,33 @@ internal static class Spectrogram
 
     private static void DrawSpectrum(float[] samples, SKBitmap bitmap)
     {
-        var frames = samples.Length / 2;
+        var frameCount = samples.Length / 2;
         Parallel.For(0, Width, new() { MaxDegreeOfParallelism = 2 }, x =>
         {
-            var power = new double[WindowLength / 2];
-            var first = (long)frames * x / Width;
-            var last = (long)frames * (x + 1) / Width;
-            var count = Math.Clamp((int)((last - first) / WindowLength), 1, 6);
-            var windowSamples = new Complex[WindowLength];
+            var powerSpectrum = new double[FourierWindowLength / 2];
+            var first = (long)frameCount * x / Width;
+            var last = (long)frameCount * (x + 1) / Width;
+            var count = Math.Clamp((int)((last - first) / FourierWindowLength), 1, 6);
+            var windowSamples = new Complex[FourierWindowLength];
             for (var n = 0; n < count; n++)
             {
-                var sampleIndex = first + (last - first) * n / count - WindowLength / 2;
-                for (var i = 0; i < WindowLength; i++)
+                var sampleIndex = first + (last - first) * n / count - FourierWindowLength / 2;
+                for (var i = 0; i < FourierWindowLength; i++)
                 {
                     var place = sampleIndex + i;
-                    var value = place >= 0 && place < frames ? (samples[place * 2] + samples[place * 2 + 1]) / 2 : 0;
-                    windowSamples[i] = value * (0.5 - 0.5 * Math.Cos(2 * Math.PI * i / WindowLength));
+                    var value = place >= 0 && place < frameCount ? (samples[place * 2] + samples[place * 2 + 1]) / 2 : 0;
+                    windowSamples[i] = value * (0.5 - 0.5 * Math.Cos(2 * Math.PI * i / FourierWindowLength));
                 }
                 ApplyFourierTransform(windowSamples);
-                for (var i = 0; i < power.Length; i++) power[i] += (windowSamples[i].Real * windowSamples[i].Real + windowSamples[i].Imaginary * windowSamples[i].Imaginary) / count;
+                for (var i = 0; i < powerSpectrum.Length; i++) powerSpectrum[i] += (windowSamples[i].Real * windowSamples[i].Real + windowSamples[i].Imaginary * windowSamples[i].Imaginary) / count;
             }
             for (var y = 0; y < Height; y++)
             {
-                static double GetFrequencyBin(int row) => Low * Math.Pow(High / Low, 1 - row / (double)Height) * WindowLength / SoundClip.SampleRate;
+                static double GetFrequencyBin(int row) => Low * Math.Pow(High / Low, 1 - row / (double)Height) * FourierWindowLength / SoundClip.SampleRate;
                 var (low, high) = ((int)GetFrequencyBin(y + 1), Math.Max((int)GetFrequencyBin(y + 1) + 1, (int)GetFrequencyBin(y)));
                 var sum = 0.0;
-                for (var i = low; i < high; i++) sum = Math.Max(sum, power[Math.Min(i, power.Length - 1)]);
-                var decibels = 10 * Math.Log10(sum / (WindowLength / 4.0 * WindowLength / 4) + 1e-12);
+                for (var i = low; i < high; i++) sum = Math.Max(sum, powerSpectrum[Math.Min(i, powerSpectrum.Length - 1)]);
+                var decibels = 10 * Math.Log10(sum / (FourierWindowLength / 4.0 * FourierWindowLength / 4) + 1e-12);
                 bitmap.SetPixel(x, y, GetHeatColour((float)Math.Clamp((decibels + 95) / 75, 0, 1)));
             }
         });

@@ -60,7 +60,7 @@ static void WriteLanguage(TextSheets sheets, string language, string file)
     foreach (var row in sheets.Rows)
     {
         // If a text depends on a person's gender in any language, the files of all languages say so.
-        var entries = row.Texts.Select(text => SheetText.Prepare(row.Id, text)).ToList();
+        var entries = row.Texts.Select(text => SheetTextParser.Prepare(row.Id, text)).ToList();
         asset.entries.Add(row.Id, entries[column] with { genderTarget = entries.Max(entry => entry.genderTarget)! });
     }
     using var stream = new MemoryStream();

@@ -67,15 +67,15 @@ public sealed class IronSourceWrapper : IDataProtectionHandler
 {
     private const int MaxCustomValues = 5;
 
-    private bool _hasBegun;
+    private bool _hasStartedSetup;
 
     public static IronSourceWrapper Instance => Services.Current.Adverts.Wrapper;
     public bool initialized { get; private set; }
 
     public bool Init(string applicationKey, IDataProtection policy, string? segmentName, IReadOnlyDictionary<string, string>? customParameters)
     {
-        if (_hasBegun) return true;
-        _hasBegun = true;
+        if (_hasStartedSetup) return true;
+        _hasStartedSetup = true;
         policy.Setup(this);
         var provider = Services.Current.Adverts.Provider;
         if (segmentName != null) provider.Segment = (segmentName, [.. (customParameters ?? new Dictionary<string, string>()).Take(MaxCustomValues)]);
@@ -98,7 +98,7 @@ public sealed class AdvertState
     public readonly IronSourceWrapper Wrapper = new();
     public readonly SponsorCards Provider = new();
     public readonly Dictionary<Placement, string> RequestIDs = [];
-    public readonly Dictionary<string, string> NetworksBeingShown = [];
+    public readonly Dictionary<string, string> ShownNetworksByRequestID = [];
     public IConfiguratorListener? Configurator;
     public IRewardedVideosListener? RewardedVideos;
     public IInterstitialsListener? Interstitials;

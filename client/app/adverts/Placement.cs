@@ -21,7 +21,7 @@ public abstract class Placement(string mediatorKey, string mediatorName, AdForma
     private Func<bool> playOnSuccessPredicate = () => false;
 
     /// <summary>Whether loading ends at once, successfully or not, without a later event from the provider.</summary>
-    protected virtual bool LoadsAtOnce => false;
+    protected virtual bool IsLoadingInstant => false;
 
     public bool IsLoading() => State == PlacementState.Loading;
     public bool IsReady() => State == PlacementState.Ready;
@@ -36,8 +36,8 @@ public abstract class Placement(string mediatorKey, string mediatorName, AdForma
         var previousState = State;
         State = PlacementState.Loading;
         var accepted = PreloadImpl();
-        if (accepted || LoadsAtOnce) EventReport.StartLoad(this);
-        if (LoadsAtOnce) OnPlacementLoaded(EventReport.UnknownNetwork, accepted, "");
+        if (accepted || IsLoadingInstant) EventReport.StartLoad(this);
+        if (IsLoadingInstant) OnPlacementLoaded(EventReport.UnknownNetwork, accepted, "");
         if (!accepted) State = previousState;
         return accepted;
     }

@@ -35,7 +35,7 @@ public sealed class IronSourceRewardedVideosPlacement : Placement
         Provider.AdvertEventOccurred += OnAdvertEvent;
     }
 
-    protected override bool LoadsAtOnce => true;
+    protected override bool IsLoadingInstant => true;
     protected override bool PreloadImpl() => _isLoaded = Provider.IsAvailable;
 
     protected override bool ShowImpl()

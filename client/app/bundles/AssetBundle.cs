@@ -68,10 +68,10 @@ public sealed class AssetBundle : IDisposable
     public T? FindAsset<T>(string name) where T : class
     {
         if (_loadedAssets.TryGetValue((name, typeof(T)), out var loadedAsset)) return (T)loadedAsset;
-        var read = _entries.GetValueOrDefault(name) ?? _entries.GetValueOrDefault(name + ".json") ?? _entries.GetValueOrDefault(name + ".png")
+        var readBytes = _entries.GetValueOrDefault(name) ?? _entries.GetValueOrDefault(name + ".json") ?? _entries.GetValueOrDefault(name + ".png")
             ?? _entries.GetValueOrDefault(name + ".txt") ?? _entries.GetValueOrDefault(name + ".bytes");
-        if (read == null) return null;
-        var asset = DecodeAsset(typeof(T), read()) as T;
+        if (readBytes == null) return null;
+        var asset = DecodeAsset(typeof(T), readBytes()) as T;
         if (asset != null) _loadedAssets[(name, typeof(T))] = asset;
         return asset;
     }
@@ -166,15 +166,15 @@ public static class BundleCache
             }
 
         using var receivedData = new MemoryStream();
-        using (var service = new Uri(url).IsFile ? null : Backend.ServiceAddress.CreateClient(url))
-        await using (var source = await Open(service, new Uri(url), progress, cancel))
+        using (var httpClient = new Uri(url).IsFile ? null : Backend.ServiceAddress.CreateClient(url))
+        await using (var source = await Open(httpClient, new Uri(url), progress, cancel))
         {
             var buffer = new byte[64 * 1024];
             // A lost connection isn't always reported, so the download ends when no data has come for a while.
-            using var silenceTimeout = CancellationTokenSource.CreateLinkedTokenSource(cancel);
-            silenceTimeout.CancelAfter(MaxSilence);
+            using var inactivityTimeout = CancellationTokenSource.CreateLinkedTokenSource(cancel);
+            inactivityTimeout.CancelAfter(MaxTimeWithoutData);
             progress.ReceivedBytes = 0;
-            for (int byteCount; (byteCount = await source.ReadAsync(buffer, silenceTimeout.Token)) > 0; silenceTimeout.CancelAfter(MaxSilence))
+            for (int byteCount; (byteCount = await source.ReadAsync(buffer, inactivityTimeout.Token)) > 0; inactivityTimeout.CancelAfter(MaxTimeWithoutData))
             {
                 receivedData.Write(buffer, 0, byteCount);
                 progress.ReceivedBytes += byteCount;
@@ -199,22 +199,22 @@ public static class BundleCache
         }
     }
 
-    private static readonly TimeSpan MaxSilence = TimeSpan.FromSeconds(20);
+    private static readonly TimeSpan MaxTimeWithoutData = TimeSpan.FromSeconds(20);
 
     /// <summary>Whether the next try may succeed, because the connection broke or the service was too busy.</summary>
     public static bool IsTransient(Exception? error) => error is HttpRequestException { StatusCode: null or HttpStatusCode.TooManyRequests or >= HttpStatusCode.InternalServerError }
         or HttpIOException or IOException { InnerException: SocketException };
 
-    private static async Task<Stream> Open(HttpClient? service, Uri url, DownloadProgress progress, CancellationToken cancel)
+    private static async Task<Stream> Open(HttpClient? httpClient, Uri url, DownloadProgress progress, CancellationToken cancel)
     {
-        if (service == null)
+        if (httpClient == null)
         {
             var stream = System.IO.File.OpenRead(url.LocalPath);
             progress.TotalBytes = stream.Length;
             return stream;
         }
-        service.Timeout = MaxSilence;
-        var reply = await service.GetAsync("", HttpCompletionOption.ResponseHeadersRead, cancel);
+        httpClient.Timeout = MaxTimeWithoutData;
+        var reply = await httpClient.GetAsync("", HttpCompletionOption.ResponseHeadersRead, cancel);
         reply.EnsureSuccessStatusCode();
         progress.TotalBytes = reply.Content.Headers.ContentLength ?? 0;
         return await reply.Content.ReadAsStreamAsync(cancel);

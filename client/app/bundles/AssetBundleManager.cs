@@ -210,10 +210,10 @@ public sealed class AssetBundleManager : IDisposable
         var version = GetCurrentBundleVersionNumber(inBundleName);
         var progress = new DownloadProgress();
         mDownloadBatches[inBatchGuid].inProgressDownloads.Add(new(inBundleName, progress));
-        RequestAddress(inBundleName, version, progress);
+        RequestDownloadAddress(inBundleName, version, progress);
     }
 
-    private void RequestAddress(string name, uint version, DownloadProgress progress)
+    private void RequestDownloadAddress(string name, uint version, DownloadProgress progress)
     {
         PlayFabUtils.SendRequest(new GetContentAddressRequest($"V{version}/{name}"), reply => App.instance.Run(Download(name, version, reply.Url, progress)), error =>
         {
@@ -233,7 +233,7 @@ public sealed class AssetBundleManager : IDisposable
     {
         yield return Wait.Seconds(PlayFabUtils.RETRY_WAIT);
         yield return Wait.Until(() => Services.Current.IsOnline);
-        if (!mCancellation.IsCancellationRequested) RequestAddress(name, version, progress);
+        if (!mCancellation.IsCancellationRequested) RequestDownloadAddress(name, version, progress);
     }
 
     private IEnumerator<Wait> Download(string name, uint version, string url, DownloadProgress progress)

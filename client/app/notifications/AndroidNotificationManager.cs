@@ -3,7 +3,7 @@ using System.Globalization;
 
 /// <summary>Collects the reminders that the desktop is to show later, and hands them to a <see cref="Notifier"/> when the game closes.</summary>
 /// <param name="folder">Folder for the lists of reminders; null to show none after the game has closed.</param>
-public sealed class AndroidNotificationManager(string? folder, DesktopNotifications desktop)
+public sealed class AndroidNotificationManager(string? folder, DesktopNotifications desktopNotifications)
 {
     private readonly List<(int Id, Reminder Reminder)> _plannedReminders = [];
 
@@ -34,7 +34,7 @@ public sealed class AndroidNotificationManager(string? folder, DesktopNotificati
                 shownNotifications.AddRange(Notifier.Read<ShownNotification>(file));
                 File.Delete(file);
             }
-            if (shownNotifications.Count > 0) _ = Task.Run(() => desktop.Close(shownNotifications));
+            if (shownNotifications.Count > 0) _ = Task.Run(() => desktopNotifications.Close(shownNotifications));
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {
@@ -43,9 +43,9 @@ public sealed class AndroidNotificationManager(string? folder, DesktopNotificati
     }
 
     /// <summary>Call when the game is paused or closed. Starts a notifier that shows the reminders when they are due.</summary>
-    public void HandOverReminders()
+    public void HandOverRemindersToNotifier()
     {
-        if (folder == null || desktop.BusAddress is not { } busAddress || _plannedReminders.Count == 0) return;
+        if (folder == null || desktopNotifications.BusAddress is not { } busAddress || _plannedReminders.Count == 0) return;
         try
         {
             Directory.CreateDirectory(folder);

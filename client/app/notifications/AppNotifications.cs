@@ -8,7 +8,7 @@ using Career;
 /// </summary>
 public sealed class AppNotifications
 {
-    public const string HAS_ACCEPTED = PreferenceKeys.NotificationsAccepted, PREF_NOTIFICATIONS_TIMELASTASKED = PreferenceKeys.LastNotificationsQuestion,
+    public const string HAS_ACCEPTED = PreferenceKeys.NotificationsAccepted, PREF_NOTIFICATIONS_TIMELASTASKED = PreferenceKeys.LastNotificationsQuestionTime,
         TOURNAMENT_NOTIFICATIONS_ENABLED = PreferenceKeys.TournamentNotifications, HQ_NOTIFICATIONS_ENABLED = PreferenceKeys.HQNotifications,
         SPONSOR_NOTIFICATIONS_ENABLED = PreferenceKeys.SponsorNotifications, STORED_KEY = PreferenceKeys.StoredNotification, TITLE = "Undercut";
 
@@ -21,7 +21,7 @@ public sealed class AppNotifications
         SUSPENSION_BUILT = 17, STORED_NOTIFICATION = 18, TOURNAMENT_STARTED = 19, RACE_START_SOON = 20, DONT_FORGET_RACE = 21,
         CUSTOM_ENGINE_UPGRADE_BUILT = 23, PODIUM_LAST_RACE = 24, WON_LAST_RACE = 25, CLOSE_PROMOTED = 26;
 
-    private const int NoPlacement = int.MaxValue, DaysBetweenPermissionRequests = 7;
+    private const int NotPlaced = int.MaxValue, DaysBetweenPermissionRequests = 7;
 
     private static readonly string[] SponsorText = [Texts.NotifySponsor1, Texts.NotifySponsor2, Texts.NotifySponsor3],
         LeaderboardResetText = [Texts.NotifySeasonEnd1, Texts.NotifySeasonEnd2],
@@ -30,9 +30,9 @@ public sealed class AppNotifications
         CanYouGetPromotedText = [Texts.NotifyPromotion1, Texts.NotifyPromotion2, Texts.NotifyPromotion3, Texts.NotifyPromotion4];
 
     private bool mInitialized, mTournamentNotificationsEnabled = true, mHQNotificationsEnabled = true, mSponsorNotificationsEnabled = true;
-    private int mLastRacePlacement = NoPlacement;
+    private int mLastRacePlacement = NotPlaced;
     private readonly AndroidNotificationManager mNotificationManager;
-    private readonly DesktopNotifications mDesktop;
+    private readonly DesktopNotifications mDesktopNotifications;
     private readonly Task<bool> mSupportCheck;
 
     /// <summary>Plans no reminders if the game has no window. It then doesn't touch the reminders of another game that has one.</summary>
@@ -42,9 +42,9 @@ public sealed class AppNotifications
     /// <param name="busAddress">Address of the desktop's message bus; null if there is none.</param>
     public AppNotifications(string? profile, string? busAddress)
     {
-        mDesktop = new DesktopNotifications(busAddress);
-        mNotificationManager = new(profile == null ? null : Path.Combine(profile, "reminders"), mDesktop);
-        mSupportCheck = busAddress == null ? Task.FromResult(false) : Task.Run(mDesktop.CheckAvailability);
+        mDesktopNotifications = new DesktopNotifications(busAddress);
+        mNotificationManager = new(profile == null ? null : Path.Combine(profile, "reminders"), mDesktopNotifications);
+        mSupportCheck = busAddress == null ? Task.FromResult(false) : Task.Run(mDesktopNotifications.CheckAvailability);
     }
 
     private static DateTime Now => Services.Current.Clock.UtcNow;
@@ -53,9 +53,9 @@ public sealed class AppNotifications
     public bool isSupported => mSupportCheck is { IsCompletedSuccessfully: true } && mSupportCheck.GetAwaiter().GetResult();
 
     /// <summary>Shows a notification immediately, for example when a friend comes online.</summary>
-    public void ShowNow(string text)
+    public void ShowNotificationNow(string text)
     {
-        if (IsEnabled() && isSupported) _ = Task.Run(() => mDesktop.Show(TITLE, text));
+        if (IsEnabled() && isSupported) _ = Task.Run(() => mDesktopNotifications.Show(TITLE, text));
     }
 
     // ---- Settings and permission ----
@@ -138,7 +138,7 @@ public sealed class AppNotifications
     /// <summary>Stores the reminder that follows some minutes after the player has opened a link in the news.</summary>
     public static void StoreNewsNotification(Career.NewsQueueNotification news)
     {
-        Preferences.SetText(STORED_KEY, JsonSerializer.Serialize(new StoredNotification(Now.AddMinutes(news.Mins).Ticks, Localisation.TextOf(news.Text))));
+        Preferences.SetText(STORED_KEY, JsonSerializer.Serialize(new StoredNotification(Now.AddMinutes(news.Mins).Ticks, Localisation.GetTextOrKey(news.Text))));
         Preferences.Save();
     }
 
@@ -155,7 +155,7 @@ public sealed class AppNotifications
     }
 
     /// <param name="place">The team's best place, counted from 0; negative if neither car finished.</param>
-    public void SetLastRacePlacement(int place) => mLastRacePlacement = place < 0 ? NoPlacement : place;
+    public void SetLastRacePlacement(int place) => mLastRacePlacement = place < 0 ? NotPlaced : place;
 
     // ---- Planning reminders ----
 
@@ -174,7 +174,7 @@ public sealed class AppNotifications
         ClearAllNotifications();
         if (!mInitialized || !Game.IsActiveAndComplete() || !IsEnabled()) return;
         PlanReminders();
-        mNotificationManager.HandOverReminders();
+        mNotificationManager.HandOverRemindersToNotifier();
     }
 
     /// <summary>Plans the reminders for everything that will be ready or start while the game is closed.</summary>
@@ -292,7 +292,7 @@ public sealed class AppNotifications
     private void ScheduleFreeRewardReminder()
     {
         if (FreeRewardsManager.GetRewards().Count == 0) return;
-        var (left, localTime) = (Game.instance.retentionRewards.freeRewards.GetCollectTime() - Now, Now + TimeZoneInfo.Local.GetUtcOffset(Now));
+        var (left, localTime) = (Game.instance.retentionRewards.freeRewards.GetNextCollectTime() - Now, Now + TimeZoneInfo.Local.GetUtcOffset(Now));
         if (left <= TimeSpan.Zero) left = TimeSpan.FromHours(3) - TimeSpan.FromTicks(localTime.Ticks % TimeSpan.TicksPerHour);
         ScheduleNotification(Math.Max((int)left.TotalSeconds, 300), Texts.NotifyFreeReward, MONEY_TO_COLLET_3_HOURS);
     }

@@ -20,8 +20,8 @@ public sealed class AppPushNotifications
     /// <summary>Raised for each new invitation, which is passed as JSON.</summary>
     public static event Action<string>? OnGroupInvitationReceived
     {
-        add => Services.Current.GroupInvitation += value;
-        remove => Services.Current.GroupInvitation -= value;
+        add => Services.Current.GroupInvitationReceived += value;
+        remove => Services.Current.GroupInvitationReceived -= value;
     }
 
     /// <summary>Call when the game has started or restarted: replies to earlier requests won't arrive any more.</summary>
@@ -51,7 +51,7 @@ public sealed class AppPushNotifications
         _secondsSinceFriendPoll = 0;
         Game.instance.facebookFriendsManager.GetFriends(friends =>
         {
-            foreach (var friend in GetNewlyOnlineFriends(friends)) App.instance.notifications.ShowNow(Localisation.Format(Texts.FriendHasCome, friend.DisplayName));
+            foreach (var friend in GetNewlyOnlineFriends(friends)) App.instance.notifications.ShowNotificationNow(Localisation.Format(Texts.FriendHasCome, friend.DisplayName));
         }, _ => { });
     }
 
@@ -69,13 +69,13 @@ public sealed class AppPushNotifications
     private void NotifyOfInvitation(PWFInviteData invitation)
     {
         if (!_notifiedInvitations.Add((invitation.SenderPlayfabID, invitation.Sent))) return;
-        Services.Current.GroupInvitation?.Invoke(Json.Write(invitation));
+        Services.Current.GroupInvitationReceived?.Invoke(Json.Write(invitation));
         if (World.Current.HasWindowFocus) return;
-        App.instance.notifications.ShowNow(Localisation.Format(Texts.LobbyInvite, GameUtility.TeamName(invitation.SenderDisplayName)));
+        App.instance.notifications.ShowNotificationNow(Localisation.Format(Texts.LobbyInvite, GameUtility.TeamName(invitation.SenderDisplayName)));
     }
 }
 
 public sealed partial class Services
 {
-    internal Action<string>? GroupInvitation { get; set; }
+    internal Action<string>? GroupInvitationReceived { get; set; }
 }

@@ -19,10 +19,10 @@ public sealed class DesktopNotifications(string? address)
     public string? BusAddress => address;
 
     /// <summary>Whether the desktop's notification service answers. If the desktop starts the service on demand, this call starts it.</summary>
-    public async Task<bool> CheckAvailability() => await RunOnBus(async connection => (await GetCapabilities(connection)).Length >= 0);
+    public async Task<bool> CheckAvailability() => await RunOnMessageBus(async connection => (await GetCapabilities(connection)).Length >= 0);
 
     /// <returns>The notification, with which it can be closed again; null if it couldn't be shown.</returns>
-    public async Task<ShownNotification?> Show(string title, string text) => await RunOnBus(async connection =>
+    public async Task<ShownNotification?> Show(string title, string text) => await RunOnMessageBus(async connection =>
     {
         // Encode the text if this desktop reads it as markup. Other desktops show the text as it is.
         if ((await GetCapabilities(connection)).Contains("body-markup")) text = WebUtility.HtmlEncode(text);
@@ -31,7 +31,7 @@ public sealed class DesktopNotifications(string? address)
 
         MessageBuffer CreateShowMessage()
         {
-            using var writer = BeginCall(connection, "Notify", "susssasa{sv}i");
+            using var writer = BeginMethodCall(connection, "Notify", "susssasa{sv}i");
             writer.WriteString("Undercut");
             writer.WriteUInt32(0);
             writer.WriteString("");
@@ -44,22 +44,22 @@ public sealed class DesktopNotifications(string? address)
         }
     });
 
-    public async Task Close(IReadOnlyCollection<ShownNotification> notifications) => await RunOnBus(async connection =>
+    public async Task Close(IReadOnlyCollection<ShownNotification> notifications) => await RunOnMessageBus(async connection =>
     {
         // Notification IDs begin anew with every desktop session, so an old ID may now belong to another program's notification.
-        var service = await GetServiceID(connection);
-        foreach (var notification in notifications.Where(notification => notification.Service == service)) await connection.CallMethodAsync(CreateCloseMessage(notification.Id));
+        var serviceID = await GetServiceID(connection);
+        foreach (var notification in notifications.Where(notification => notification.Service == serviceID)) await connection.CallMethodAsync(CreateCloseMessage(notification.Id));
         return true;
 
         MessageBuffer CreateCloseMessage(uint id)
         {
-            using var writer = BeginCall(connection, "CloseNotification", "u");
+            using var writer = BeginMethodCall(connection, "CloseNotification", "u");
             writer.WriteUInt32(id);
             return writer.CreateMessage();
         }
     });
 
-    private async Task<T?> RunOnBus<T>(Func<DBusConnection, Task<T>> action)
+    private async Task<T?> RunOnMessageBus<T>(Func<DBusConnection, Task<T>> action)
     {
         if (address == null) return default;
         using var connection = new DBusConnection(address);
@@ -79,7 +79,7 @@ public sealed class DesktopNotifications(string? address)
         }
     }
 
-    private static MessageWriter BeginCall(DBusConnection connection, string methodName, string? signature = null)
+    private static MessageWriter BeginMethodCall(DBusConnection connection, string methodName, string? signature = null)
     {
         var writer = connection.GetMessageWriter();
         writer.WriteMethodCallHeader(Name, Path, Name, methodName, signature);
@@ -88,14 +88,14 @@ public sealed class DesktopNotifications(string? address)
 
     private static Task<string[]> GetCapabilities(DBusConnection connection)
     {
-        using var writer = BeginCall(connection, "GetCapabilities");
+        using var writer = BeginMethodCall(connection, "GetCapabilities");
         return connection.CallMethodAsync(writer.CreateMessage(), static (message, _) => message.GetBodyReader().ReadArrayOfString());
     }
 
     /// <summary>Identifies the running notification service, because its notification IDs begin anew when it restarts.</summary>
-    private static async Task<string> GetServiceID(DBusConnection connection) => $"{await CallBus(connection, "GetId", null)} {await CallBus(connection, "GetNameOwner", Name)}";
+    private static async Task<string> GetServiceID(DBusConnection connection) => $"{await CallMessageBus(connection, "GetId", null)} {await CallMessageBus(connection, "GetNameOwner", Name)}";
 
-    private static Task<string> CallBus(DBusConnection connection, string methodName, string? name)
+    private static Task<string> CallMessageBus(DBusConnection connection, string methodName, string? name)
     {
         using var writer = connection.GetMessageWriter();
         writer.WriteMethodCallHeader("org.freedesktop.DBus", "/org/freedesktop/DBus", "org.freedesktop.DBus", methodName, name == null ? null : "s");

@@ -13,13 +13,13 @@ public static class Notifier
     private static readonly TimeSpan PollInterval = TimeSpan.FromSeconds(2), RetryDelay = TimeSpan.FromMinutes(1);
     private const int MaxAttempts = 5, MaxListBytes = 100_000;
 
-    public static string GetShownListPath(string list) => Path.ChangeExtension(list, ".shown");
+    public static string GetShownNotificationsPath(string list) => Path.ChangeExtension(list, ".shown");
 
     /// <summary>Runs the notifier as a program of its own, which doesn't end when a console is closed.</summary>
     public static int RunAsProgram(string list, TimeSpan ahead)
     {
-        using var hangUp = IgnoreSignal(PosixSignal.SIGHUP);
-        using var interrupt = IgnoreSignal(PosixSignal.SIGINT);
+        using var hangUpHandler = IgnoreSignal(PosixSignal.SIGHUP);
+        using var interruptHandler = IgnoreSignal(PosixSignal.SIGINT);
         var clock = new GameClock();
         clock.Move(ahead);
         return Run(list, clock, new(DesktopNotifications.SessionBusAddress)).GetAwaiter().GetResult();
@@ -27,7 +27,7 @@ public static class Notifier
         static PosixSignalRegistration IgnoreSignal(PosixSignal signal) => PosixSignalRegistration.Create(signal, context => context.Cancel = true);
     }
 
-    public static async Task<int> Run(string list, GameClock clock, DesktopNotifications desktop)
+    public static async Task<int> Run(string list, GameClock clock, DesktopNotifications desktopNotifications)
     {
         var (pendingReminders, shownNotifications, failureCount) = (Read<Reminder>(list), new List<ShownNotification>(), 0);
         while (pendingReminders.Count > 0 && File.Exists(list))
@@ -41,7 +41,7 @@ public static class Notifier
                 await Task.Delay(left < PollInterval ? left : PollInterval).ConfigureAwait(false);
                 continue;
             }
-            if (await desktop.Show(dueReminders[0].Title, string.Join('\n', dueReminders.Select(reminder => reminder.Text))).ConfigureAwait(false) is not { } notification)
+            if (await desktopNotifications.Show(dueReminders[0].Title, string.Join('\n', dueReminders.Select(reminder => reminder.Text))).ConfigureAwait(false) is not { } notification)
             {
                 if (++failureCount == MaxAttempts) break;
                 await Task.Delay(RetryDelay).ConfigureAwait(false);
@@ -49,13 +49,13 @@ public static class Notifier
             }
             pendingReminders.RemoveAll(dueReminders.Contains);
             shownNotifications.Add(notification);
-            WriteEntries(GetShownListPath(list), shownNotifications);
+            WriteEntries(GetShownNotificationsPath(list), shownNotifications);
 
             // If the list of reminders was deleted, the game has just started. The game may not
             // know of the notification that was shown last, so close all notifications here.
             if (File.Exists(list)) continue;
-            await desktop.Close(shownNotifications).ConfigureAwait(false);
-            File.Delete(GetShownListPath(list));
+            await desktopNotifications.Close(shownNotifications).ConfigureAwait(false);
+            File.Delete(GetShownNotificationsPath(list));
         }
         File.Delete(list);
         return 0;

@@ -41,11 +41,11 @@ public sealed class AudioBehaviour
     /// <summary>Plays the next take.</summary>
     public void Play(float fade = 0) => Play(GetClipID(), fade);
 
-    public void Play(int clip, float fade)
+    public void Play(int clipID, float fade)
     {
         if (loop && isPlaying) return;
         mInstanceCount++;
-        if (mLibrary.GetClip(mName, clip) is not { } sound) return;
+        if (mLibrary.GetClip(mName, clipID) is not { } sound) return;
 
         (mVolume, mFadeDuration) = (fade > 0.0001f ? 0 : clipVolume, fade > 0.0001f ? fade : 0);
         (mFadeTimer, mFadeTargetVolume) = (0, clipVolume);
@@ -58,15 +58,15 @@ public sealed class AudioBehaviour
     {
         if (mAvailableClipIDs.Count == 0) return 0;
         var position = RandomUtility.GetRandom(0, mAvailableClipIDs.Count);
-        var clip = mAvailableClipIDs[position];
-        MarkAsPlayed(clip);
-        return clip;
+        var clipID = mAvailableClipIDs[position];
+        MarkAsPlayed(clipID);
+        return clipID;
     }
 
     /// <summary>Keeps a take from being chosen again before all others have been played. Does no harm if it had been played already.</summary>
-    public void MarkAsPlayed(int clip)
+    public void MarkAsPlayed(int clipID)
     {
-        if (mAvailableClipIDs.IndexOf(clip) is >= 0 and var position) RemoveAvailableClipID(position);
+        if (mAvailableClipIDs.IndexOf(clipID) is >= 0 and var position) RemoveAvailableClipID(position);
         if (mAvailableClipIDs.Count == 0) ResetAvailableClipIDs();
     }
 
@@ -75,7 +75,7 @@ public sealed class AudioBehaviour
     public void ResetAvailableClipIDs()
     {
         mAvailableClipIDs.Clear();
-        mAvailableClipIDs.AddRange(Enumerable.Range(0, mLibrary.GetTakeCount(mName)));
+        mAvailableClipIDs.AddRange(Enumerable.Range(0, mLibrary.GetVariantCount(mName)));
     }
 
     public void FadeOut(float duration)
@@ -99,9 +99,9 @@ public sealed class AudioBehaviour
         Apply();
     }
 
-    private void SetMuted(bool muted)
+    private void SetMuted(bool shouldMute)
     {
-        mMuted = muted;
+        mMuted = shouldMute;
         Apply();
     }
 

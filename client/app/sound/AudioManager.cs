@@ -85,7 +85,7 @@ public sealed class AudioManager : Component
 
     protected override void OnFrame()
     {
-        var seconds = Clock.SmoothDelta;
+        var seconds = Clock.CappedDelta;
         foreach (var behaviour in mAudioBehaviours.Values) behaviour.Fade(seconds);
         mSoundscape.Update(seconds);
         if (mPendingMusicIndex is { } musicIndex && (mSecondsSinceMusicStart += seconds) > 2 && UIManager.instance.currentScreenName != nameof(UIScreenType.SessionHUD)) PlayMusic(musicIndex);

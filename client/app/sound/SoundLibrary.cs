@@ -10,7 +10,7 @@ public sealed class SoundLibrary
     private readonly Dictionary<string, SoundRecipe> _recipes =
         SoundRecipe.Read(ContentFolder.Path("sounds", "sounds.txt")).ToDictionary(recipe => recipe.Name);
     private readonly Dictionary<string, SoundClip> _clips = [];
-    private IReadOnlyDictionary<string, EngineSound>? _engines;
+    private IReadOnlyDictionary<string, EngineSound>? _engineSounds;
 
     /// <summary>The folder of the rendered sounds: in the build's output folder, or the one in the environment variable UNDERCUT_SOUNDS.</summary>
     public string Folder { get; init; } =
@@ -19,18 +19,18 @@ public sealed class SoundLibrary
     /// <summary>The class of the race's cars: <c>gp</c>, <c>endurance</c>, <c>electric</c>, <c>gt</c>, <c>concept</c>, <c>stock</c> or <c>retro</c>.</summary>
     public string CarClass { get; set; } = "gp";
 
-    public EngineSound Engine => (_engines ??= EngineSound.Read(ContentFolder.Path("sounds", "engines.txt"))).GetValueOrDefault(CarClass, _engines["gp"]);
+    public EngineSound Engine => (_engineSounds ??= EngineSound.Read(ContentFolder.Path("sounds", "engines.txt"))).GetValueOrDefault(CarClass, _engineSounds["gp"]);
 
     public SoundRecipe? GetRecipe(string name) => _recipes.GetValueOrDefault(name);
 
     public IEnumerable<string> SoundNames => _recipes.Keys.Append("music");
 
-    public int GetTakeCount(string name) => name == "music" ? Music.Length : GetRecipe(name)?.VariantCount ?? 0;
+    public int GetVariantCount(string name) => name == "music" ? Music.Length : GetRecipe(name)?.VariantCount ?? 0;
 
-    public SoundClip? GetClip(string name, int take)
+    public SoundClip? GetClip(string name, int variantIndex)
     {
-        if (name == "music") return Open(Music[take]);
-        return GetRecipe(name) is { } recipe ? Open(SoundStudio.GetFileName(recipe, SoundStudio.GetCarClasses(name).Contains(CarClass) ? CarClass : "gp", take)) : null;
+        if (name == "music") return Open(Music[variantIndex]);
+        return GetRecipe(name) is { } recipe ? Open(SoundStudio.GetFileName(recipe, SoundStudio.GetCarClasses(name).Contains(CarClass) ? CarClass : "gp", variantIndex)) : null;
     }
 
     private SoundClip? Open(string file)

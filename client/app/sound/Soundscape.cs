@@ -25,20 +25,20 @@ public sealed class Soundscape
     };
 
     private readonly AudioManager _audio;
-    private readonly RaceEngines _engines;
+    private readonly RaceEngineSounds _engineSounds;
     private readonly Dictionary<AudioBehaviour, (float Level, float Target)> _soundLevels = [];
     private readonly AudioBehaviour[] _backgroundSounds;
     private readonly List<AudibleCar> _audibleCars = [];
     private string _screenName = "";
     private UIDialogBox? _topDialog;
-    private float _secondsToAnnouncement, _zoom, _closenessToLine = 1, _raceVolume = 1;
+    private float _secondsToAnnouncement, _zoom, _closenessToFinishLine = 1, _raceVolume = 1;
     private SessionManager.Flag _previousFlag;
-    private int _retiredOwnCars;
+    private int _retiredOwnCarCount;
 
     public Soundscape(AudioManager audio)
     {
         _audio = audio;
-        _engines = new(audio.library);
+        _engineSounds = new(audio.library);
         _backgroundSounds = [audio.ambienceLocation, audio.ambiencePitlane, audio.ambienceCrowd, audio.rain, audio["FE_Ambience"]];
         foreach (var backgroundSound in _backgroundSounds) _soundLevels[backgroundSound] = default;
     }
@@ -52,14 +52,14 @@ public sealed class Soundscape
             CheckForNewDialog(ui);
             ChooseSounds(session, seconds);
         }
-        foreach (var backgroundSound in _backgroundSounds) UpdateLevel(backgroundSound, seconds);
+        foreach (var backgroundSound in _backgroundSounds) UpdateSoundLevel(backgroundSound, seconds);
         // Make the music in a new player's first race quieter while the engines can be heard.
         Sound.MusicVolume += ((_screenName == nameof(UIScreenType.SessionHUD) && _audio.AreCarsAudible ? 0.5f : 1) - Sound.MusicVolume) * Math.Min(1, seconds * 3);
     }
 
     private void SetTarget(AudioBehaviour backgroundSound, float level) => _soundLevels[backgroundSound] = (_soundLevels[backgroundSound].Level, level);
 
-    private void UpdateLevel(AudioBehaviour backgroundSound, float seconds)
+    private void UpdateSoundLevel(AudioBehaviour backgroundSound, float seconds)
     {
         var (level, target) = _soundLevels[backgroundSound];
         if (level == 0 && target == 0) return;
@@ -85,10 +85,10 @@ public sealed class Soundscape
 
     private void CheckForNewDialog(UIManager ui)
     {
-        var top = ui.dialogBoxManager is { isReady: true, openDialogs: [.., var last] } ? last : null;
-        if (top == _topDialog) return;
-        _topDialog = top;
-        if (top != null && OpeningSounds.TryGetValue(top.GetType().Name, out var sound)) _audio[sound].Play();
+        var topDialog = ui.dialogBoxManager is { isReady: true, openDialogs: [.., var last] } ? last : null;
+        if (topDialog == _topDialog) return;
+        _topDialog = topDialog;
+        if (topDialog != null && OpeningSounds.TryGetValue(topDialog.GetType().Name, out var sound)) _audio[sound].Play();
     }
 
     /// <summary>The class of the cars in the race, which is that of the player's own car.</summary>
@@ -130,8 +130,8 @@ public sealed class Soundscape
         if (races) UpdateRaceSounds(session, seconds);
         else
         {
-            _engines.Stop(seconds);
-            (Sound.Distance, _zoom, _previousFlag, _retiredOwnCars) = (0, 0, SessionManager.Flag.None, 0);
+            _engineSounds.Stop(seconds);
+            (Sound.Distance, _zoom, _previousFlag, _retiredOwnCarCount) = (0, 0, SessionManager.Flag.None, 0);
         }
     }
 
@@ -160,7 +160,7 @@ public sealed class Soundscape
         _audio.ambienceCars.ChangeVolume(volume * _raceVolume);
         _audio.ambienceCarsFormulaE.ChangeVolume(volume * _raceVolume);
         // Make the sound of cars that cross the finish line quieter when the followed car is far from the line.
-        _audio.driveBy.ChangeVolume(volume * _raceVolume * _closenessToLine);
+        _audio.driveBy.ChangeVolume(volume * _raceVolume * _closenessToFinishLine);
         SetTarget(_audio.ambienceLocation, 1);
         SetTarget(_audio.rain, session.mEventDetails?.weather.GetNormalizedRain() is > 0 and var rain ? 0.35f + 0.65f * rain : 0);
 
@@ -179,8 +179,8 @@ public sealed class Soundscape
                 vehicle.pathController.IsOnPitlanePath(), !vehicle.vehicleData.isRetired));
         }
         // Mute the engines before the start, because a recording of the starting grid is played then.
-        _engines.Volume = _audio.AreCarsAudible && !isPaused ? volume : 0;
-        _engines.Update(System.Runtime.InteropServices.CollectionsMarshal.AsSpan(_audibleCars), followedCarId,
+        _engineSounds.Volume = _audio.AreCarsAudible && !isPaused ? volume : 0;
+        _engineSounds.Update(System.Runtime.InteropServices.CollectionsMarshal.AsSpan(_audibleCars), followedCarId,
             camera?.cameraController.GetCamera()?.Node.Transform.Right ?? Vector3.UnitX, seconds);
         PlayEventSounds(session);
     }
@@ -192,8 +192,8 @@ public sealed class Soundscape
     private void UpdateTracksideSounds(RacingVehicle vehicle)
     {
         var lap = vehicle.pathController.GetDistanceAlongTrackPath01();
-        _closenessToLine = 1 - Math.Clamp(Math.Min(lap, 1 - lap) / GrandstandRange, 0, 1);
-        SetTarget(_audio.ambienceCrowd, float.Lerp(0.25f, 1, _closenessToLine));
+        _closenessToFinishLine = 1 - Math.Clamp(Math.Min(lap, 1 - lap) / GrandstandRange, 0, 1);
+        SetTarget(_audio.ambienceCrowd, float.Lerp(0.25f, 1, _closenessToFinishLine));
         if (vehicle.pathController.IsOnPitlanePath()) SetTarget(_audio.ambiencePitlane, 1);
     }
 
@@ -205,10 +205,10 @@ public sealed class Soundscape
             if (_previousFlag is SessionManager.Flag.Yellow or SessionManager.Flag.SafetyCar or SessionManager.Flag.VirtualSafetyCar) _audio.warning.Play();
             if (_previousFlag == SessionManager.Flag.Chequered) _audio.applause.Play();
         }
-        var retiredCars = 0;
+        var retiredCarCount = 0;
         foreach (var vehicle in session.standings)
-            if (vehicle.vehicleData.isRetired && vehicle.driver.IsPlayersDriver()) retiredCars++;
-        if (retiredCars > _retiredOwnCars) _audio.failure.Play();
-        _retiredOwnCars = retiredCars;
+            if (vehicle.vehicleData.isRetired && vehicle.driver.IsPlayersDriver()) retiredCarCount++;
+        if (retiredCarCount > _retiredOwnCarCount) _audio.failure.Play();
+        _retiredOwnCarCount = retiredCarCount;
     }
 }

@@ -51,8 +51,8 @@ public sealed class ServerContentPersistence(string? folder, TallyhornLogger log
     public void StoreAndPublish(ServerResponse response)
     {
         // At the start of a session, the collector sends all properties again, so remove the old ones.
-        var hasRemovedOld = response.originClientEvents.Contains("client_init") && _propertiesByUser.Remove(response.userId);
-        if (response.contents.Count == 0 && !hasRemovedOld) return;
+        var hasRemovedOldProperties = response.originClientEvents.Contains("client_init") && _propertiesByUser.Remove(response.userId);
+        if (response.contents.Count == 0 && !hasRemovedOldProperties) return;
         if (!_propertiesByUser.TryGetValue(response.userId, out var userProperties)) _propertiesByUser[response.userId] = userProperties = [];
         foreach (var property in response.contents) userProperties[property.name] = property.value;
         Save();

@@ -28,7 +28,7 @@ public sealed class Tallyhorn : IDisposable
 
     private readonly string? _folder;
     private readonly string _userId;
-    private readonly HttpClient _http;
+    private readonly HttpClient _httpClient;
     private readonly List<PendingPackage> _pendingPackages = [];
     private List<Event> _events = [];
     private double _nextSendTime;
@@ -37,14 +37,14 @@ public sealed class Tallyhorn : IDisposable
 
     public Tallyhorn(string? folder, string userId, HttpMessageHandler handler)
     {
-        (_folder, _userId, _http) = (folder, userId, new(handler) { Timeout = TimeSpan.FromSeconds(30) });
-        Contents = new(folder, Logger);
-        Metrics = new(_http);
+        (_folder, _userId, _httpClient) = (folder, userId, new(handler) { Timeout = TimeSpan.FromSeconds(30) });
+        StoredProperties = new(folder, Logger);
+        Metrics = new(_httpClient);
     }
 
     public TallyhornLogger Logger { get; } = new();
     public TallyhornDatadogReporter Metrics { get; }
-    public ServerContentPersistence Contents { get; }
+    public ServerContentPersistence StoredProperties { get; }
 
     /// <summary>Null until the backend has handed out a key; until then all events wait.</summary>
     private EnvironmentProperties? Environment { get; set; }
@@ -52,7 +52,7 @@ public sealed class Tallyhorn : IDisposable
     public bool Started { get; private set; }
 
     /// <summary>How many packages were dropped because the collector refused them.</summary>
-    public int DroppedPackages { get; private set; }
+    public int DroppedPackageCount { get; private set; }
 
     public int Waiting => _events.Count + _pendingPackages.Sum(pendingPackage => pendingPackage.Events.Count);
 
@@ -135,7 +135,7 @@ public sealed class Tallyhorn : IDisposable
         }
     }
 
-    public void Dispose() => _http.Dispose();
+    public void Dispose() => _httpClient.Dispose();
 
     // ---- Queue ----
 
@@ -210,7 +210,7 @@ public sealed class Tallyhorn : IDisposable
         request.Headers.Add("Accept", "application/json");
         request.Headers.Add("apikey", environment.ApiKey);
         request.Headers.Add("checksum", Convert.ToBase64String(HMACSHA1.HashData(Encoding.UTF8.GetBytes(environment.HmacKey), Encoding.UTF8.GetBytes(body))));
-        return _http.SendAsync(request);
+        return _httpClient.SendAsync(request);
     }
 
     /// <summary>Puts a package's events back at the front of the queue, and tells its callback that they weren't sent.</summary>
@@ -241,7 +241,7 @@ public sealed class Tallyhorn : IDisposable
         }
         _pendingPackages.Remove(pendingPackage);
         _sendInterval = TimeSpan.FromMilliseconds(transmissionInterval);
-        if (status >= HttpStatusCode.BadRequest) DroppedPackages++;
+        if (status >= HttpStatusCode.BadRequest) DroppedPackageCount++;
         Read(reply, pendingPackage);
 
         void RequeueAndWait()
@@ -255,7 +255,7 @@ public sealed class Tallyhorn : IDisposable
     {
         using var text = new StreamReader(reply.Content.ReadAsStream());
         var response = ServerResponse.Read(text.ReadToEnd(), _userId, pendingPackage.Events.Select(entry => entry.type).ToHashSet(), Logger);
-        if (response != null) Contents.StoreAndPublish(response);
+        if (response != null) StoredProperties.StoreAndPublish(response);
         pendingPackage.Callback?.Invoke(new(response == null ? TransmitResponseError.FailedToParseResponseFromServer : TransmitResponseError.None, response));
     }
 
@@ -281,7 +281,7 @@ public sealed class Tallyhorn : IDisposable
 }
 
 /// <summary>Sends usage events only to the backend that stores the career.</summary>
-public sealed class CollectorHandler(string source) : HttpMessageHandler
+public sealed class EventForwardingHandler(string source) : HttpMessageHandler
 {
     protected override Task<HttpResponseMessage> SendAsync(HttpRequestMessage request, CancellationToken cancellationToken)
     {

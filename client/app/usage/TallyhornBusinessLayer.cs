@@ -13,7 +13,7 @@ public interface IBusinessLayerDelegate
 /// Measures the length of the player's sessions and races. After a short
 /// break the session goes on; after a longer one a new session begins.
 /// </summary>
-public sealed class TallyhornBusinessLayer(Tallyhorn library, IBusinessLayerDelegate reporter)
+public sealed class TallyhornBusinessLayer(Tallyhorn tallyhorn, IBusinessLayerDelegate reporter)
 {
     private const int MaxBreakMilliseconds = 120_000;
 
@@ -22,13 +22,13 @@ public sealed class TallyhornBusinessLayer(Tallyhorn library, IBusinessLayerDele
 
     public void Setup()
     {
-        library.Start();
+        tallyhorn.Start();
         StartNewSession();
     }
 
     private void StartNewSession()
     {
-        library.SessionId = $"{Guid.NewGuid()}";
+        tallyhorn.SessionId = $"{Guid.NewGuid()}";
         reporter.ReportInitEvent();
         reporter.ReportClientInitEvent();
         StartNewMicroSession();
@@ -61,10 +61,10 @@ public sealed class TallyhornBusinessLayer(Tallyhorn library, IBusinessLayerDele
         {
             backgroundTimer.Start();
             EndMicroSession();
-            library.Stop();
+            tallyhorn.Stop();
             return;
         }
-        library.Start();
+        tallyhorn.Start();
         var awayMilliseconds = backgroundTimer.ElapsedMilliseconds;
         backgroundTimer.Reset();
         if (awayMilliseconds > MaxBreakMilliseconds) StartNewSession();

@@ -8,7 +8,7 @@ namespace Harbrook.TallyhornEvents;
 public abstract class TallyhornEvent(string type, params string[] required)
 {
     private readonly SortedDictionary<string, object> _fields = new(StringComparer.Ordinal);
-    private readonly HashSet<string> _setFields = [];
+    private readonly HashSet<string> _setFieldNames = [];
     private readonly List<string> _errors = [];
 
     public string Type => type;
@@ -17,19 +17,19 @@ public abstract class TallyhornEvent(string type, params string[] required)
     protected void Set(string key, object? value, int maxLength = int.MaxValue, [CallerMemberName] string field = "")
     {
         if (value is null or "" or ICollection { Count: 0 }) return;
-        if (!_setFields.Add(field)) _errors.Add($"Field '{field}' was already set, overwriting");
+        if (!_setFieldNames.Add(field)) _errors.Add($"Field '{field}' was already set, overwriting");
         if (value is string text && text.Length > maxLength) _errors.Add($"Field '{field}' is too big, maximum size is {maxLength}");
         _fields[key] = value;
     }
 
-    public bool IsSet(string field) => _setFields.Contains(field);
+    public bool IsSet(string field) => _setFieldNames.Contains(field);
 
     /// <summary>Adds fields that the game can fill in itself, like those about the machine.</summary>
-    protected virtual void AddDefaults() { }
+    protected virtual void AddDefaultFields() { }
 
     private void Fill(TallyhornLogger logger)
     {
-        AddDefaults();
+        AddDefaultFields();
         foreach (var field in required)
             if (!IsSet(field)) logger.Warning($"Field '{field}' is required but wasn't set");
         _errors.ForEach(logger.Warning);
@@ -37,24 +37,24 @@ public abstract class TallyhornEvent(string type, params string[] required)
 
     public string Serialize() => EventJson.WriteMembers(_fields);
 
-    public void Queue(Tallyhorn library)
+    public void Queue(Tallyhorn tallyhorn)
     {
-        Fill(library.Logger);
-        library.Queue(type, $"{{{Serialize()}}}");
+        Fill(tallyhorn.Logger);
+        tallyhorn.Queue(type, $"{{{Serialize()}}}");
     }
 
     /// <summary>Sends the event at once, ahead of those in the queue, and passes on the reply.</summary>
-    public void TransmitWithResponse(Tallyhorn library, Action<TransmitResponse> callback)
+    public void TransmitWithResponse(Tallyhorn tallyhorn, Action<TransmitResponse> callback)
     {
-        Fill(library.Logger);
-        library.TransmitWithResponse(type, $"{{{Serialize()}}}", callback);
+        Fill(tallyhorn.Logger);
+        tallyhorn.TransmitWithResponse(type, $"{{{Serialize()}}}", callback);
     }
 
     /// <param name="percentage">How many of a hundred such events are queued.</param>
-    public bool MaybeQueue(Tallyhorn library, int percentage)
+    public bool MaybeQueue(Tallyhorn tallyhorn, int percentage)
     {
         if (!Tallyhorn.ShouldQueue(percentage)) return false;
-        Queue(library);
+        Queue(tallyhorn);
         return true;
     }
 }
@@ -66,9 +66,9 @@ public sealed class Init() : TallyhornEvent("init", nameof(LoginType), nameof(Pl
     public string GameVersion { set => Set("game_version", value, 256); }
     public string LoginType { set => Set("login_type", value, 50); }
     public string Platform { set => Set("platform", value); }
-    public string Variant { set => Set("variant", value, 256); }
+    public string AbTestVariables { set => Set("variant", value, 256); }
 
-    protected override void AddDefaults()
+    protected override void AddDefaultFields()
     {
         if (!IsSet(nameof(Platform))) Platform = TallyhornDefaults.Platform;
     }
@@ -92,7 +92,7 @@ public sealed class ClientInit() : TallyhornEvent("client_init", nameof(DeviceId
     public string OsVersion { set => Set("os_version", value); }
     public string Timezone { set => Set("timezone", value); }
 
-    protected override void AddDefaults()
+    protected override void AddDefaultFields()
     {
         (AdvertisingTrackingEnabled, BundleId) = (false, TallyhornDefaults.BundleId);
         (ClientGameVersion, ClientModuleVersion) = (TallyhornDefaults.ClientGameVersion, TallyhornDefaults.ClientModuleVersion);
@@ -110,7 +110,7 @@ public sealed class Session() : TallyhornEvent("session", nameof(SessionLength))
 
 public sealed class Review() : TallyhornEvent("review")
 {
-    public bool Liked { set => Set("liked", value); }
+    public bool HasLikedGame { set => Set("liked", value); }
 }
 
 /// <summary>

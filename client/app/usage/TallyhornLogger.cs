@@ -8,14 +8,14 @@ public sealed class TallyhornLogger
     public bool LogWarnings { get; set; } = Enabled;
     public bool LogInfo { get; set; } = Enabled;
 
-    public void Info(string line) => Write(LogInfo, line);
-    public void Warning(string line) => Write(LogWarnings, line);
+    public void Info(string message) => Write(LogInfo, message);
+    public void Warning(string message) => Write(LogWarnings, message);
 
     /// <summary>Logs an error of the library. Unlike an error in the game's own log, it doesn't end the game.</summary>
-    public void Error(string line) => Write(LogErrors, line);
+    public void Error(string message) => Write(LogErrors, message);
 
-    private static void Write(bool on, string line)
+    private static void Write(bool on, string message)
     {
-        if (on) Console.WriteLine($"Tallyhorn: {line}");
+        if (on) Console.WriteLine($"Tallyhorn: {message}");
     }
 }

@@ -15,10 +15,10 @@ public static class TallyhornManager
         EventRewards, TournamentRewards, DailyLoginRewards_Free, DailyLoginRewards_Ad, AdRewards, FreeRewards, SeasonPassRewards, FacebookLinkRewards,
     }
 
-    internal sealed class State(Tallyhorn library)
+    internal sealed class State(Tallyhorn tallyhorn)
     {
-        public readonly Tallyhorn Library = library;
-        public readonly TallyhornBusinessLayer BusinessLayer = new(library, new TallyhornBusinessLayerDelegate());
+        public readonly Tallyhorn EventSender = tallyhorn;
+        public readonly TallyhornBusinessLayer BusinessLayer = new(tallyhorn, new TallyhornBusinessLayerDelegate());
         public int[]? SavedBalances;
         public int TutorialStep;
     }
@@ -26,7 +26,7 @@ public static class TallyhornManager
     /// <summary>What the career's own log stores about an advert: where it was shown, and whether it was watched to the end.</summary>
     private sealed record AdEventInfo(string placementType, bool success);
 
-    private static State? Current => Services.Current.UsageEvents;
+    private static State? CurrentState => Services.Current.UsageEventState;
     private static FinanceManager Wallet => Game.instance.financeManager;
 
     // ---- Start, pause and end ----
@@ -36,59 +36,59 @@ public static class TallyhornManager
     {
         UsageConsent.SendDeletionRequests();
         if (UsageConsent.Source is not { } source) return;
-        if (Current == null)
+        if (CurrentState == null)
         {
-            Services.Current.UsageEvents = new(new Tallyhorn(World.Current.Options.DataFolder, source, new CollectorHandler(source)));
-            Current!.BusinessLayer.Setup();
+            Services.Current.UsageEventState = new(new Tallyhorn(World.Current.Options.DataFolder, source, new EventForwardingHandler(source)));
+            CurrentState!.BusinessLayer.Setup();
             Services.Current.Events.AddSubscriber(Hb.Ads.EventReport.AnalyticsEvent, OnAnalyticsEvent, typeof(TallyhornManager));
         }
         PlayFabUtils.Backend.Send(new StartEventsRequest(source), reply =>
         {
-            if (UsageConsent.Source == source && Current is { } state) state.Library.Setup(new(source, reply.Key));
-            else UsageConsent.RequestDeletion(source);
+            if (UsageConsent.Source == source && CurrentState is { } state) state.EventSender.Setup(new(source, reply.Key));
+            else UsageConsent.RequestEventDeletion(source);
         }, _ => { });
     }
 
-    public static void Update() => Current?.Library.Update(Clock.RealTime);
-    public static void OnPause(bool isPaused) => Current?.BusinessLayer.OnPause(isPaused);
+    public static void Update() => CurrentState?.EventSender.Update(Clock.RealTime);
+    public static void OnPause(bool isPaused) => CurrentState?.BusinessLayer.OnPause(isPaused);
 
     /// <summary>Call when the player has withdrawn his consent.</summary>
     public static void End()
     {
         Services.Current.Events.RemoveSubscriber(typeof(TallyhornManager));
-        Current?.Library.Dispose();
-        Services.Current.UsageEvents = null;
+        CurrentState?.EventSender.Dispose();
+        Services.Current.UsageEventState = null;
     }
 
     public static void OnPlayerLogout()
     {
         QueueTallyhornEvent(() => new Session());
-        if (Current is { } state) state.TutorialStep = 0;
+        if (CurrentState is { } state) state.TutorialStep = 0;
     }
 
     /// <summary>Stores the step of the tutorial that has begun. The usage event for it is only sent when the step is finished.</summary>
     public static void OnTutorialStepStarted(TutorialData step)
     {
-        if (Current is { } state) state.TutorialStep = step.stepID;
+        if (CurrentState is { } state) state.TutorialStep = step.stepID;
     }
 
     public static void OnTutorialStepFinished(TutorialData step)
     {
-        if (Current is not { } state) return;
+        if (CurrentState is not { } state) return;
         if (state.TutorialStep == step.stepID) QueueTallyhornEvent(() => new Harbrook.TallyhornEvents.TutorialStep { StepId = step.stepID });
         state.TutorialStep = 0;
     }
 
-    public static void OnMatchStart() => Current?.BusinessLayer.OnMatchStart();
-    public static void OnMatchEnd() => Current?.BusinessLayer.OnMatchEnd();
+    public static void OnMatchStart() => CurrentState?.BusinessLayer.OnMatchStart();
+    public static void OnMatchEnd() => CurrentState?.BusinessLayer.OnMatchEnd();
 
     internal static void QueueTallyhornEvent(Func<TallyhornEvent> createEvent)
     {
-        if (Current is not { } state) return;
+        if (CurrentState is not { } state) return;
         try
         {
             var entry = createEvent();
-            entry.Queue(state.Library);
+            entry.Queue(state.EventSender);
             App.instance.analyticsManager.TryAddLog(entry.GetType().Name, $"{{{entry.Serialize()}}}");
             if (entry is not Attribution) AdjustManager.LogEvent(entry.Type);
         }
@@ -101,7 +101,7 @@ public static class TallyhornManager
 
     public static void OnAdvertEvent(string placement, bool success)
     {
-        if (Current != null) App.instance.analyticsManager.TryAddLog(nameof(AdEventInfo), Json.Write(new AdEventInfo(placement, success)));
+        if (CurrentState != null) App.instance.analyticsManager.TryAddLog(nameof(AdEventInfo), Json.Write(new AdEventInfo(placement, success)));
     }
 
     /// <summary>Queues usage events from other libraries, like the one for adverts, which don't know this class.</summary>
@@ -109,7 +109,7 @@ public static class TallyhornManager
     {
         if (eventData is IReadOnlyDictionary<string, object> { Count: > 0 } eventFields && eventFields.GetValueOrDefault("event_name") is string { Length: > 0 } name
             && eventFields.GetValueOrDefault("payload") is IEnumerable<KeyValuePair<string, object>> payload)
-            Current?.Library.Queue(name, EventJson.WriteObject(payload));
+            CurrentState?.EventSender.Queue(name, EventJson.WriteObject(payload));
     }
 
     // ---- Money ----
@@ -117,14 +117,14 @@ public static class TallyhornManager
     /// <summary>Stores the current balances. Call before a reply from the backend changes them.</summary>
     public static void SaveCurrencyDataSnapshot()
     {
-        if (Current is { } state) state.SavedBalances = [.. Enumerable.Range(0, (int)CurrencyType.Count).Select(type => Wallet.Get((CurrencyType)type))];
+        if (CurrentState is { } state) state.SavedBalances = [.. Enumerable.Range(0, (int)CurrencyType.Count).Select(type => Wallet.Get((CurrencyType)type))];
     }
 
     public static int GetCurrencyDiffFromSnapshot(CurrencyType currency, int amount) =>
-        Current?.SavedBalances is { } savedBalances && (uint)currency < (uint)savedBalances.Length ? amount - savedBalances[(int)currency] : 0;
+        CurrentState?.SavedBalances is { } savedBalances && (uint)currency < (uint)savedBalances.Length ? amount - savedBalances[(int)currency] : 0;
 
-    public static void OnVirtualCurrencyPurchaseEvent(VCPurchaseEvent kind, CurrencyType currency, int amount = 0, bool useSnapshot = false) =>
-        QueueTallyhornEvent(() => Fill(new VirtualCurrencyPurchase(), $"{kind}", $"{kind}", currency, useSnapshot ? GetCurrencyDiffFromSnapshot(currency, amount) : amount));
+    public static void OnVirtualCurrencyPurchaseEvent(VCPurchaseEvent kind, CurrencyType currency, int amount = 0, bool shouldUseSnapshot = false) =>
+        QueueTallyhornEvent(() => Fill(new VirtualCurrencyPurchase(), $"{kind}", $"{kind}", currency, shouldUseSnapshot ? GetCurrencyDiffFromSnapshot(currency, amount) : amount));
 
     public static void OnVirtualCurrencyEarningEvent(VCEarningEvent kind, CurrencyType currency, int amount) =>
         QueueTallyhornEvent(() => Fill(new VirtualCurrencyEarning(), $"{kind}", $"{kind}", currency, amount));
@@ -140,9 +140,9 @@ public static class TallyhornManager
 
     /// <summary>Call when a server function has changed a balance, up or down.</summary>
     /// <param name="function">The function's name, with its version.</param>
-    public static void OnVirtualCurrencyEvent(string function, CurrencyType currency, int amount, bool useSnapshot)
+    public static void OnVirtualCurrencyEvent(string function, CurrencyType currency, int amount, bool shouldUseSnapshot)
     {
-        if (useSnapshot) amount = GetCurrencyDiffFromSnapshot(currency, amount);
+        if (shouldUseSnapshot) amount = GetCurrencyDiffFromSnapshot(currency, amount);
         var product = string.IsNullOrEmpty(function) ? "NA" : function.Replace(FunctionCall.Version, "");
         QueueTallyhornEvent(() => Fill(amount >= 1 ? new VirtualCurrencyEarning() : new VirtualCurrencyPurchase(), product, product, currency, amount));
     }
@@ -161,7 +161,7 @@ public sealed class TallyhornBusinessLayerDelegate : IBusinessLayerDelegate
     public void ReportInitEvent() => TallyhornManager.QueueTallyhornEvent(() => new Init
     {
         LoginType = UserDataManager.UsesFacebookPicture() ? "Facebook" : "Guest", GameVersion = VersionUtility.GetVersion(),
-        AbTestName = App.instance.playfabAccountManager.GetExperimentVariants(), Variant = App.instance.playfabAccountManager.GetExperimentVariables(),
+        AbTestName = App.instance.playfabAccountManager.GetExperimentVariants(), AbTestVariables = App.instance.playfabAccountManager.GetExperimentVariables(),
     });
 
     public void ReportClientInitEvent() => TallyhornManager.QueueTallyhornEvent(() => new ClientInit { DeviceId = UsageConsent.Source ?? "" });
@@ -189,5 +189,5 @@ public sealed class TallyhornBusinessLayerDelegate : IBusinessLayerDelegate
 
 public sealed partial class Services
 {
-    internal TallyhornManager.State? UsageEvents { get; set; }
+    internal TallyhornManager.State? UsageEventState { get; set; }
 }

@@ -11,11 +11,11 @@ public static class UsageConsent
     /// Adds the current backend to a preference key. The player's answer is stored for each backend
     /// separately, because he may allow events on his own computer but not on a friend's service.
     /// </summary>
-    private static string KeyForBackend(string key) => Services.Current.Backend is HttpBackend { ServiceId: var service } ? $"{key} {service}" : key;
+    private static string GetKeyForBackend(string key) => Services.Current.Backend is HttpBackend { ServiceId: var serviceId } ? $"{key} {serviceId}" : key;
 
-    private static string ConsentKey => KeyForBackend(PreferenceKeys.UsageEventsConsent);
-    private static string InstallationNameKey => KeyForBackend(PreferenceKeys.UsageEventsId);
-    private static string DeletionRequestsKey => KeyForBackend(PreferenceKeys.UsageIdsToDelete);
+    private static string ConsentKey => GetKeyForBackend(PreferenceKeys.UsageEventsConsent);
+    private static string InstallationNameKey => GetKeyForBackend(PreferenceKeys.UsageEventsId);
+    private static string DeletionRequestsKey => GetKeyForBackend(PreferenceKeys.UsageIdsToDelete);
 
     /// <summary>A random name for this installation; null without consent.</summary>
     public static string? Source => IsGiven && Preferences.GetText(InstallationNameKey) is { Length: > 0 } source ? source : null;
@@ -44,10 +44,10 @@ public static class UsageConsent
             TallyhornManager.End();
             Tallyhorn.DeleteStoredEvents(World.Current.Options.DataFolder);
         }
-        if (previousName != "") RequestDeletion(previousName);
+        if (previousName != "") RequestEventDeletion(previousName);
     }
 
-    public static void RequestDeletion(string source)
+    public static void RequestEventDeletion(string source)
     {
         SaveDeletionRequests([.. Waiting, source]);
         SendDeletionRequests();
@@ -55,10 +55,10 @@ public static class UsageConsent
 
     private static string[] Waiting => Preferences.GetText(DeletionRequestsKey).Split(' ', StringSplitOptions.RemoveEmptyEntries);
 
-    private static void SaveDeletionRequests(string[] sources)
+    private static void SaveDeletionRequests(string[] installationNames)
     {
-        if (sources.Length == 0) Preferences.Delete(DeletionRequestsKey);
-        else Preferences.SetText(DeletionRequestsKey, string.Join(' ', sources.Distinct()));
+        if (installationNames.Length == 0) Preferences.Delete(DeletionRequestsKey);
+        else Preferences.SetText(DeletionRequestsKey, string.Join(' ', installationNames.Distinct()));
         Preferences.SaveAndClearBackup();
     }
 

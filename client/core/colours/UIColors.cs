@@ -104,10 +104,10 @@ public sealed class UIColors
     public ColourWithText GetPartLevelColour(int level) => partLevelColours[level / 5 % partLevelColours.Length];
 
     /// <summary>Writes the three skin tones of a head into the list. If the head is unknown, the list stays as it is.</summary>
-    public void GetSkinTones(IList<SKColor> tones, byte headId)
+    public void GetSkinTones(IList<SKColor> skinTones, byte headId)
     {
         var first = headId switch { >= 1 and <= 3 => 0, >= 4 and <= 6 or >= 47 and <= 49 => 3, >= 7 and <= 9 => 6, _ => -1 };
-        for (var i = 0; i < 3 && first >= 0; i++) tones[i] = characterSkinToneColors[first + i];
+        for (var i = 0; i < 3 && first >= 0; i++) skinTones[i] = characterSkinToneColors[first + i];
     }
 
     private static SKColor[] ParseColours(string colours) => [.. colours.Split(' ').Select(Theme.Hex)];

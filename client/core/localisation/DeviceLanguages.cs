@@ -3,7 +3,7 @@ using System.Globalization;
 /// <summary>Reads the device's language from the environment variables that desktop programs follow.</summary>
 public static class DeviceLanguages
 {
-    private static readonly string[] LanguageVariables = ["LC_ALL", "LC_MESSAGES", "LANG"];
+    private static readonly string[] EnvironmentVariableNames = ["LC_ALL", "LC_MESSAGES", "LANG"];
 
     private static readonly Dictionary<string, DeviceLanguage> LanguageCodes = new()
     {
@@ -39,7 +39,7 @@ public static class DeviceLanguages
     /// </summary>
     public static DeviceLanguage Read(Func<string, string?> getVariable)
     {
-        var locale = LanguageVariables.Select(getVariable).FirstOrDefault(value => !string.IsNullOrEmpty(value));
+        var locale = EnvironmentVariableNames.Select(getVariable).FirstOrDefault(value => !string.IsNullOrEmpty(value));
         locale ??= CultureInfo.CurrentUICulture.Name;
 
         if (locale.StartsWith("zh_TW", StringComparison.Ordinal) || locale.StartsWith("zh_HK", StringComparison.Ordinal))

@@ -24,7 +24,7 @@ public sealed class LocalisationState
     public Dictionary<string, ParsedLocalisationEntry>? Entries;
     public SpecialStringsGenderTable GenderTable = new();
     public Action? OnLanguageChange;
-    public readonly HashSet<UILocaliseLabel> LabelsInView = [];
+    public readonly HashSet<UILocaliseLabel> ActiveLabels = [];
 }
 
 public sealed partial class Services
@@ -56,7 +56,7 @@ public static class Localisation
         DeviceLanguage.Spanish, DeviceLanguage.Portuguese, DeviceLanguage.Russian,
     ];
 
-    private sealed record LanguageInfo(string Column, string Locale, int Index, string Name);
+    private sealed record LanguageInfo(string ColumnName, string Locale, int Index, string Name);
 
     private static readonly Dictionary<DeviceLanguage, LanguageInfo> LanguageInfos = new()
     {
@@ -82,7 +82,7 @@ public static class Localisation
 
     public static DeviceLanguage currentLanguage => State.Language;
     public static SpecialStringsGenderTable genderTable => State.GenderTable;
-    public static NumberFormatInfo numberFormatter => WrittenNumbers.Of(Info(State.Language).Column);
+    public static NumberFormatInfo numberFormatter => NumberFormats.ForLanguage(Info(State.Language).ColumnName);
     public static bool UseCommaDecimalSeperator => numberFormatter.NumberDecimalSeparator == ",";
 
     /// <summary>Raised after the language was changed and its texts were loaded.</summary>
@@ -139,7 +139,7 @@ public static class Localisation
         if (isNewLanguage && load)
         {
             LoadData();
-            foreach (var label in State.LabelsInView) label.RefreshText();
+            foreach (var label in State.ActiveLabels) label.RefreshText();
             State.OnLanguageChange?.Invoke();
         }
         SaveLanguageDataOnPlayfab();
@@ -155,7 +155,7 @@ public static class Localisation
     }
 
     public static string GetCurrentLanguageColumnName() => GetLanguageColumnName(currentLanguage);
-    public static string GetLanguageColumnName(DeviceLanguage language) => Info(language).Column;
+    public static string GetLanguageColumnName(DeviceLanguage language) => Info(language).ColumnName;
     public static string GetLanguageLocale(DeviceLanguage language) => Info(language).Locale;
     public static int GetLanguageIndex(DeviceLanguage language) => Info(language).Index;
     public static string GetLanguageLocalisation(DeviceLanguage language) => Info(language).Name;
@@ -166,7 +166,7 @@ public static class Localisation
     public static bool HasID(string? key) => key != null && State.Entries is { } entries && entries.ContainsKey(key);
 
     /// <summary>The text of a key. If there is no such key, returns the key itself.</summary>
-    public static string TextOf(string key, object? context = null) => HasID(key) ? Localise(key, context) : key;
+    public static string GetTextOrKey(string key, object? context = null) => HasID(key) ? Localise(key, context) : key;
 
     /// <summary>Joins a name and its value with a colon, as the player's language writes it: "Level 30: Glasswork".</summary>
     public static string Pair(string name, string value) => Format(Texts.NameAndValue, name, value);

@@ -29,7 +29,7 @@ public static class LocalisationReader
     private static IEnumerable<string[]> ReadRows(string path, string? text, string? languageColumn, string key, params string[] otherColumns)
     {
         if (text == null) yield break;
-        var reader = new SheetReader(text);
+        var reader = new CsvReader(text);
         string[] columnNames = [key, languageColumn ?? Localisation.GetCurrentLanguageColumnName(), .. otherColumns];
         var columns = Array.ConvertAll(columnNames, reader.FindColumn);
 

@@ -23,9 +23,9 @@ public static class SimLocalisation
         [EngineMode.Count] = new(Texts.EngineModeSlotEmpty, Texts.EngineModeSlotEmptyInfo),
     };
 
-    private static readonly string[] LevelTexts = [Texts.VeryLow, Texts.Low, Texts.Medium, Texts.High, Texts.VeryHigh];
+    private static readonly string[] LevelTextKeys = [Texts.VeryLow, Texts.Low, Texts.Medium, Texts.High, Texts.VeryHigh];
 
-    public static string GetLevelID(int level) => LevelTexts[Math.Clamp(level, 0, LevelTexts.Length - 1)];
+    public static string GetLevelTextKey(int level) => LevelTextKeys[Math.Clamp(level, 0, LevelTextKeys.Length - 1)];
 
     public static string GetDrivingStyleID(DrivingStyle style) => style switch
     {
@@ -36,14 +36,14 @@ public static class SimLocalisation
         _ => Unknown(style),
     };
 
-    public static string GetEningeModeID(EngineMode mode) => FindText(mode, static texts => texts.Name);
-    public static string GetEningeModeDescriptionID(EngineMode mode) => FindText(mode, static texts => texts.Info);
-    public static string GetEningeModePowerID(EngineMode mode) => FindText(mode, static texts => texts.Power);
-    public static string GetEningeModeFuelBurnID(EngineMode mode) => FindText(mode, static texts => texts.FuelBurn);
-    public static string GetEningeModeCarWearID(EngineMode mode) => FindText(mode, static texts => texts.CarWear);
+    public static string GetEningeModeID(EngineMode mode) => FindTextKey(mode, static texts => texts.Name);
+    public static string GetEningeModeDescriptionID(EngineMode mode) => FindTextKey(mode, static texts => texts.Info);
+    public static string GetEningeModePowerID(EngineMode mode) => FindTextKey(mode, static texts => texts.Power);
+    public static string GetEningeModeFuelBurnID(EngineMode mode) => FindTextKey(mode, static texts => texts.FuelBurn);
+    public static string GetEningeModeCarWearID(EngineMode mode) => FindTextKey(mode, static texts => texts.CarWear);
 
-    private static string FindText(EngineMode mode, Func<EngineModeTexts, string> selectText) =>
-        Modes.TryGetValue(mode, out var texts) && selectText(texts) is { Length: > 0 } key ? key : Unknown(mode);
+    private static string FindTextKey(EngineMode mode, Func<EngineModeTexts, string> selectTextKey) =>
+        Modes.TryGetValue(mode, out var texts) && selectTextKey(texts) is { Length: > 0 } key ? key : Unknown(mode);
 
     /// <summary>The text for an unknown value. It isn't a text key, so labels show it unchanged.</summary>
     private static string Unknown(Enum value) => $"{value}_UnLoc";

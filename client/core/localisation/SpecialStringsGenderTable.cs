@@ -9,7 +9,7 @@ public sealed class SpecialStringsGenderTable
     /// The gender target of texts that agree with a word, such as a circuit's name,
     /// and not with a person. If no word is given, their first variant is used.
     /// </summary>
-    private const string WordTarget = "Word";
+    private const string WordGenderTarget = "Word";
 
     /// <summary>
     /// The beginning of the warning in the log if a text that depends on a person's
@@ -38,7 +38,7 @@ public sealed class SpecialStringsGenderTable
     /// <summary>The first variant of a text that agrees with the target's gender. If there is none, the text's first variant.</summary>
     public static ParsedLocText GetGenderText(ParsedLocalisationEntry entry, object? target)
     {
-        if (entry.genderTarget.Length == 0 || (target == null && entry.genderTarget == WordTarget)) return entry.text[0];
+        if (entry.genderTarget.Length == 0 || (target == null && entry.genderTarget == WordGenderTarget)) return entry.text[0];
 
         // Warn even in languages without gender variants, so that the mistake is noticed in any language.
         if (target == null) Log.WarningOnce(MissingPersonWarning + entry.id);

@@ -45,7 +45,7 @@ public sealed partial class TextSheets
             Faults.Add($"{file}(1): error TEXT4: Letters were lost. Take the sheet from before, and open and save it as UTF-8.");
             return;
         }
-        var reader = new SheetReader(text);
+        var reader = new CsvReader(text);
         string[] expectedColumns = ["ID", "Name", .. Languages];
         if (reader.Header.SequenceEqual([.. expectedColumns, .. PostColumns])) expectedColumns = [.. expectedColumns, .. PostColumns];
         else if (!reader.Header.SequenceEqual(expectedColumns))
@@ -94,7 +94,7 @@ public sealed partial class TextSheets
     }
 
     /// <summary>The placeholders of each gender variant. They are sorted, because languages use them in different orders.</summary>
-    private static IEnumerable<string> GetPlaceholders(string text) => text.Split(SheetText.GenderEndTag, StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries)
+    private static IEnumerable<string> GetPlaceholders(string text) => text.Split(SheetTextParser.GenderEndTag, StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries)
         .Select(variant => string.Join(' ', PlaceholderRegex().Matches(variant).Select(match => match.Value).Order(StringComparer.Ordinal)));
 
     [GeneratedRegex(@"\{[^{}]*\}")]

@@ -9,9 +9,9 @@ public class UILocaliseLabel : Component
     private object? mContext;
 
     public string id => mID;
-    public string text => RichText.Text;
+    public string text => TextLabel.Text;
 
-    private Label RichText => mRichText ??= Node.GetOrAdd<Label>();
+    private Label TextLabel => mRichText ??= Node.GetOrAdd<Label>();
 
     /// <summary>Shows the text of a key. If there is no such key, the key itself is shown.</summary>
     /// <param name="context">
@@ -20,23 +20,23 @@ public class UILocaliseLabel : Component
     public void SetTextFromID(string key, object? context = null)
     {
         (mID, mContext) = (key, context);
-        RichText.Text = mShownText = Localisation.TextOf(key, context);
+        TextLabel.Text = mShownText = Localisation.GetTextOrKey(key, context);
     }
 
     public void RefreshText()
     {
-        if (mID.Length > 0 && RichText.Text == mShownText) SetTextFromID(mID, mContext);
+        if (mID.Length > 0 && TextLabel.Text == mShownText) SetTextFromID(mID, mContext);
     }
 
     protected override void OnActivate()
     {
-        Services.Current.Localisation.LabelsInView.Add(this);
+        Services.Current.Localisation.ActiveLabels.Add(this);
         RefreshText();
     }
 
     protected override void OnDeactivate()
     {
-        Services.Current.Localisation.LabelsInView.Remove(this);
+        Services.Current.Localisation.ActiveLabels.Remove(this);
     }
 }
 

@@ -80,8 +80,8 @@ public class AnimatedFloat
         if (mState != State.Animating) return;
 
         mStateTimer += isRealTime ? Clock.RealDelta
-            : mIgnoreSimulationDeltaTime ? Clock.SmoothDelta
-            : Services.Current.RaceStepSeconds ?? Clock.SmoothDelta;
+            : mIgnoreSimulationDeltaTime ? Clock.CappedDelta
+            : Services.Current.RaceStepSeconds ?? Clock.CappedDelta;
         if (mStateTimer <= mAnimationDelay) return;
 
         var progress = mAnimationDuration > 0 ? Math.Clamp((mStateTimer - mAnimationDelay) / mAnimationDuration, 0, 1) : 1;

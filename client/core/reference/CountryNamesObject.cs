@@ -11,8 +11,8 @@ public sealed class CountryNamesObject
     /// <summary>Loads the names of a country; null if there is no file for it.</summary>
     public static CountryNamesObject? Load(string name)
     {
-        var names = new CountryNamesObject();
-        return names.Read(name) ? names : null;
+        var countryNames = new CountryNamesObject();
+        return countryNames.Read(name) ? countryNames : null;
     }
 
     private bool Read(string name)

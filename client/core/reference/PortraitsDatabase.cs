@@ -6,7 +6,7 @@ public sealed class PortraitsDatabase
 {
     private const int Colours = 6;
 
-    private static readonly PortraitsDBEntry[] mDatabaseEntries = [.. Heads(), .. Hair(), .. FacialHair(), .. Glasses()];
+    private static readonly PortraitsDBEntry[] mDatabaseEntries = [.. CreateHeads(), .. Hair(), .. FacialHair(), .. Glasses()];
 
     public static int NumEntries => mDatabaseEntries.Length;
 
@@ -14,7 +14,7 @@ public sealed class PortraitsDatabase
 
     private static string Key(int number) => $"KRD_Frontend_{number}";
 
-    private static IEnumerable<PortraitsDBEntry> Heads()
+    private static IEnumerable<PortraitsDBEntry> CreateHeads()
     {
         foreach (var gender in new[] { Person.Gender.Male, Person.Gender.Female })
             for (byte design = 1; design <= 4; design++)
@@ -35,8 +35,8 @@ public sealed class PortraitsDatabase
         int[] femaleTextNumbers = [10007687, 10007700, 10007667, 10007668, 10007670, 10007671, 10007702, 10007672, 10007701, 10007686, 10007669];
 
         yield return new(10, 0, 0, 0, "No Hair", 0, 0, PortraitManager.FeatureType.Hair, Person.Gender.Male, "", Key(10007682));
-        foreach (var entry in CreateStyles(11, "Hair Style", PortraitManager.FeatureType.Hair, Person.Gender.Male, "Hair-MaleHair", maleTextNumbers)) yield return entry;
-        foreach (var entry in CreateStyles(10, "Hair Style", PortraitManager.FeatureType.Hair, Person.Gender.Female, "Hair-FemaleHair", femaleTextNumbers)) yield return entry;
+        foreach (var entry in CreateFeatureEntries(11, "Hair Style", PortraitManager.FeatureType.Hair, Person.Gender.Male, "Hair-MaleHair", maleTextNumbers)) yield return entry;
+        foreach (var entry in CreateFeatureEntries(10, "Hair Style", PortraitManager.FeatureType.Hair, Person.Gender.Female, "Hair-FemaleHair", femaleTextNumbers)) yield return entry;
     }
 
     private static IEnumerable<PortraitsDBEntry> FacialHair()
@@ -46,12 +46,12 @@ public sealed class PortraitsDatabase
             new(21, 0, 0, 0, "No Facial Hair", 0, 0, PortraitManager.FeatureType.FacialHair, gender, "", Key(10007696));
 
         yield return None(Person.Gender.Male);
-        foreach (var entry in CreateStyles(22, "Facial Hair", PortraitManager.FeatureType.FacialHair, Person.Gender.Male, "FacialHair-FacialHair", styles))
+        foreach (var entry in CreateFeatureEntries(22, "Facial Hair", PortraitManager.FeatureType.FacialHair, Person.Gender.Male, "FacialHair-FacialHair", styles))
             yield return entry;
         yield return None(Person.Gender.Female);
     }
 
-    private static IEnumerable<PortraitsDBEntry> CreateStyles(
+    private static IEnumerable<PortraitsDBEntry> CreateFeatureEntries(
         byte firstGroupID, string name, PortraitManager.FeatureType type, Person.Gender gender, string texture, int[] keys)
     {
         for (byte style = 1; style <= keys.Length; style++)

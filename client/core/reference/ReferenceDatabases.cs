@@ -16,7 +16,7 @@ public sealed class ReferenceDatabases
 
 public sealed partial class Services
 {
-    private ReferenceDatabases? _database;
+    private ReferenceDatabases? _referenceData;
 
-    public ReferenceDatabases Database => _database ??= new();
+    public ReferenceDatabases ReferenceData => _referenceData ??= new();
 }

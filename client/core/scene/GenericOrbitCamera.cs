@@ -30,6 +30,6 @@ public class GenericOrbitCamera : Component
         var offset = Vector3.Transform(pitchedDirection, Quaternion.CreateFromAxisAngle(Vector3.UnitY, mAngle.X * SimMathf.Deg2Rad)) * distance;
         Node.Transform.Position = focusPoint + offset;
         Node.Transform.LookAt(focusPoint);
-        mOrbitSpeed *= 1 - 3 * Clock.SmoothDelta;
+        mOrbitSpeed *= 1 - 3 * Clock.CappedDelta;
     }
 }

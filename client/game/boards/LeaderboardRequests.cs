@@ -3,11 +3,11 @@ using Career;
 /// <summary>Several leaderboard requests with a single callback, after the last reply.</summary>
 public sealed class LeaderboardRequests
 {
-    private int _openRequests;
+    private int _openRequestCount;
     private bool _hasFailed;
     private Action<bool>? _onCompleted;
 
-    public bool isRunning => _openRequests > 0;
+    public bool isRunning => _openRequestCount > 0;
 
     /// <param name="onCompleted">Called once, after the last reply, with whether all requests succeeded.</param>
     public void Begin(Action<bool>? onCompleted) => (_onCompleted, _hasFailed) = (onCompleted, false);
@@ -18,7 +18,7 @@ public sealed class LeaderboardRequests
     /// </summary>
     public void SendRequest(BackendRequest<LeaderboardReply> request, Action<LeaderboardReply> onReply, bool again = true)
     {
-        _openRequests++;
+        _openRequestCount++;
         PlayFabUtils.SendRequest(request, reply =>
         {
             onReply(reply);
@@ -33,7 +33,7 @@ public sealed class LeaderboardRequests
 
     private void Close()
     {
-        if (--_openRequests > 0) return;
+        if (--_openRequestCount > 0) return;
         (var onCompleted, _onCompleted) = (_onCompleted, null);
         onCompleted?.Invoke(!_hasFailed);
     }

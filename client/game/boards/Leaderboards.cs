@@ -88,17 +88,17 @@ public sealed class Leaderboards
 
     public IReadOnlyList<LeaderboardTableEntry> GetRows(LeaderboardType type)
     {
-        if (type == LeaderboardType.MastersFriends) return RemovePlaceIfAlone(TournamentLeaderboards.GetRows(Game.instance.tournamentLeaderboards.ShownFriendsLeaderboard));
+        if (type == LeaderboardType.MastersFriends) return RemovePlaceIfPlayerIsAlone(TournamentLeaderboards.GetRows(Game.instance.tournamentLeaderboards.ShownFriendsLeaderboard));
         if (type == LeaderboardType.Masters) return TournamentLeaderboards.GetRows(Game.instance.tournamentLeaderboards.ShownLeaderboard);
         if (type == LeaderboardType.Event) return Game.instance.eventManager.GetRows();
         var board = tables[type];
         var rows = board.Rows.Select(CreateRow).ToList();
         if (board.PlayerEntry is { } ownEntry) AddPlayer(rows, CreateRow(ownEntry), type == LeaderboardType.HallOfFame);
-        return type == LeaderboardType.Friends ? RemovePlaceIfAlone(rows) : rows;
+        return type == LeaderboardType.Friends ? RemovePlaceIfPlayerIsAlone(rows) : rows;
     }
 
     /// <summary>Removes the player's place from the friends' leaderboard if he has no friends, because he is the only one on it.</summary>
-    private static IReadOnlyList<LeaderboardTableEntry> RemovePlaceIfAlone(IReadOnlyList<LeaderboardTableEntry> rows) => rows is [{ IsPlayer: true } onlyRow] ? [onlyRow with { Position = -1 }] : rows;
+    private static IReadOnlyList<LeaderboardTableEntry> RemovePlaceIfPlayerIsAlone(IReadOnlyList<LeaderboardTableEntry> rows) => rows is [{ IsPlayer: true } onlyRow] ? [onlyRow with { Position = -1 }] : rows;
 
     /// <summary>
     /// Adds the player's row if it is missing. On a short leaderboard it becomes the last row.
@@ -134,9 +134,9 @@ public sealed class Leaderboards
 
     // ---- Prizes ----
 
-    public IReadOnlyList<BoardBracket> GetBrackets(LeaderboardType type)
+    public IReadOnlyList<LeaderboardBracket> GetPrizeBrackets(LeaderboardType type)
     {
-        if (type == LeaderboardType.Event) return Game.instance.eventManager.GetBoardBrackets();
+        if (type == LeaderboardType.Event) return Game.instance.eventManager.GetPrizeBrackets();
         if (type is not (LeaderboardType.League or LeaderboardType.Global or LeaderboardType.Friends or LeaderboardType.HallOfFame)) return [];
         // On the global leaderboard, the first three win tokens, and the best few per cent of players win cosmetics.
         var brackets = type switch
@@ -151,7 +151,7 @@ public sealed class Leaderboards
         if (type == LeaderboardType.HallOfFame) type = LeaderboardType.Global;
         var playerBracket = GetPlayerEntry(type) is { } ownEntry ? brackets.FirstOrDefault(entry =>
             entry.CheckPositionInRange(entry.localisation == LeaderboardLocalisationType.Ordinal ? ownEntry.Position : tables.GetCurrentLeaderboardPosition(type))) : null;
-        return [.. brackets.Select(entry => new BoardBracket(GetName(entry), entry.money, entry == playerBracket,
+        return [.. brackets.Select(entry => new LeaderboardBracket(GetName(entry), entry.money, entry == playerBracket,
             entry.action switch { LeaderboardRewardAction.Promote => 1, LeaderboardRewardAction.Demote => -1, _ => 0 }, entry.paddockTokens) { CosmeticsText = ListCosmeticTypes(entry) })];
     }
 

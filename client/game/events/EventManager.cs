@@ -79,8 +79,8 @@ public sealed class EventManager
     /// Whether a prize is waiting: the player took part in an event that
     /// has ended and that has prizes for places on its leaderboard.
     /// </summary>
-    public bool HasPrize => Game.instance.userDataManager is var user && user.IsWaitingOnEventReward() && GetEventBrackets(user.GetLastPlayedEventID()) != null
-        && !(IsEventRunning() && EventSchedule.GetOccurrenceNumber(mEventData!) == user.GetLastPlayedEventVerison());
+    public bool HasPrize => Game.instance.userDataManager is var userData && userData.IsWaitingOnEventReward() && GetEventBrackets(userData.GetLastPlayedEventID()) != null
+        && !(IsEventRunning() && EventSchedule.GetOccurrenceNumber(mEventData!) == userData.GetLastPlayedEventVerison());
 
     private void QueueRewardNotification()
     {
@@ -116,7 +116,7 @@ public sealed class EventManager
     /// <summary>Call when the player has driven a race. It counts for the event in which it began, even if that has ended meanwhile.</summary>
     public void RecordRace(int eventID, int number, int day)
     {
-        Game.instance.userDataManager.SetEventPlayed(eventID, number, day);
+        Game.instance.userDataManager.MarkEventAsPlayed(eventID, number, day);
         mLastLeaderboardUpdateTime = -1;
         QueueRewardNotification();
     }
@@ -147,13 +147,13 @@ public sealed class EventManager
     public bool HasRaceLeftToday() => mEventData is { } eventData && GetEventChampionshipData() is { } championship
         && EventSchedule.HasRaceLeft(eventData, championship.waitTime, Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds, Game.instance.titleDataManager.balanceDataTable.tournamentCrossoverBeforeTime, ServerTime.GetCurrentServerTime());
 
-    public bool ContinuesTomorrow => mEventData is { } eventData && EventSchedule.IsRunningTomorrow(eventData, ServerTime.GetCurrentServerTime());
+    public bool IsRunningTomorrow => mEventData is { } eventData && EventSchedule.IsRunningTomorrow(eventData, ServerTime.GetCurrentServerTime());
 
     /// <summary>The time until the next race that the player can still enter; null if the event ends before that.</summary>
     public TimeSpan? GetTimeToNextRace()
     {
         if (HasRaceLeftToday()) return Game.instance.raceQueueManager.GetRaceEventCountdownSeconds();
-        if (!ContinuesTomorrow || GetEventChampionshipData() is not { } championship) return null;
+        if (!IsRunningTomorrow || GetEventChampionshipData() is not { } championship) return null;
         var now = ServerTime.GetCurrentServerTime();
         return Calendar.GetNextTimeSlot(Calendar.GetNextDailyTickTime(now), Math.Max(1, championship.waitTime)).Start - now;
     }
@@ -195,7 +195,7 @@ public sealed class EventManager
         ? Array.Find(mLocalData.LeaderboardRewards, rewards => rewards.id == championship.rewardID)?.brackets ?? [] : null;
 
     /// <returns>Null if the event's rewards don't depend on points.</returns>
-    public EventLadderRewardData? GetEventLadder(int eventID) => GetEventChampionshipData(eventID) is { rewardStructure: EventRewardStructureType.Ladder } championship
+    public EventLadderRewardData? GetRewardLadder(int eventID) => GetEventChampionshipData(eventID) is { rewardStructure: EventRewardStructureType.Ladder } championship
         ? Array.Find(mLocalData.LadderRewards, ladder => ladder.id == championship.rewardID) : null;
 
     /// <summary>
@@ -205,9 +205,9 @@ public sealed class EventManager
     public LiveryPropertiesEntry? GetMainPrize()
     {
         if (mEventData is not { data.id: var id }) return null;
-        var wonLiveryID = GetEventLadder(id)?.levels.LastOrDefault(level => level.rewardType == EventRewardType.Livery)?.value
+        var prizeLiveryID = GetRewardLadder(id)?.levels.LastOrDefault(level => level.rewardType == EventRewardType.Livery)?.value
             ?? GetEventBrackets(id)?.SelectMany(bracket => bracket.rewards).FirstOrDefault(item => item.type == EventRewardType.Livery)?.value;
-        int[] liveries = wonLiveryID != null ? [int.Parse(wonLiveryID)] : [.. LiveryOffers.Select(item => item.bundle!.Li![0])];
+        int[] liveries = prizeLiveryID != null ? [int.Parse(prizeLiveryID)] : [.. LiveryOffers.Select(item => item.bundle!.Li![0])];
         return CarRenderManager.instance.GetLivery(liveries.FirstOrDefault(livery => !InventoryManager.IsLiveryOwned(livery), liveries.FirstOrDefault(-1)));
     }
 
@@ -277,17 +277,17 @@ public sealed class EventManager
     }
 
     /// <summary>The rewards for places on the event's leaderboard, or for points; empty for an event whose rewards are bought with stars.</summary>
-    public IReadOnlyList<BoardBracket> GetBoardBrackets()
+    public IReadOnlyList<LeaderboardBracket> GetPrizeBrackets()
     {
         if (mEventData is not { data.id: var id }) return [];
-        if (GetEventLadder(id) is { } ladder)
+        if (GetRewardLadder(id) is { } ladder)
         {
             var reachedLevel = ladder.GetCompletedLevelForPoints(mPlayerLeaderboard?.StatValue ?? 0);
-            return [.. ladder.levels.Select((step, index) => new BoardBracket(Localisation.Format(Texts.PointsTotal, step.pointsRequired), 0, index == reachedLevel, 0) { CosmeticsText = EventPrizesDialogBox.FormatReward(step.rewardType, step.value) })];
+            return [.. ladder.levels.Select((step, index) => new LeaderboardBracket(Localisation.Format(Texts.PointsTotal, step.pointsRequired), 0, index == reachedLevel, 0) { CosmeticsText = EventPrizesDialogBox.FormatReward(step.rewardType, step.value) })];
         }
         if (GetEventBrackets(id) is not { } brackets) return [];
         var playerBracket = mPlayerLeaderboard is { StatValue: > 0 } ownEntry ? LeaderboardBrackets.GetBracket(brackets, ownEntry.Position, mLeaderboardPlayerCount) : null;
-        return [.. brackets.OrderByDescending(bracket => bracket.bracketType).Select(bracket => new BoardBracket(GetBracketName(bracket.bracketType), bracket.money, bracket == playerBracket, 0, bracket.tokens)
+        return [.. brackets.OrderByDescending(bracket => bracket.bracketType).Select(bracket => new LeaderboardBracket(GetBracketName(bracket.bracketType), bracket.money, bracket == playerBracket, 0, bracket.tokens)
         {
             CosmeticsText = string.Join(", ", bracket.rewards.Select(item => EventPrizesDialogBox.GetRewardTypeName(item.type))),
         })];

@@ -8,7 +8,7 @@ public sealed class TeamData(string inName, SKColor inColor) : IComparable<TeamD
     public int points { get; private set; }
 
     /// <summary>Sets the points, in spite of its name: they aren't added to the old ones.</summary>
-    public void AddPoints(int inPoints) => points = inPoints;
+    public void AddPoints(int newPoints) => points = newPoints;
 
     public static int Compare(TeamData a, TeamData b) => a.points.CompareTo(b.points);
     public int CompareTo(TeamData? other) => other == null ? 1 : Compare(this, other);

@@ -90,10 +90,10 @@ public sealed partial class GmaManager
 
     private void FetchProfiles()
     {
-        var picksWithoutProfile = Array.FindAll(mCurrentT7BanEvent?.BannedT7Strats ?? [], NeedsProfile);
-        mProfilesToLoad = picksWithoutProfile.Length;
-        if (picksWithoutProfile.Length == 0) FetchComplete(FetchType.T7Profiles);
-        foreach (var pick in picksWithoutProfile)
+        var bansWithoutProfile = Array.FindAll(mCurrentT7BanEvent?.BannedT7Strats ?? [], NeedsProfile);
+        mProfilesToLoad = bansWithoutProfile.Length;
+        if (bansWithoutProfile.Length == 0) FetchComplete(FetchType.T7Profiles);
+        foreach (var pick in bansWithoutProfile)
             PlayFabUtils.SendRequest(new GetPlayerProfileRequest(pick.PlayerId), profile =>
             {
                 pick.PlayerProfile = profile;

@@ -82,7 +82,7 @@ public sealed partial class GmaManager
         if (mCurrentT7BanEvent is { } current && Array.Exists(current.BannedT7Strats, NeedsProfile)) FetchData(FetchType.T7Profiles);
     }
 
-    private static bool NeedsProfile(GmaBannedT7Strat pick) => pick is { PlayerId.Length: > 0, PlayerProfile: null };
+    private static bool NeedsProfile(GmaBannedT7Strat chosenBan) => chosenBan is { PlayerId.Length: > 0, PlayerProfile: null };
 
     public void SetupCurrentPublicBanEvent()
     {
@@ -181,15 +181,15 @@ public sealed partial class GmaManager
     // ---- Banned strategies ----
 
     private static bool IsValid(PublicBanEvent? ban) => ban is { BannedPublicStratId.Length: > 0 };
-    private static bool IsValid(T7BanEvent? ban) => ban is { LimitHit: false, BannedT7Strats.Length: > 0 } && Array.TrueForAll(ban.BannedT7Strats, pick => pick.BannedStratId is { Length: > 0 });
+    private static bool IsValid(T7BanEvent? ban) => ban is { LimitHit: false, BannedT7Strats.Length: > 0 } && Array.TrueForAll(ban.BannedT7Strats, chosenBan => chosenBan.BannedStratId is { Length: > 0 });
 
     public void CalculateCombinedBannedStrats()
     {
         mBannedStratsCombined.Clear();
         if (Series >= FirstSeriesWithPublicBans && IsValid(mCurrentPublicBanEvent)) mBannedStratsCombined.Add(mCurrentPublicBanEvent!.BannedPublicStratId);
         if (Series < FirstSeriesWithT7Bans || !IsValid(mCurrentT7BanEvent)) return;
-        foreach (var pick in mCurrentT7BanEvent!.BannedT7Strats)
-            if (!mBannedStratsCombined.Contains(pick.BannedStratId)) mBannedStratsCombined.Add(pick.BannedStratId);
+        foreach (var chosenBan in mCurrentT7BanEvent!.BannedT7Strats)
+            if (!mBannedStratsCombined.Contains(chosenBan.BannedStratId)) mBannedStratsCombined.Add(chosenBan.BannedStratId);
     }
 
     public bool IsStratagyBanned(string stratId) => mBannedStratsCombined.Contains(stratId);
@@ -241,7 +241,7 @@ public sealed partial class GmaManager
     {
         if (mNextT7BanEvent is not { } next) return;
         var playerID = MultiplayerClient.instance.data.mPlayfabPlayerID;
-        if (Array.Find(next.BannedT7Strats, pick => pick.PlayerId == playerID) is not { BannedStratId: null or "" }) return;
+        if (Array.Find(next.BannedT7Strats, chosenBan => chosenBan.PlayerId == playerID) is not { BannedStratId: null or "" }) return;
         if (mPlayerGmaData?.LastSubmittedT7BanEnd == next.BanEndTime) return;
         if (!next.LimitHit) mPlayerCanSelectT7Stat = true;
         else if (!Game.instance.popupNotificationQueue.IsNotificationInQueue(NotificationType.GMAT7BanLimit))
@@ -252,7 +252,7 @@ public sealed partial class GmaManager
     {
         BackendCalls.Send(server => server.GMA_SUBMIT_BANNED_STRAT(new() { StratId = stratId }), reply =>
         {
-            if (WasRefused(reply))
+            if (WasVoteRefused(reply))
             {
                 // Other players were faster, and no more bans are allowed. Load the schedule again, so that the game
                 // doesn't ask this player to choose a ban any more. Otherwise, he couldn't race.
@@ -271,7 +271,7 @@ public sealed partial class GmaManager
         if (mVoteCasted != null) return;
         BackendCalls.Send(server => server.GMA_CAST_PUBLIC_VOTE(new() { ChoiceIndex = option }), reply =>
         {
-            if (WasRefused(reply)) return;
+            if (WasVoteRefused(reply)) return;
             mVoteCasted = option;
             PlayerCastPublicVote?.Invoke(option);
         }, blocksInput: true);
@@ -287,14 +287,14 @@ public sealed partial class GmaManager
     }
 
     /// <summary>Whether the server has refused a vote. If it accepts one, its reply is empty.</summary>
-    private static bool WasRefused(FunctionReply reply) => (reply.Error != null || reply.FunctionResult != null) && PlayFabUtils.CheckForError(reply);
+    private static bool WasVoteRefused(FunctionReply reply) => (reply.Error != null || reply.FunctionResult != null) && PlayFabUtils.CheckForError(reply);
 
     public static void DebugTick() => BackendCalls.Send(server => server.GMA_TICK(), blocksInput: true);
     public static void DebugValidateT7() => BackendCalls.Send(server => server.GMA_VALIDATE_T7(), blocksInput: true);
 
     // ---- Messages to the player ----
 
-    public static void ShowBannedStratEquippedPopup() => GenericConfirmationDialogBox.ShowReason(Texts.BannedStrategyTitle, Texts.BannedStrategyInfo, Texts.Ok);
+    public static void ShowBannedStratEquippedPopup() => GenericConfirmationDialogBox.ExplainUnavailableAction(Texts.BannedStrategyTitle, Texts.BannedStrategyInfo, Texts.Ok);
 
     public bool HasBannedStrategy(int car) => Game.instance.player.team?.GetCar(car).strategy is { } strategy && IsStratagyBanned(strategy.itemId);
 
@@ -312,9 +312,9 @@ public sealed partial class GmaManager
         QueueNotification(NotificationType.GMAPublicBan, FirstSeriesWithPublicBans, IsValid(mCurrentPublicBanEvent), player.LastObservedPublicBanEnd, mCurrentPublicBanEvent);
         QueueNotification(NotificationType.GMAT7Ban, FirstSeriesWithT7Bans, IsValid(mCurrentT7BanEvent), player.LastObservedT7BanEnd, mCurrentT7BanEvent);
 
-        void QueueNotification(NotificationType type, int from, bool isValidBan, long observedBanEnd, BanEvent? ban)
+        void QueueNotification(NotificationType type, int from, bool isValidBan, long lastSeenBanEndTime, BanEvent? ban)
         {
-            if (isValidBan && Series >= from && ban!.BanEndTime != observedBanEnd && !queue.IsNotificationInQueue(type)) queue.AddNotificationToQueue(type);
+            if (isValidBan && Series >= from && ban!.BanEndTime != lastSeenBanEndTime && !queue.IsNotificationInQueue(type)) queue.AddNotificationToQueue(type);
         }
     }
 }

@@ -214,11 +214,11 @@ public sealed class PlayerChampionship
 
     // ---- Queries ----
 
-    public bool IsChampionshipLocked(int series, ChampionshipData.ChampionshipClass inClass)
+    public bool IsChampionshipLocked(int series, ChampionshipData.ChampionshipClass championshipClass)
     {
         if (mChampionshipData is not { } progress || series != progress.Series) return true;
-        if (progress.HasJoinedSeries) return mCurrentChampionship == null || inClass != highestClass;
-        return inClass != currentSeries?.LowestClass;
+        if (progress.HasJoinedSeries) return mCurrentChampionship == null || championshipClass != highestClass;
+        return championshipClass != currentSeries?.LowestClass;
     }
 
     /// <summary>Whether a race can't be entered yet. The races that the player has driven and the next one are open.</summary>

@@ -27,7 +27,7 @@ public sealed class PlayerRank
     public int numTotalRaces { get => this["Races"]; set => this["Races"] = value; }
 
     /// <summary>How many tutorial races the player has driven.</summary>
-    public int numGuidedRaces => this["GuidedRaces"];
+    public int numTutorialRaces => this["GuidedRaces"];
     public int numSessionRaces { get; set; }
     public int wins { get => this["Wins"]; set => this["Wins"] = value; }
     public int podiums { get => this["Podiums"]; set => this["Podiums"] = value; }
@@ -61,9 +61,9 @@ public sealed class PlayerRank
 
     public void ProcessPlayerTitleData() => SetEndGameRankPoints(Game.instance.userDataManager.GetDataOrDefault("RankPoints", 0));
 
-    public void SetEndGameRankPoints(int inPoints)
+    public void SetEndGameRankPoints(int newPoints)
     {
-        endGameRankPoints = inPoints;
+        endGameRankPoints = newPoints;
         CacheCurrentEndGameRank();
     }
 

@@ -28,10 +28,10 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     /// <summary>The kind of race that the player has entered and waits for.</summary>
     public GameModes? queuedMode => isInQueue ? Mode : null;
 
-    public Circuit? GetEnteredCircuit() => queuedMode is { } mode ? GetCircuitOf(mode) : null;
+    public Circuit? GetEnteredCircuit() => queuedMode is { } mode ? GetNextCircuit(mode) : null;
 
     /// <summary>The circuit of the next race of this kind; null for an exhibition race, whose circuit is chosen when it begins.</summary>
-    public Circuit? GetCircuitOf(GameModes mode) => mode switch
+    public Circuit? GetNextCircuit(GameModes mode) => mode switch
     {
         GameModes.Championship => Game.instance.player.playerChampionshipData.GetCurrentRace() ?? GetNextOpenCircuit(),
         GameModes.Event => Game.instance.eventManager.GetCircuit(),
@@ -45,20 +45,20 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     /// The index of the championship's next race. In an online series, the races take turns at fixed times. In any other
     /// series, it is the first race that the player hasn't driven yet; once he has driven all of them, they start over.
     /// </summary>
-    public int nextRaceIndex => hasOwnRaceOrder && Game.instance.player.playerChampionshipData is { currentChampionship.Races.Count: > 0 and var count } progress
+    public int nextRaceIndex => isInOfflineSeries && Game.instance.player.playerChampionshipData is { currentChampionship.Races.Count: > 0 and var count } progress
         ? progress.firstUndrivenRaceIndex ?? (progress.lastDrivenRaceIndex + 1) % count : mScheduledRaceIndex;
-    public bool hasOwnRaceOrder => Game.instance.player?.playerChampionshipData is { currentSeriesOnlineEnabled: false };
+    public bool isInOfflineSeries => Game.instance.player?.playerChampionshipData is { currentSeriesOnlineEnabled: false };
     public int nextEventRaceIndex { get; private set; }
     public DateTime tournamentNextRaceTime => mNextMastersTournamentTime;
     public TournamentNotifyState notifyState { get; private set; }
     public bool isNotifySet => notifyState == TournamentNotifyState.Set;
     public bool isNotifyActive => notifyState != TournamentNotifyState.NotSet;
-    public bool isNotifyTimeOld => Now > NotifyEndTime;
+    public bool isNotifyTimeOld => Now > NotificationEndTime;
     public bool isNotifyTimeUpcoming => Now < mNotifyRaceTime;
-    public bool isNotifyTimeOccuring => Now > mNotifyRaceTime && Now < NotifyEndTime;
+    public bool isNotifyTimeOccuring => Now > mNotifyRaceTime && Now < NotificationEndTime;
     public DateTime GetTournamentNotifyTime() => mNotifyRaceTime;
 
-    private DateTime NotifyEndTime => mNotifyRaceTime.AddSeconds(Game.instance.titleDataManager.balanceDataTable.tournamentNotificationTimeOffset);
+    private DateTime NotificationEndTime => mNotifyRaceTime.AddSeconds(Game.instance.titleDataManager.balanceDataTable.tournamentNotificationTimeOffset);
 
     public void Start() => (isInQueue, mIsShowingCountdownDialog, mHasEventData, notifyState) = (false, false, true, TournamentNotifyState.NotSet);
     public void Destroy() { }
@@ -91,7 +91,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     /// How many championship races start before the next one that the player may enter. At the fixed
     /// start times, all races of the championship take turns, even those that he hasn't unlocked yet.
     /// </summary>
-    public int startsUntilOpenRace
+    public int numLockedRacesAhead
     {
         get
         {
@@ -104,29 +104,29 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     public Circuit? GetNextOpenCircuit()
     {
         if (Game.instance.player.playerChampionshipData?.currentChampionship is not { Races.Count: > 0 } championship) return null;
-        var next = championship.IsTutorialChampionship() ? Game.instance.tutorialManager.nextTrialRaceIndex : nextRaceIndex + startsUntilOpenRace;
+        var next = championship.IsTutorialChampionship() ? Game.instance.tutorialManager.nextTutorialRaceIndex : nextRaceIndex + numLockedRacesAhead;
         var race = championship.Races[next % championship.Races.Count];
         return Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout);
     }
 
     /// <summary>The time until the next championship race that the player may enter.</summary>
-    public TimeSpan GetTimeToOpenRace() => GetCalendarCountdownSeconds()
-        + TimeSpan.FromSeconds((double)startsUntilOpenRace * (Game.instance.player.playerChampionshipData?.currentChampionship?.WaitTime ?? 0));
+    public TimeSpan GetTimeToNextOpenRace() => GetCalendarCountdownSeconds()
+        + TimeSpan.FromSeconds((double)numLockedRacesAhead * (Game.instance.player.playerChampionshipData?.currentChampionship?.WaitTime ?? 0));
 
     /// <summary>
     /// Seconds until a race of this kind can be entered: 0 if one can be entered now, null if
     /// there are no more today. Races can't be entered in the last seconds before their start.
     /// </summary>
-    public int? GetSecondsToEntry(GameModes mode)
+    public int? GetSecondsUntilEntryOpens(GameModes mode)
     {
         var (left, day) = (GetTimeToNextStart(mode), Game.instance.tournamentManager.TimeTillNextTick);
         switch (mode)
         {
-            case GameModes.Championship when startsUntilOpenRace > 0 || Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true: return 0;
+            case GameModes.Championship when numLockedRacesAhead > 0 || Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true: return 0;
             // In the top tier, a race that starts after the daily reset can't be entered yet: the
             // circuits change at the reset, so it wouldn't be the race that the player sees.
             case GameModes.Championship when Game.instance.playerRank.IsInEndGame() && Game.instance.titleDataManager.GetNextTier7RefreshTimeSpan() is { Ticks: > 0 } change && change < left + TimeSpan.FromSeconds(1): return ToWholeSeconds(change);
-            case GameModes.Event when !Game.instance.eventManager.HasRaceLeftToday(): return Game.instance.eventManager.ContinuesTomorrow ? ToWholeSeconds(day) : null;
+            case GameModes.Event when !Game.instance.eventManager.HasRaceLeftToday(): return Game.instance.eventManager.IsRunningTomorrow ? ToWholeSeconds(day) : null;
             case GameModes.Tournament when !Game.instance.tournamentManager.HasRaceLeftToday: return null;
         }
         return left.TotalSeconds > Game.instance.titleDataManager.balanceDataTable.enterRaceButtonDisableSeconds ? 0 : ToWholeSeconds(left);
@@ -136,7 +136,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         static int ToWholeSeconds(TimeSpan time) => (int)Math.Ceiling(Math.Max(1, time.TotalSeconds));
     }
 
-    private static DateTime GetNextStart(int seconds, out int slot)
+    private static DateTime GetNextStartTime(int seconds, out int slot)
     {
         (var start, slot) = Calendar.GetNextTimeSlot(ServerTime.GetCurrentServerTime(), Math.Max(1, seconds));
         return ServerTime.GetCorrectedLocalTimeOffset(start);
@@ -145,13 +145,13 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     private void UpdateChampionshipData()
     {
         if (Game.instance.player?.playerChampionshipData?.currentChampionship is not { Races.Count: > 0 } championship) return;
-        mNextChampionshipTime = GetNextStart(championship.WaitTime, out var slot);
+        mNextChampionshipTime = GetNextStartTime(championship.WaitTime, out var slot);
         mScheduledRaceIndex = slot % championship.Races.Count;
     }
 
     private void UpdateSeriesData()
     {
-        if (Game.instance.player?.playerChampionshipData?.currentSeries is { } series) mNextExhibitionTime = GetNextStart(series.WaitTime, out _);
+        if (Game.instance.player?.playerChampionshipData?.currentSeries is { } series) mNextExhibitionTime = GetNextStartTime(series.WaitTime, out _);
     }
 
     /// <summary>Whether there is an event with races now, not one that is only announced or already over.</summary>
@@ -162,7 +162,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         mHasEventData = HasEventRaces;
         if (!mHasEventData) return;
         var data = Game.instance.eventManager.GetEventChampionshipData()!;
-        mNextEventRaceTime = GetNextStart(data.waitTime, out var slot);
+        mNextEventRaceTime = GetNextStartTime(data.waitTime, out var slot);
         nextEventRaceIndex = slot % data.raceCount;
     }
 
@@ -170,7 +170,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     {
         var balance = Game.instance.titleDataManager.balanceDataTable;
         var waitSeconds = Math.Max(1, balance.tournamentWaitTime);
-        mNextMastersTournamentTime = GetNextStart(waitSeconds, out _);
+        mNextMastersTournamentTime = GetNextStartTime(waitSeconds, out _);
 
         // Skip start times close to the daily reset, because no tournament race may last beyond it.
         var tick = TitleDataManager.GetNextDailyTickTime();
@@ -219,7 +219,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     {
         if (queuedMode == mode && !mWasClockSetBack) GoToRace();
         updateStartTime();
-        if (queuedMode == mode) WaitForStart();
+        if (queuedMode == mode) SetCountdownTime();
         Debug.Log($"{logText} - next race {nextRaceIndex}");
         onUpdated?.Invoke();
     }
@@ -241,11 +241,11 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     {
         isInQueue = true;
         NavigationBars?.frontendTopBar.ShowRaceCountdown();
-        WaitForStart();
+        SetCountdownTime();
         SetTournamentNotifyTime(DateTime.MinValue);
     }
 
-    private void WaitForStart()
+    private void SetCountdownTime()
     {
         DateTime? slot = Mode switch
         {
@@ -265,12 +265,12 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         (isInQueue, mIsShowingCountdownDialog) = (false, false);
         if (UI is not { } ui || isQuitting) return;
         NavigationBars?.frontendTopBar.HideRaceCountdown();
-        if (ui.dialogBoxManager is not { isReady: true } dialogs) return;
-        dialogs.TryGetCachedDialog<RaceStartDialogBox>()?.Hide();
+        if (ui.dialogBoxManager is not { isReady: true } dialogManager) return;
+        dialogManager.TryGetCachedDialog<RaceStartDialogBox>()?.Hide();
         // Don't mention a refund when a free race is cancelled, because the player has paid no fee.
-        var wasFree = paidFee?.IsFree() == true;
-        if (wasFree && refundReason is Texts.EarlierFeeReturned or Texts.RaceLost) refundReason = Texts.RaceBrokenOff;
-        if (wasFree && refundReason == Texts.RaceFeeReturned || dialogs.GetDialog<GenericConfirmationDialogBox>() is not { } dialog) GetRaceRefund();
+        var wasFreeRace = paidFee?.IsFree() == true;
+        if (wasFreeRace && refundReason is Texts.EarlierFeeReturned or Texts.RaceLost) refundReason = Texts.RaceBrokenOff;
+        if (wasFreeRace && refundReason == Texts.RaceFeeReturned || dialogManager.GetDialog<GenericConfirmationDialogBox>() is not { } dialog) GetRaceRefund();
         else
         {
             var reason = refundReason;
@@ -311,7 +311,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         if (PlayWithFriends.IsPlayerInLobby())
         {
             mOnLobbyLeft = () => PayForRace(gameMode, onPaid);
-            PlayWithFriends.instance.lobbyManager.ConfirmLeaving(this);
+            PlayWithFriends.instance.lobbyManager.AskToConfirmLeaving(this);
             return;
         }
         // Check that the player's own drivers have contracts, even if the game enters
@@ -353,7 +353,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         }
         if (result.RaceStillOn > 0)
         {
-            GenericConfirmationDialogBox.ShowReason(Texts.RaceStillOnTitle, Localisation.Format(Texts.RaceStillOn, result.RaceStillOn), Texts.Ok);
+            GenericConfirmationDialogBox.ExplainUnavailableAction(Texts.RaceStillOnTitle, Localisation.Format(Texts.RaceStillOn, result.RaceStillOn), Texts.Ok);
             return;
         }
         var paid = mOnRaceFeePaidAction;
@@ -384,9 +384,9 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         onPaid?.Invoke();
     }
 
-    public void CheckForRaceRefund(string reason) => BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), hasFee =>
+    public void CheckForRaceRefund(string reason) => BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), hasFeeToRefund =>
     {
-        if (hasFee) QueueRefundNotification(reason);
+        if (hasFeeToRefund) QueueRefundNotification(reason);
     });
 
     /// <summary>Tells the player why there is no race, and refunds his fee, as soon as he is on the home screen.</summary>
@@ -401,9 +401,9 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     public void SetTournamentNotifyTime(DateTime time)
     {
         mNotifyRaceTime = time;
-        var isSet = time != DateTime.MinValue && !isNotifyTimeOld;
-        AppNotifications.StoreTournamentNotificationTime(isSet ? time : null);
-        SetTournamentNotifyState(isSet ? TournamentNotifyState.Set : TournamentNotifyState.NotSet);
+        var isReminderSet = time != DateTime.MinValue && !isNotifyTimeOld;
+        AppNotifications.StoreTournamentNotificationTime(isReminderSet ? time : null);
+        SetTournamentNotifyState(isReminderSet ? TournamentNotifyState.Set : TournamentNotifyState.NotSet);
     }
 
     public void SetTournamentNotifyState(TournamentNotifyState state)
@@ -441,7 +441,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
             else if (ui.currentScreen is StoreScreen or MastersStoreScreen or LiveryStoreScreen)
             {
                 ui.RefreshCurrentPage();
-                UIGame.Current.WarnOfDisabledPurchases(ui.currentScreen.navBarSettings.showPurchaseDisabledWarning);
+                UIGame.Current.SetDisabledPurchasesWarning(ui.currentScreen.navBarSettings.showPurchaseDisabledWarning);
             }
         }
         OnMastersTournamentAutoJoined?.Invoke();

@@ -78,14 +78,14 @@ public static class SeriesAndChampionshipExtensions
     {
         public Sprite? GetTrophySprite() => Atlases.GetSprite(AtlasManager.Atlas.Trophies, series.TrophyID);
 
-        public List<DriverBalanceData>? GetDriversUnlockedAtClass(ChampionshipClass inClass) =>
-            Ladder.DriversUnlockedByClass.GetValueOrDefault(series.ID)?.GetValueOrDefault(inClass);
+        public List<DriverBalanceData>? GetDriversUnlockedAtClass(ChampionshipClass championshipClass) =>
+            Ladder.DriversUnlockedByClass.GetValueOrDefault(series.ID)?.GetValueOrDefault(championshipClass);
 
-        public List<StrategyBalanceData>? GetStrategiesUnlockedAtClass(ChampionshipClass inClass) =>
-            Ladder.StrategiesUnlockedByClass.GetValueOrDefault(series.ID)?.GetValueOrDefault(inClass);
+        public List<StrategyBalanceData>? GetStrategiesUnlockedAtClass(ChampionshipClass championshipClass) =>
+            Ladder.StrategiesUnlockedByClass.GetValueOrDefault(series.ID)?.GetValueOrDefault(championshipClass);
 
-        public int GetNumberOfDriversUnlockedAtClass(ChampionshipClass inClass) => series.GetDriversUnlockedAtClass(inClass)?.Count ?? 0;
-        public int GetNumberOfStrategiesUnlockedAtClass(ChampionshipClass inClass) => series.GetStrategiesUnlockedAtClass(inClass)?.Count ?? 0;
+        public int GetNumberOfDriversUnlockedAtClass(ChampionshipClass championshipClass) => series.GetDriversUnlockedAtClass(championshipClass)?.Count ?? 0;
+        public int GetNumberOfStrategiesUnlockedAtClass(ChampionshipClass championshipClass) => series.GetStrategiesUnlockedAtClass(championshipClass)?.Count ?? 0;
         public List<DriverBalanceData> GetAllDriversUnlocked() => GetUnlockedCards(series.ID, Ladder.DriversUnlockedByClass);
         public List<StrategyBalanceData> GetAllStrategiesUnlocked() => GetUnlockedCards(series.ID, Ladder.StrategiesUnlockedByClass);
     }
@@ -106,7 +106,7 @@ public static class SeriesAndChampionshipExtensions
         .. cards.GetValueOrDefault(series, []).Where(cardsOfClass => cardsOfClass.Key is not (ChampionshipClass.A or ChampionshipClass.Count)).OrderByDescending(cardsOfClass => cardsOfClass.Key).SelectMany(cardsOfClass => cardsOfClass.Value),
     ];
 
-    public static Sprite? GetMedalSprite(ChampionshipClass inClass) => Atlases.GetSprite(AtlasManager.Atlas.Frontend2, inClass switch
+    public static Sprite? GetMedalSprite(ChampionshipClass championshipClass) => Atlases.GetSprite(AtlasManager.Atlas.Frontend2, championshipClass switch
     {
         ChampionshipClass.A => "Medals-Medal_Gold",
         ChampionshipClass.B => "Medals-Medal_Silver",

@@ -97,7 +97,7 @@ public sealed class DailyLoginManager
         : day == status.currentDailyIndex && status.readyToClaim ? DailyLoginFreeRewardState.Active : DailyLoginFreeRewardState.Locked;
 
     /// <summary>Whether this is today's reward, even if it has been collected.</summary>
-    public bool IsToday(int day) => mData is { } status && day == status.currentDailyIndex && (status.readyToClaim || status.claimedDay);
+    public bool IsTodaysReward(int day) => mData is { } status && day == status.currentDailyIndex && (status.readyToClaim || status.claimedDay);
 
     public static bool ShowRewards()
     {

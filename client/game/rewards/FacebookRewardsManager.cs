@@ -49,7 +49,7 @@ public sealed class FacebookRewardsManager
 
     private void Send(bool isLinked, Action? then) => PlayFabUtils.SendRequest(new LinkProfileRequest(isLinked, isLinked && User.displayFacebookProfilePicture ? DesktopProfilePicture.Read() : null), _ =>
     {
-        User.isLinkedToFriends = isLinked;
+        User.isProfileShownToOthers = isLinked;
         if (isLinked) Game.instance.player.FetchProfileImage();
         else Game.instance.player.OnFacebookDisconnected();
         then?.Invoke();

@@ -9,9 +9,9 @@ public sealed class FreeRewardsManager
 
     public void ProcessPlayerTitleData() => playerData = Game.instance.userDataManager.GetDataOrDefault(UserDataManager.FREE_REWARD_DATA, new PlayerFreeRewardsData());
 
-    public DateTime GetCollectTime() => playerData is { nextCollectTimeUTCMS: >= 0 and var next } ? ServerTime.GetCorrectedLocalTimeOffset(next) : DateTime.MinValue;
+    public DateTime GetNextCollectTime() => playerData is { nextCollectTimeUTCMS: >= 0 and var next } ? ServerTime.GetCorrectedLocalTimeOffset(next) : DateTime.MinValue;
 
-    public bool IsInCooldown() => Services.Current.Clock.UtcNow < GetCollectTime();
+    public bool IsInCooldown() => Services.Current.Clock.UtcNow < GetNextCollectTime();
     public bool CanClaim() => !IsInCooldown() && !Game.instance.raceQueueManager.isInQueue;
 
     public FreeRewardState GetFreeRewardState() => playerData == null ? FreeRewardState.Unavailable

@@ -26,21 +26,21 @@ public static class PayoutAnimation
         // If several rewards are shown, let each icon start at the label that shows its amount.
         List<(Node Node, Label Label)> places =
             [.. from.GetAllBelow<RewardCell>(shouldIncludeInactive: false).Select(static cell => (cell.Node, cell.value)), .. amountLabels.Select(static label => (label.Node, label))];
-        var counts = paid.ConvertAll(one =>
+        var walletChanges = paid.ConvertAll(one =>
         {
-            var place = places.Find(place => IsAmount(place.Label.Text, FormatAmount(one.Type, one.Amount)));
+            var place = places.Find(place => IsOnlyAmount(place.Label.Text, FormatAmount(one.Type, one.Amount)));
             var count = WalletAmount.Of(one.Type).CountGain(one.Amount, one.Icon, place.Node ?? from);
             if (places.Remove(place)) bars.Run(CountDownLabel(place.Label, one.Type, count));
             return count;
         });
         UIGame.Current.PlaySound("rewardingJingle");
-        bars.Run(WaitForCounts(counts, then));
+        bars.Run(WaitForWalletChanges(walletChanges, then));
     }
 
     private static string FormatAmount(CurrencyType type, int amount) => type == CurrencyType.Money ? GameUtility.Money(amount) : $"{amount:N0}";
 
     /// <summary>Whether the text is just this amount, optionally preceded by an icon or a plus sign.</summary>
-    private static bool IsAmount(string text, string amount) => text.EndsWith(amount) && text[..^amount.Length].TrimEnd(' ', '+') is "" or [.., '>'];
+    private static bool IsOnlyAmount(string text, string amount) => text.EndsWith(amount) && text[..^amount.Length].TrimEnd(' ', '+') is "" or [.., '>'];
 
     /// <summary>Counts a label down while the balance counts up. Then it shows the full amount again, pale for a second.</summary>
     private static IEnumerator<Wait> CountDownLabel(Label label, CurrencyType type, WalletChange count)
@@ -59,9 +59,9 @@ public static class PayoutAnimation
         if (label.Color == colour.Alpha(.5f)) label.Color = colour;
     }
 
-    private static IEnumerator<Wait> WaitForCounts(List<WalletChange> counts, Action? then)
+    private static IEnumerator<Wait> WaitForWalletChanges(List<WalletChange> walletChanges, Action? then)
     {
-        while (!counts.TrueForAll(static count => count.IsFinished)) yield return Wait.NextFrame;
+        while (!walletChanges.TrueForAll(static count => count.IsFinished)) yield return Wait.NextFrame;
         // Skip the callback if the game has been restarted meanwhile.
         if (UIManager.instance.dialogBoxManager is { isReady: true }) then?.Invoke();
     }

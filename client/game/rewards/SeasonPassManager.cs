@@ -104,8 +104,8 @@ public sealed class SeasonPassManager
     /// <param name="onDone">Called once, with the result and the rewards.</param>
     public void ClaimRewards(int level, SeasonPassClaimPath path, Action<SeasonPassClaimResult, Payout> onDone)
     {
-        var pass = mSeasonPassData!.data.id;
-        BackendCalls.Send(server => server.SeasonPass_Claim(new() { seasonPassID = pass, level = level, path = (int)path }), result =>
+        var passID = mSeasonPassData!.data.id;
+        BackendCalls.Send(server => server.SeasonPass_Claim(new() { seasonPassID = passID, level = level, path = (int)path }), result =>
         {
             Payout.Apply(result.lastPass, TallyhornManager.VCEarningEvent.SeasonPassRewards);
             if (result.response != ClaimResponse.Success)
@@ -115,6 +115,6 @@ public sealed class SeasonPassManager
             }
             GetClaims((SeasonPassClaimPath)result.path).Add(new() { level = result.level, timeUTCMS = new DateTimeOffset(Services.Current.Clock.UtcNow).ToUnixTimeMilliseconds() });
             onDone(result, Payout.Apply(result.rewardsClaimed, TallyhornManager.VCEarningEvent.SeasonPassRewards));
-        }, () => onDone(new() { response = ClaimResponse.Failed_InternalError, seasonPassID = pass, level = level, path = (int)path }, new()), blocksInput: true);
+        }, () => onDone(new() { response = ClaimResponse.Failed_InternalError, seasonPassID = passID, level = level, path = (int)path }, new()), blocksInput: true);
     }
 }

@@ -168,7 +168,7 @@ public sealed class StoreManager
     /// <summary>Call when a purchase has failed without being paid. If the item is still for sale, offers it at its new price.</summary>
     private void OfferNewPrice(StoreItem previousItem, Action<Payout>? onBought)
     {
-        var dialogs = UIManager.instance.dialogBoxManager;
+        var dialogManager = UIManager.instance.dialogBoxManager;
         if (GetStoreItem(previousItem.itemId) is not { } item || item.price == previousItem.price || !StoreOffers.IsAvailable(item))
         {
             GenericConfirmationDialogBox.ShowMessage(Texts.OfferChangedTitle, Texts.OfferChanged, Texts.Ok);
@@ -182,8 +182,8 @@ public sealed class StoreManager
             var (wallet, (currency, price)) = (Game.instance.financeManager, item.price);
             var missingAmount = price - wallet.Get(currency);
             if (missingAmount <= 0) PurchaseItem(item, onBought);
-            else if (currency == CurrencyType.Money) dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, missingAmount);
-            else if (currency == CurrencyType.Tokens) dialogs.GetDialog<TokensDialogBox>()?.Show(missingAmount);
+            else if (currency == CurrencyType.Money) dialogManager.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, missingAmount);
+            else if (currency == CurrencyType.Tokens) dialogManager.GetDialog<TokensDialogBox>()?.Show(missingAmount);
         }
     }
 

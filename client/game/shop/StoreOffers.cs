@@ -27,8 +27,8 @@ public static class StoreOffers
 
     private static bool HasOnlyNewContents(StoreItem item)
     {
-        var user = Game.instance.userDataManager;
-        return ShopRules.IsWholeBundleUseful(item.bundle, new(user.vehicleOwnership, CarRenderManager.instance.GetLivery, user.IsCosmeticOwned,
+        var userData = Game.instance.userDataManager;
+        return ShopRules.IsWholeBundleUseful(item.bundle, new(userData.vehicleOwnership, CarRenderManager.instance.GetLivery, userData.IsCosmeticOwned,
             id => Game.instance.inventoryManager.GetInventoryItem(id) != null, Game.instance.financeManager.instantResearchTokens, Game.instance.titleDataManager.balanceDataTable.maxInstantResearchTokens));
     }
 

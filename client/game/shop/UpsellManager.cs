@@ -80,11 +80,11 @@ public sealed class UpsellManager
     /// </summary>
     public Sections GetUpsellSection(bool isGameStart)
     {
-        if (Game.instance.titleDataManager.UpsellPriorities?.GetValueOrDefault(isGameStart ? "Boot" : "Post Race") is not { Count: > 0 } groups) return Sections.Count;
+        if (Game.instance.titleDataManager.UpsellPriorities?.GetValueOrDefault(isGameStart ? "Boot" : "Post Race") is not { Count: > 0 } itemTypeGroups) return Sections.Count;
         for (var attempt = 0; attempt < MaxTries; attempt++)
         {
-            mUpsellData.lastUpsellIndex = (mUpsellData.lastUpsellIndex + 1) % groups.Count;
-            var group = groups[mUpsellData.lastUpsellIndex];
+            mUpsellData.lastUpsellIndex = (mUpsellData.lastUpsellIndex + 1) % itemTypeGroups.Count;
+            var group = itemTypeGroups[mUpsellData.lastUpsellIndex];
             RandomSource.Shuffle(System.Runtime.InteropServices.CollectionsMarshal.AsSpan(group));
             foreach (var section in group.SelectMany(type => SectionsByItemType.GetValueOrDefault((ItemType)type) ?? []))
                 if (section == Sections.Liveries && TryGetRandomLiveryToUpsell() != null || StoreOffers.Available(section).Any()) return section;
@@ -117,10 +117,10 @@ public sealed class UpsellManager
         }
     }
 
-    private void SaveLastOffer(Sections section, string item, string store, bool isItem)
+    private void SaveLastOffer(Sections section, string item, string store, bool isStoreItem)
     {
         (mUpsellData.lastUpsellSection, mUpsellData.lastUpsellItemId, mUpsellData.lastUpsellStoreId) = ($"{section}", item, store);
-        mUpsellData.lastUpsellIsItem = isItem;
+        mUpsellData.lastUpsellIsItem = isStoreItem;
         SaveData();
     }
 

@@ -131,7 +131,7 @@ public sealed class GameStateManager
         var game = Game.instance;
         game.raceDataManager.Reset();
         game.sessionManager.OnReturnToFrontEnd();
-        game.localSimManager.OnRaceLeft();
+        game.localSimManager.OnPlayerLeftRace();
     }
 
     public void Update()

@@ -17,7 +17,7 @@ public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen 
         Game.instance.stateManager.SetState(LocalSim.isTrialRace ? next - EGameState.LocalSimMatchmakingState + EGameState.TutorialLocalSimMatchmakingState : next, changeType);
 
     /// <summary>How many times shorter fixed pauses are in a quick race; 1 in any other race.</summary>
-    protected static float WaitDivisor => LocalSim.quickRace != null ? 4 : 1;
+    protected static float PauseDivisor => LocalSim.quickRace != null ? 4 : 1;
 
     public override void OnEnter(bool fromSave)
     {
@@ -34,7 +34,7 @@ public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen 
     }
 
     /// <summary>If the race couldn't be set up, takes the player to the home screen, refunds his fee, and returns true.</summary>
-    protected static bool CancelIfTeamsFailed()
+    protected static bool CancelIfTeamsFailedToLoad()
     {
         if (LocalSim.preparationFailure is not { } reason) return false;
         Debug.LogWarning($"The race cannot start: {reason}");
@@ -45,7 +45,7 @@ public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen 
 
     protected static void CancelRace()
     {
-        Game.instance.tutorialManager.OnRaceCalledOff();
+        Game.instance.tutorialManager.OnTutorialRaceCancelled();
         Game.instance.raceQueueManager.QueueRefundNotification(Texts.EarlierFeeReturned);
         MultiplayerManager.GoToFrontend();
     }
@@ -53,10 +53,10 @@ public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen 
 
 public class LocalSimMatchmakingState(EGameState inType = EGameState.LocalSimMatchmakingState) : LocalSimState(inType, new(UIScreenType.MatchmakingScreen, 1), EGameStateGroup.Frontend)
 {
-    private const float UsualSearchSeconds = 7;
+    private const float NormalSearchSeconds = 7;
 
     /// <summary>How many seconds the search for opponents is shown.</summary>
-    public static float Seconds => UsualSearchSeconds / WaitDivisor;
+    public static float Seconds => NormalSearchSeconds / PauseDivisor;
 
     public override void OnEnter(bool fromSave)
     {
@@ -97,10 +97,10 @@ public class LocalSimResourcesState(EGameState inType = EGameState.LocalSimResou
     private const float mTimeForNextState = 6;
 
     /// <summary>The minimum duration of this state in seconds. It lasts longer if the teams aren't prepared yet.</summary>
-    private static float Seconds => mTimeForNextState / WaitDivisor;
+    private static float Seconds => mTimeForNextState / PauseDivisor;
 
     /// <summary>Seconds after which the race is called off if the backend hasn't sent the teams.</summary>
-    private const float MaxWaitSeconds = 60;
+    private const float MaxSecondsUntilTeamsArrive = 60;
 
     public override void OnEnter(bool fromSave)
     {
@@ -117,19 +117,19 @@ public class LocalSimResourcesState(EGameState inType = EGameState.LocalSimResou
     public override void Update()
     {
         base.Update();
-        if (CancelIfTeamsFailed()) return;
+        if (CancelIfTeamsFailedToLoad()) return;
         mStateTime += Clock.Delta;
-        if (mStateTime > 1 / WaitDivisor) Game.instance.sessionManager.circuit?.PrepareWeatherShaders();
-        if (mStateTime > MaxWaitSeconds) Debug.LogWarning("The teams of the race did not arrive.");
+        if (mStateTime > 1 / PauseDivisor) Game.instance.sessionManager.circuit?.PrepareWeatherShaders();
+        if (mStateTime > MaxSecondsUntilTeamsArrive) Debug.LogWarning("The teams of the race did not arrive.");
         if (HasLasted(Seconds, LocalSim.areTeamsPrepared)) EnterState(EGameState.LocalSimSetupState);
-        else if (HasLasted(MaxWaitSeconds)) CancelRace();
+        else if (HasLasted(MaxSecondsUntilTeamsArrive)) CancelRace();
     }
 }
 
 /// <summary>The phase before a race in which the player sees the circuit, chooses tyres and waits for the end of qualifying.</summary>
 public class LocalSimSetupState(EGameState inType = EGameState.LocalSimSetupState) : LocalSimState(inType, new(UIScreenType.CircuitOverviewScreen)), IQualifyingState
 {
-    private const float MaxWaitSeconds = 90;
+    private const float MaxSecondsUntilQualifyingResults = 90;
 
     private bool mGeneratingQualificationData, mHasChosenTyres;
 
@@ -140,7 +140,7 @@ public class LocalSimSetupState(EGameState inType = EGameState.LocalSimSetupStat
     /// Whether the time for choosing tyres is running. It stops while the dialog
     /// about a lost connection covers the page, because the player can't choose then.
     /// </summary>
-    protected virtual bool IsTimeRunning => NoInternetConnectionDialogBox.IsOnline;
+    protected virtual bool IsTyreChoiceTimeRunning => NoInternetConnectionDialogBox.IsOnline;
 
     public float mTyreSelectTime { get; private set; } = 20;
 
@@ -165,9 +165,9 @@ public class LocalSimSetupState(EGameState inType = EGameState.LocalSimSetupStat
     public override void Update()
     {
         base.Update();
-        if (CancelIfTeamsFailed()) return;
+        if (CancelIfTeamsFailedToLoad()) return;
         Map.Update();
-        if (IsTimeRunning) mStateTime += Clock.Delta * (mHasChosenTyres && LocalSim.quickRace != null ? WaitDivisor : 1);
+        if (IsTyreChoiceTimeRunning) mStateTime += Clock.Delta * (mHasChosenTyres && LocalSim.quickRace != null ? PauseDivisor : 1);
         var remaining = mTyreSelectTime - mStateTime;
         ShowSecondsLeft(remaining);
         if (UI is not { } ui || !(ui.IsScreenOpen(UIScreenType.TyreSelectScreen) || ui.IsScreenOpen(UIScreenType.QualifyingScreen))) return;
@@ -184,7 +184,7 @@ public class LocalSimSetupState(EGameState inType = EGameState.LocalSimSetupStat
             mGeneratingQualificationData = true;
         }
         else if (LocalSim.dataReadyForSim) GoToNextState();
-        else if (HasLasted(mTyreSelectTime + MaxWaitSeconds)) CancelRace();
+        else if (HasLasted(mTyreSelectTime + MaxSecondsUntilQualifyingResults)) CancelRace();
     }
 
     public override void OnContinueButton()

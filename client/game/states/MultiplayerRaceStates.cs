@@ -3,9 +3,9 @@ using Stage = MultiplayerTimeSyncStage;
 /// <summary>A phase of an online race. The match server's clock says when the next one begins.</summary>
 public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScreen = null) : MultiplayerSessionState(inType, firstScreen)
 {
-    private const float QueryIntervalSeconds = 5;
+    private const float MatchQueryIntervalSeconds = 5;
 
-    private double _nextQueryTime;
+    private double _nextMatchQueryTime;
 
     protected static MultiplayerTimeSync TimeSync => MultiplayerTime.instance.sync;
     protected static MultiplayerManagers Managers => MultiplayerClient.instance.managers;
@@ -48,27 +48,27 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
     /// <param name="isUnknownToServer">Whether the match server has said that it doesn't know the match.</param>
     public void CheckMatch(bool isUnknownToServer)
     {
-        if (Clock.RealTime < _nextQueryTime) return;
+        if (Clock.RealTime < _nextMatchQueryTime) return;
         // Send no second request before the first one is answered, because a request is repeated until then.
         // When the connection is back, further ones would delay the player's own requests.
-        _nextQueryTime = double.PositiveInfinity;
-        BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), hasFee =>
+        _nextMatchQueryTime = double.PositiveInfinity;
+        BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), hasFeeToRefund =>
         {
-            AskLater();
+            ScheduleNextQuery();
             if (HasLeftPhase) return;
-            if (hasFee) GoHome();
+            if (hasFeeToRefund) ShowHomeScreen();
             else if (isUnknownToServer) App.instance.RestartGame(false, true);
             else MultiplayerReconnect.FindMatchServer(address =>
             {
                 if (!HasLeftPhase && !MultiplayerClient.instance.network.IsCurrentServer(address)) App.instance.RestartGame(false, true);
             });
-        }, AskLater, onError: error =>
+        }, ScheduleNextQuery, onError: error =>
         {
-            AskLater();
+            ScheduleNextQuery();
             MatchStage.ReportLogout(error);
         });
 
-        void AskLater() => _nextQueryTime = Clock.RealTime + QueryIntervalSeconds;
+        void ScheduleNextQuery() => _nextMatchQueryTime = Clock.RealTime + MatchQueryIntervalSeconds;
     }
 
     public override void SimulationUpdate()
@@ -79,7 +79,7 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
     }
 
     /// <summary>Takes the player to the home screen because there will be no race, and refunds his fee.</summary>
-    public static void GoHome()
+    public static void ShowHomeScreen()
     {
         var data = MultiplayerClient.instance.data;
         Game.instance.raceQueueManager.CheckForRaceRefund(data.mGameMode is GameModes.PlayWithFriends or GameModes.Tournament ? Texts.RaceBrokenOff
@@ -92,7 +92,7 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
 public sealed class MultiplayerResourcesState() : GameState(EGameState.MultiplayerResources, EGameStateGroup.Simulation)
 {
     /// <summary>Seconds after which the player returns to the home screen if the other teams haven't been loaded.</summary>
-    private const float MaxWaitSeconds = 90;
+    private const float MaxLoadingSeconds = 90;
 
     private float _secondsWaited;
 
@@ -124,7 +124,7 @@ public sealed class MultiplayerResourcesState() : GameState(EGameState.Multiplay
         }
         else if (Resources.state == MPManagerResourcesState.LoadingTeams && Game.instance.teamManager.isReady)
             Resources.SetState(MPManagerResourcesState.LoadedAllResources);
-        else if ((_secondsWaited += Clock.RealDelta) > MaxWaitSeconds) Resources.SetStatus(MPManagerResourcesStatus.Timeout);
+        else if ((_secondsWaited += Clock.RealDelta) > MaxLoadingSeconds) Resources.SetStatus(MPManagerResourcesStatus.Timeout);
     }
 
     public override void ProcessMessage(MultiplayerStageMSG inMessage)
@@ -132,7 +132,7 @@ public sealed class MultiplayerResourcesState() : GameState(EGameState.Multiplay
         base.ProcessMessage(inMessage);
         if (inMessage is not MultiplayerStageMSG_Resources_OnStatusChange message) return;
         if (message.status == MPManagerResourcesStatus.inSetup) Game.instance.stateManager.SetState(EGameState.MultiplayerSetupState);
-        else if (message.status > MPManagerResourcesStatus.inSetup) MatchPhaseState.GoHome();
+        else if (message.status > MPManagerResourcesStatus.inSetup) MatchPhaseState.ShowHomeScreen();
     }
 }
 
@@ -221,7 +221,7 @@ public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSe
             case MPManagerSetupStatus.WaitingOthersSetup when !mIsTimeUp && !TimeSync.IsStageComplete(Stage.SetupEnd):
                 UI?.ChangeScreenFull(UIScreenType.QualifyingScreen, UIManager.ScreenTransition.Fade, 1.5f);
                 break;
-            case > MPManagerSetupStatus.InRace: MatchPhaseState.GoHome(); break;
+            case > MPManagerSetupStatus.InRace: MatchPhaseState.ShowHomeScreen(); break;
         }
     }
 }

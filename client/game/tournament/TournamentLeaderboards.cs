@@ -10,21 +10,21 @@ public sealed class TournamentLeaderboards
 
     private readonly LeaderboardRequests mRequests = new();
 
-    public Board Current { get; private set; } = new();
-    public Board Previous { get; private set; } = new();
+    public Board CurrentLeaderboard { get; private set; } = new();
+    public Board PreviousLeaderboard { get; private set; } = new();
     public Board Friends { get; private set; } = new();
-    public Board PreviousFriends { get; private set; } = new();
+    public Board PreviousFriendsLeaderboard { get; private set; } = new();
 
-    /// <summary>The ID of the tournament to which <see cref="Current"/> belongs.</summary>
+    /// <summary>The ID of the tournament to which <see cref="CurrentLeaderboard"/> belongs.</summary>
     private int mVersion;
 
     /// <summary>
-    /// Whether to show <see cref="Current"/>, not <see cref="Previous"/>. Between two tournaments, the leaderboard of the
-    /// last one is shown. It is in <see cref="Current"/> until the leaderboard of the next tournament has been loaded.
+    /// Whether to show <see cref="CurrentLeaderboard"/>, not <see cref="PreviousLeaderboard"/>. Between two tournaments, the leaderboard of the
+    /// last one is shown. It is in <see cref="CurrentLeaderboard"/> until the leaderboard of the next tournament has been loaded.
     /// </summary>
     private bool IsCurrentShown => Game.instance.tournamentManager is { TournamentActive: true } || mVersion < Game.instance.tournamentManager.TournamentID;
-    public Board ShownLeaderboard => IsCurrentShown ? Current : Previous;
-    public Board ShownFriendsLeaderboard => IsCurrentShown ? Friends : PreviousFriends;
+    public Board ShownLeaderboard => IsCurrentShown ? CurrentLeaderboard : PreviousLeaderboard;
+    public Board ShownFriendsLeaderboard => IsCurrentShown ? Friends : PreviousFriendsLeaderboard;
     public bool isRunning => mRequests.isRunning;
 
     /// <param name="onDone">Called once, with whether the leaderboards were loaded; at once, with false, if they are already being loaded.</param>
@@ -40,18 +40,18 @@ public sealed class TournamentLeaderboards
         mRequests.SendRequest(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS), reply =>
         {
             current.Rows = Leaderboards.FillLeaderboardTable(reply);
-            if (reply.Version == mVersion + 1) (Previous, PreviousFriends) = (Current, Friends);
-            (Current, mVersion) = (current, reply.Version);
+            if (reply.Version == mVersion + 1) (PreviousLeaderboard, PreviousFriendsLeaderboard) = (CurrentLeaderboard, Friends);
+            (CurrentLeaderboard, mVersion) = (current, reply.Version);
             FetchPlayerEntry(current, null);
             FetchFriends(null, friends => Friends = friends);
             if (reply.Version < 1) return;
             mRequests.SendRequest(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS, Version: reply.Version - 1), last =>
             {
                 previous.Rows = Leaderboards.FillLeaderboardTable(last);
-                Previous = previous;
+                PreviousLeaderboard = previous;
             });
             FetchPlayerEntry(previous, reply.Version - 1);
-            FetchFriends(reply.Version - 1, friends => PreviousFriends = friends);
+            FetchFriends(reply.Version - 1, friends => PreviousFriendsLeaderboard = friends);
         });
     }
 

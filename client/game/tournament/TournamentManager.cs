@@ -8,7 +8,7 @@ using Clock = Engine.Clock;
 public sealed class TournamentManager
 {
     public const int NUMBER_RACES_PER_DAY = 2;
-    private const float PollIntervalSeconds = 20;
+    private const float NewDayPollIntervalSeconds = 20;
 
     /// <summary>Raised when a tournament shop has new items.</summary>
     public event Action? storeLongRefreshOnDailyTick, storeShortRefreshOnDailyTick;
@@ -25,7 +25,7 @@ public sealed class TournamentManager
     private float mFetchDailyTickTimer;
 
     private static DateTime Now => Services.Current.Clock.UtcNow;
-    private static BalanceDataTable Balance => Game.instance.titleDataManager.balanceDataTable;
+    private static BalanceDataTable BalancingData => Game.instance.titleDataManager.balanceDataTable;
 
     /// <summary>The ID of the current tournament; during the countdown, that of the next one.</summary>
     public int TournamentID { get; private set; }
@@ -97,10 +97,10 @@ public sealed class TournamentManager
         if (Now < mDailyTick) return;
         if (!mLocalTick)
         {
-            (mLocalTick, mFetchDailyTickTimer) = (true, Now < mDailyTick.AddSeconds(Balance.tournamentCrossoverAfterTime) ? 0 : PollIntervalSeconds);
+            (mLocalTick, mFetchDailyTickTimer) = (true, Now < mDailyTick.AddSeconds(BalancingData.tournamentCrossoverAfterTime) ? 0 : NewDayPollIntervalSeconds);
             LocalDailyTick();
         }
-        if ((mFetchDailyTickTimer += Clock.RealDelta) <= PollIntervalSeconds) return;
+        if ((mFetchDailyTickTimer += Clock.RealDelta) <= NewDayPollIntervalSeconds) return;
         mFetchDailyTickTimer = 0;
         FetchTournamentData();
     }
@@ -215,12 +215,12 @@ public sealed class TournamentManager
     private static TournamentLeaderboards TournamentBoards => Game.instance.tournamentLeaderboards;
 
     /// <summary>The player's points. The leaderboard may not include his last race yet, so his results count if they are higher.</summary>
-    public int PlayerPoints => Math.Max(TournamentBoards.Current.PlayerEntry?.StatValue ?? 0, RacePoints);
+    public int PlayerPoints => Math.Max(TournamentBoards.CurrentLeaderboard.PlayerEntry?.StatValue ?? 0, RacePoints);
 
     public TournamentLeaderboardRewardData[] GetTournamentLeaderboardRewards() => mBalanceData?.LeaderboardRewards ?? [];
 
     /// <returns>Null until the player has a place on the tournament's leaderboard.</returns>
-    public TournamentLeaderboardRewardData? PlayerPosition => HasParticipatedInTournament ? GetBracket(TournamentBoards.Current) : null;
+    public TournamentLeaderboardRewardData? PlayerPosition => HasParticipatedInTournament ? GetBracket(TournamentBoards.CurrentLeaderboard) : null;
 
     /// <summary>The player's place in words; "-" if he has none.</summary>
     public string PlaceText => PlayerPosition is { } place ? Localisation.Localise(GetBracketName(place.bracket)) : "-";
@@ -260,11 +260,11 @@ public sealed class TournamentManager
     public bool HasRaceLeftToday => RaceAvailable && Game.instance.raceQueueManager.GetMastersTournamentCountdownSeconds() < TimeTillNextTick;
 
     /// <summary>The text for the countdown to the daily reset: the next day begins, or on the last day, the tournament ends.</summary>
-    public string DayEndText => DayIndex + 1 < mTournamentDays ? Texts.NextDayIn : Texts.TournamentEndsIn;
+    public string DayEndCountdownText => DayIndex + 1 < mTournamentDays ? Texts.NextDayIn : Texts.TournamentEndsIn;
 
     /// <summary>How many tournament races still start before the daily reset.</summary>
-    public int RacesRemaining => Balance.tournamentWaitTime is > 0 and var waitSeconds
-        ? (int)Math.Ceiling(Math.Max(0, (TimeTillNextTick - Game.instance.raceQueueManager.GetMastersTournamentCountdownSeconds()).TotalSeconds - Balance.tournamentCrossoverBeforeTime) / waitSeconds) : 0;
+    public int RacesRemaining => BalancingData.tournamentWaitTime is > 0 and var waitSeconds
+        ? (int)Math.Ceiling(Math.Max(0, (TimeTillNextTick - Game.instance.raceQueueManager.GetMastersTournamentCountdownSeconds()).TotalSeconds - BalancingData.tournamentCrossoverBeforeTime) / waitSeconds) : 0;
 
     // ---- The tournament's shop ----
 

@@ -47,15 +47,15 @@ public sealed class Car
         driver?.GetAllTraitIDs(ids);
         var car = new RaceCar
         {
-            Driver = driver?.data ?? NoDriver, StatUpgrades = driver?.state.Stats ?? new int[6], DriverTraits = [.. ids],
-            StrategyTrait = strategy?.traitID ?? 0, StrategyCardID = strategy?.itemId ?? "", Engine = engine?.data ?? NoEngine,
+            Driver = driver?.data ?? NoDriver, StatUpgrades = driver?.state.Stats ?? new int[6], DriverTraitIds = [.. ids],
+            StrategyTraitId = strategy?.traitID ?? 0, StrategyCardID = strategy?.itemId ?? "", Engine = engine?.data ?? NoEngine,
             PartsPerformance = mTeam.GetPartsStat(CarStat.Performance, carIndex),
             PartsReliability = mTeam.GetPartsStat(CarStat.Reliability, carIndex), PitTime = pitTime,
         };
         if (engine == null) return car;
         (car.TopSpeedLevel, car.ReliabilityLevel, car.FuelEfficiencyLevel) =
             (Math.Max(engine.perfLevel, 0), Math.Max(engine.relLevel, 0), Math.Max(engine.feLevel, 0));
-        car.EngineTraits = RaceCarBuilder.GetActiveTraits(Game.instance.titleDataManager.career, car.Engine, engine.state);
+        car.EngineTraitIds = RaceCarBuilder.GetActiveTraitIds(Game.instance.titleDataManager.careerContent, car.Engine, engine.state);
         car.EngineModes = RaceCarBuilder.Modes(car.Engine, engine.state, carIndex);
         if (engine.isCustomEngine && Game.instance.userDataManager.customEngine is { } custom) RaceCarBuilder.UseCustomEngine(car, carIndex, custom.Data);
         return car;

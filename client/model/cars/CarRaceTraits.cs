@@ -73,7 +73,7 @@ public sealed class CarRaceTraits : SessionRaceTraitsShared
     }
 
     /// <summary>The sum of this bonus over all traits without conditions.</summary>
-    public int GetNonConditionBonus(TraitBonus bonus)
+    public int GetUnconditionalBonus(TraitBonus bonus)
     {
         var sum = 0;
         if (bonus == TraitBonus.Count) return sum;

@@ -10,8 +10,8 @@ public sealed class RaceTraitSim(RaceTrait uiTrait, RaceTraitSharedJSON record) 
 
     // ---- Now, in the race ----
 
-    public bool IsBonusToggled(RacingVehicle? inVehicle, TraitBonus inBonus, out bool outActive) =>
-        FindBonusValue(mToggleBonuses, inBonus, out outActive, this, inVehicle, static (trait, vehicle) => trait.IsAllConditionsMet(vehicle));
+    public bool IsBonusToggled(RacingVehicle? inVehicle, TraitBonus inBonus, out bool outIsActive) =>
+        FindBonusValue(mToggleBonuses, inBonus, out outIsActive, this, inVehicle, static (trait, vehicle) => trait.IsAllConditionsMet(vehicle));
 
     public bool GetModifierBonus(RacingVehicle? inVehicle, TraitBonus inBonus, out float outValue) =>
         FindBonusValue(mModifierBonuses, inBonus, out outValue, this, inVehicle, static (trait, vehicle) => trait.IsAllConditionsMet(vehicle));
@@ -88,8 +88,8 @@ public sealed class RaceTraitSim(RaceTrait uiTrait, RaceTraitSharedJSON record) 
 
     // ---- Ahead of the race: only the tyre is known ----
 
-    public bool WillBonusToggle(int carIndex, Compound compound, TraitBonus inBonus, out bool outActive) =>
-        FindBonusValue(mToggleBonuses, inBonus, out outActive, this, compound, static (trait, compound) => trait.IsAllPotentialConditionsMet(0, compound));
+    public bool WillBonusToggle(int carIndex, Compound compound, TraitBonus inBonus, out bool outIsActive) =>
+        FindBonusValue(mToggleBonuses, inBonus, out outIsActive, this, compound, static (trait, compound) => trait.IsAllPotentialConditionsMet(0, compound));
 
     public bool GetPotentialModifierBonus(int carIndex, Compound compound, TraitBonus inBonus, out float outValue) =>
         FindBonusValue(mModifierBonuses, inBonus, out outValue, this, compound, static (trait, compound) => trait.IsAllPotentialConditionsMet(0, compound));

@@ -19,7 +19,7 @@ public sealed partial class DriverInventoryItem
         return traits.Where(trait => trait.IsActive(now));
     }
 
-    public bool HasTemporaryTraitEnded(DateTime previousUpdate) => mState.TemporaryTraits.Exists(trait => trait.IsActive(previousUpdate) && !trait.IsActive(ServerTime.GetCurrentServerTime()));
+    public bool HasTemporaryTraitEnded(DateTime previousUpdateTime) => mState.TemporaryTraits.Exists(trait => trait.IsActive(previousUpdateTime) && !trait.IsActive(ServerTime.GetCurrentServerTime()));
 
     public void GetTemporaryTraits(List<BaseTrait> traits)
     {
@@ -33,7 +33,7 @@ public sealed partial class DriverInventoryItem
     public void GetAllTraits(List<BaseTrait> allTraits)
     {
         GetTemporaryTraits(allTraits);
-        if (GetPermanentTrait() is { } permanent) allTraits.Add(permanent);
+        if (GetPermanentTrait() is { } permanentBaseTrait) allTraits.Add(permanentBaseTrait);
     }
 
     public void GetAllTraitIDs(List<int> inList)
@@ -67,7 +67,7 @@ public sealed partial class DriverInventoryItem
     public GameEnums.CarQuality contractCarQuality => mState.Contract?.CarQuality ?? GameEnums.CarQuality.Equal;
     public DriverContractDetails? contractDetails => mState.Contract;
     public int contractRenewalCost => GetContractRenewalCost();
-    public int GetContractRenewalCost() => mData == null ? 0 : DriverRules.GetRenewalCost(Title.career, itemId, mState);
+    public int GetContractRenewalCost() => mData == null ? 0 : DriverRules.GetRenewalCost(Title.careerContent, itemId, mState);
 
     /// <summary>
     /// The price of a renewal. A team that can't afford it, even by changing its tokens into
@@ -75,9 +75,9 @@ public sealed partial class DriverInventoryItem
     /// </summary>
     private int RenewalPrice => EntryFees.GetAffordableFee(contractRenewalCost, Game.instance.financeManager.money, Game.instance.financeManager.tokens);
 
-    private bool AcceptsLowerPrice => contractRunOut && RenewalPrice < contractRenewalCost;
+    private bool DoesDriverAcceptLowerPrice => contractRunOut && RenewalPrice < contractRenewalCost;
 
-    public bool willRenewContract => mState.Renew || AcceptsLowerPrice;
+    public bool willRenewContract => mState.Renew || DoesDriverAcceptLowerPrice;
 
     /// <summary>How many races the driver's contract lasts each time that it is signed or renewed.</summary>
     public int contractLength => contractDetails?.Length is > 0 and var signed ? signed : Title.balanceDataTable.GetDefaultDriverContractLength();
@@ -86,13 +86,13 @@ public sealed partial class DriverInventoryItem
     /// The renewal as a purchase. Its price is calculated again until it is
     /// paid, because a team that is short of money pays what it has left.
     /// </summary>
-    public Transaction renewal => new() { title = Texts.RenewContract, money = RenewalPrice, getCurrentCosts = () => renewal };
+    public Transaction renewalPurchase => new() { title = Texts.RenewContract, money = RenewalPrice, getCurrentCosts = () => renewalPurchase };
 
     /// <summary>How many more offers the driver will refuse before he breaks off the talks; 0 while he doesn't want to talk.</summary>
     public int patience => Game.instance.userDataManager.IsDriverInCooldown(this, out _)
         ? 0 : mState.Patience + Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Extra_Patience);
 
-    public bool WillDriverNotSign(int tier, int champ_class) => !AcceptsLowerPrice && (data.Removed || patience < 1 && !willRenewContract
+    public bool WillDriverNotSign(int tier, int champ_class) => !DoesDriverAcceptLowerPrice && (data.Removed || patience < 1 && !willRenewContract
         || !Unlocks.IsUnlocked(data.UnlockSeries, data.UnlockClass, tier, champ_class));
 
     /// <summary>Whether the player can't sign this driver on any terms.</summary>

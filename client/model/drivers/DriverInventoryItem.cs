@@ -139,7 +139,7 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
     {
         if (!inShowTraitModification) return Mean(GetUnmodifiedStat);
         return parentTeam?.GetCarIndex(this) is { } car
-            ? LimitRating(Mean(stat => GetStat(stat, filterOutRaceTraits)) + parentTeam.GetOverallModifier(car, filterOutRaceTraits))
+            ? LimitRating(Mean(stat => GetStat(stat, filterOutRaceTraits)) + parentTeam.GetRatingBonusFromTraits(car, filterOutRaceTraits))
             : GetOverallWithoutTeam();
     }
 
@@ -161,7 +161,7 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
     /// <summary>How many sixths of a point the driver has towards the next point of his rating, from 0 to 5.</summary>
     public int GetOverallStatSubLevel() => SumSkills(stat => GetStat(stat)) % StatCount;
 
-    public int GetQuality(bool include_modifiers) => DriverBalanceData.GetQualityOfOverall(GetOverallStat(include_modifiers));
+    public int GetQuality(bool include_modifiers) => DriverBalanceData.GetQualityForOverallRating(GetOverallStat(include_modifiers));
     public int quality => GetQuality(true);
 
     public static DriverStat GetSimStatType(DriverStats stat) => stat.ToSimStat();

@@ -61,7 +61,7 @@ public sealed class PortraitManager(ReferenceDatabases databases)
         }
 
         GetAllPortraitEntries(FeatureType.Hair, gender, hairColour, mLookupList, mScratchPad);
-        return gender == Person.Gender.Female ? PickOtherThanLast(ref mLastHairFemale) : PickOtherThanLast(ref mLastHairMale);
+        return gender == Person.Gender.Female ? PickStyleOtherThanLast(ref mLastHairFemale) : PickStyleOtherThanLast(ref mLastHairMale);
     }
 
     public byte GenerateFacialHair(int age, Person.Gender gender, bool isDriver, byte hairColour)
@@ -70,12 +70,12 @@ public sealed class PortraitManager(ReferenceDatabases databases)
         {
             GetAllPortraitEntries(FeatureType.FacialHair, gender, hairColour, mLookupList);
             var lastChoice = None;
-            return PickOtherThanLast(ref lastChoice);
+            return PickStyleOtherThanLast(ref lastChoice);
         }
 
         var ignoredStyles = RandomUtility.GetRandom01() < 0.3f ? NeverFacialHair : UncommonFacialHair;
         GetAllPortraitEntries(FeatureType.FacialHair, gender, hairColour, mLookupList, ignoredStyles);
-        return age < 20 || RandomUtility.GetRandom01() < 0.6f ? ChooseEmptyStyle() : PickOtherThanLast(ref mLastBeard);
+        return age < 20 || RandomUtility.GetRandom01() < 0.6f ? ChooseEmptyStyle() : PickStyleOtherThanLast(ref mLastBeard);
     }
 
     public byte GenerateGlasses(Person.Gender gender, bool isDriver, bool isFan)
@@ -87,20 +87,20 @@ public sealed class PortraitManager(ReferenceDatabases databases)
 
         GetAllPortraitEntries(FeatureType.Glasses, gender, 0, mLookupList, ignoredStyles ?? [], ignoreColourCheck: true);
         if (ignoredStyles == null) return ChooseEmptyStyle();
-        return gender == Person.Gender.Female ? PickOtherThanLast(ref mLastGlassesFemale) : PickOtherThanLast(ref mLastGlassesMale);
+        return gender == Person.Gender.Female ? PickStyleOtherThanLast(ref mLastGlassesFemale) : PickStyleOtherThanLast(ref mLastGlassesMale);
     }
 
-    private byte PickOtherThanLast(ref byte last)
+    private byte PickStyleOtherThanLast(ref byte last)
     {
         byte group;
         do group = mLookupList[RandomUtility.GetRandom(0, mLookupList.Count)].GetGroupID();
-        while (group == last && mLookupList.Exists(IsOtherGroup(last)));
+        while (group == last && mLookupList.Exists(CreateOtherGroupFilter(last)));
         last = group;
         mLookupList.Clear();
         return group;
     }
 
-    private static Predicate<Entry> IsOtherGroup(byte group) => entry => entry.GetGroupID() != group;
+    private static Predicate<Entry> CreateOtherGroupFilter(byte group) => entry => entry.GetGroupID() != group;
 
     /// <summary>Chooses the entry for a clean-shaven face, or for one without glasses.</summary>
     private byte ChooseEmptyStyle()
@@ -187,7 +187,7 @@ public sealed class PortraitManager(ReferenceDatabases databases)
     public void GetAllPortraitEntriesInGroup(byte group, Person.Gender gender, List<Entry> list) =>
         Fill(list, All().Where(entry => group != 0 && entry.GetGroupID() == group && entry.GetGender() == gender));
 
-    public void GetAllColourVariations(Entry entry, List<Entry> list, bool matchGroupId) =>
+    public void GetAllColourVariations(Entry entry, List<Entry> list, bool mustMatchGroupId) =>
         Fill(list, All(entry.GetType(), entry.GetGender()).Where(other => other.GetCollection() == entry.GetCollection()
-            && other.GetLevel() == entry.GetLevel() && (!matchGroupId || other.GetGroupID() == entry.GetGroupID())));
+            && other.GetLevel() == entry.GetLevel() && (!mustMatchGroupId || other.GetGroupID() == entry.GetGroupID())));
 }

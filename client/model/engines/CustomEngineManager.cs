@@ -9,14 +9,14 @@ public sealed class CustomEngineManager
 {
     private CustomEngineTechTree[]? mCustomEngineTechTrees;
     private Dictionary<int, CustomEngineBonus>? mCustomEngineBonuses;
-    private TournamentRosterData[]? mRosters;
+    private TournamentRosterData[]? mTournamentRosters;
     private bool mUpdateBlocked;
     private int mAskedForCycle = -1;
     private const double RushAnimationSeconds = .9;
-    private double mRushAnimationEnd;
+    private double mRushAnimationEndTime;
 
     /// <summary>Falls from 1 to 0 while a page animates how the remaining time of a rushed research runs out; 0 otherwise.</summary>
-    public static float RushAnimationShareLeft => (float)Math.Max(0, (Game.instance.customEngineManager.mRushAnimationEnd - Clock.RealTime) / RushAnimationSeconds);
+    public static float RemainingRushAnimationShare => (float)Math.Max(0, (Game.instance.customEngineManager.mRushAnimationEndTime - Clock.RealTime) / RushAnimationSeconds);
 
     /// <summary>Raised after each reply of the backend has been applied.</summary>
     public event Action? EngineChanged;
@@ -41,7 +41,7 @@ public sealed class CustomEngineManager
     public void SetCustomEngine(CustomEngine engine) => Game.instance.userDataManager.customEngine = engine;
 
     /// <summary>Clears the values read from the configuration, so that the new ones are read when they are needed.</summary>
-    public void ProcessTitleData() => (mCustomEngineTechTrees, mCustomEngineBonuses, mRosters) = (null, null, null);
+    public void ProcessTitleData() => (mCustomEngineTechTrees, mCustomEngineBonuses, mTournamentRosters) = (null, null, null);
 
     // ---- This week's research tree ----
 
@@ -51,8 +51,8 @@ public sealed class CustomEngineManager
     public CustomEngineTechTree? GetCurrentTechTree()
     {
         mCustomEngineTechTrees ??= Game.instance.titleDataManager.GetDataOrDefault<CustomEngineTechTree[]>(TitleDataManager.CUSTOM_ENGINE_TECH_TREE, []);
-        mRosters ??= Game.instance.titleDataManager.GetDataOrDefault<TournamentRosterData[]>(TitleDataManager.TOURNAMENT_ROSTER, []);
-        return CustomEngineRules.GetResearchTree(mCustomEngineTechTrees, mRosters, CurrentTournamentDay.RosterID);
+        mTournamentRosters ??= Game.instance.titleDataManager.GetDataOrDefault<TournamentRosterData[]>(TitleDataManager.TOURNAMENT_ROSTER, []);
+        return CustomEngineRules.GetResearchTree(mCustomEngineTechTrees, mTournamentRosters, CurrentTournamentDay.RosterID);
     }
 
     public CustomEngineBonus? GetBonus(int id)
@@ -88,21 +88,21 @@ public sealed class CustomEngineManager
         && CustomEngineRules.CanCompleteStep(bonus, ServerTime.GetCurrentServerTime(), Game.instance.financeManager.instantResearchTokens);
 
     /// <summary>The time at which this week's engine expires.</summary>
-    public static DateTime GetWeekEnd() => TitleDataManager.GetNextDailyTickTime().AddDays(TournamentSchedule.TotalDays - 1 - CurrentTournamentDay.GlobalIndex);
+    public static DateTime GetEngineExpiryTime() => TitleDataManager.GetNextDailyTickTime().AddDays(TournamentSchedule.TotalDays - 1 - CurrentTournamentDay.GlobalIndex);
 
-    public TimeSpan? GetBuildingTimeLeft() => customEngine?.Data.Building is { } building
-        ? ServerTime.GetCorrectedLocalTimeOffset(building.EndTime) - Services.Current.Clock.UtcNow : null;
+    public TimeSpan? GetBuildingTimeLeft() => customEngine?.Data.Building is { } stepInProgress
+        ? ServerTime.GetCorrectedLocalTimeOffset(stepInProgress.EndTime) - Services.Current.Clock.UtcNow : null;
 
     public static SKColor GetColour(int index) => CustomEngineColoursAsset.instance.GetColour(index);
 
     // ---- Modes and traits ----
 
-    public List<int>? GetEngineModes(int carID) => customEngine is { } engine ? CustomEngineRules.GetCarModes(engine.Data, carID) : null;
+    public List<int>? GetEngineModes(int carID) => customEngine is { } engine ? CustomEngineRules.GetCarEngineModes(engine.Data, carID) : null;
     public int GetMaxModes() => customEngine?.Data.MaxModes ?? 0;
 
     /// <summary>The engine modes that could replace the one in a slot.</summary>
-    public IEnumerable<int> GetModesToSwap(int car, int slot) => customEngine is not { } engine ? []
-        : engine.Data.Modes.Except(CustomEngineRules.GetCarModes(engine.Data, car)).Where(mode => CustomEngineRules.IsModeAllowedInSlot(mode, slot));
+    public IEnumerable<int> GetReplacementModes(int car, int slot) => customEngine is not { } engine ? []
+        : engine.Data.Modes.Except(CustomEngineRules.GetCarEngineModes(engine.Data, car)).Where(mode => CustomEngineRules.IsModeAllowedInSlot(mode, slot));
 
     public IEnumerable<int> GetTraitsToInstall() => customEngine?.Data is not { } data ? [] : data.Traits.Where(trait => !data.TraitsActive.Contains(trait));
 
@@ -122,7 +122,7 @@ public sealed class CustomEngineManager
         // A message that is waiting for the home screen is shown earlier if the player opens one of the engine pages.
         var (queue, notificationType) = (Game.instance.popupNotificationQueue, PopupNotificationQueue.NotificationType.CustomEngineUpgradeFinished);
         var isSeen = screen is PowertrainDevelopmentScreen or EngineUpgradeScreen or EngineSelectionScreen;
-        if (mUpdateBlocked && !(isSeen && queue.IsNotificationInQueue(notificationType)) || RushAnimationShareLeft > 0 || GetBuildingTimeLeft() is not { } left || left > TimeSpan.Zero
+        if (mUpdateBlocked && !(isSeen && queue.IsNotificationInQueue(notificationType)) || RemainingRushAnimationShare > 0 || GetBuildingTimeLeft() is not { } left || left > TimeSpan.Zero
             || isSeen && UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
         mUpdateBlocked = true;
         queue.RemoveNotification(notificationType);
@@ -139,7 +139,7 @@ public sealed class CustomEngineManager
     // ---- Requests to the backend ----
 
     public void BuildEngineUpgrade(int column, int index, Action? onDone = null) => CallBackend(server => server.CustomEngine_ResearchUpgrade(new() { column = column, index = index }), onDone);
-    public void RushEngineUpgrade() => CallBackend(server => server.CustomEngine_Rush(), () => mRushAnimationEnd = Clock.RealTime + RushAnimationSeconds);
+    public void RushEngineUpgrade() => CallBackend(server => server.CustomEngine_Rush(), () => mRushAnimationEndTime = Clock.RealTime + RushAnimationSeconds);
 
     public void TryAndFinishBuild(Action? onDone = null)
     {
@@ -152,7 +152,7 @@ public sealed class CustomEngineManager
     public void SetEngineMode(int car, int slot, int mode, Action? onDone = null) => CallBackend(server => server.CustomEngine_SetMode(new() { CarId = car, index = slot, mode = mode }), onDone);
     public void SetEngineName(string name, Action onDone, Action<BackendError> onRefused) => CallBackend(server => server.CustomEngine_SetName(new() { Name = name }), onDone, onRefused);
     public void SetEngineColour(int colour1, int colour2, Action? onDone = null) => CallBackend(server => server.CustomEngine_SetColour(new() { Colour1 = colour1, Colour2 = colour2 }), onDone);
-    public void MarkAsSeen(Action? onDone = null) => CallBackend(server => server.CustomEngine_MarkAsSeen(), onDone);
+    public void MarkEngineAsSeen(Action? onDone = null) => CallBackend(server => server.CustomEngine_MarkAsSeen(), onDone);
     public void ResetCustomEngine() => CallBackend(server => server.CustomEngine_Reset());
     public void ResetCustomEngine(int tournamentID, int rosterID, Action? onDone = null) => CallBackend(server => server.CustomEngine_ResetWithData(new() { TournamentID = tournamentID, RosterID = rosterID }), onDone);
 

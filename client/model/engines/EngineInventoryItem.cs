@@ -40,10 +40,10 @@ public sealed class EngineInventoryItem : InventoryItem
         SetupDefaultEngineModes();
         for (var slot = 0; slot < Math.Min(mState.UnlockedModes.Count, mUnlockedModes.Length); slot++)
             foreach (var mode in mState.UnlockedModes[slot] ?? []) OnEngineModeUnlocked(slot, mode);
-        CopyChoices(mState.Car1Modes, mSelectedModesCar1);
-        CopyChoices(mState.Car2Modes, mSelectedModesCar2);
+        CopyChosenModes(mState.Car1Modes, mSelectedModesCar1);
+        CopyChosenModes(mState.Car2Modes, mSelectedModesCar2);
 
-        static void CopyChoices(List<int> from, int[] to)
+        static void CopyChosenModes(List<int> from, int[] to)
         {
             for (var slot = 0; slot < Math.Min(from.Count, to.Length); slot++) to[slot] = from[slot];
         }
@@ -83,24 +83,24 @@ public sealed class EngineInventoryItem : InventoryItem
     }
 
     /// <summary>Sets the modes that an opponent has chosen. All modes count as unlocked, because it isn't known which ones he has.</summary>
-    public void SetEngineModes(List<int>? choices, int car)
+    public void SetEngineModes(List<int>? chosenModes, int car)
     {
-        if (choices == null) return;
+        if (chosenModes == null) return;
         SetupDefaultEngineModes();
         foreach (var slot in mUnlockedModes) Array.Fill(slot, true);
-        for (var slot = 0; slot < Math.Min(choices.Count, mUnlockedModes.Length); slot++)
+        for (var slot = 0; slot < Math.Min(chosenModes.Count, mUnlockedModes.Length); slot++)
         {
-            if ((uint)choices[slot] < (uint)mUnlockedModes[slot].Length) OnEngineModeSet(slot, choices[slot], car);
-            else Debug.LogWarning($"Bad data received! Engine {itemId} has no mode {choices[slot]} in slot {slot}.");
+            if ((uint)chosenModes[slot] < (uint)mUnlockedModes[slot].Length) OnEngineModeSet(slot, chosenModes[slot], car);
+            else Debug.LogWarning($"Bad data received! Engine {itemId} has no mode {chosenModes[slot]} in slot {slot}.");
         }
     }
 
-    public void SetEngineModesCustom(List<int>? choices, int car)
+    public void SetEngineModesCustom(List<int>? chosenModes, int car)
     {
-        if (choices == null) return;
-        mUnlockedModes = [.. choices.Select(_ => new[] { true })];
-        mSelectedModesCar1 = car == 0 ? [.. choices] : new int[choices.Count];
-        mSelectedModesCar2 = car == 1 ? [.. choices] : new int[choices.Count];
+        if (chosenModes == null) return;
+        mUnlockedModes = [.. chosenModes.Select(_ => new[] { true })];
+        mSelectedModesCar1 = car == 0 ? [.. chosenModes] : new int[chosenModes.Count];
+        mSelectedModesCar2 = car == 1 ? [.. chosenModes] : new int[chosenModes.Count];
     }
 
     // ---- Values and levels ----
@@ -168,7 +168,7 @@ public sealed class EngineInventoryItem : InventoryItem
     }
 
     public void CalculateActiveTraitIDs(List<int> inList) =>
-        inList.AddRange(Custom?.TraitsActive.OfType<int>() ?? RaceCarBuilder.GetActiveTraits(Game.instance.titleDataManager.career, data, mState));
+        inList.AddRange(Custom?.TraitsActive.OfType<int>() ?? RaceCarBuilder.GetActiveTraitIds(Game.instance.titleDataManager.careerContent, data, mState));
 
     public void CalculateActiveTraitIDs(List<BaseTrait> inList)
     {
@@ -205,9 +205,9 @@ public sealed class EngineInventoryItem : InventoryItem
         selection[slot] = index;
 
         // Also store the selection with the card, because the rules shared with the backend read it there.
-        var choices = mState.GetChosenModes(inCarID);
-        choices.Clear();
-        choices.AddRange(selection);
+        var chosenModes = mState.GetChosenModes(inCarID);
+        chosenModes.Clear();
+        chosenModes.AddRange(selection);
     }
 
     public void SetAllModes(IReadOnlyList<int> inModes, int inCarID)

@@ -18,7 +18,7 @@ public static class DevelopmentMaterials
         public static string[] DevIcon => Icons;
 
         /// <summary>The icons of the rarities. All three materials of a rarity share one.</summary>
-        public static string[] RarityIcon => RarityIcons;
+        public static string[] AllRarityIcons => RarityIcons;
 
         public static string[] DevItemImage => ImageNames;
         public static SKColor CommonColour => new(123, 123, 123);

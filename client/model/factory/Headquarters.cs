@@ -15,8 +15,8 @@ public sealed class Headquarters
 
     public Headquarters() => engineerManager = new(bonuses);
 
-    private static CareerContent Career => Game.instance.titleDataManager.career;
-    private static HeadquartersBalanceData Balance => Career.Headquarters;
+    private static CareerContent Career => Game.instance.titleDataManager.careerContent;
+    private static HeadquartersBalanceData BalanceData => Career.Headquarters;
 
     /// <summary>
     /// Sets up the factory that came with the login, or the smallest one if there was none. A
@@ -45,7 +45,7 @@ public sealed class Headquarters
     public int hqLevel => data?.HQLevel ?? 1;
     public int staffLevel => data?.StaffLevel ?? 1;
 
-    public static int GetStaffForLevel(int inLevel) => Balance.staffData[inLevel - 1].StaffAmount;
+    public static int GetStaffForLevel(int inLevel) => BalanceData.staffData[inLevel - 1].StaffAmount;
     public int GetCurrentStaff() => GetStaffForLevel(staffLevel);
     public int GetAssignedStaff() => GetCurrentStaff() - GetAvalibleStaff();
 
@@ -66,21 +66,21 @@ public sealed class Headquarters
     internal static long NowMilliseconds => (long)(Services.Current.Clock.UtcNow + ServerTime.GetServerTimeOffset() - DateTime.UnixEpoch).TotalMilliseconds;
 
     public bool isUpgrading => data?.IsUpgrading == true;
-    public bool isMaxLevel => hqLevel >= Balance.levelData.Length;
-    public bool isMaxStaffLevel => staffLevel >= Balance.staffData.Length;
+    public bool isMaxLevel => hqLevel >= BalanceData.levelData.Length;
+    public bool isMaxStaffLevel => staffLevel >= BalanceData.staffData.Length;
 
-    public int GetUpgradeCost() => Balance.levelData[hqLevel - 1].UpgradeCost;
+    public int GetUpgradeCost() => BalanceData.levelData[hqLevel - 1].UpgradeCost;
     public int GetRushCost() => RushRules.GetHeadquartersPrice(Career, data?.UpgradeTime ?? 0, NowMilliseconds);
     public TimeSpan GetUpgradeTimeLeft() => TimeSpan.FromMilliseconds((data?.UpgradeTime ?? 0) - NowMilliseconds);
 
-    public int GetMaxStaffForHQLevel(int inLevel) => GetStaffForLevel(Balance.levelData[Math.Min(inLevel, Balance.levelData.Length) - 1].MaxStaffLevel);
+    public int GetMaxStaffForHQLevel(int inLevel) => GetStaffForLevel(BalanceData.levelData[Math.Min(inLevel, BalanceData.levelData.Length) - 1].MaxStaffLevel);
     public int GetMaxStaffForCurrentHQLevel() => GetMaxStaffForHQLevel(hqLevel);
 
     /// <summary>The tier in which the next level can be built.</summary>
-    public int nextLevelTier => isMaxLevel ? int.MaxValue : Balance.levelData[hqLevel].UnlocksAtTier;
+    public int nextLevelTier => isMaxLevel ? int.MaxValue : BalanceData.levelData[hqLevel].UnlocksAtTier;
 
     /// <summary>The price of adding this many staff levels, less the discount from the factory's projects.</summary>
-    public int GetStaffUpgradeCost(int inLevels) => bonuses.ModifyHireStaffCost(Balance.staffData.Skip(staffLevel - 1).Take(inLevels).Sum(row => row.UpgradeCost));
+    public int GetStaffUpgradeCost(int inLevels) => bonuses.ModifyHireStaffCost(BalanceData.staffData.Skip(staffLevel - 1).Take(inLevels).Sum(row => row.UpgradeCost));
 
     // ---- Projects ----
 

@@ -5,7 +5,7 @@ public sealed class ProjectsManager
 {
     private HeadquartersData mData = new();
 
-    private static List<Project> All => Game.instance.titleDataManager.career.Projects.Projects;
+    private static List<Project> All => Game.instance.titleDataManager.careerContent.Projects.Projects;
 
     public void Setup(HeadquartersData inData)
     {
@@ -21,11 +21,11 @@ public sealed class ProjectsManager
     {
         var (queue, notificationType) = (Game.instance.popupNotificationQueue, PopupNotificationQueue.NotificationType.ProjectFinished);
         if (IsBuilding() == (Preferences.GetInt(PreferenceKeys.WasProjectRunning) == 1)) return;
-        if (IsBuilding() || UIManager.InstanceExists && UIManager.instance.currentScreen is HQProjectsScreen) MarkAsNotified();
+        if (IsBuilding() || UIManager.InstanceExists && UIManager.instance.currentScreen is HQProjectsScreen) MarkProjectAsAnnounced();
         else if (!queue.IsNotificationInQueue(notificationType)) queue.AddNotificationToQueue(notificationType);
     }
 
-    public void MarkAsNotified()
+    public void MarkProjectAsAnnounced()
     {
         Preferences.SetInt(PreferenceKeys.WasProjectRunning, IsBuilding() ? 1 : 0);
         Preferences.Save();

@@ -21,12 +21,12 @@ public sealed class CarPartsPlayer(CarPartsData data) : CarParts
     public List<Part> Car2 => data.Car2;
 
     private List<Part> GetParts(int car) => car == 0 ? Car1 : Car2;
-    private static int GetCarSlot(int car) => car == 0 ? 0 : 1;
+    private static int ClampCarIndex(int car) => car == 0 ? 0 : 1;
 
     public override int GetCarStat(CarStat stat, int car_index)
     {
         var sum = 0;
-        var preview = mPreviewParts[GetCarSlot(car_index)];
+        var preview = mPreviewParts[ClampCarIndex(car_index)];
         foreach (var fittedPart in GetParts(car_index))
         {
             var part = preview?.partType == fittedPart.partType ? preview : fittedPart;
@@ -52,7 +52,7 @@ public sealed class CarPartsPlayer(CarPartsData data) : CarParts
 
     private static void OnPartFitted() => Game.instance.player.team.RefreshTraits();
 
-    public void PreviewNewPart(Part part, int car_index) => mPreviewParts[GetCarSlot(car_index)] = part;
+    public void PreviewNewPart(Part part, int car_index) => mPreviewParts[ClampCarIndex(car_index)] = part;
     public void ClearPreviewParts() => Array.Clear(mPreviewParts);
 
     /// <summary>Sets the part that the race engineer improves. He works on one part at a time.</summary>

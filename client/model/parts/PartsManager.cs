@@ -28,7 +28,7 @@ public sealed class PartsManager
     public void ProcessPlayerTitleData()
     {
         // On screens that show the effect of the engineer's work, show the part as if he had already improved it.
-        Part.EngineerBonusPreview = GetEngineerPreview;
+        Part.EngineerBonusPreview = GetEngineerBonusPreview;
         if (Game.instance.userDataManager.HasCachedKey(UserDataManager.PARTS))
         {
             SetPartsData(Game.instance.userDataManager.GetData<PartsData>(UserDataManager.PARTS));
@@ -37,7 +37,7 @@ public sealed class PartsManager
         else CallBackend(server => server.Parts_AddBasicParts(), () => isReady = true, blocksInput: false);
     }
 
-    private static int GetEngineerPreview(CarStat stat)
+    private static int GetEngineerBonusPreview(CarStat stat)
     {
         if (!UIManager.InstanceExists || UIManager.instance.currentScreen?.navBarSettings is not { showImprovedPartEffect: true }) return 0;
         var engineer = Game.IsActive() ? Game.instance.headquarters?.data?.Engineer : null;
@@ -70,7 +70,7 @@ public sealed class PartsManager
 
     public PartManagerBuilderData? GetBuilderData(PartType part) => partsData.PartBuilder.ElementAtOrDefault((int)part);
     public BuildingPart? GetBuildingPart(PartType part) => partsData.Building.ElementAtOrDefault((int)part);
-    public int GetNumberOfStaffBuildingParts() => partsData.Building.Sum(building => building?.StaffAllocated ?? 0);
+    public int GetNumberOfStaffBuildingParts() => partsData.Building.Sum(partInProgress => partInProgress?.StaffAllocated ?? 0);
 
     public void ClearBuiltPart(PartType part_type)
     {
@@ -84,7 +84,7 @@ public sealed class PartsManager
         && Workshop.IsUnlocked(next) && Game.instance.userDataManager.CanAffordPartWithCurrentDevItems(next));
 
     /// <summary>The time until a part is finished; negative after that.</summary>
-    public static TimeSpan GetBuildTimeRemaining(BuildingPart building) => ServerTime.GetCorrectedLocalTimeOffset(building.EndTime) - Services.Current.Clock.UtcNow;
+    public static TimeSpan GetBuildTimeRemaining(BuildingPart partInProgress) => ServerTime.GetCorrectedLocalTimeOffset(partInProgress.EndTime) - Services.Current.Clock.UtcNow;
 
     /// <summary>Finished parts about which the player hasn't been notified yet.</summary>
     public List<PartType> untoldParts { get; } = [];
@@ -95,11 +95,11 @@ public sealed class PartsManager
         if (!Game.IsActiveAndComplete() || !UIManager.InstanceExists) return;
         for (var i = 0; i < partsData.Building.Count; i++)
         {
-            if (partsData.Building[i] is not { } building || GetBuildTimeRemaining(building) > TimeSpan.Zero) continue;
-            if (untoldParts.Contains((PartType)i) || Preferences.GetText($"{PreferenceKeys.LastNotifiedPartTime}{i}") == $"{building.EndTime}") continue;
+            if (partsData.Building[i] is not { } partInProgress || GetBuildTimeRemaining(partInProgress) > TimeSpan.Zero) continue;
+            if (untoldParts.Contains((PartType)i) || Preferences.GetText($"{PreferenceKeys.LastNotifiedPartTime}{i}") == $"{partInProgress.EndTime}") continue;
 
             // No message on these pages, because the player sees the finished part there.
-            if (UIManager.instance.currentScreen is PartDesignSelectionScreen or FitPartsScreen) MarkAsNotified((PartType)i);
+            if (UIManager.instance.currentScreen is PartDesignSelectionScreen or FitPartsScreen) MarkPartAsAnnounced((PartType)i);
             else
             {
                 untoldParts.Add((PartType)i);
@@ -110,7 +110,7 @@ public sealed class PartsManager
     }
 
     /// <summary>Remembers that the player knows about the finished part, so that he isn't notified again.</summary>
-    public void MarkAsNotified(PartType part)
+    public void MarkPartAsAnnounced(PartType part)
     {
         untoldParts.Remove(part);
         Preferences.SetText($"{PreferenceKeys.LastNotifiedPartTime}{(int)part}", $"{GetBuildingPart(part)?.EndTime}");
@@ -164,12 +164,12 @@ public sealed class PartsManager
 
     public void EngineerImprovePart(Action? onFailed = null)
     {
-        var markedPart = carParts.GetEngineerImprovedPart();
+        var partToImprove = carParts.GetEngineerImprovedPart();
         isImprovingPart = true;
         CallBackend(server => server.Parts_EngineerImprovePart(new()
         {
-            PartId = (int)(markedPart?.Part.partType ?? PartType.Count), CarIndex = markedPart?.Car ?? 0,
-            IsPerformance = markedPart?.Part.engineerImprovedStat is null or CarStat.Performance,
+            PartId = (int)(partToImprove?.Part.partType ?? PartType.Count), CarIndex = partToImprove?.Car ?? 0,
+            IsPerformance = partToImprove?.Part.engineerImprovedStat is null or CarStat.Performance,
         }), onFailed: onFailed);
     }
 

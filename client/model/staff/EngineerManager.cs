@@ -8,14 +8,14 @@ public sealed class EngineerManager
 
     public EngineerManager(FrontendBonuses bonuses) => mBonuses = bonuses;
 
-    private static EngineerBalanceData BalanceData => Game.instance.titleDataManager.career.Engineers;
+    private static EngineerBalanceData BalanceData => Game.instance.titleDataManager.careerContent.Engineers;
 
     public void Setup(HeadquartersData inData) => mData = inData;
 
     public Engineer? engineer => mData.Engineer;
 
     /// <summary>How many seconds the crew needs for a tyre change with this lead engineer.</summary>
-    public float GetPitStopTime(Engineer? lead) => BalanceData.GetPitStopTime(lead, mBonuses);
+    public float GetPitStopTime(Engineer? leadEngineer) => BalanceData.GetPitStopTime(leadEngineer, mBonuses);
 
     // ---- Applicants for his post ----
 
@@ -27,7 +27,7 @@ public sealed class EngineerManager
     /// The applicants' slots, the best applicant first. Of two equally good
     /// ones, the one without a drawback comes first; empty slots come last.
     /// </summary>
-    public int[] GetSlotsBestFirst() => [.. Enumerable.Range(0, applicantSlotCount).OrderByDescending(slot => GetApplicant(slot)?.ovr ?? 0)
+    public int[] GetSlotsByBestApplicant() => [.. Enumerable.Range(0, applicantSlotCount).OrderByDescending(slot => GetApplicant(slot)?.ovr ?? 0)
         .ThenBy(slot => GetApplicant(slot) is { } applicant && BalanceData.GetBonus(applicant.bonusID)?.isNegTrait == true)];
 
     /// <summary>The time until there are new applicants; negative after that.</summary>

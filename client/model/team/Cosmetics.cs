@@ -39,7 +39,7 @@ public sealed class PlayerCareerRewards
     public void OnAssetBundlesLoaded() =>
         mBalanceData = BalanceDataManager.LoadBalanceData<StatAchievementsRewardsAsset>("CosmeticRewards", AssetBundleNames.CARD_BALANCE_DATA);
 
-    public StatAchievementsRewards? GetAchievementRewardsByStat(CareerStat inStat) => mBalanceData?.StatAchievementsRewards.Find(ladder => ladder.statType == inStat);
+    public StatAchievementsRewards? GetAchievementRewardsByStat(CareerStat inStat) => mBalanceData?.StatAchievementsRewards.Find(rewards => rewards.statType == inStat);
     public CosmeticUnlocks? GetCosmeticUnlocks(CosmeticType inCosmeticType) => mBalanceData?.CosmeticUnlocks.Find(unlocks => unlocks.cosmeticType == inCosmeticType);
 
     /// <summary>
@@ -50,11 +50,11 @@ public sealed class PlayerCareerRewards
 
     public void CollectAllAchievements(Action<bool>? inAction) => BackendCalls.Send(server => server.CosmeticRewards_CollectAllAchievements(), collected =>
     {
-        var user = Game.instance.userDataManager;
-        user.achievementLevels = collected.levels;
+        var userData = Game.instance.userDataManager;
+        userData.achievementLevels = collected.levels;
         foreach (var reward in collected.rewards)
         {
-            user.LocalAddCosmeticOwned((CosmeticType)reward.rewardType, $"{reward.cosmeticID}");
+            userData.LocalAddCosmeticOwned((CosmeticType)reward.rewardType, $"{reward.cosmeticID}");
             Game.instance.player.cosmetics.QueueAddItem((CosmeticType)reward.rewardType, $"{reward.cosmeticID}");
         }
         collectedTokens = Payout.Apply(new PlayerRewardResult { PT = collected.PT });

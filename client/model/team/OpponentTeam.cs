@@ -35,7 +35,7 @@ public sealed class OpponentTeam : Team
         ChooseRandomProfile(random);
         var rivalIndex = Math.Max(0, Array.FindIndex(Rivals.All, rival => rival.Name == data.teamName));
         var progress = Game.instance.player.playerChampionshipData;
-        SetupLiveryFromItemId(new ComputerTeams(Game.instance.titleDataManager.career).Livery(progress.currentSeries!, progress.currentChampionship!, rivalIndex));
+        SetupLiveryFromItemId(new ComputerTeams(Game.instance.titleDataManager.careerContent).Livery(progress.currentSeries!, progress.currentChampionship!, rivalIndex));
         simulationTeam?.SetTeamColor(TeamColours.instance.teamColours[rivalIndex]);
         AddSimulationData(simulationTeam);
         PaintCarsInTeamColours();
@@ -114,7 +114,7 @@ public sealed class OpponentTeam : Team
     {
         mLiveryDataTeam = CarRenderManager.instance.GetLivery(liveryID) ?? CarRenderManager.instance.GetFirstLivery();
         // Start to build the car's 3D model on other threads, so that the first frame of the race doesn't have to wait for it.
-        CarRenderManager.instance.AreMeshesReady(mLiveryDataTeam);
+        CarRenderManager.instance.AreCarMeshesReady(mLiveryDataTeam);
     }
 
     /// <summary>Sets up a team that only exists in the scripted first race.</summary>
@@ -132,18 +132,18 @@ public sealed class OpponentTeam : Team
 
     /// <summary>
     /// Gives the team's badge and staff colours that no other team has in this
-    /// race. Its cars only get them if <paramref name="includesCars"/> is set.
+    /// race. Its cars only get them if <paramref name="shouldPaintCars"/> is set.
     /// </summary>
-    public void ApplyColours(string newBadgeText, TeamColor colours, bool includesCars)
+    public void ApplyColours(string newBadgeText, TeamColor colours, bool shouldPaintCars)
     {
         badgeText = newBadgeText;
         mSimulationTeam?.SetTeamColor(colours);
-        if (includesCars && !EventTeams.CanSelectTeam) mLiveryDataTeam = mLiveryDataTeam?.For(mLiveryDataTeam.VehicleID, colours);
+        if (shouldPaintCars && !EventTeams.CanSelectTeam) mLiveryDataTeam = mLiveryDataTeam?.CopyForVehicle(mLiveryDataTeam.VehicleID, colours);
     }
 
     private void PaintCarsInTeamColours()
     {
-        if (mLiveryDataTeam is { } own && simTeamData is { } team) mLiveryDataTeam = own.For(own.VehicleID, team.GetTeamColor());
+        if (mLiveryDataTeam is { } own && simTeamData is { } team) mLiveryDataTeam = own.CopyForVehicle(own.VehicleID, team.GetTeamColor());
     }
 
     // ---- Data from the backend ----

@@ -16,9 +16,9 @@ public sealed class PlayerTeam : Team
     public override bool isPlayersTeam => true;
     public override string teamName => Game.instance.player.teamName;
     public override CarParts carParts => Game.instance.partsManager.carParts;
-    protected override FrontendBonuses? Bonuses => Game.instance.headquarters?.bonuses;
-    protected override float CrewPitSeconds => Game.instance.titleDataManager.career.Engineers
-        .GetPitStopTime(Game.instance.headquarters?.data?.Engineer, Bonuses ?? new());
+    protected override FrontendBonuses? HeadquartersBonuses => Game.instance.headquarters?.bonuses;
+    protected override float TyreChangeSeconds => Game.instance.titleDataManager.careerContent.Engineers
+        .GetPitStopTime(Game.instance.headquarters?.data?.Engineer, HeadquartersBonuses ?? new());
 
     // ---- Cards ----
 
@@ -152,8 +152,8 @@ public sealed class PlayerTeam : Team
     /// <summary>How many seconds a tyre change takes, and whether traits make it faster or slower.</summary>
     public float GetPitTime(int carIndex, ref bool traitHelped, ref bool traitHurt, bool includeTraits = true)
     {
-        var balance = Game.instance.titleDataManager.career.Engineers;
-        var crewSeconds = CrewPitSeconds;
+        var balance = Game.instance.titleDataManager.careerContent.Engineers;
+        var crewSeconds = TyreChangeSeconds;
         var time = crewSeconds;
         if (includeTraits)
         {
@@ -205,6 +205,6 @@ public static class EventTeams
         if (own == null || Cars is not { vehiclesIDs: [.., var newestVehicleID] } allowedCars || allowedCars.HasVehicleID(own.VehicleID)) return own;
         if (lentLivery?.ID == own.ID && lentLivery.VehicleID == newestVehicleID) return lentLivery;
         var liveryColours = CarRenderManager.instance.GetPaint(own);
-        return lentLivery = own.For(newestVehicleID, TeamColor.Of(liveryColours.Primary, liveryColours.Secondary, liveryColours.Tertiary));
+        return lentLivery = own.CopyForVehicle(newestVehicleID, TeamColor.Of(liveryColours.Primary, liveryColours.Secondary, liveryColours.Tertiary));
     }
 }

@@ -5,7 +5,7 @@ using CardStat = Career.DriverBalanceData.DriverStats;
 /// A team, with two cars and their cards. All stats are calculated by the same
 /// rules as in the backend, so that screens show the values that count in the race.
 /// </summary>
-public abstract class Team : ITeamSubject
+public abstract class Team : ITeamTextValues
 {
     public const int CAR_COUNT = 2;
 
@@ -41,10 +41,10 @@ public abstract class Team : ITeamSubject
     public abstract CarParts carParts { get; }
 
     /// <summary>The bonuses from the headquarters; null for opponents, whose bonuses aren't known.</summary>
-    protected virtual FrontendBonuses? Bonuses => null;
+    protected virtual FrontendBonuses? HeadquartersBonuses => null;
 
     /// <summary>How many seconds the crew needs for a tyre change, without the effect of traits.</summary>
-    protected virtual float CrewPitSeconds => 0;
+    protected virtual float TyreChangeSeconds => 0;
 
     // ---- Cars and cards ----
 
@@ -54,7 +54,7 @@ public abstract class Team : ITeamSubject
     public Car GetOtherCar(int index) => mCars[index == 0 ? 1 : 0];
     public DriverInventoryItem? driver1 => mCars[0].driver;
     public DriverInventoryItem? driver2 => mCars[1].driver;
-    IPerson? ITeamSubject.driver1 => driver1;
+    IPerson? ITeamTextValues.driver1 => driver1;
 
     public bool IsComplete() => mCars[0].IsComplete && mCars[1].IsComplete;
     public static bool IsReadyToRace() => true;
@@ -107,7 +107,7 @@ public abstract class Team : ITeamSubject
     // ---- Stats ----
 
     /// <summary>The team's current cars and bonuses, in the form in which the rules shared with the backend expect them.</summary>
-    public RaceTeam raceTeam => new(Game.instance.titleDataManager.career, mCars[0].ToRaceCar(CrewPitSeconds), mCars[1].ToRaceCar(CrewPitSeconds), Bonuses);
+    public RaceTeam raceTeam => new(Game.instance.titleDataManager.careerContent, mCars[0].ToRaceCar(TyreChangeSeconds), mCars[1].ToRaceCar(TyreChangeSeconds), HeadquartersBonuses);
 
     public int GetPartsStat(CarStat stat, int carIndex) => carParts?.GetCarStat(stat, carIndex) ?? 0;
 
@@ -119,14 +119,14 @@ public abstract class Team : ITeamSubject
         + (filterOutRaceTraits ? 0 : GetRaceTraitBonus(carIndex, CarRaceTraits.GetBonusForDriverStat(stat)));
 
     /// <summary>How much traits add directly to a driver's rating, apart from their effect on his skills.</summary>
-    public int GetOverallModifier(int carIndex, bool filterOutRaceTraits)
+    public int GetRatingBonusFromTraits(int carIndex, bool filterOutRaceTraits)
     {
         var team = raceTeam;
         return team.TraitBonus(carIndex, "RATING") + team.TraitBonus(1 - carIndex, "TMRATING")
             + (filterOutRaceTraits ? 0 : GetRaceTraitBonus(carIndex, TraitBonus.OR));
     }
 
-    private int GetRaceTraitBonus(int carIndex, TraitBonus bonus) => mCars[carIndex].traits.carRaceTraits?.GetNonConditionBonus(bonus) ?? 0;
+    private int GetRaceTraitBonus(int carIndex, TraitBonus bonus) => mCars[carIndex].traits.carRaceTraits?.GetUnconditionalBonus(bonus) ?? 0;
 
     public int GetStat(DriverStat driverStat, int carIndex, bool includeTraits = true, bool filterOutRaceTraits = false)
     {
@@ -160,7 +160,7 @@ public abstract class Team : ITeamSubject
         if (!includeTraits)
         {
             var car = team.Cars[carIndex];
-            (car.DriverTraits, car.EngineTraits, car.StrategyTrait) = ([], [], 0);
+            (car.DriverTraitIds, car.EngineTraitIds, car.StrategyTraitId) = ([], [], 0);
         }
         return carStat switch
         {

@@ -39,18 +39,18 @@ public sealed class PlayWithFriends_ActionManager
 public abstract class PlayWithFriends_Action : MatchStage
 {
     private readonly MultiplayerMessageLoop mLoop;
-    private bool mShouldStart;
+    private bool mShouldSendAfterSubmission;
 
     protected PlayWithFriends_LobbyManager Manager { get; }
     protected long RoomID => Manager.manager.dataManager.GetGroupID();
 
     /// <param name="maxAttempts">After how many attempts without a reply the request ends; 0 for no limit.</param>
-    protected PlayWithFriends_Action(MultiplayerClient client, PlayWithFriends_LobbyManager manager, MessageType command, MessageType reply, float intervalSeconds = 2, int maxAttempts = 0) : base(client)
+    protected PlayWithFriends_Action(MultiplayerClient client, PlayWithFriends_LobbyManager manager, MessageType commandType, MessageType replyType, float intervalSeconds = 2, int maxAttempts = 0) : base(client)
     {
         Manager = manager;
         mLoop = Loop(new()
         {
-            mode = MultiplayerLoopMode.UntilReceived, clientMessageType = command, serverMessageTypes = [reply, MessageType.HUB_response_RequestAuth],
+            mode = MultiplayerLoopMode.UntilReceived, clientMessageType = commandType, serverMessageTypes = [replyType, MessageType.HUB_response_RequestAuth],
             sendMessageIntervalSeconds = intervalSeconds, timeoutMessageMaxCounter = maxAttempts, timeoutHandler = OnTimeout,
             // Also set a time limit. A server that has lost the room in a restart only
             // ever asks for a login, and each of these requests counts as a reply.
@@ -86,32 +86,32 @@ public abstract class PlayWithFriends_Action : MatchStage
 
     public virtual void Stop()
     {
-        mShouldStart = false;
+        mShouldSendAfterSubmission = false;
         mLoop.Stop();
     }
 
     /// <summary>Submits the player's team before the request, because the race is run with the team that the backend knows.</summary>
     protected void StartAfterTeamSubmission()
     {
-        mShouldStart = true;
-        if (!Client.submission.Run(MultiplayerSubmission.State.DeckSubmission, () => { if (mShouldStart) StartSending(); })) StartSending();
+        mShouldSendAfterSubmission = true;
+        if (!Client.submission.Run(MultiplayerSubmission.State.DeckSubmission, () => { if (mShouldSendAfterSubmission) StartSending(); })) StartSending();
     }
 }
 
 /// <summary>Sends the host's choice for the next race.</summary>
-public abstract class PlayWithFriends_ChoiceAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager, MessageType command, MessageType reply)
-    : PlayWithFriends_Action(client, manager, command, reply)
+public abstract class PlayWithFriends_ChoiceAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager, MessageType commandType, MessageType replyType)
+    : PlayWithFriends_Action(client, manager, commandType, replyType)
 {
     /// <summary>How many choices the host has replaced before the server answered. The next replies may belong to them.</summary>
-    private int mReplaced;
+    private int mReplacedChoiceCount;
 
     public void Start()
     {
-        mReplaced = IsAwaitingReply ? mReplaced + 1 : 0;
+        mReplacedChoiceCount = IsAwaitingReply ? mReplacedChoiceCount + 1 : 0;
         StartSending();
     }
 
-    protected override bool OnReply(NetworkPacket packet) => mReplaced-- <= 0;
+    protected override bool OnReply(NetworkPacket packet) => mReplacedChoiceCount-- <= 0;
 }
 
 public sealed class PlayWithFriends_RaceDetailsAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
@@ -127,8 +127,8 @@ public sealed class PlayWithFriends_LobbyOptionsAction(MultiplayerClient client,
 }
 
 /// <summary>Removes members from the room, several at once if the host is quick.</summary>
-public abstract class PlayWithFriends_RemoveAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager, MessageType command, MessageType reply)
-    : PlayWithFriends_Action(client, manager, command, reply)
+public abstract class PlayWithFriends_RemoveAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager, MessageType commandType, MessageType replyType)
+    : PlayWithFriends_Action(client, manager, commandType, replyType)
 {
     protected List<string> mTargets { get; } = [];
 
@@ -145,7 +145,7 @@ public abstract class PlayWithFriends_RemoveAction(MultiplayerClient client, Pla
         mTargets.Clear();
     }
 
-    protected bool OnRemoved(string id)
+    protected bool OnMemberRemoved(string id)
     {
         mTargets.Remove(id);
         return mTargets.Count == 0;
@@ -156,14 +156,14 @@ public sealed class PlayWithFriends_BanAction(MultiplayerClient client, PlayWith
     : PlayWithFriends_RemoveAction(client, manager, MessageType.GROUP_command_BanMember, MessageType.GROUP_response_BanMember)
 {
     protected override IEnumerable<object> CreateMessages() => [.. mTargets.Select(id => new ORDBanGroupMember { groupID = RoomID, playerPlayfabID = id })];
-    protected override bool OnReply(NetworkPacket packet) => OnRemoved(packet.ReadBody<RSPBanGroupMember>().playerPlayfabID);
+    protected override bool OnReply(NetworkPacket packet) => OnMemberRemoved(packet.ReadBody<RSPBanGroupMember>().playerPlayfabID);
 }
 
 public sealed class PlayWithFriends_KickAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
     : PlayWithFriends_RemoveAction(client, manager, MessageType.GROUP_command_KickMember, MessageType.GROUP_response_KickMember)
 {
     protected override IEnumerable<object> CreateMessages() => [.. mTargets.Select(id => new ORDKickGroupMember { groupID = RoomID, playerPlayfabID = id })];
-    protected override bool OnReply(NetworkPacket packet) => OnRemoved(packet.ReadBody<RSPKickGroupMember>().playerPlayfabID);
+    protected override bool OnReply(NetworkPacket packet) => OnMemberRemoved(packet.ReadBody<RSPKickGroupMember>().playerPlayfabID);
 }
 
 /// <summary>Leaves the room, whether the server answers or not.</summary>

@@ -10,7 +10,7 @@ public sealed class PlayWithFriends_CodeResolver
     private PWFCodeResolverData? mData;
     private int mResolveCounter = maxResolves;
     private string mCheckCode = "";
-    private Action<PWFCodeResolverDataEntry?>? mGetServerAction;
+    private Action<PWFCodeResolverDataEntry?>? mOnServerFound;
 
     public static bool IsUniqueCodeValid([System.Diagnostics.CodeAnalysis.NotNullWhen(true)] string? code) => RoomCodes.IsValid(code);
 
@@ -37,7 +37,7 @@ public sealed class PlayWithFriends_CodeResolver
             callback(null);
             return false;
         }
-        (mResolveCounter, mCheckCode, mGetServerAction) = (maxResolves, code, callback);
+        (mResolveCounter, mCheckCode, mOnServerFound) = (maxResolves, code, callback);
         FetchServers();
         return true;
     }
@@ -51,7 +51,7 @@ public sealed class PlayWithFriends_CodeResolver
         }
         PlayFabUtils.SendRequest(new GetTitleDataRequest([TitleDataManager.PLAYWITHFRIENDS_DATA]), reply =>
         {
-            if (mGetServerAction == null) return;
+            if (mOnServerFound == null) return;
             Read(reply.Data.TryGetValue(TitleDataManager.PLAYWITHFRIENDS_DATA, out var text) ? Json.Read<PWFCodeResolverData>(text) : null);
             if (IsDataValid()) Finish();
             else FetchServers();
@@ -60,10 +60,10 @@ public sealed class PlayWithFriends_CodeResolver
 
     private void Finish()
     {
-        var (callback, server) = (mGetServerAction, GetServerFromClusterCode(GetClusterCodeFromUniqueCode(mCheckCode)));
+        var (callback, server) = (mOnServerFound, GetServerFromClusterCode(GetClusterCodeFromUniqueCode(mCheckCode)));
         Reset();
         callback?.Invoke(server);
     }
 
-    public void Reset() => (mResolveCounter, mCheckCode, mGetServerAction) = (maxResolves, "", null);
+    public void Reset() => (mResolveCounter, mCheckCode, mOnServerFound) = (maxResolves, "", null);
 }

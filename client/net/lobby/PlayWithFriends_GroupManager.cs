@@ -49,7 +49,7 @@ public sealed class PlayWithFriends_GroupManager
 
     public PlayWithFriends_GroupManager(PlayWithFriends_LobbyManager inManager) => (mManager, mDataCache) = (inManager, new(this));
 
-    private static string OwnId => MultiplayerClient.instance.data.mPlayfabPlayerID;
+    private static string OwnPlayerId => MultiplayerClient.instance.data.mPlayfabPlayerID;
 
     public void Reset()
     {
@@ -97,17 +97,17 @@ public sealed class PlayWithFriends_GroupManager
     {
         if (mManager.listener is { } listener)
         {
-            foreach (var leftSlot in mCachedSlots.Where(slot => !IsPlayerInGroup(slot.playfabID))) listener.OnPlayerLeft(leftSlot.playfabID == OwnId, leftSlot);
+            foreach (var departedPlayerSlot in mCachedSlots.Where(slot => !IsPlayerInGroup(slot.playfabID))) listener.OnPlayerLeft(departedPlayerSlot.playfabID == OwnPlayerId, departedPlayerSlot);
             foreach (var slot in mSlots.Where(slot => slot.isPlayer && !mCachedSlots.Exists(cachedSlot => cachedSlot.playfabID == slot.playfabID)).ToArray())
-                listener.OnPlayerJoin(slot.playfabID == OwnId, slot);
+                listener.OnPlayerJoin(slot.playfabID == OwnPlayerId, slot);
         }
         mCachedSlots = [.. mSlots.Where(slot => slot.isPlayer).Select(slot => slot.Clone())];
     }
 
     public PWFGroupSlot? GetSlot(string id) => id.Length == 0 ? null : Array.Find(mSlots, slot => slot.playfabID == id);
-    public PWFGroupSlot? GetPlayerSlot() => GetSlot(OwnId);
+    public PWFGroupSlot? GetPlayerSlot() => GetSlot(OwnPlayerId);
     public bool IsPlayerInGroup(string id) => GetSlot(id) != null;
-    public bool IsPlayerHost() => OwnId.Length > 0 && mSlots[0].playfabID == OwnId;
+    public bool IsPlayerHost() => OwnPlayerId.Length > 0 && mSlots[0].playfabID == OwnPlayerId;
     public int GetPlayersCount() => mSlots.Count(slot => slot.isPlayer);
 
     /// <summary>Whether there are enough players for a race. Those who have lost their connection don't count.</summary>

@@ -32,12 +32,12 @@ public sealed class PlayWithFriends_InvitesManager
     public void OnUpdate()
     {
         if (!mInvitationBeingShowed && mQueue.Count > 0 && DeeplinkListener.ValidState() && UIManager.InstanceExists
-            && UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen, dialogBoxManager: { } dialogs })
+            && UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen, dialogBoxManager: { } dialogManager })
         {
             mInvitationBeingShowed = true;
             var next = mQueue[0];
             mQueue.RemoveAt(0);
-            if (dialogs.GetDialog<FriendsInviteDialogBox>() is { } dialog)
+            if (dialogManager.GetDialog<FriendsInviteDialogBox>() is { } dialog)
             {
                 dialog.Setup(next);
                 dialog.Show();

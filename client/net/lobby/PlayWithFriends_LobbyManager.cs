@@ -167,7 +167,7 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
         return PWFActionStatus.Success;
     }
 
-    public void ConfirmLeaving(IGroupLeaveActionHandler? handler = null)
+    public void AskToConfirmLeaving(IGroupLeaveActionHandler? handler = null)
     {
         mOnLeavingConfirmed = () =>
         {
@@ -221,22 +221,22 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
 
     // ---- Removed from the room ----
 
-    internal void OnRemoved(bool isBanned) => End(isBanned ? Texts.BannedInfo : Texts.KickedInfo, isBanned ? Texts.BannedTitle : Texts.KickedTitle);
+    internal void OnPlayerRemoved(bool isBanned) => End(isBanned ? Texts.BannedInfo : Texts.KickedInfo, isBanned ? Texts.BannedTitle : Texts.KickedTitle);
 
     private void End(string reason, string title)
     {
         mManager.Reset();
-        CloseCoveringDialogs();
-        GenericConfirmationDialogBox.ShowMessage(title, reason, Texts.Ok, GoHome);
+        CloseDialogsAboveLobby();
+        GenericConfirmationDialogBox.ShowMessage(title, reason, Texts.Ok, ShowHomeScreen);
     }
 
-    private static void GoHome()
+    private static void ShowHomeScreen()
     {
         if (UI?.currentScreen is HomeScreen) UI.RefreshCurrentPage();
         else if (UI?.currentScreen is LobbyScreen or PlayWithFriendsTrackSetupScreen) UI.ChangeScreenFull(UIScreenType.HomeScreen, UIManager.ScreenTransition.Fade, Fade);
     }
 
-    private static void CloseCoveringDialogs()
+    private static void CloseDialogsAboveLobby()
     {
         if (UI?.currentScreen is not LobbyScreen) return;
         foreach (var dialog in UI.dialogBoxManager?.openDialogs.ToArray() ?? [])
@@ -254,7 +254,7 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
 
     public void OnClientReconnectAttemptStart()
     {
-        CloseCoveringDialogs();
+        CloseDialogsAboveLobby();
         ReconnectDialog?.Show();
     }
 
@@ -283,7 +283,7 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
     public void OnClientLobbyReconnectCancelled()
     {
         mManager.Reset(isServerInformed: false);
-        GoHome();
+        ShowHomeScreen();
     }
 }
 
@@ -344,7 +344,7 @@ public sealed class PlayWithFriends_StatusManager : MatchStage
             case MessageType.HUB_response_RequestAuth:
                 if (ServerLogin.TryAcceptLoginRequest()) Reconnect();
                 break;
-            default: mManager.OnRemoved(type == MessageType.GROUP_response_Banned); break;
+            default: mManager.OnPlayerRemoved(type == MessageType.GROUP_response_Banned); break;
         }
         return true;
     }

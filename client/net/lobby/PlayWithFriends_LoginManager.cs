@@ -38,7 +38,7 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
     private IPWFJoinGroupHandler? mJoinGroupHandler;
     private bool mIsReconnecting, mIsRunning;
     private int mAttemptNumber;
-    private long mLeftRoomID;
+    private long mAbandonedRoomID;
 
     public PlayWithFriends_LoginManager(MultiplayerClient client, PlayWithFriends inManager) : base(client)
     {
@@ -48,21 +48,21 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
             mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.GROUP_command_CreateGroup,
             serverMessageTypes = [MessageType.GROUP_response_CreateGroup, MessageType.HUB_response_RequestAuth],
             sendMessageHandler = type => IsCreatingGroup() && Network.SendMessage(type, NetworkMessage.Of(new ORDCreateGroup())),
-            receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = () => EndCreating(RSPCreateGroupStatus.Failed_Client_LoginTimeout),
+            receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = () => FinishCreatingRoom(RSPCreateGroupStatus.Failed_Client_LoginTimeout),
         });
         mJoinGroupLoop = Loop(new()
         {
             mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.GROUP_command_JoinGroup,
             serverMessageTypes = [MessageType.GROUP_response_JoinGroup, MessageType.HUB_response_RequestAuth],
             sendMessageHandler = type => IsJoiningGroup() && Network.SendMessage(type, NetworkMessage.Of(mManager.dataManager.GetJoinGroupMessage())),
-            receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = () => EndJoining(RSPJoinGroupStatus.Failed_Client_JoinTimeout),
+            receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = () => FinishJoiningRoom(RSPJoinGroupStatus.Failed_Client_JoinTimeout),
         });
         mLeaveRoomLoop = Loop(new()
         {
             mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.GROUP_command_LeaveLobby,
             serverMessageTypes = [MessageType.GROUP_response_LeaveLobby, MessageType.HUB_response_RequestAuth],
             sendMessageIntervalSeconds = 1, timeoutMessageMaxCounter = 0, timeoutMaxTimeSec = ReportLeavingSeconds,
-            sendMessageHandler = type => Network.SendMessage(type, NetworkMessage.Of(new ORDLeaveGroupLobby { groupID = mLeftRoomID })),
+            sendMessageHandler = type => Network.SendMessage(type, NetworkMessage.Of(new ORDLeaveGroupLobby { groupID = mAbandonedRoomID })),
             receivedMessageHandler = (_, type) =>
             {
                 if (type != MessageType.HUB_response_RequestAuth) return true;
@@ -89,7 +89,7 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
         }
         // A new room is on the player's usual server, not where he was a guest before.
         (mCreateGroupHandler, mIsRunning, mIsReconnecting, TargetServer) = (handler, true, false, null);
-        FindServer(() => EndCreating(RSPCreateGroupStatus.Failed_Client_ResolveTimeout));
+        FindServer(() => FinishCreatingRoom(RSPCreateGroupStatus.Failed_Client_ResolveTimeout));
         return true;
     }
 
@@ -117,11 +117,11 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
     private void OnJoinGroupCodeValidated(PWFCodeResolverDataEntry? server)
     {
         TargetServer = server;
-        if (server != null) FindServer(() => EndJoining(RSPJoinGroupStatus.Failed_Client_JoinTimeout));
+        if (server != null) FindServer(() => FinishJoiningRoom(RSPJoinGroupStatus.Failed_Client_JoinTimeout));
         else
         {
             Debug.Log("[PlayWithFriends_LoginManager] -> OnJoinGroupCodeValidated - Invalid Target Cluster Ip Address");
-            EndJoining(RSPJoinGroupStatus.Failed_Client_InvalidCode);
+            FinishJoiningRoom(RSPJoinGroupStatus.Failed_Client_InvalidCode);
         }
     }
 
@@ -130,7 +130,7 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
     /// </summary>
     public void ReportLeaving(long roomID)
     {
-        mLeftRoomID = roomID;
+        mAbandonedRoomID = roomID;
         mLeaveRoomLoop.Start();
     }
 
@@ -206,19 +206,19 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
                 return true;
             case MessageType.GROUP_response_CreateGroup:
                 var createReply = packet.ReadBody<RSPCreateGroup>();
-                if (createReply.response != RSPCreateGroupStatus.Success) EndCreating(createReply);
+                if (createReply.response != RSPCreateGroupStatus.Success) FinishCreatingRoom(createReply);
                 else
                 {
                     Debug.Log($"OnCreateGroup -> Group ID - {createReply.groupID}");
                     mManager.dataManager.SetGroupUniqueCode(createReply.groupUniqueCode);
-                    EnterRoom(createReply.groupID, createReply.groupData, () => EndCreating(createReply));
+                    EnterRoom(createReply.groupID, createReply.groupData, () => FinishCreatingRoom(createReply));
                 }
                 return true;
             default:
                 var joinReply = packet.ReadBody<RSPJoinGroup>();
                 Debug.Log($"OnJoinGroup -> Joined ID - {joinReply.groupID}");
-                if (joinReply.response > RSPJoinGroupStatus.InGroup_InRace) EndJoining(joinReply);
-                else EnterRoom(joinReply.groupID, joinReply.groupData, () => EndJoining(joinReply));
+                if (joinReply.response > RSPJoinGroupStatus.InGroup_InRace) FinishJoiningRoom(joinReply);
+                else EnterRoom(joinReply.groupID, joinReply.groupData, () => FinishJoiningRoom(joinReply));
                 return true;
         }
     }
@@ -244,18 +244,18 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
 
     // ---- Reporting the result to the page, exactly once ----
 
-    private void EndCreating(RSPCreateGroupStatus status) => EndCreating(new RSPCreateGroup { groupID = -1, response = status, groupData = null });
+    private void FinishCreatingRoom(RSPCreateGroupStatus status) => FinishCreatingRoom(new RSPCreateGroup { groupID = -1, response = status, groupData = null });
 
-    private void EndCreating(RSPCreateGroup reply)
+    private void FinishCreatingRoom(RSPCreateGroup reply)
     {
         var handler = mCreateGroupHandler;
         Stop();
         handler?.OnCreateGroup_Complete(reply);
     }
 
-    private void EndJoining(RSPJoinGroupStatus status) => EndJoining(new RSPJoinGroup { groupID = -1, response = status, groupData = null });
+    private void FinishJoiningRoom(RSPJoinGroupStatus status) => FinishJoiningRoom(new RSPJoinGroup { groupID = -1, response = status, groupData = null });
 
-    private void EndJoining(RSPJoinGroup reply)
+    private void FinishJoiningRoom(RSPJoinGroup reply)
     {
         var handler = mJoinGroupHandler;
         Stop();
@@ -265,7 +265,7 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
     /// <summary>Stops creating, joining and leaving rooms. The handlers aren't called, not even for replies that are still on their way.</summary>
     public void Stop()
     {
-        StopLoops();
+        StopMessageLoops();
         mAttemptNumber++;
         (mCreateGroupHandler, mJoinGroupHandler, mIsRunning) = (null, null, false);
     }

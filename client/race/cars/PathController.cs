@@ -18,7 +18,7 @@ public sealed class PathController
         public int previousGateId = -1, nextGateId = -1;
         private PathData? _data;
 
-        public PathData data { get => _data ??= Resolve(); set => _data = value; }
+        public PathData data { get => _data ??= FindPathData(); set => _data = value; }
 
         public void CopyPath(Path inPath) => (pathType, vehicle, _data) = (inPath.pathType, inPath.vehicle, inPath._data);
 
@@ -27,7 +27,7 @@ public sealed class PathController
             if (pathType == PathType.CrashLane) _data = CrashLane(inLaneIndex);
         }
 
-        private PathData Resolve()
+        private PathData FindPathData()
         {
             var circuit = Circuit;
             return pathType switch

@@ -21,7 +21,7 @@ public sealed class RacingVehicle : Vehicle
 
     public int mStandingsPosition = -1;
     private int mLapsBehindLeader;
-    private float mNewLapsBehindSeconds;
+    private float mSecondsSinceLapsBehindChanged;
 
     public RacingVehicle(int inID, int inCarID, Driver inDriver, SimulationCar inCar, VisualVehicleManager? visualVehicleManager)
     {
@@ -94,10 +94,10 @@ public sealed class RacingVehicle : Vehicle
     private void UpdateLapsBehindLeader()
     {
         const float confirmationSeconds = 2;    // in real time; longer than the interval at which laps are reported, which is one second
-        var lead = leader == null ? 0 : leader.pathController.GetRaceDistanceTraveled01() - pathController.GetRaceDistanceTraveled01();
-        var laps = Math.Max(0, (int)(lead * Game.instance.sessionManager.lapCount));
-        if (laps == mLapsBehindLeader) mNewLapsBehindSeconds = 0;
-        else if ((mNewLapsBehindSeconds += GameTimer.deltaTime) > confirmationSeconds) mLapsBehindLeader = laps;
+        var leadAsRaceShare = leader == null ? 0 : leader.pathController.GetRaceDistanceTraveled01() - pathController.GetRaceDistanceTraveled01();
+        var laps = Math.Max(0, (int)(leadAsRaceShare * Game.instance.sessionManager.lapCount));
+        if (laps == mLapsBehindLeader) mSecondsSinceLapsBehindChanged = 0;
+        else if ((mSecondsSinceLapsBehindChanged += GameTimer.deltaTime) > confirmationSeconds) mLapsBehindLeader = laps;
     }
 
     // ---- What the team would get if the race ended now ----

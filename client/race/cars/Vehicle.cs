@@ -12,7 +12,7 @@ public abstract class Vehicle
     private const float Height = 0.1f;
 
     /// <summary>Over how many recent positions a car's position is averaged, so that it moves smoothly.</summary>
-    private const int SampleCount = 10;
+    private const int AveragedPositionCount = 10;
 
     /// <summary>The longest time over which positions are averaged, in seconds.</summary>
     private const float MaxAverageSeconds = 0.3f;
@@ -31,7 +31,7 @@ public abstract class Vehicle
     protected VisualVehicleManager? mVisualVehicleManager;
 
     /// <summary>The car's last positions and directions, newest first, each with the length of its frame in seconds.</summary>
-    private readonly (Vector3 Place, Vector3 Ahead, float Seconds)[] mQueuedPositions = new (Vector3, Vector3, float)[SampleCount];
+    private readonly (Vector3 Place, Vector3 Ahead, float Seconds)[] mQueuedPositions = new (Vector3, Vector3, float)[AveragedPositionCount];
     private long mLastPositionFrame = -1, mLastRotationFrame = -1;
 
     public VisualVehicle? visualVehicle => mVisualVehicle;
@@ -82,12 +82,12 @@ public abstract class Vehicle
         if (mVisualVehicle == null || mLastRotationFrame == Clock.FrameNumber) return;
         mLastRotationFrame = Clock.FrameNumber;
         var (sin, cos) = MathF.SinCos(inHeading * MathF.Tau);
-        var samples = mQueuedPositions;
-        samples[0].Ahead = new(sin, 0, cos);
+        var recentPositions = mQueuedPositions;
+        recentPositions[0].Ahead = new(sin, 0, cos);
         // A car that was just placed is treated as if it had always pointed this way.
         // Otherwise it would turn with a jerk, and so would the camera behind it.
-        for (var i = 1; i < SampleCount; i++)
-            if (samples[i].Ahead == default) samples[i].Ahead = samples[0].Ahead;
+        for (var i = 1; i < AveragedPositionCount; i++)
+            if (recentPositions[i].Ahead == default) recentPositions[i].Ahead = recentPositions[0].Ahead;
         var ahead = GetSmoothedDirection();
         if (MathsUtility.CanBeSafelyNormalized(ahead)) visualTransform.Rotation = Angles.GetLookRotation(ahead);
     }
@@ -102,13 +102,13 @@ public abstract class Vehicle
     private void Queue(Vector3 position)
     {
         const float jumpDistance = 60;
-        var samples = mQueuedPositions;
-        if (samples[0].Place == default || Vector3.DistanceSquared(samples[0].Place, position) > jumpDistance * jumpDistance) Array.Fill(samples, (position, default, GameTimer.deltaTime));
+        var recentPositions = mQueuedPositions;
+        if (recentPositions[0].Place == default || Vector3.DistanceSquared(recentPositions[0].Place, position) > jumpDistance * jumpDistance) Array.Fill(recentPositions, (position, default, GameTimer.deltaTime));
         // Replace stored positions that lie beyond the new one. Otherwise a car that is stopped at an exact position could roll back to it.
-        var ahead = samples[0].Place - samples[^1].Place;
-        for (var i = 0; i < SampleCount - 1 && Vector3.Dot(position - samples[i].Place, ahead) < 0; i++) samples[i].Place = position;
-        Array.Copy(samples, 0, samples, 1, SampleCount - 1);
-        samples[0] = (position, default, GameTimer.deltaTime);
+        var ahead = recentPositions[0].Place - recentPositions[^1].Place;
+        for (var i = 0; i < AveragedPositionCount - 1 && Vector3.Dot(position - recentPositions[i].Place, ahead) < 0; i++) recentPositions[i].Place = position;
+        Array.Copy(recentPositions, 0, recentPositions, 1, AveragedPositionCount - 1);
+        recentPositions[0] = (position, default, GameTimer.deltaTime);
     }
 
     /// <summary>
@@ -117,26 +117,26 @@ public abstract class Vehicle
     /// </summary>
     private Vector3 GetSmoothedPosition()
     {
-        var samples = mQueuedPositions;
+        var recentPositions = mQueuedPositions;
         // Always average over the same time: otherwise a car would move as far in a short frame as in a long one.
         var (length, sum, time) = (0f, 0f, 0f);
-        for (var i = 1; i < SampleCount && time < MaxAverageSeconds; i++)
+        for (var i = 1; i < AveragedPositionCount && time < MaxAverageSeconds; i++)
         {
-            var share = Math.Min(1, (MaxAverageSeconds - time) / samples[i - 1].Seconds);
-            var (step, seconds) = (Vector3.Distance(samples[i - 1].Place, samples[i].Place) * share, samples[i - 1].Seconds * share);
+            var share = Math.Min(1, (MaxAverageSeconds - time) / recentPositions[i - 1].Seconds);
+            var (step, seconds) = (Vector3.Distance(recentPositions[i - 1].Place, recentPositions[i].Place) * share, recentPositions[i - 1].Seconds * share);
             sum += (length + step / 2) * seconds;
             length += step;
             time += seconds;
         }
         var back = time > 0 ? sum / time : 0;
-        for (var i = 1; i < SampleCount; i++)
+        for (var i = 1; i < AveragedPositionCount; i++)
         {
-            var step = Vector3.Distance(samples[i - 1].Place, samples[i].Place);
+            var step = Vector3.Distance(recentPositions[i - 1].Place, recentPositions[i].Place);
             if (back <= step)
-                return step < 1e-4f ? samples[i].Place : GetCurvePoint(samples[Math.Max(0, i - 2)].Place, samples[i - 1].Place, samples[i].Place, samples[Math.Min(SampleCount - 1, i + 1)].Place, back / step);
+                return step < 1e-4f ? recentPositions[i].Place : GetCurvePoint(recentPositions[Math.Max(0, i - 2)].Place, recentPositions[i - 1].Place, recentPositions[i].Place, recentPositions[Math.Min(AveragedPositionCount - 1, i + 1)].Place, back / step);
             back -= step;
         }
-        return samples[^1].Place;
+        return recentPositions[^1].Place;
     }
 
     /// <summary>
@@ -155,7 +155,7 @@ public abstract class Vehicle
     private Vector3 GetSmoothedDirection()
     {
         var (sum, time) = (Vector3.Zero, 0f);
-        for (var i = 1; i < SampleCount && time < MaxAverageSeconds; i++)
+        for (var i = 1; i < AveragedPositionCount && time < MaxAverageSeconds; i++)
         {
             var seconds = Math.Min(mQueuedPositions[i - 1].Seconds, MaxAverageSeconds - time);
             sum += (mQueuedPositions[i - 1].Ahead + mQueuedPositions[i].Ahead) * seconds;

@@ -143,9 +143,9 @@ public sealed class VehicleManager
     public RacingVehicle?[] GetRivalVehicles()
     {
         var rivalVehicles = new RacingVehicle?[SimulationTeamData.mainDriverCount];
-        if (Game.instance.teamManager.GetRivalTeam()?.simTeamData is not { } rival) return rivalVehicles;
+        if (Game.instance.teamManager.GetRivalTeam()?.simTeamData is not { } rivalTeam) return rivalVehicles;
         foreach (var vehicle in vehicles)
-            if (vehicle.car.mTeam == rival) rivalVehicles[vehicle.carID] = vehicle;
+            if (vehicle.car.mTeam == rivalTeam) rivalVehicles[vehicle.carID] = vehicle;
         return rivalVehicles;
     }
 }

@@ -98,7 +98,7 @@ public sealed class LocalRaceRunner(Func<TutorialSimulation> getSimulation) : IR
     {
         var (data, state) = (to.vehicleData, mState);
         state.UpdateState(from);
-        data.UpdateCar(state);
+        data.UpdateTyresFuelAndCondition(state);
         to.mStandingsPosition = data.standingsPosition = from.standingsPosition;
         CopyTimes(from, to);
 
@@ -122,7 +122,7 @@ public sealed class LocalRaceRunner(Func<TutorialSimulation> getSimulation) : IR
 
     // ---- Orders ----
 
-    public float? EstimatePitTime(int car, bool tyres, bool repair) => Race.vehicleManager.GetVehicle(car)?.setup.GetExpectedTime(tyres, repair);
+    public float? EstimatePitTime(int car, bool tyres, bool repair) => Race.vehicleManager.GetVehicle(car)?.setup.EstimateCrewWorkTime(tyres, repair);
 
     /// <summary>Applies an order of the player at once.</summary>
     public void Receive(MultiplayerOrder order)

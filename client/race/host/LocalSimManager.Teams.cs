@@ -106,10 +106,10 @@ public sealed partial class LocalSimManager
         }, OnResultsReceived, Fail);
     }
 
-    private void OnResultsReceived(List<PlayfabQualifyingPlayerResult> cars)
+    private void OnResultsReceived(List<PlayfabQualifyingPlayerResult> carResults)
     {
         var teams = Teams.teams.Count(team => team != null);
-        var places = cars.Select(car => (int)car.gridPos).Order();
+        var places = carResults.Select(car => (int)car.gridPos).Order();
         if (!places.SequenceEqual(Enumerable.Range(1, 2 * teams)))
         {
             Fail("OnResultsReceived -> Invalid Results");
@@ -118,7 +118,7 @@ public sealed partial class LocalSimManager
 
         var results = Game.instance.sessionManager.eventResultsManager;
         var records = new List<RSPPlayerQualifyingData>();
-        foreach (var car in cars)
+        foreach (var car in carResults)
         {
             var record = records.Find(existingRecord => existingRecord.playerPlayfabID == car.playfabID);
             if (record == null) records.Add(record = new() { playerPlayfabID = car.playfabID, playerTeamIndex = (short)records.Count });

@@ -32,7 +32,7 @@ public sealed partial class LocalSimManager
     public void Start() => Boot();
 
     /// <summary>Clears what is known about the race that the player has left, so that none of it affects the next one.</summary>
-    public void OnRaceLeft()
+    public void OnPlayerLeftRace()
     {
         (quickRace, isTrialRace) = (null, false);
         Reset();
@@ -112,13 +112,13 @@ public sealed partial class LocalSimManager
         if (!climate.canRain || RandomUtility.GetRandom01(Services.Current.RaceRandom) > chanceOfRain01) return SelectWeatherCurve(-1);
         var forced = DesignDataManager.instance.forcedWeatherData.data.FindLast(entry =>
             entry.championshipID == championshipID && entry.circuitID == venue.ID && entry.layoutID == venue.Layout);
-        List<int> candidates = [.. forced?.weatherCurves ?? climate.allowableCurves];
-        if (candidates.Count > 0)
+        List<int> possibleCurves = [.. forced?.weatherCurves ?? climate.allowableCurves];
+        if (possibleCurves.Count > 0)
         {
-            RandomUtility.Shuffle(candidates, Services.Current.RaceRandom);
-            return SelectWeatherCurve(candidates[0]);
+            RandomUtility.Shuffle(possibleCurves, Services.Current.RaceRandom);
+            return SelectWeatherCurve(possibleCurves[0]);
         }
-        Debug.LogWarning($"Failed to get rainy weather curve for climate. Total climates listed in XML. {candidates.Count}");
+        Debug.LogWarning($"Failed to get rainy weather curve for climate. Total climates listed in XML. {possibleCurves.Count}");
         return SelectWeatherCurve(-1);
     }
 
@@ -159,8 +159,8 @@ public sealed partial class LocalSimManager
             || Game.instance.stateManager.mCurrentState is not (LocalSimPostQualifyingState or LocalSimPreRaceState or LocalSimRaceState)) return false;
         mLocalSimulation.StartRace();
         LetComputerDrive();
-        var timeout = MaxLapSeconds * (mLocalSimulation.raceManager.sessionManager.lapCount + 1);
-        for (; mLocalSimulation.state != SimulationState.EndRace && timeout > 0; timeout -= FrameSeconds) mLocalSimulation.UpdateSimulation(FrameSeconds);
+        var secondsLeft = MaxLapSeconds * (mLocalSimulation.raceManager.sessionManager.lapCount + 1);
+        for (; mLocalSimulation.state != SimulationState.EndRace && secondsLeft > 0; secondsLeft -= FrameSeconds) mLocalSimulation.UpdateSimulation(FrameSeconds);
         return mLocalSimulation.state == SimulationState.EndRace;
     }
 

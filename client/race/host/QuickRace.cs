@@ -6,7 +6,7 @@ public enum QuickRaceWeather { Any, Dry, Rain }
 /// A single race on any circuit and of any length, against generated teams. It costs nothing and brings neither
 /// rewards nor points. It runs through the same steps as a race of the career.
 /// </summary>
-public sealed record QuickRace(int Circuit, int Layout = 0, int Laps = 5, QuickRaceWeather Weather = QuickRaceWeather.Any)
+public sealed record QuickRace(int Circuit, int Layout = 0, int LapCount = 5, QuickRaceWeather Weather = QuickRaceWeather.Any)
 {
     public const RaceSessionLength Length = RaceSessionLength.Medium;
     public const int MaxLaps = 25;
@@ -29,7 +29,7 @@ public sealed record QuickRace(int Circuit, int Layout = 0, int Laps = 5, QuickR
     /// <summary>The balancing values for a race with this number of laps: those of the session, and those of the tyres.</summary>
     public (byte[] Session, byte[] Tyres) GetBalanceData()
     {
-        var design = SimContent.CreateConfig(new((ECircuit)Circuit, Layout, Length) { Laps = Laps }).simulationDesignData;
+        var design = SimContent.CreateConfig(new((ECircuit)Circuit, Layout, Length) { Laps = LapCount }).simulationDesignData;
         return (design.sessionLengthDesignData!, design.trackTyresDesignData!);
     }
 
@@ -48,7 +48,7 @@ public sealed record QuickRace(int Circuit, int Layout = 0, int Laps = 5, QuickR
 /// <summary>The teams of a quick race: ten generated ones, with the names of the computer teams. The player gets one of average strength.</summary>
 public sealed class GeneratedRaceTeamSource(int seed) : IRaceTeamSource
 {
-    private const int PlayerStrengthIndex = 4;
+    private const int PlayerStrengthRank = 4;
 
     private readonly MSG_Wrapper_SetupTeamsConfig _teams = new TeamGenerator(seed).Create(new());
     private readonly List<string> _teamIDs = [];
@@ -60,7 +60,7 @@ public sealed class GeneratedRaceTeamSource(int seed) : IRaceTeamSource
     {
         _teamIDs.Clear();
         _teamIDs.AddRange(teams.Skip(1));
-        _teamIDs.Insert(PlayerStrengthIndex, teams[0]);
+        _teamIDs.Insert(PlayerStrengthRank, teams[0]);
         ReplyLater(() => onReply([.. teams.Select(id => new PrepareTeamData
         {
             PlayFabId = id, Car1QPower = Grid(id).car1QualifyingPower, Car2QPower = Grid(id).car2QualifyingPower,
@@ -72,7 +72,7 @@ public sealed class GeneratedRaceTeamSource(int seed) : IRaceTeamSource
         var teamStats = Json.Read<PlayFabTeamStats.JsonEntry[]>(_teams.playersJsonData);
         onReply(Json.Write(teams.Select(team => new PlayFabTeamStats.JsonEntry
         {
-            id = team.id, B = team.isBot, RaceDeck = team.isBot ? teamStats[_teamIDs.IndexOf(team.id)].RaceDeck : WithOwnEquipment(teamStats[_teamIDs.IndexOf(team.id)].RaceDeck),
+            id = team.id, B = team.isBot, RaceDeck = team.isBot ? teamStats[_teamIDs.IndexOf(team.id)].RaceDeck : AddPlayerEquipment(teamStats[_teamIDs.IndexOf(team.id)].RaceDeck),
         }).ToArray()));
     });
 
@@ -80,7 +80,7 @@ public sealed class GeneratedRaceTeamSource(int seed) : IRaceTeamSource
     /// Gives the player's cars the engine modes, reliability, fuel efficiency and traits from
     /// his career, because the race display reads these values from the career, too.
     /// </summary>
-    private static string WithOwnEquipment(string deck)
+    private static string AddPlayerEquipment(string deck)
     {
         var (stats, own) = (Json.Read<TeamRaceStats>(deck), Game.instance.player.team.raceTeam.GetRaceStats(0));
         (stats.Car1Stats.EM, stats.Car2Stats.EM) = (own.Car1Stats.EM, own.Car2Stats.EM);
@@ -93,8 +93,8 @@ public sealed class GeneratedRaceTeamSource(int seed) : IRaceTeamSource
     public void FetchGrid(PlayfabQualifyingRequest request, Action<List<PlayfabQualifyingPlayerResult>> onReply, Action<string> onFailure) =>
         ReplyLater(() => onReply([.. request.players.SelectMany(player => new PlayfabQualifyingPlayerResult[]
         {
-            new() { playfabID = player.playfabID, carID = 1, QPower = (short)(Grid(player.playfabID).car1QualifyingPower + TrialRaceTeamSource.GetTyreBoost(player, 0)), gridPos = Grid(player.playfabID).car1QualifyingPosition },
-            new() { playfabID = player.playfabID, carID = 2, QPower = (short)(Grid(player.playfabID).car2QualifyingPower + TrialRaceTeamSource.GetTyreBoost(player, 1)), gridPos = Grid(player.playfabID).car2QualifyingPosition },
+            new() { playfabID = player.playfabID, carID = 1, QPower = (short)(Grid(player.playfabID).car1QualifyingPower + TrialRaceTeamSource.GetTyreQualifyingPower(player, 0)), gridPos = Grid(player.playfabID).car1QualifyingPosition },
+            new() { playfabID = player.playfabID, carID = 2, QPower = (short)(Grid(player.playfabID).car2QualifyingPower + TrialRaceTeamSource.GetTyreQualifyingPower(player, 1)), gridPos = Grid(player.playfabID).car2QualifyingPosition },
         })]));
 
     private RSPPlayerQualifyingData Grid(string id) => _teams.qualifyingResults[_teamIDs.IndexOf(id)];

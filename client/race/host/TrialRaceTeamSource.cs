@@ -9,7 +9,7 @@ public sealed class TrialRaceTeamSource : IRaceTeamSource
     private readonly List<TutorialSimTeamData> _teams = Game.instance.titleDataManager.GetTutorialSimTeams(Game.instance.tutorialManager.sessionTutorialId);
     private readonly List<(string Id, TeamRaceStats Stats)> _teamStats = [];
 
-    private static CareerContent Content => Game.instance.titleDataManager.career;
+    private static CareerContent Content => Game.instance.titleDataManager.careerContent;
 
     public bool HasFixedOrder => true;
     public IReadOnlyList<string> GetOpponents() => [.. _teams.Select((_, i) => $"{i + 1}")];
@@ -39,10 +39,10 @@ public sealed class TrialRaceTeamSource : IRaceTeamSource
         onReply(Json.Write(_teamStats.Select((team, i) => new PlayFabTeamStats.JsonEntry { id = team.Id, B = i > 0, RaceDeck = Json.Write(team.Stats) }).ToArray())));
 
     public void FetchGrid(PlayfabQualifyingRequest request, Action<List<PlayfabQualifyingPlayerResult>> onReply, Action<string> onFailure) =>
-        MainThread.Post(() => onReply(TrialRace.Qualify(_teamStats, (id, car) => GetTyreBoost(Array.Find(request.players, player => player.playfabID == id), car))));
+        MainThread.Post(() => onReply(TrialRace.Qualify(_teamStats, (id, car) => GetTyreQualifyingPower(Array.Find(request.players, player => player.playfabID == id), car))));
 
     /// <summary>The qualifying power that a car's tyres add. Other teams get the tyres that their crew would pick.</summary>
-    internal static int GetTyreBoost(PlayfabQualifyingPlayerData? team, int car)
+    internal static int GetTyreQualifyingPower(PlayfabQualifyingPlayerData? team, int car)
     {
         var tyre = (car == 0 ? team?.tyreA : team?.tyreB) ?? 0;
         return Game.instance.sessionManager.GetTyreQualifyingBoost(TyreSet.GetTyreCompound((TyreOption)tyre));

@@ -41,5 +41,5 @@ public sealed class Driver : Person, IPerson, ISessionDriver
     private RacingVehicle? Vehicle => Game.instance.vehicleManager.GetVehicle(this);
     float ISessionDriver.fastestLapTime => Vehicle?.vehicleData.fastestLapTime ?? 0;
     int ISessionDriver.standingsPosition => Vehicle?.standingsPosition ?? 0;
-    string ISessionDriver.compoundKey => TyreSet.GetNameKey(Vehicle?.vehicleData.tyreSet.mCompound ?? TyreSet.Compound.Soft);
+    string ISessionDriver.tyreCompoundTextKey => TyreSet.GetNameKey(Vehicle?.vehicleData.tyreSet.mCompound ?? TyreSet.Compound.Soft);
 }

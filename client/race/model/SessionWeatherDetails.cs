@@ -6,8 +6,8 @@ public sealed class SessionWeatherDetails : SimSessionWeatherDetails
 {
     public float mTrackWater => GetNormalizedTrackWater();
 
-    protected override WeatherCurve? FindCurve(int inIndex) => Game.instance.weatherManager.GetWeatherCurve(inIndex);
-    protected override WeatherCurve? FindRandomCurve(out int outIndex) => Game.instance.weatherManager.GetRandomWeatherCurve(out outIndex);
+    protected override WeatherCurve? FindWeatherCurve(int inIndex) => Game.instance.weatherManager.GetWeatherCurve(inIndex);
+    protected override WeatherCurve? FindRandomWeatherCurve(out int outIndex) => Game.instance.weatherManager.GetRandomWeatherCurve(out outIndex);
 
     public new void SelectWeatherCurve(int inIndex)
     {

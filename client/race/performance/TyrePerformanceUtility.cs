@@ -27,5 +27,5 @@ public static class TyrePerformanceUtility
     }
 
     public static Tread GetTreadWithLeastTimeCost() =>
-        TreadCosts.GetBestForStart(Game.instance.sessionManager.lapCount, Game.instance.sessionManager.eventDetails.weather.GetNormalizedTrackWaterAtNormalizedTime);
+        TreadTimeCosts.GetBestTreadForStart(Game.instance.sessionManager.lapCount, Game.instance.sessionManager.eventDetails.weather.GetNormalizedTrackWaterAtNormalizedTime);
 }

@@ -22,15 +22,15 @@ public sealed class TyreSet : SimTyreSet
 
     // ---- What the circuit offers ----
 
-    private static OfferedTyreCompounds Choice => Circuit is { } circuit ? new(circuit.firstTyreOption, circuit.secondTyreOption, circuit.thirdTyreOption, Rules.tyreCompoundsAvailable)
+    private static OfferedTyreCompounds OfferedCompounds => Circuit is { } circuit ? new(circuit.firstTyreOption, circuit.secondTyreOption, circuit.thirdTyreOption, Rules.tyreCompoundsAvailable)
         : new(Compound.Soft, Compound.Soft, Compound.Soft, 1);
 
-    public static TyreOption GetTyreOption(Compound inCompound) => Choice.GetOption(inCompound);
+    public static TyreOption GetTyreOption(Compound inCompound) => OfferedCompounds.GetOption(inCompound);
 
     public static Compound GetTyreCompound(TyreOption inOption)
     {
         // In races without pit stops, all cars use all-weather tyres.
-        return Rules.IsRuleActive(RuleType.Pitting) ? Choice[inOption] : Compound.AllWeather;
+        return Rules.IsRuleActive(RuleType.Pitting) ? OfferedCompounds[inOption] : Compound.AllWeather;
     }
 
     /// <summary>The compounds that the crew can fit in this race, dry ones first.</summary>
@@ -54,7 +54,7 @@ public sealed class TyreSet : SimTyreSet
         GetRecommendedTreadForTime((float)lap / Math.Max(1, Game.instance.sessionManager.lapCount));
 
     public static Tread GetRecommendedTreadForTime(float normalizedTime) =>
-        TreadCosts.On(Game.instance.sessionManager.eventDetails.weather.GetNormalizedTrackWaterAtNormalizedTime(normalizedTime)).Best;
+        TreadTimeCosts.On(Game.instance.sessionManager.eventDetails.weather.GetNormalizedTrackWaterAtNormalizedTime(normalizedTime)).Best;
 
     // ---- Sets ----
 

@@ -3,7 +3,7 @@ using Career;
 // The points and the prize money for each finishing position.
 public sealed partial class SessionManager
 {
-    private const int PlaceCount = 20;
+    private const int FinishingPlaceCount = 20;
 
     private int[]? mPointsForPosition, mPrizeMoneyForPosition;
     private int? mLowestPointsPosition;
@@ -17,7 +17,7 @@ public sealed partial class SessionManager
     public int GetPointsForPosition(int position, GameModes game_mode, EventChampionshipData? event_data)
     {
         if (mPointsForPosition == null) CacheRacePoints(game_mode, event_data);
-        return (uint)(position - 1) < PlaceCount ? mPointsForPosition![position - 1] : 0;
+        return (uint)(position - 1) < FinishingPlaceCount ? mPointsForPosition![position - 1] : 0;
     }
 
     /// <summary>The lowest finishing position that still earns points.</summary>
@@ -32,17 +32,17 @@ public sealed partial class SessionManager
         if (game_mode != GameModes.Exhibition) return 0;
         if (mPrizeMoneyForPosition == null)
         {
-            mPrizeMoneyForPosition = new int[PlaceCount];
+            mPrizeMoneyForPosition = new int[FinishingPlaceCount];
             var payments = Game.instance.player.playerChampionshipData.exhibitionRacePayment ?? [];
-            for (var i = 0; i < Math.Min(PlaceCount, payments.Count); i++) mPrizeMoneyForPosition[i] = payments[i];
+            for (var i = 0; i < Math.Min(FinishingPlaceCount, payments.Count); i++) mPrizeMoneyForPosition[i] = payments[i];
         }
-        return (uint)(position - 1) < PlaceCount ? mPrizeMoneyForPosition[position - 1] : 0;
+        return (uint)(position - 1) < FinishingPlaceCount ? mPrizeMoneyForPosition[position - 1] : 0;
     }
 
     public void CacheRacePoints(GameModes game_mode, EventChampionshipData? event_data)
     {
         var game = Game.instance;
-        var (points, lowestScoringPlace) = (new int[PlaceCount], PlaceCount);
+        var (points, lowestScoringPlace) = (new int[FinishingPlaceCount], FinishingPlaceCount);
         switch (game_mode)
         {
             case GameModes.Championship:
@@ -67,7 +67,7 @@ public sealed partial class SessionManager
 
         void Fill(Func<int, int> of, int last)
         {
-            for (var i = 0; i < PlaceCount; i++) points[i] = of(i + 1);
+            for (var i = 0; i < FinishingPlaceCount; i++) points[i] = of(i + 1);
             lowestScoringPlace = last;
         }
     }

@@ -287,7 +287,7 @@ public sealed partial class SessionManager
     {
         if (mFlag != Flag.None)
         {
-            if (HaveAllFinished()) EndSession();
+            if (HaveAllCarsFinished()) EndSession();
             InformVehiclesOfTheirStandings();
             if (!mHasSessionEnded) mEventDetails!.weather.SimulationUpdate(mNormalizedSessionTime);
         }
@@ -295,7 +295,7 @@ public sealed partial class SessionManager
     }
 
     /// <summary>Whether all cars have finished. A retired car counts as finished as soon as all cars ahead of it have finished.</summary>
-    private bool HaveAllFinished()
+    private bool HaveAllCarsFinished()
     {
         foreach (var vehicle in mStandings)
         {

@@ -10,7 +10,7 @@ public interface IRaceView
     string Circuit { get; }
 
     /// <summary>The racing line from above, beginning at the start.</summary>
-    SimVector3[] TrackLine { get; }
+    SimVector3[] RacingLinePoints { get; }
 
     /// <summary>The leader's lap, from 1; 0 before the start.</summary>
     int LeaderLap { get; }
@@ -30,7 +30,7 @@ public interface IRaceView
     bool IsUnderSafetyCar => Flag is RaceFlag.SafetyCar or RaceFlag.VirtualSafetyCar or RaceFlag.SafetyCarEnding;
 
     /// <summary>How far a safety-car phase has come, 0 to 1.</summary>
-    float FlagProgress { get; }
+    float SafetyCarPhaseProgress { get; }
     RaceRules Rules { get; }
 
     /// <summary>Whether the cars are electric.</summary>
@@ -60,10 +60,10 @@ public interface IRaceView
     int GetPrizeMoney(int position);
 
     /// <summary>The finishing position that the sponsor asks for; 0 without a sponsor.</summary>
-    int SponsorTarget { get; }
+    int SponsorTargetPlace { get; }
 
     /// <summary>The index of the player's rival team; -1 in races without a rival.</summary>
-    int RivalTeam { get; }
+    int RivalTeamIndex { get; }
 
     /// <summary>The position of the zone where cars arm their attack mode; null if none of the player's cars has it.</summary>
     System.Numerics.Vector3? AttackZonePosition { get; }
@@ -186,8 +186,8 @@ public interface ICarView
     PortraitLook Portrait { get; }
 
     /// <summary>Whether the camera follows the car.</summary>
-    bool IsFollowed { get; }
-    void Follow();
+    bool IsFollowedByCamera { get; }
+    void FollowWithCamera();
 
     /// <summary>The position at which the car is drawn; null if the car isn't drawn.</summary>
     System.Numerics.Vector3? DrawnPosition { get; }
@@ -241,7 +241,7 @@ public interface ICarOrders
     float GetTyreTimeCost(Compound compound, float condition);
 
     /// <summary>The condition that the car would have after a repair in the pits.</summary>
-    float RepairedCondition { get; }
+    float ConditionAfterRepair { get; }
 
     IReadOnlyList<DrivingStyle> DrivingStyles { get; }
 
@@ -259,7 +259,7 @@ public interface ICarOrders
     bool HasFanBoost { get; }
 
     /// <summary>Gates from the car to the end of the next attack-mode zone; null if it doesn't pass another one.</summary>
-    int? GatesToAttackZone { get; }
+    int? GatesToAttackZoneEnd { get; }
 
     /// <summary>The car condition below which this engine mode wears the car out faster.</summary>
     float GetRedZoneCondition(EngineMode mode);
@@ -269,7 +269,7 @@ public interface ICarOrders
     IReadOnlyList<TraitView> Traits { get; }
     bool IsTraitActive(BaseTrait trait);
 
-    void SetDrivingOrders(EngineMode engine, DrivingStyle style, bool letTeamMateBy);
+    void SetDrivingOrders(EngineMode engine, DrivingStyle style, bool shouldLetTeamMateBy);
     void SetEnergyMode(EnergyMode mode);
     void SetAttackMode(AttackModeController.Mode mode);
     void SetFanBoost(FanBoostController.Mode mode);

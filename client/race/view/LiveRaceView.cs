@@ -10,14 +10,14 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
     private global::SessionWeatherDetails Weather => session.eventDetails.weather;
 
     public string Circuit => session.eventDetails.circuit.Name;
-    public SimVector3[] TrackLine => session.circuit is { } circuit ? [.. circuit.GetTrackPath().data.gates.Select(gate => gate.position)] : [];
+    public SimVector3[] RacingLinePoints => session.circuit is { } circuit ? [.. circuit.GetTrackPath().data.gates.Select(gate => gate.position)] : [];
     public int LeaderLap => Math.Min(session.lap, LapCount);
     public int LapCount => session.lapCount;
     public float RaceProgress => session.mNormalizedSessionTime;
     public float? Time => session.endCondition == global::SessionManager.EndCondition.Time ? session.time : null;
     public bool IsQualifying => session.sessionType == SessionDetails.SessionType.Qualifying;
     public RaceFlag Flag => (RaceFlag)session.flag;
-    public float FlagProgress => session.flagDuration01;
+    public float SafetyCarPhaseProgress => session.flagDuration01;
     public RaceRules Rules => session.raceRules;
     public bool IsElectric => session.eventDetails.IsSpecialRace(Career.ChampionshipRulesetData.SpecialTypes.FormulaE);
     public ICarView? FastestLapCar => session.GetVehicleWithFastestLap() is { } car ? GetCarView(car) : null;
@@ -28,8 +28,8 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
     public CloudType GetCloudAt(float progress) => Weather.GetCloudAtNormalizedTime(progress);
     public int GetPoints(int position) => IsQuickRace ? 0 : session.GetPointsForPosition(position, GameMode, null);
     public int GetPrizeMoney(int position) => IsQuickRace ? 0 : session.GetExhibitionPrizeMoneyForPosition(position, GameMode);
-    public int SponsorTarget => IsQuickRace ? 0 : session.target.position;
-    public int RivalTeam => Game.instance.teamManager.GetRivalTeam()?.simTeamData?.teamID ?? -1;
+    public int SponsorTargetPlace => IsQuickRace ? 0 : session.target.position;
+    public int RivalTeamIndex => Game.instance.teamManager.GetRivalTeam()?.simTeamData?.teamID ?? -1;
     public System.Numerics.Vector3? AttackZonePosition => session.circuit is { attackModeVisible: true } circuit ? circuit.attackModePosition : null;
     public System.Numerics.Vector3? SafetyCarPosition => Vehicles.safetyVehicle is { speed: > 0, visualVehicle: { Node.Active: true } visualCar } ? visualCar.Node.Transform.Position : null;
 
@@ -144,9 +144,9 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public PortraitLook Portrait => field.Head != 0 || !IsPlayerCar ? field
             : field = DriverCards.CreateCardData(Game.instance.player.team.GetCar(car.carID).driver!).Portrait;
         public System.Numerics.Vector3? DrawnPosition => car.visualVehicle is { Node.Active: true } visualCar ? visualCar.modelPosition : null;
-        public bool IsFollowed => App.IsActive() && car.visualVehicle is { } visualCar && App.instance.sessionCameraManager?.target == visualCar.Node;
+        public bool IsFollowedByCamera => App.IsActive() && car.visualVehicle is { } visualCar && App.instance.sessionCameraManager?.target == visualCar.Node;
 
-        public void Follow()
+        public void FollowWithCamera()
         {
             // Keep the camera on the winner while he is shown. Otherwise it would jump to the other car and back.
             if (Game.instance.sessionManager.view.WinnerToShow() is { } winner && winner != this) return;
@@ -171,7 +171,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         /// <summary>The portrait of the lead engineer; without one, that of the driver.</summary>
         public PortraitLook Engineer => field.Head != 0 ? field
             : field = Game.instance.headquarters.engineerManager.engineer is { } engineer && UICharacterPortraitBody.PlayersColours() is { } colours
-            ? colours.On(PortraitCode.Read(engineer.profileData.PortraitData) with { Staff = true, HasHeadset = true, HasSponsors = true }) : Portrait;
+            ? colours.On(PortraitCodeConverter.Read(engineer.profileData.PortraitData) with { Staff = true, HasHeadset = true, HasSponsors = true }) : Portrait;
 
         public Compound? OrderedTyres => OrderData.changeTyres ? OrderData.tyreCompound : null;
         public bool IsRepairOrdered => OrderData.fixCarCondition;
@@ -189,7 +189,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
 
         private float? _crewPitSeconds;
         public (float Tyres, float Fuel, float Repair) PitStepSeconds => Data.totalPitTime > 0 ? (Data.tyrePitTime, Data.fuelPitTime, Data.repairTimeImpact) : (PitTime, 0, 0);
-        public float RepairedCondition => Data.GetCarConditionRepairedNormalized();
+        public float ConditionAfterRepair => Data.GetCarConditionRepairedNormalized();
 
         public IReadOnlyList<Compound> AvailableCompounds => field ??= TyreSet.AvailableCompounds;
 
@@ -216,7 +216,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public bool HasAttackMode => HasFanBoost || HasTraitBonus(RaceTraitShared.TraitBonus.ATTACK_MODE);
         public bool HasFanBoost => Game.instance.sessionManager.eventDetails.IsSpecialRace(Career.ChampionshipRulesetData.SpecialTypes.FormulaE);
 
-        public int? GatesToAttackZone
+        public int? GatesToAttackZoneEnd
         {
             get
             {
@@ -254,17 +254,17 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         private List<ERSController.Mode> FindEnergyModes()
         {
             var full = HasTraitBonus(RaceTraitShared.TraitBonus.FULL_ERS);
-            List<ERSController.Mode> modes = [];
-            if (full || HasTraitBonus(RaceTraitShared.TraitBonus.HYBRID_MODE)) modes.Add(ERSController.Mode.Hybrid);
-            if (full || HasTraitBonus(RaceTraitShared.TraitBonus.POWER_MODE)) modes.Add(ERSController.Mode.Power);
-            if (HasTraitBonus(RaceTraitShared.TraitBonus.BOOT_STRAP_POWER)) modes.Add(ERSController.Mode.BootstrapPower);
-            if (HasTraitBonus(RaceTraitShared.TraitBonus.EXPERIMENTAL_HYBRID)) modes.Add(ERSController.Mode.ExperimentalHybrid);
-            if (HasTraitBonus(RaceTraitShared.TraitBonus.DEFENCE_MODE)) modes.Add(ERSController.Mode.Defence);
-            if (HasTraitBonus(RaceTraitShared.TraitBonus.PUSH_TO_PASS)) modes.Add(ERSController.Mode.PushToPass);
+            List<ERSController.Mode> energyModes = [];
+            if (full || HasTraitBonus(RaceTraitShared.TraitBonus.HYBRID_MODE)) energyModes.Add(ERSController.Mode.Hybrid);
+            if (full || HasTraitBonus(RaceTraitShared.TraitBonus.POWER_MODE)) energyModes.Add(ERSController.Mode.Power);
+            if (HasTraitBonus(RaceTraitShared.TraitBonus.BOOT_STRAP_POWER)) energyModes.Add(ERSController.Mode.BootstrapPower);
+            if (HasTraitBonus(RaceTraitShared.TraitBonus.EXPERIMENTAL_HYBRID)) energyModes.Add(ERSController.Mode.ExperimentalHybrid);
+            if (HasTraitBonus(RaceTraitShared.TraitBonus.DEFENCE_MODE)) energyModes.Add(ERSController.Mode.Defence);
+            if (HasTraitBonus(RaceTraitShared.TraitBonus.PUSH_TO_PASS)) energyModes.Add(ERSController.Mode.PushToPass);
 
             // The first mode decides what the car does while no mode is ordered.
-            if (modes.Count > 0) modes.Insert(0, modes[0] == ERSController.Mode.PushToPass ? ERSController.Mode.Off : ERSController.Mode.Harvest);
-            return modes;
+            if (energyModes.Count > 0) energyModes.Insert(0, energyModes[0] == ERSController.Mode.PushToPass ? ERSController.Mode.Off : ERSController.Mode.Harvest);
+            return energyModes;
         }
 
         public void Pit(Compound? tyres, bool repair, float? fuelLaps)
@@ -280,10 +280,10 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
 
         public void CancelPit() => OrderData.Order_CancelPit();
 
-        public void SetDrivingOrders(EngineMode engine, DrivingStyle style, bool letTeamMateBy)
+        public void SetDrivingOrders(EngineMode engine, DrivingStyle style, bool shouldLetTeamMateBy)
         {
             (OrderData.engineMode, OrderData.drivingStyle, OrderData.teamOrders) = ((int)engine, (int)style,
-                (int)(letTeamMateBy ? SessionStrategy.TeamOrders.AllowTeamMateThrough : SessionStrategy.TeamOrders.Race));
+                (int)(shouldLetTeamMateBy ? SessionStrategy.TeamOrders.AllowTeamMateThrough : SessionStrategy.TeamOrders.Race));
             OrderData.Order_SetStrategy();
         }
 

@@ -1,13 +1,13 @@
 /// <summary>A car's next chance to stop: at the end of this lap or, once it has passed the pit entry, of the next one.</summary>
 public readonly struct NextStop(IRaceView race, ICarView car)
 {
-    private readonly int _skippedLaps = car.Orders?.HasPassedPitEntry == true ? 1 : 0;
+    private readonly int _skippedLapCount = car.Orders?.HasPassedPitEntry == true ? 1 : 0;
 
     /// <summary>The lap at whose end the car can stop.</summary>
-    public int StopLap => car.CompletedLaps + 1 + _skippedLaps;
+    public int StopLap => car.CompletedLaps + 1 + _skippedLapCount;
 
     /// <summary>The distance from the car to that stop, in laps.</summary>
-    public float DistanceInLaps => 1 - car.LapProgress + _skippedLaps;
+    public float DistanceInLaps => 1 - car.LapProgress + _skippedLapCount;
 
     /// <summary>
     /// Laps left to drive after the stop. A lapped car drives fewer laps than the
@@ -29,9 +29,9 @@ public readonly struct NextStop(IRaceView race, ICarView car)
     public float GetTrackWaterAfter(float laps) => race.GetTrackWaterAt(Math.Min(1, (StopLap + LeaderLeadInLaps + laps) / Math.Max(1, race.LapCount)));
 
     /// <summary>Seconds that each tread loses because of water on the track, over this many laps after the stop.</summary>
-    public TreadCosts GetTreadCostsAfter(int laps)
+    public TreadTimeCosts GetTreadCostsAfter(int laps)
     {
         var nextStop = this;
-        return TyrePlan.GetWaterCosts(lap => TreadCosts.On(nextStop.GetTrackWaterAfter(lap)), 0, laps);
+        return TyrePlan.GetWaterCosts(lap => TreadTimeCosts.On(nextStop.GetTrackWaterAfter(lap)), 0, laps);
     }
 }

@@ -41,10 +41,10 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan PlanAfterStop, (
     /// The number of seconds by which new advice must differ to replace the old one. Distance, wear and gaps are
     /// reported at different moments, so without this limit the advice would change back and forth.
     /// </summary>
-    private const float Hysteresis = .5f;
+    private const float MinRelevantDifference = .5f;
 
     /// <summary>Whether this advice can stay because the new one makes no difference.</summary>
-    public bool IsEquivalentTo(PitAdvice newAdvice) => Chance == newAdvice.Chance && MathF.Abs(Wins - newAdvice.Wins) < Hysteresis && newAdvice.PlanAfterStop.GetLoss(Tyres) < Hysteresis;
+    public bool IsEquivalentTo(PitAdvice newAdvice) => Chance == newAdvice.Chance && MathF.Abs(Wins - newAdvice.Wins) < MinRelevantDifference && newAdvice.PlanAfterStop.GetLossIfStartingOn(Tyres) < MinRelevantDifference;
 
     /// <summary>The tyres to fit if the car stops at the next chance.</summary>
     public Compound Tyres => PlanAfterStop.First;
@@ -74,9 +74,9 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan PlanAfterStop, (
     /// <summary>A sentence that says from which lap on the track needs these tyres; null if the track already needs them.</summary>
     public static string? GetTreadChangeText(IRaceView race, Compound tyres)
     {
-        var (tread, now) = (TyreSet.GetTread(tyres), TreadCosts.On(race.TrackWater).Best);
+        var (tread, now) = (TyreSet.GetTread(tyres), TreadTimeCosts.On(race.TrackWater).Best);
         if (tread == now || race.LeaderLap >= race.LapCount) return null;
-        var from = Enumerable.Range(race.LeaderLap + 1, race.LapCount - race.LeaderLap).MinBy(lap => TyrePlan.GetWaterCosts(raceLap => TreadCosts.On(race.GetTrackWaterAt(raceLap / race.LapCount)), lap - 1, lap).GetLossToBest(tread));
+        var from = Enumerable.Range(race.LeaderLap + 1, race.LapCount - race.LeaderLap).MinBy(lap => TyrePlan.GetWaterCosts(raceLap => TreadTimeCosts.On(race.GetTrackWaterAt(raceLap / race.LapCount)), lap - 1, lap).GetLossToBestTread(tread));
         return Localisation.Format(tread > now ? Texts.RadioGetsWetter : Texts.RadioGetsDrier, from, TyreSet.GetNameKey(tyres));
     }
 
@@ -95,7 +95,7 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan PlanAfterStop, (
         // Demand a higher gain for a stop before the last lap. In test races,
         // three in four such stops with a small gain lost time and a place.
         var earlyStopCost = nextStop.LapsAfterStop == 1 || car.PitStopCount > 0 && fullTyreLaps - left < 1.5f ? TyrePlan.ExtraGainForEarlyStop : 0;
-        var wins = stayOutResult.Seconds - earlyStopCost - pitLane.GetCostFor(car) - workSeconds - PitForecast.GetCrewWaitSeconds(race, car) - plan.GetSecondsFrom(0);
+        var wins = stayOutResult.Seconds - earlyStopCost - pitLane.GetCostFor(car) - workSeconds - PitForecast.GetCrewWaitSeconds(race, car) - plan.GetSecondsToFinishFrom(0);
         return new(wins, nextStop.StopLap, plan, stayOutResult.Laps < nextStop.LapsAfterStop ? (nextStop.StopLap + stayOutResult.Laps, plan.GetBestCompoundFrom(stayOutResult.Laps)) : null);
     }
 }

@@ -2,34 +2,34 @@
 /// <param name="Cost">Seconds lost in the pit lane if a car drove through now, without any work.</param>
 /// <param name="Entry">Where the pit lane leaves the track, as a share of the lap.</param>
 /// <param name="UsualCost">Seconds lost in the pit lane while all cars race at full speed.</param>
-/// <param name="SafetyCarLaps">For how many more laps a safety car slows all cars down.</param>
-public readonly record struct PitLaneView(float Cost, float Entry, float Exit, float UsualCost, float SafetyCarLaps)
+/// <param name="SafetyCarLapsLeft">For how many more laps a safety car slows all cars down.</param>
+public readonly record struct PitLaneView(float Cost, float Entry, float Exit, float UsualCost, float SafetyCarLapsLeft)
 {
     /// <summary>Seconds that a stop of another team is assumed to take, including the time lost by standing still.</summary>
-    private const float UsualWorkSeconds = 4.5f;
+    private const float OpponentWorkSeconds = 4.5f;
 
     public static PitLaneView Of(IRaceView race, SimCircuitScene circuit)
     {
         var (track, limit) = (circuit.GetTrackPath().data, race.Rules.pitlaneSpeed);
         var usualCost = PitStopTimeCost.GetPitLaneSeconds(circuit, limit);
-        var lane = new PitLaneView(usualCost, At(circuit.pitlaneEntryTrackPathID), At(circuit.pitlaneExitTrackPathID), usualCost, 0);
-        if (!race.IsUnderSafetyCar || GetMeanSpeed(race) is not (> 0 and var now)) return lane;
+        var pitLane = new PitLaneView(usualCost, At(circuit.pitlaneEntryTrackPathID), At(circuit.pitlaneExitTrackPathID), usualCost, 0);
+        if (!race.IsUnderSafetyCar || GetMeanCarSpeed(race) is not (> 0 and var now)) return pitLane;
 
         // While all cars are slow, a stop costs less. At first they are still braking, so their speed is assumed not to exceed the limit.
         var seconds = float.MaxValue;
         if (race.Flag != RaceFlag.SafetyCar)
         {
             now = Math.Min(now, VLTShared.GameStatsConstants.virtualSafetyCarSpeedLimit * RaceRules.kMilesPerHourToMetersPerSecond);
-            var (safetyCarData, left) = (DesignData.instance.vscDesignData, 1 - race.FlagProgress);
+            var (safetyCarData, left) = (DesignData.instance.vscDesignData, 1 - race.SafetyCarPhaseProgress);
             seconds = race.Flag == RaceFlag.SafetyCarEnding ? left * safetyCarData.vscEndingDuration
                 : left * (safetyCarData.minVSCActiveDuration + safetyCarData.maxVSCActiveDuration) / 2 + safetyCarData.vscEndingDuration;
         }
-        return lane with { Cost = PitStopTimeCost.GetPitLaneSeconds(circuit, limit, now), SafetyCarLaps = seconds * now / track.length };
+        return pitLane with { Cost = PitStopTimeCost.GetPitLaneSeconds(circuit, limit, now), SafetyCarLapsLeft = seconds * now / track.length };
 
         float At(int gate) => track.gates[gate].startDistance / track.length;
     }
 
-    private static float GetMeanSpeed(IRaceView race)
+    private static float GetMeanCarSpeed(IRaceView race)
     {
         var (sum, racing) = (0f, 0);
         foreach (var car in race.Cars)
@@ -42,20 +42,20 @@ public readonly record struct PitLaneView(float Cost, float Entry, float Exit, f
     }
 
     /// <summary>Seconds that the pit lane costs a car that comes in at its next chance. By then, the safety car phase may be over.</summary>
-    public float GetCostFor(ICarView car) => car.IsInPitLane || GetLapsToPitEntry(car) < SafetyCarLaps ? Cost : UsualCost;
+    public float GetCostFor(ICarView car) => car.IsInPitLane || GetLapsToPitEntry(car) < SafetyCarLapsLeft ? Cost : UsualCost;
 
     /// <summary>Laps to the next chance to stop; negative for a car that has turned in already.</summary>
     public float GetLapsToPitEntry(ICarView car) =>
         Entry - car.LapProgress + (car.Orders?.HasPassedPitEntry ?? car.LapProgress > Entry && !car.IsGoingToPit ? 1 : 0);
 
     /// <summary>Seconds that the car's crew needs for the ordered work, or for new tyres if nothing is ordered.</summary>
-    public static float GetWorkSeconds(ICarView car) => car.Orders is not { } orders ? UsualWorkSeconds
+    public static float GetCrewWorkSeconds(ICarView car) => car.Orders is not { } orders ? OpponentWorkSeconds
         : car.IsGoingToPit && orders.PitTime > 0 ? orders.PitTime : orders.EstimatePitTime(tyres: true, repair: false);
 
     /// <summary>Seconds that a car in the pit lane is still going to lose there.</summary>
-    public float GetRemainingLoss(ICarView car)
+    public float GetRemainingPitLoss(ICarView car)
     {
-        var (left, workSeconds) = (Math.Clamp(Wrap(Exit - car.LapProgress) / Wrap(Exit - Entry), 0, 1), GetWorkSeconds(car));
+        var (left, workSeconds) = (Math.Clamp(Wrap(Exit - car.LapProgress) / Wrap(Exit - Entry), 0, 1), GetCrewWorkSeconds(car));
         return Cost * left + (car.IsBeingServiced ? workSeconds / 2 : left > .5f ? workSeconds : 0);
 
         static float Wrap(float share) => share < 0 ? share + 1 : share;
@@ -72,7 +72,7 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     private const int ForecastLaps = 3;
 
     /// <summary>Seconds that a car loses in traffic after a stop. In test races, stops that gained less than this lost places.</summary>
-    private const float TrafficLoss = 3;
+    private const float TrafficLossSeconds = 3;
 
     /// <summary>Seconds until a car whose stop is over has left its pit box, and the next car stands there.</summary>
     private const float BoxClearingSeconds = 1.7f;
@@ -82,21 +82,21 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     /// </param>
     public static PitForecast Of(IRaceView race, ICarView car, float? workSeconds = null)
     {
-        var lane = race.PitLane;
+        var pitLane = race.PitLane;
         var queue = GetCrewWaitSeconds(race, car);
-        var seconds = lane.GetCostFor(car) + (workSeconds ?? PitLaneView.GetWorkSeconds(car)) + queue;
+        var seconds = pitLane.GetCostFor(car) + (workSeconds ?? PitLaneView.GetCrewWorkSeconds(car)) + queue;
         // Until the first gaps are measured, all gaps count as 0.
-        var exitGap = (car.GapToLeader ?? 0) + seconds + GetTyreLossBeforePits(car, lane);
+        var exitGap = (car.GapToLeader ?? 0) + seconds + GetTyreLossBeforePits(car, pitLane);
         var (position, carAhead, last) = (1, (ICarView?)null, float.MinValue);
         foreach (var other in race.Cars)
         {
             if (other == car || other.IsOutOfRace) continue;
-            var gap = (other.GapToLeader ?? 0) + GetExpectedPitLoss(race, lane, other);
+            var gap = (other.GapToLeader ?? 0) + GetExpectedPitLoss(race, pitLane, other);
             if (gap > exitGap) continue;
             position++;
             if (gap > last) (carAhead, last) = (other, gap);
         }
-        return new(seconds, position, carAhead, race.GetLastSafePlace((int)(car.CompletedLaps + car.LapProgress + lane.GetLapsToPitEntry(car)) + 1), queue);
+        return new(seconds, position, carAhead, race.GetLastSafePlace((int)(car.CompletedLaps + car.LapProgress + pitLane.GetLapsToPitEntry(car)) + 1), queue);
     }
 
     /// <summary>Seconds that a car waits for the crew if it comes in right behind its team-mate.</summary>
@@ -106,7 +106,7 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
         var comesOneLapLater = car.Orders?.HasPassedPitEntry == true;
         foreach (var teamMate in race.Cars)
             if (teamMate.Team == car.Team && teamMate != car && teamMate is { IsOutOfRace: false, IsGoingToPit: true } && !(comesOneLapLater && teamMate.IsInPitLane) && car.GapToLeader - teamMate.GapToLeader is > 0 and var behind)
-                return Math.Max(0, PitLaneView.GetWorkSeconds(teamMate) + BoxClearingSeconds - behind);
+                return Math.Max(0, PitLaneView.GetCrewWorkSeconds(teamMate) + BoxClearingSeconds - behind);
         return 0;
     }
 
@@ -114,30 +114,30 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     /// Seconds that another car is still going to lose in the pits. Cars that need a
     /// stop are assumed to make it on this lap, unless they have passed the pit entry.
     /// </summary>
-    private static float GetExpectedPitLoss(IRaceView race, PitLaneView lane, ICarView other) => other.IsInPitLane ? lane.GetRemainingLoss(other)
-        : other.IsGoingToPit || other.LapProgress < lane.Entry && (IsWearingOut(race, lane, other) || HasWrongTyres(race, lane, other))
-            ? GetStopCost(lane, other) : 0;
+    private static float GetExpectedPitLoss(IRaceView race, PitLaneView pitLane, ICarView other) => other.IsInPitLane ? pitLane.GetRemainingPitLoss(other)
+        : other.IsGoingToPit || other.LapProgress < pitLane.Entry && (AreTyresWearingOut(race, pitLane, other) || HasWrongTyres(race, pitLane, other))
+            ? GetStopCost(pitLane, other) : 0;
 
     /// <summary>Seconds that worn-out tyres cost the car before it reaches the pits.</summary>
-    private static float GetTyreLossBeforePits(ICarView car, PitLaneView lane) =>
-        car.IsInPitLane ? 0 : Math.Max(0, lane.GetLapsToPitEntry(car) - car.TyreLapsLeft) * GetWornOutLapLoss(car);
+    private static float GetTyreLossBeforePits(ICarView car, PitLaneView pitLane) =>
+        car.IsInPitLane ? 0 : Math.Max(0, pitLane.GetLapsToPitEntry(car) - car.TyreLapsLeft) * GetWornOutLapLoss(car);
 
     /// <summary>Seconds that a car loses per lap on tyres that are completely worn out.</summary>
     private static float GetWornOutLapLoss(ICarView car) => SimDesignDataManager.GetCompoundData(car.Tyres).cliffConditionTimeCost;
 
-    private static float GetStopCost(PitLaneView lane, ICarView car) => lane.GetCostFor(car) + PitLaneView.GetWorkSeconds(car);
+    private static float GetStopCost(PitLaneView pitLane, ICarView car) => pitLane.GetCostFor(car) + PitLaneView.GetCrewWorkSeconds(car);
 
     /// <summary>
     /// Whether the car needs new tyres, because its own don't last until the end of the next lap. If that is the last lap,
     /// a stop must also cost less than driving on. If only one more lap follows, the tyres have to last for that lap as well.
     /// </summary>
-    private static bool IsWearingOut(IRaceView race, PitLaneView lane, ICarView car)
+    private static bool AreTyresWearingOut(IRaceView race, PitLaneView pitLane, ICarView car)
     {
         var missingLaps = 2 - car.LapProgress - car.TyreLapsLeft;
         return (race.LapCount - car.CompletedLaps) switch
         {
             <= 1 => false,
-            2 => missingLaps * GetWornOutLapLoss(car) > GetStopCost(lane, car),
+            2 => missingLaps * GetWornOutLapLoss(car) > GetStopCost(pitLane, car),
             3 => missingLaps > -1,
             _ => missingLaps > 0,
         };
@@ -147,11 +147,11 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     /// Whether the next lap already needs another tread, and changing to it gains
     /// more time than the stop costs, within the laps that a team plans ahead.
     /// </summary>
-    private static bool HasWrongTyres(IRaceView race, PitLaneView lane, ICarView car)
+    private static bool HasWrongTyres(IRaceView race, PitLaneView pitLane, ICarView car)
     {
-        var (tread, stop) = (TyreSet.GetTread(car.Tyres), new NextStop(race, car));
-        var laps = Math.Min(ForecastLaps, stop.LapsAfterStop);
-        return laps > 0 && stop.GetTreadCostsAfter(1).Best != tread && stop.GetTreadCostsAfter(laps).GetLossToBest(tread) > GetStopCost(lane, car) + TrafficLoss;
+        var (tread, nextStop) = (TyreSet.GetTread(car.Tyres), new NextStop(race, car));
+        var laps = Math.Min(ForecastLaps, nextStop.LapsAfterStop);
+        return laps > 0 && nextStop.GetTreadCostsAfter(1).Best != tread && nextStop.GetTreadCostsAfter(laps).GetLossToBestTread(tread) > GetStopCost(pitLane, car) + TrafficLossSeconds;
     }
 
     /// <summary>The forecast as a sentence for the player, as the team says it on the radio.</summary>

@@ -45,7 +45,7 @@ public sealed class TyrePlan
     /// Seconds that each tread loses because of water on the track, by lap. A lap that ends in the pits counts in full: the
     /// cost of the pit lane is measured against cars on the track, and these lose time to the water as well.
     /// </summary>
-    private readonly TreadCosts[] _waterCosts;
+    private readonly TreadTimeCosts[] _waterCosts;
 
     /// <summary>
     /// For each lap and compound: the seconds from this lap to the finish if the lap is
@@ -67,7 +67,7 @@ public sealed class TyrePlan
         PitLaneView pitLane, float workSeconds, Func<Compound, int>? getQualifyingPower = null)
     {
         (_availableTyres, _getTimeCost, _pitLane, _stopCost) = (offer, timeCost, pitLane, pitLane.UsualCost + workSeconds + MinStopGain);
-        (_waterCosts, _stints, _bestCompounds) = (new TreadCosts[laps], new (float, int)[laps, offer.Count], new int[laps]);
+        (_waterCosts, _stints, _bestCompounds) = (new TreadTimeCosts[laps], new (float, int)[laps, offer.Count], new int[laps]);
         for (var lap = 0; lap < laps; lap++) _waterCosts[lap] = GetWaterCosts(GetTreadCosts, lap, lap + 1);
 
         var wear = offer.Select(set => ComputeWearCosts(set, getTyreLaps(set), 0, pitLane.Exit)).ToArray();
@@ -81,13 +81,13 @@ public sealed class TyrePlan
                     _stints[0, set] = FindBestStint(offer[set], ComputeWearCosts(offer[set], getTyreLaps(offer[set]), 0, 0), 0, 0);
                     _stints[0, set].Seconds -= getQualifyingPower(offer[set]) * SecondsPerQualifyingPower;
                 }
-                if (_stints[first, set].Seconds < GetSecondsFrom(first)) _bestCompounds[first] = set;
+                if (_stints[first, set].Seconds < GetSecondsToFinishFrom(first)) _bestCompounds[first] = set;
             }
         }
 
         // A car that starts slowly is held up for most of the first lap, so the water at the start affects that whole lap.
-        TreadCosts GetTreadCosts(float lap) => getQualifyingPower != null && lap < 1
-            ? TreadCosts.On(getTrackWater(lap)) * lap + TreadCosts.On(getTrackWater(0)) * (1 - lap) : TreadCosts.On(getTrackWater(lap));
+        TreadTimeCosts GetTreadCosts(float lap) => getQualifyingPower != null && lap < 1
+            ? TreadTimeCosts.On(getTrackWater(lap)) * lap + TreadTimeCosts.On(getTrackWater(0)) * (1 - lap) : TreadTimeCosts.On(getTrackWater(lap));
     }
 
     /// <summary>The compound to begin with.</summary>
@@ -97,17 +97,17 @@ public sealed class TyrePlan
     public int FirstSetLaps => _stints[0, _bestCompounds[0]].Laps;
 
     /// <summary>Seconds that each tread loses because of water on the first lap.</summary>
-    public TreadCosts FirstLapWaterCosts => _waterCosts[0];
+    public TreadTimeCosts FirstLapWaterCosts => _waterCosts[0];
 
     public Compound GetBestCompoundFrom(int lap) => _availableTyres[_bestCompounds[lap]];
 
-    public float GetSecondsFrom(int lap) => _stints[lap, _bestCompounds[lap]].Seconds;
+    public float GetSecondsToFinishFrom(int lap) => _stints[lap, _bestCompounds[lap]].Seconds;
 
     /// <summary>Seconds lost by beginning with this set instead of the best one.</summary>
-    public float GetLoss(Compound first)
+    public float GetLossIfStartingOn(Compound first)
     {
         for (var set = 0; set < _availableTyres.Count; set++)
-            if (_availableTyres[set] == first) return _stints[0, set].Seconds - GetSecondsFrom(0);
+            if (_availableTyres[set] == first) return _stints[0, set].Seconds - GetSecondsToFinishFrom(0);
         throw new ArgumentException($"{first} is not offered.", nameof(first));
     }
 
@@ -130,11 +130,11 @@ public sealed class TyrePlan
         var (best, stint, tread, laps) = ((Seconds: float.MaxValue, Laps: 0), 0f, TyreSet.GetTread(set), _bestCompounds.Length);
         for (var lap = first; lap < laps; lap++)
         {
-            var seconds = stint + (lap + 1 < laps ? GetLapSeconds(toPits: 1) + _stopCost + (lap == first ? earlyStopCost : 0) + GetSecondsFrom(lap + 1) : GetLapSeconds(toPits: 0));
+            var seconds = stint + (lap + 1 < laps ? GetLapSeconds(lapEndIndex: 1) + _stopCost + (lap == first ? earlyStopCost : 0) + GetSecondsToFinishFrom(lap + 1) : GetLapSeconds(lapEndIndex: 0));
             if (seconds < best.Seconds) best = (seconds, lap + 1 - first);
-            stint += GetLapSeconds(toPits: 0);
+            stint += GetLapSeconds(lapEndIndex: 0);
 
-            float GetLapSeconds(int toPits) => wear[lap - first, toPits] + TyreCostFactor * _waterCosts[lap][tread];
+            float GetLapSeconds(int lapEndIndex) => wear[lap - first, lapEndIndex] + TyreCostFactor * _waterCosts[lap][tread];
         }
         return best;
     }
@@ -144,9 +144,9 @@ public sealed class TyrePlan
     private float[,] ComputeWearCosts(Compound set, float tyreLaps, float usedLaps, float from)
     {
         var costs = new float[_bestCompounds.Length, 2];
-        for (var age = 0; age < _bestCompounds.Length; age++)
+        for (var ageInLaps = 0; ageInLaps < _bestCompounds.Length; ageInLaps++)
         {
-            (costs[age, 0], costs[age, 1]) = (GetWearCost(set, tyreLaps, usedLaps, 1 - from), GetWearCost(set, tyreLaps, usedLaps, _pitLane.Entry - from));
+            (costs[ageInLaps, 0], costs[ageInLaps, 1]) = (GetWearCost(set, tyreLaps, usedLaps, 1 - from), GetWearCost(set, tyreLaps, usedLaps, _pitLane.Entry - from));
             (usedLaps, from) = (usedLaps + 1 - from, 0);
         }
         return costs;
@@ -165,9 +165,9 @@ public sealed class TyrePlan
         WornOutCostFactor * Math.Clamp(usedLaps + laps - tyreLaps, 0, laps) * SimDesignDataManager.GetCompoundData(set).cliffConditionTimeCost;
 
     /// <summary>Seconds that each tread loses because of water between two points of the race, both counted in laps.</summary>
-    public static TreadCosts GetWaterCosts(Func<float, TreadCosts> getTreadCosts, float from, float to)
+    public static TreadTimeCosts GetWaterCosts(Func<float, TreadTimeCosts> getTreadCosts, float from, float to)
     {
-        var costs = default(TreadCosts);
+        var costs = default(TreadTimeCosts);
         for (var i = 0; i < SamplesPerLap; i++) costs += getTreadCosts(from + (i + .5f) / SamplesPerLap * (to - from));
         return costs * ((to - from) / SamplesPerLap);
     }

@@ -13,13 +13,13 @@ public sealed class AttackModeChevron : Component
     private float mColor = 1, mTargetColor = 1;
     private Mode mMode;
 
-    public void Setup(AttackModeChevron? inTarget, Mode inMode)
+    public void Setup(AttackModeChevron? inNextChevron, Mode inMode)
     {
         var transform = Node.Transform;
         (mMode, mPosition, mRotation) = (inMode, transform.Position, transform.Rotation);
         (mColor, mTargetColor) = (inMode == Mode.FadeIn ? 0 : 1, inMode == Mode.FadeOut ? 0 : 1);
-        (mTargetPosition, mTargetRotation) = inTarget != null
-            ? (inTarget.Node.Transform.Position, inTarget.Node.Transform.Rotation)
+        (mTargetPosition, mTargetRotation) = inNextChevron != null
+            ? (inNextChevron.Node.Transform.Position, inNextChevron.Node.Transform.Rotation)
             : (mPosition + transform.Forward * CircuitScene.distanceBetwenChevrons, mRotation);
     }
 

@@ -7,14 +7,14 @@ using SkiaSharp;
 /// </summary>
 public sealed class CarIcons : Graphic
 {
-    private const float Width = 25, Height = 20, PlayerZoom = 1.4f, Step = 13, MaxSteps = 14, Gap = 3, Timeout = .7f, FadeSeconds = .2f;
+    private const float Width = 25, Height = 20, PlayerZoom = 1.4f, Step = 13, MaxOffsetSteps = 14, NameGap = 3, Timeout = .7f, FadeSeconds = .2f;
 
     /// <summary>How much of the screen the race display covers at the left, at the top and at the bottom.</summary>
     private const float CoveredLeft = 256, CoveredTop = 72, CoveredBottom = 136;
 
     private sealed class Plate
     {
-        public Vector2 At, AsideDirection, Position;
+        public Vector2 At, RoadsideDirection, Position;
         public float Offset, TargetOffset, Zoom;
         public double NextSearchTime;
         public string Name = "";
@@ -23,7 +23,7 @@ public sealed class CarIcons : Graphic
         public bool IsNameOnLeft;
 
         /// <summary>The opacity of the name, and for how many seconds there has been room to show it.</summary>
-        public float NameAlpha, NameRoomSeconds;
+        public float NameAlpha, SecondsWithRoomForName;
     }
 
     private IReadOnlyList<VisualVehicle> _cars = [];
@@ -81,7 +81,7 @@ public sealed class CarIcons : Graphic
         if (!_plates.TryGetValue(car, out var plate)) _plates[car] = plate = new();
         plate.At = new Vector2(carPoint.X, 1 - carPoint.Y) * size;
         var asideVector = new Vector2(besidePoint.X - carPoint.X, carPoint.Y - besidePoint.Y) * size;
-        plate.AsideDirection = asideVector.LengthSquared() > 0.01f ? Vector2.Normalize(asideVector) : Vector2.UnitY;
+        plate.RoadsideDirection = asideVector.LengthSquared() > 0.01f ? Vector2.Normalize(asideVector) : Vector2.UnitY;
         var isPlayerCar = car.vehicle is RacingVehicle racing && racing.driver.IsPlayersDriver();
         (plate.Zoom, plate.Name) = (isPlayerCar ? PlayerZoom : 1, car.vehicle is RacingVehicle namedCar && (isPlayerCar || namedCar.mStandingsPosition == 1) ? namedCar.driver.lastName : "");
         return true;
@@ -98,14 +98,14 @@ public sealed class CarIcons : Graphic
         if (!IsFree(plate, plate.TargetOffset) || Clock.Time > plate.NextSearchTime)
         {
             plate.NextSearchTime = Clock.Time + Timeout;
-            for (var step = 0; step <= MaxSteps * 2; step++)
+            for (var step = 0; step <= MaxOffsetSteps * 2; step++)
                 if (IsFree(plate, plate.TargetOffset = (step + 1) / 2 * Step * (step % 2 == 0 ? -1 : 1))) break;
         }
-        plate.Offset += (plate.TargetOffset - plate.Offset) * Math.Min(1, 14 * Clock.SmoothDelta);
+        plate.Offset += (plate.TargetOffset - plate.Offset) * Math.Min(1, 14 * Clock.CappedDelta);
         // Keep the plate out of the panels of the race display while it moves to the other side of the road.
         var (low, high) = (new Vector2(CoveredLeft + Width, CoveredTop + Height), Node.Rect.Size - new Vector2(Width, CoveredBottom + Height));
-        plate.Position = Vector2.Clamp(plate.At + plate.AsideDirection * plate.Offset, low, Vector2.Max(low, high));
-        var targetPosition = plate.At + plate.AsideDirection * plate.TargetOffset;
+        plate.Position = Vector2.Clamp(plate.At + plate.RoadsideDirection * plate.Offset, low, Vector2.Max(low, high));
+        var targetPosition = plate.At + plate.RoadsideDirection * plate.TargetOffset;
         _occupiedAreas.Add(GetPlateBox(plate, targetPosition));
         // Also reserve the area of the name if this is a player's car, so that other plates don't cover it.
         if (plate.Zoom > 1) _occupiedAreas.Add(GetNameBox(plate, targetPosition, plate.IsNameOnLeft));
@@ -113,7 +113,7 @@ public sealed class CarIcons : Graphic
 
     private bool IsFree(Plate plate, float offset)
     {
-        var box = GetPlateBox(plate, plate.At + plate.AsideDirection * offset);
+        var box = GetPlateBox(plate, plate.At + plate.RoadsideDirection * offset);
         return (offset == 0 || IsInSight(box)) && !_occupiedAreas.Exists(occupiedArea => occupiedArea.IntersectsWith(box));
     }
 
@@ -132,9 +132,9 @@ public sealed class CarIcons : Graphic
         if (plate.Name.Length == 0) return;
         var isFree = HasRoom(plate.IsNameOnLeft);
         if (!isFree && plate.NameAlpha <= 0 && HasRoom(!plate.IsNameOnLeft)) (plate.IsNameOnLeft, isFree) = (!plate.IsNameOnLeft, true);
-        plate.NameRoomSeconds = isFree ? plate.NameRoomSeconds + Clock.SmoothDelta : 0;
-        var isNameVisible = isFree && (plate.NameAlpha > 0 || plate.NameRoomSeconds > Timeout);
-        plate.NameAlpha = Math.Clamp(plate.NameAlpha + (isNameVisible ? 1 : -1) * Clock.SmoothDelta / FadeSeconds, 0, 1);
+        plate.SecondsWithRoomForName = isFree ? plate.SecondsWithRoomForName + Clock.CappedDelta : 0;
+        var isNameVisible = isFree && (plate.NameAlpha > 0 || plate.SecondsWithRoomForName > Timeout);
+        plate.NameAlpha = Math.Clamp(plate.NameAlpha + (isNameVisible ? 1 : -1) * Clock.CappedDelta / FadeSeconds, 0, 1);
         if (isFree) _occupiedAreas.Add(GetNameBox(plate, plate.Position, plate.IsNameOnLeft));
 
         bool HasRoom(bool back)
@@ -147,13 +147,13 @@ public sealed class CarIcons : Graphic
     /// <summary>The area of a car's name, which is beside its plate without touching it.</summary>
     private static SKRect GetNameBox(Plate plate, Vector2 platePosition, bool back)
     {
-        var (halfWidth, name) = (Width * plate.Zoom / 2 + Gap, GetNameWidth(plate));
+        var (halfWidth, name) = (Width * plate.Zoom / 2 + NameGap, GetNameWidth(plate));
         return Shapes.At(back ? platePosition.X - halfWidth - name : platePosition.X + halfWidth, platePosition.Y - Height * plate.Zoom / 2, name, Height * plate.Zoom);
     }
 
     private static SKRect GetPlateBox(Plate plate, Vector2 platePosition)
     {
-        var (width, height) = (Width * plate.Zoom + Gap, Height * plate.Zoom + Gap);
+        var (width, height) = (Width * plate.Zoom + NameGap, Height * plate.Zoom + NameGap);
         return Shapes.At(platePosition.X - width / 2, platePosition.Y - height / 2, width, height);
     }
 

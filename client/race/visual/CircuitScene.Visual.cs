@@ -97,9 +97,9 @@ public sealed partial class CircuitScene
     private void ShowTeamsOnGarages()
     {
         if (visual == null || !Game.IsActive() || Game.instance.sessionManager.championship?.teams is not { Count: > 0 } teams) return;
-        var names = string.Join('|', teams.Select(team => team.name));
-        if (names == mShownTeamNames) return;
-        mShownTeamNames = names;
+        var teamNames = string.Join('|', teams.Select(team => team.name));
+        if (teamNames == mShownTeamNames) return;
+        mShownTeamNames = teamNames;
         var colours = teams.Select(team => team.GetSimulationDriver(0)?.GetTeamColor().primaryColor ?? new SKColor(96, 104, 122)).ToArray();
         visual.SetTeams([.. teams.Select((team, i) => (team.name, colours[i]))]);
         if (pitCrews != null)

@@ -13,7 +13,7 @@ public sealed class PitCrews : Component
     ];
 
     /// <summary>The crew members who bring the new wheels, as first index and count.</summary>
-    private const int firstCarrier = 4, carrierCount = 4;
+    private const int firstCarrierIndex = 4, carrierCount = 4;
     private const float stepBackDistance = 1.5f;
 
     // Seconds after a car has stopped at which the old wheels come off and the new ones are on.
@@ -48,7 +48,7 @@ public sealed class PitCrews : Component
     {
         if (!Game.IsActive()) return;
         const float visibilityStep = 0.09f, steps = 0.3f, rollingSpeed = 2;
-        Span<bool> expectedCars = stackalloc bool[PitLane.GarageCount], standingCars = stackalloc bool[PitLane.GarageCount];
+        Span<bool> isCarExpected = stackalloc bool[PitLane.GarageCount], isCarStanding = stackalloc bool[PitLane.GarageCount];
         foreach (var car in Game.instance.sessionManager.standings)
         {
             var team = car.id / 2;
@@ -60,23 +60,23 @@ public sealed class PitCrews : Component
                 car.visualVehicle.ShowPitWork(false, false);
                 continue;
             }
-            expectedCars[team] = true;
+            isCarExpected[team] = true;
             // The crew steps back as soon as the car starts to roll.
             var isServed = Vector3.DistanceSquared(carPosition, mPitBoxes[team].At) < 2.2f && car.visualVehicle.shownSpeed < rollingSpeed;
-            if (isServed && !standingCars[team])
+            if (isServed && !isCarStanding[team])
             {
                 if (mStopTimes[team] == 0) mStopTimes[team] = Clock.Time;
-                standingCars[team] = true;
+                isCarStanding[team] = true;
             }
             car.visualVehicle.ShowPitWork(isServed, isServed && Clock.Time - mStopTimes[team] is > wheelsOffSeconds and < on);
         }
         for (var i = 0; i < mPitBoxes.Length; i++)
-            if (!standingCars[i]) mStopTimes[i] = 0;
+            if (!isCarStanding[i]) mStopTimes[i] = 0;
         for (var i = 0; i < mPitBoxes.Length; i++)
         {
             var (visibility, workProgress) = (mVisibility[i], mWorkProgress[i]);
-            mVisibility[i] = Math.Clamp(visibility + (expectedCars[i] ? visibilityStep : -visibilityStep), 0, 1);
-            mWorkProgress[i] += ((standingCars[i] ? 1 : 0) - workProgress) * steps;
+            mVisibility[i] = Math.Clamp(visibility + (isCarExpected[i] ? visibilityStep : -visibilityStep), 0, 1);
+            mWorkProgress[i] += ((isCarStanding[i] ? 1 : 0) - workProgress) * steps;
             if (visibility != mVisibility[i] || MathF.Abs(mWorkProgress[i] - workProgress) > 1e-3f) PlaceCrew(i);
         }
     }
@@ -87,21 +87,21 @@ public sealed class PitCrews : Component
         var right = new Vector3(ahead.Z, 0, -ahead.X);
         for (var i = 0; i < CrewPositions.Length; i++)
         {
-            var (x, z, kneels) = CrewPositions[i];
+            var (x, z, isKneeling) = CrewPositions[i];
             var stepBack = (1 - mWorkProgress[team]) * stepBackDistance;
             // Crew members with jacks step to the side, because they stand in the car's path.
             var post = boxPosition + right * (x == 0 ? stepBack * 1.6f : x + MathF.Sign(x) * stepBack) + ahead * z;
             var lookDirection = boxPosition + ahead * (x == 0 ? 0 : z) - post;
             var size = mVisibility[team] <= 0 ? 0 : 0.4f + 0.6f * mVisibility[team];
             var place = Matrix4x4.CreateScale(size) * Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(lookDirection == default ? ahead : lookDirection)) * Matrix4x4.CreateTranslation(post with { Y = 0 });
-            var (index, down) = (team * CrewPositions.Length + i, kneels && mWorkProgress[team] > 0.35f);
+            var (index, down) = (team * CrewPositions.Length + i, isKneeling && mWorkProgress[team] > 0.35f);
             var (standingTransform, kneelingTransform) = down ? (default, place) : (place, default(Matrix4x4));
             mStandingPeople.Instances[index] = new(standingTransform, mStandingPeople.Instances[index].Tint);
             mStandingKits.Instances[index] = new(standingTransform);
             mKneelingPeople.Instances[index] = new(kneelingTransform, mKneelingPeople.Instances[index].Tint);
             mKneelingKits.Instances[index] = new(kneelingTransform);
-            if (i is >= firstCarrier and < firstCarrier + carrierCount)
-                mWheels.Instances[team * carrierCount + i - firstCarrier] = new(Matrix4x4.CreateRotationY(MathF.PI / 2) * Matrix4x4.CreateTranslation(0, 0.86f, 0.44f) * place);
+            if (i is >= firstCarrierIndex and < firstCarrierIndex + carrierCount)
+                mWheels.Instances[team * carrierCount + i - firstCarrierIndex] = new(Matrix4x4.CreateRotationY(MathF.PI / 2) * Matrix4x4.CreateTranslation(0, 0.86f, 0.44f) * place);
         }
     }
 }

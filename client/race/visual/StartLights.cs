@@ -49,14 +49,14 @@ public sealed class StartLights : Component
 
         static void AddDiscs(MeshBuilder builder, int column, float z)
         {
-            const int sides = 14;
+            const int sideCount = 14;
             foreach (var row in new[] { 0.48f, -0.48f })
             {
                 var middle = new Vector3((column - (lampCount - 1) / 2f) * lampSpacing, height + row, z);
                 var first = builder.Point(middle, default, -Vector3.UnitZ);
-                for (var i = 0; i <= sides; i++)
+                for (var i = 0; i <= sideCount; i++)
                 {
-                    var (y, x) = MathF.SinCos(i * MathF.Tau / sides);
+                    var (y, x) = MathF.SinCos(i * MathF.Tau / sideCount);
                     builder.Point(middle + new Vector3(x, y, 0) * 0.42f, default, -Vector3.UnitZ);
                     if (i > 0) builder.AddTriangle(first, first + i + 1, first + i);
                 }

@@ -18,14 +18,14 @@ public sealed class Steering
     /// Distances in metres: between the middles of two cars that drive side by side, and of two cars that drive one
     /// behind the other; and how much further apart than that two cars are when they begin to make room for each other.
     /// </summary>
-    private const float besideDistance = 4, behind = 5.9f, approachDistance = 30;
+    private const float sideBySideDistance = 4, behind = 5.9f, approachDistance = 30;
 
     /// <summary>How far from the middle of the road, and of the pit lane, a car is shown at most, in metres.</summary>
     private const float maxOffset = 6.4f, maxLaneOffset = 1.2f;
 
     // Positions across the road are metres to the right of its middle.
     private (float Line, float Lane, float Off) mGuideOffsets;
-    private float mRoadDistance, mSideOffset, mSideSlope, mTargetOffset, mFallBack, mFallBackSlope, mTargetFallBack, mHeading;
+    private float mRoadDistance, mSideOffset, mSideSlope, mTargetOffset, mFallBackDistance, mFallBackSlope, mTargetFallBackDistance, mHeading;
     private Vector3 mReportedPosition, mShownPosition, mRight;
     private PathType mPath;
 
@@ -78,7 +78,7 @@ public sealed class Steering
         if (!car.Node.Active || track.Distance(position, out var nearestIndex) > jumpDistance) return;
         (var right, mGuideOffsets.Off, mGuideOffsets.Line, mGuideOffsets.Lane) = track.LocateAcrossRoad(position, nearestIndex);
         (mRight, mRoadDistance) = (new(right.X, 0, right.Y), nearestIndex * track.Spacing + Vector2.Dot(position - track.RoadMiddle[nearestIndex], track.Forward[nearestIndex]));
-        if (wasPlaced) (mPath, mSideOffset, mSideSlope, mFallBack, last) = (path, mGuideOffsets.Off, 0, 0, mGuideOffsets);
+        if (wasPlaced) (mPath, mSideOffset, mSideSlope, mFallBackDistance, last) = (path, mGuideOffsets.Off, 0, 0, mGuideOffsets);
         // Move the car sideways together with the line that it follows, because this line isn't always parallel to the road.
         var guideShift = GetGuideOffset(mGuideOffsets, path) - GetGuideOffset(last, path);
         if (path != mPath) mSideSlope += (GetGuideOffset(mGuideOffsets, mPath) - GetGuideOffset(last, mPath) - guideShift) / distance;
@@ -114,7 +114,7 @@ public sealed class Steering
         foreach (var car in cars)
         {
             car.steering.SetTargetOffset(GetGuideOffset(car.steering.mGuideOffsets, car.steering.mPath));
-            car.steering.mTargetFallBack = 0;
+            car.steering.mTargetFallBackDistance = 0;
         }
         for (var round = 0; round < roundCount; round++)
             for (var i = 0; i < cars.Count; i++)
@@ -125,7 +125,7 @@ public sealed class Steering
     }
 
     /// <summary>Metres along the road from one car to the other, as they are shown.</summary>
-    private static float Ahead(Steering one, Steering other, float lap) => MathF.IEEERemainder(other.mRoadDistance - one.mRoadDistance, lap) + one.mFallBack - other.mFallBack;
+    private static float Ahead(Steering one, Steering other, float lap) => MathF.IEEERemainder(other.mRoadDistance - one.mRoadDistance, lap) + one.mFallBackDistance - other.mFallBackDistance;
 
     private static void Part(Steering one, Steering other, float lap)
     {
@@ -134,7 +134,7 @@ public sealed class Steering
         var ahead = Ahead(one, other, lap) + (other.speed - one.speed) * laneChangeSeconds;
         // Cars that are further apart on the road need less space between them, so
         // that they return to their lines gradually and don't jump back.
-        var neededSpace = besideDistance * Math.Min(1, (behind + approachDistance - MathF.Abs(ahead)) / approachDistance);
+        var neededSpace = sideBySideDistance * Math.Min(1, (behind + approachDistance - MathF.Abs(ahead)) / approachDistance);
         var side = other.mSideOffset < one.mSideOffset ? -1 : 1;
         var missingSpace = neededSpace - (other.mTargetOffset - one.mTargetOffset) * side;
         if (missingSpace <= 0) return;
@@ -150,7 +150,7 @@ public sealed class Steering
         const float width = 2;
         if (!one.IsOnRoad || !other.IsOnRoad || !IsPitLane(one.mPath) || !IsPitLane(other.mPath) || MathF.Abs(other.mTargetOffset - one.mTargetOffset) >= width) return;
         var ahead = Ahead(one, other, lap);
-        if (ahead < 0) other.mTargetFallBack = Math.Max(other.mTargetFallBack, one.mTargetFallBack + behind + ahead - one.mFallBack + other.mFallBack);
+        if (ahead < 0) other.mTargetFallBackDistance = Math.Max(other.mTargetFallBackDistance, one.mTargetFallBackDistance + behind + ahead - one.mFallBackDistance + other.mFallBackDistance);
     }
 
     private void SteerOnScreen(Transform carTransform)
@@ -159,12 +159,12 @@ public sealed class Steering
         // the car from darting across the road, and a car that falls back from standing still.
         const float maxSideSlope = 0.15f, maxFallBackSlope = 0.5f, swerveDecay = 0.3f, minLookAhead = 4;
         var lookAhead = minLookAhead + speed * laneChangeSeconds;
-        var (side, back, rearAxlePosition) = (mSideOffset, mFallBack, mShownPosition - new Vector3(MathF.Sin(mHeading), 0, MathF.Cos(mHeading)) * rearAxleDistance);
+        var (side, back, rearAxlePosition) = (mSideOffset, mFallBackDistance, mShownPosition - new Vector3(MathF.Sin(mHeading), 0, MathF.Cos(mHeading)) * rearAxleDistance);
         mSideOffset = SimMathf.SmoothDamp(mSideOffset, mTargetOffset, ref mSideSlope, lookAhead, maxSideSlope, rolledDistance);
-        mFallBack = SimMathf.SmoothDamp(mFallBack, mTargetFallBack, ref mFallBackSlope, lookAhead, maxFallBackSlope, rolledDistance);
+        mFallBackDistance = SimMathf.SmoothDamp(mFallBackDistance, mTargetFallBackDistance, ref mFallBackSlope, lookAhead, maxFallBackSlope, rolledDistance);
         var ahead = new Vector3(-mRight.Z, 0, mRight.X);
-        swerve = (swerve + mRight * (mSideOffset - side) - ahead * (mFallBack - back)) * (1 - CameraBehaviour.GetFrameShare(swerveDecay));
-        mShownPosition = mReportedPosition + mRight * (mSideOffset - mGuideOffsets.Off) - ahead * mFallBack;
+        swerve = (swerve + mRight * (mSideOffset - side) - ahead * (mFallBackDistance - back)) * (1 - CameraBehaviour.GetSmoothingFactor(swerveDecay));
+        mShownPosition = mReportedPosition + mRight * (mSideOffset - mGuideOffsets.Off) - ahead * mFallBackDistance;
         var angle = MathF.IEEERemainder(MathF.Atan2(mShownPosition.X - rearAxlePosition.X, mShownPosition.Z - rearAxlePosition.Z) - mHeading, MathF.Tau);
         turnedAngle = Math.Clamp(angle, -rolledDistance / minTurnRadius, rolledDistance / minTurnRadius);
         mHeading += turnedAngle;

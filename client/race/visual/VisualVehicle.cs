@@ -90,13 +90,13 @@ public sealed class VisualVehicle : Component
     public static void Prepare(int inID, Driver inDriver, LiveryTextureCache inLiveries)
     {
         var (manager, livery) = (CarRenderManager.instance, GetLivery(inDriver));
-        manager.AreMeshesReady(livery);
+        manager.AreCarMeshesReady(livery);
         inLiveries.IsTextureReady(GetPaint(inID, inDriver), manager.GetBodyClass(livery), liverySheetSize);
     }
 
     public static void PrepareSafetyCar(LiveryTextureCache inLiveries)
     {
-        CarRenderManager.instance.AreMeshesReady(SafetyCarBody);
+        CarRenderManager.instance.AreCarMeshesReady(SafetyCarBody);
         inLiveries.IsTextureReady(SafetyCarPaint, SafetyCarBody, liverySheetSize);
     }
 

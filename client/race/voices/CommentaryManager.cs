@@ -19,7 +19,7 @@ public sealed class CommentaryManager
     /// Seconds for which a line of commentary stays on screen before most other
     /// lines may replace it. These are then only shown if they are still true.
     /// </summary>
-    private const float ReadingSeconds = 1.5f;
+    private const float MinDisplaySeconds = 1.5f;
 
     private static readonly Dictionary<Source, string[]> commentaryEntries = new()
     {
@@ -62,7 +62,7 @@ public sealed class CommentaryManager
     private Driver? mFirstPlaceDriver;
     private float mSecondsSinceFinish;
     private bool mHasExecutedCommentary;
-    private float mReadingSecondsLeft;
+    private float mDisplaySecondsLeft;
 
     /// <summary>Clears everything that was remembered about the last race.</summary>
     public void OnSessionStart()
@@ -75,13 +75,13 @@ public sealed class CommentaryManager
         Array.Clear(mPlayerDriverStandingsMessageCooldown);
         Array.Fill(mFastestLaps, float.MaxValue);
         Array.Fill(mCompounds, TyreSet.Compound.Count);
-        (mCurrentFlag, mCurrentLap, mFirstPlaceDriver, mReadingSecondsLeft) = (SessionManager.Flag.None, 0, null, 0);
+        (mCurrentFlag, mCurrentLap, mFirstPlaceDriver, mDisplaySecondsLeft) = (SessionManager.Flag.None, 0, null, 0);
     }
 
     public void OnUpdate()
     {
         mHasExecutedCommentary = false;
-        mReadingSecondsLeft -= Clock.Delta;
+        mDisplaySecondsLeft -= Clock.Delta;
         // Say nothing before the start lights go out, although the flag is already green while the cars are on the grid.
         if (mCurrentFlag == SessionManager.Flag.None && Game.instance.stateManager.currentState is not (IRaceState or TutorialSessionState)) return;
         var session = Game.instance.sessionManager;
@@ -89,7 +89,7 @@ public sealed class CommentaryManager
         foreach (var vehicle in Game.instance.vehicleManager.vehicles)
             if (vehicle.id < mVehicleBehaviours.Length) CheckCar(session, vehicle);
         CheckLeader(session);
-        if (session.lap != mCurrentLap && mReadingSecondsLeft <= 0)
+        if (session.lap != mCurrentLap && mDisplaySecondsLeft <= 0)
         {
             mCurrentLap = session.lap;
             // Announce every new lap except the first, which was announced with the start, and except laps after the finish.
@@ -132,7 +132,7 @@ public sealed class CommentaryManager
     private void CheckLeader(SessionManager session)
     {
         // After the finish the standings still change for a moment, and only the winner is announced.
-        if (mReadingSecondsLeft > 0 || FindCarInPlace(1) is not { } leader || leader.driver == mFirstPlaceDriver || session.flag == SessionManager.Flag.Chequered) return;
+        if (mDisplaySecondsLeft > 0 || FindCarInPlace(1) is not { } leader || leader.driver == mFirstPlaceDriver || session.flag == SessionManager.Flag.Chequered) return;
         if (mFirstPlaceDriver != null)
         {
             // In an online race there may be no car in second place for a moment. A retired car keeps its place until it is passed.
@@ -149,7 +149,7 @@ public sealed class CommentaryManager
     private void CheckPlayerCar(RacingVehicle vehicle, int car)
     {
         var data = vehicle.vehicleData;
-        if (data.fastestLapTime != mFastestLaps[car] && mReadingSecondsLeft <= 0)
+        if (data.fastestLapTime != mFastestLaps[car] && mDisplaySecondsLeft <= 0)
         {
             mFastestLaps[car] = data.fastestLapTime;
             if (data.currentLap >= 2 && Game.instance.sessionManager.fastestLapTime > 0) Announce(Source.DriverSetsPB, vehicle);
@@ -185,7 +185,7 @@ public sealed class CommentaryManager
         if (announcedPlace == 0 || vehicle.vehicleData.IsInPitlaneArea()) RememberPlace(vehicle);
 
         // After the finish, a change of places no longer counts as overtaking. A change of the leader is announced by another method.
-        else if (mReadingSecondsLeft <= 0 && place != announcedPlace && place < announcedPlace == mPlaceTrends[car].Gains && mPlayerDriverStandingsMessageCooldown[car] < 0 && !vehicle.vehicleData.hasSeenChequeredFlag
+        else if (mDisplaySecondsLeft <= 0 && place != announcedPlace && place < announcedPlace == mPlaceTrends[car].Gains && mPlayerDriverStandingsMessageCooldown[car] < 0 && !vehicle.vehicleData.hasSeenChequeredFlag
             && place != 1 && (announcedPlace, place) != (1, 2))
         {
             if (!HasSwappedWithTeamMate(vehicle, car)) AnnouncePosition(vehicle, car, announcedPlace - place);
@@ -235,13 +235,13 @@ public sealed class CommentaryManager
     {
         if (mHasExecutedCommentary) return;
         mHasExecutedCommentary = true;
-        mReadingSecondsLeft = ReadingSeconds;
+        mDisplaySecondsLeft = MinDisplaySeconds;
         var isBatteryEmpty = source == Source.DriverOutOfFuel && Game.instance.sessionManager.view.IsElectric;
-        OnNewCommentaryEntry?.Invoke(Localisation.Localise(isBatteryEmpty ? Texts.CommentaryOutOfCharge : RaceTexts.PickRandomKey(commentaryEntries[source]), values), source);
+        OnNewCommentaryEntry?.Invoke(Localisation.Localise(isBatteryEmpty ? Texts.CommentaryOutOfCharge : RaceTextPicker.PickRandomKey(commentaryEntries[source]), values), source);
     }
 }
 
-internal static class RaceTexts
+internal static class RaceTextPicker
 {
     /// <summary>Picks one of the text keys at random. The last key in the list is never picked, unless it is the only one.</summary>
     public static string PickRandomKey(string[] keys) => keys.Length == 1 ? keys[0] : keys[RandomUtility.GetRandom(0, keys.Length - 1)];

@@ -10,7 +10,7 @@ public sealed partial class RadioMessagesManager
     /// Seconds that the player has to react to a call before the other car is called. One crew
     /// serves both cars, so whether the first car stops decides whether the second should.
     /// </summary>
-    private const float AnswerSeconds = 4;
+    private const float PlayerReactionSeconds = 4;
 
     /// <summary>Between these points of a lap, from 0 to 1, a car can be called in at the end of that lap.</summary>
     private const float FirstCallProgress = .3f, LastCallProgress = .8f;
@@ -21,7 +21,7 @@ public sealed partial class RadioMessagesManager
     /// </summary>
     private const float SecondCarCallProgress = .45f;
 
-    private static readonly Source[] WearSources = [Source.TyreWearProblemsLow, Source.TyreWearProblemsVeryLow, Source.TyreWearProblemsZero];
+    private static readonly Source[] TyreWearSources = [Source.TyreWearProblemsLow, Source.TyreWearProblemsVeryLow, Source.TyreWearProblemsZero];
 
     /// <summary>The calls to the pits that one car has received.</summary>
     private sealed class PitCalls
@@ -33,7 +33,7 @@ public sealed partial class RadioMessagesManager
         /// Whether the car was called in to change its current tyres,
         /// and whether the reason for this call no longer exists.
         /// </summary>
-        public bool IsCalledIn, HasReasonGone;
+        public bool IsCalledIn, IsReasonGone;
 
         /// <summary>The laps on which the car was last called in, and on which another tread was last recommended.</summary>
         public int CallLap, TreadAdviceLap;
@@ -48,22 +48,22 @@ public sealed partial class RadioMessagesManager
         if (pitCalls.StopCount != own.PitStopCount)
         {
             (pitCalls.StopCount, pitCalls.IsCalledIn, pitCalls.TreadAdviceLap) = (own.PitStopCount, false, 0);
-            foreach (var source in WearSources) mCars[car].Sent[(int)source] = false;
+            foreach (var source in TyreWearSources) mCars[car].Sent[(int)source] = false;
         }
 
         // Tell a driver if his tyres only last to the finish when he drives more calmly, but not on the last lap.
-        if (!mCars[car].Sent[(int)Source.CalmDown] && session.lap < session.lapCount && HasTooFewTyreLaps(own.DrivingStyle) && own.Orders!.DrivingStyles.Any(style => !HasTooFewTyreLaps(style)))
-            ExecuteMessage(Source.CalmDown, car);
+        if (!mCars[car].Sent[(int)Source.ChooseCalmerStyle] && session.lap < session.lapCount && HasTooFewTyreLaps(own.DrivingStyle) && own.Orders!.DrivingStyles.Any(style => !HasTooFewTyreLaps(style)))
+            ExecuteMessage(Source.ChooseCalmerStyle, car);
 
         // Don't call a car that has just passed the pit entry. If it was called shortly before, allow another call on the next lap.
         if (own.Orders?.HasPassedPitEntry != false)
         {
-            if (mTime < pitCalls.CallTime + 2 * AnswerSeconds) pitCalls.IsCalledIn = false;
+            if (mTime < pitCalls.CallTime + 2 * PlayerReactionSeconds) pitCalls.IsCalledIn = false;
             return;
         }
         // If the reason for a call disappears and comes back later, call the car again, but not on the same lap.
-        pitCalls.HasReasonGone |= !advice.IsStopDue;
-        if (pitCalls.HasReasonGone && pitCalls.CallLap != own.CompletedLaps) (pitCalls.IsCalledIn, pitCalls.HasReasonGone) = (false, false);
+        pitCalls.IsReasonGone |= !advice.IsStopDue;
+        if (pitCalls.IsReasonGone && pitCalls.CallLap != own.CompletedLaps) (pitCalls.IsCalledIn, pitCalls.IsReasonGone) = (false, false);
         if (!advice.IsStopDue) return;
         if (mPendingCall.Car != car && mTime < mPendingCall.Until && FindPlayerCar(session, mPendingCall.Car) is { IsGoingToPit: false }) return;
 
@@ -84,7 +84,7 @@ public sealed partial class RadioMessagesManager
     }
 
     /// <summary>Holds back calls to the other car until the player has sent this one to the pits, or has had time to decide.</summary>
-    private void HoldBackOtherCall(int car) => mPendingCall = (car, mTime + AnswerSeconds);
+    private void HoldBackOtherCall(int car) => mPendingCall = (car, mTime + PlayerReactionSeconds);
 
     /// <summary>
     /// Calls a car in once per set of tyres, early enough for the player to think. Waiting until a tenth of the tyres is left would

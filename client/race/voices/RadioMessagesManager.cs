@@ -9,14 +9,14 @@ public sealed partial class RadioMessagesManager
         TeamOrdersLetTeammateThrough, TeamOrdersTeammateOvertaken, TeamOrdersTellDriverToRetire, WeatherChangeToRainy, WeatherChangeRainStops,
         CarConditionLow, TyreWearProblemsLow, TyreWearProblemsVeryLow, TyreWearProblemsZero, LowOnFuel, HighOnFuel, FuelLowChangingMode,
         Crash, OvertookRival, OvertakenByRival, RaceEndP1, RaceEndPodium, RaceEndBeatRival, SafetyCarDilemma, VSCDilemma,
-        CalmDown, NextLap,
+        ChooseCalmerStyle, PitCallTooLate,
     }
 
     public delegate void NewRadioMessage(int carID, Category category, Source source, string text);
 
     /// <summary>The ID of a tutorial step. No radio messages are sent while this step is one of the next ten.</summary>
     public const uint tutorialStepId = 0xE8F3A502;
-    private const int TutorialStepsAhead = 10;
+    private const int SilentStepsBeforeTutorialStep = 10;
 
     /// <summary>A car that is slower than this, in metres per second, counts as standing.</summary>
     private const float MaxStandingSpeed = .5f;
@@ -25,7 +25,7 @@ public sealed partial class RadioMessagesManager
     /// Seconds between the finish and the message about a driver's result. Places are only updated once
     /// a second, so an earlier message could congratulate a driver on a podium that he narrowly missed.
     /// </summary>
-    private const float ResultDelaySeconds = 1.5f;
+    private const float ResultMessageDelaySeconds = 1.5f;
 
     private static readonly Dictionary<Source, string[]> entries = new()
     {
@@ -40,11 +40,11 @@ public sealed partial class RadioMessagesManager
         [Source.FuelLowChangingMode] = Keys(624, 625, 626, 627, 628), [Source.Crash] = Keys(400, 401, 402, 403, 404),
         [Source.OvertookRival] = Keys(440, 442), [Source.OvertakenByRival] = Keys(443), [Source.RaceEndP1] = Keys(458),
         [Source.RaceEndPodium] = Keys(460), [Source.RaceEndBeatRival] = Keys(463, 465), [Source.SafetyCarDilemma] = Keys(604, 605, 606),
-        [Source.VSCDilemma] = Keys(609, 610, 611), [Source.CalmDown] = [Texts.RadioCalmDown], [Source.NextLap] = [Texts.RadioNextLap],
+        [Source.VSCDilemma] = Keys(609, 610, 611), [Source.ChooseCalmerStyle] = [Texts.RadioCalmDown], [Source.PitCallTooLate] = [Texts.RadioNextLap],
     };
 
     /// <summary>The messages for electric cars, which have a battery instead of a tank, and no crew to repair them.</summary>
-    private static readonly Dictionary<Source, string[]> electricEntries = new()
+    private static readonly Dictionary<Source, string[]> electricCarEntries = new()
     {
         [Source.LowOnFuel] = [Texts.RadioChargeLow], [Source.HighOnFuel] = [Texts.RadioChargeHigh], [Source.FuelLowChangingMode] = [Texts.RadioChargeLocked],
         [Source.CarConditionLow] = [Texts.RadioCarWorn1],
@@ -53,16 +53,16 @@ public sealed partial class RadioMessagesManager
     public event NewRadioMessage? OnNewRadioMessage;
 
     /// <summary>What is remembered about one car, and which messages it has already received.</summary>
-    private sealed class CarRadio
+    private sealed class CarRadioState
     {
         public readonly bool[] Sent = new bool[entries.Count];
         public readonly PitCalls Calls = new();
         public int Position;
-        public float SecondsSinceFlag;
-        public bool HasQueuedForCrew;
+        public float SecondsSinceChequeredFlag;
+        public bool HasWaitedForPitCrew;
     }
 
-    private CarRadio[] mCars = [new(), new()];
+    private CarRadioState[] mCars = [new(), new()];
     private readonly Dictionary<Source, string> mLastTexts = [];
     private bool? mIsRaining;
     private SessionManager.Flag mFlagCache;
@@ -72,7 +72,7 @@ public sealed partial class RadioMessagesManager
     private double mTime;
     private bool mBlockMessages;
 
-    private static string[] Keys(params int[] numbers) => Array.ConvertAll(numbers, number => $"KRD_RaceEvent_{10000000 + number}");
+    private static string[] Keys(params int[] messageNumbers) => Array.ConvertAll(messageNumbers, number => $"KRD_RaceEvent_{10000000 + number}");
 
     public void OnSessionStart() =>
         (mCars, mIsRaining, mFlagCache, mBlockMessages, mBlockMessagesTimer, mPendingCall) = ([new(), new()], null, SessionManager.Flag.None, false, 0, default);
@@ -91,10 +91,10 @@ public sealed partial class RadioMessagesManager
         var session = Game.instance.sessionManager;
         if (session.eventDetails == null) return;
         var change = UpdateRain(session.view);
-        if (Game.instance.tutorialManager is { isRunningSessionTutorial: false } tutorials && !tutorials.IsInTutorialQueue(unchecked((int)tutorialStepId), TutorialStepsAhead))
+        if (Game.instance.tutorialManager is { isRunningSessionTutorial: false } tutorialManager && !tutorialManager.IsInTutorialQueue(unchecked((int)tutorialStepId), SilentStepsBeforeTutorialStep))
         {
-            var hasSwapped = false;
-            foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles()) CheckCar(session, vehicle, change, ref hasSwapped);
+            var haveTeamMatesSwappedPlaces = false;
+            foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles()) CheckCar(session, vehicle, change, ref haveTeamMatesSwappedPlaces);
             CheckFlag(session);
         }
     }
@@ -112,7 +112,7 @@ public sealed partial class RadioMessagesManager
         return isRaining ? Source.WeatherChangeToRainy : Source.WeatherChangeRainStops;
     }
 
-    private void CheckCar(SessionManager session, RacingVehicle vehicle, Source? weatherChange, ref bool hasSwapped)
+    private void CheckCar(SessionManager session, RacingVehicle vehicle, Source? weatherMessage, ref bool haveTeamMatesSwappedPlaces)
     {
         var (car, data) = (vehicle.carID, vehicle.vehicleData);
         if (data.isRetired)
@@ -123,7 +123,7 @@ public sealed partial class RadioMessagesManager
         if (data.isEliminated) return;
         if (session.raceRules.IsRuleActive(RuleType.Pitting))
         {
-            if (weatherChange is { } change) ExecuteMessage(change, car);
+            if (weatherMessage is { } change) ExecuteMessage(change, car);
             CheckPitQueue(vehicle);
 
             // Don't warn a car that is in the pits or on its way there, because
@@ -133,30 +133,30 @@ public sealed partial class RadioMessagesManager
         if (data.carConditionNormalized < 0.1f) ExecuteMessage(Source.CarConditionLow, car);
         if (data.fuel.GetTargetFuelLapDelta() > 0.5f) ExecuteMessage(Source.HighOnFuel, car);
         if (data.fuel.GetTargetFuelLapDelta() < -0.5f) ExecuteMessage(Source.LowOnFuel, car);
-        if (data.hasSeenChequeredFlag && (mCars[car].SecondsSinceFlag += Clock.Delta) > ResultDelaySeconds)
+        if (data.hasSeenChequeredFlag && (mCars[car].SecondsSinceChequeredFlag += Clock.Delta) > ResultMessageDelaySeconds)
         {
             if (vehicle.mStandingsPosition == 1) ExecuteMessage(Source.RaceEndP1, car);
             else if (vehicle.mStandingsPosition is 2 or 3) ExecuteMessage(Source.RaceEndPodium, car);
         }
-        CheckTeamOrders(vehicle, ref hasSwapped);
+        CheckTeamOrders(vehicle, ref haveTeamMatesSwappedPlaces);
         if (data.fuel.isFuelLocked) ExecuteMessage(Source.FuelLowChangingMode, car);
     }
 
     /// <summary>A driver who had to wait behind his team-mate at the box complains once he is back on the track.</summary>
     private void CheckPitQueue(RacingVehicle vehicle)
     {
-        ref var hasQueued = ref mCars[vehicle.carID].HasQueuedForCrew;
+        ref var hasWaitedForPitCrew = ref mCars[vehicle.carID].HasWaitedForPitCrew;
         if (vehicle.pathController.currentPathType == PathController.PathType.PitboxEntry)
-            hasQueued |= vehicle.speed < MaxStandingSpeed && Game.instance.vehicleManager.GetTeamMate(vehicle)?.pathController.IsAtPitBox() == true;
-        else if (hasQueued && !vehicle.pathController.IsOnPitlanePath())
+            hasWaitedForPitCrew |= vehicle.speed < MaxStandingSpeed && Game.instance.vehicleManager.GetTeamMate(vehicle)?.pathController.IsAtPitBox() == true;
+        else if (hasWaitedForPitCrew && !vehicle.pathController.IsOnPitlanePath())
         {
-            hasQueued = false;
+            hasWaitedForPitCrew = false;
             ExecuteMessage(Source.PostPitStopQueuedCars, vehicle.carID);
         }
     }
 
     /// <summary>Reports that two team-mates have changed places after one of them was told to let the other by.</summary>
-    private void CheckTeamOrders(RacingVehicle vehicle, ref bool hasSwapped)
+    private void CheckTeamOrders(RacingVehicle vehicle, ref bool haveTeamMatesSwappedPlaces)
     {
         ref var previousPlace = ref mCars[vehicle.carID].Position;
         if (previousPlace == 0) previousPlace = vehicle.mStandingsPosition;
@@ -167,9 +167,9 @@ public sealed partial class RadioMessagesManager
             && Math.Abs(teamMate.mStandingsPosition - vehicle.mStandingsPosition) == 1)
         {
             var isAhead = vehicle.mStandingsPosition < teamMate.mStandingsPosition;
-            hasSwapped |= isAhead != previousPlace < mCars[teamMate.carID].Position;
+            haveTeamMatesSwappedPlaces |= isAhead != previousPlace < mCars[teamMate.carID].Position;
             var (yieldingCar, source) = isAhead ? (teamMate, Source.TeamOrdersTeammateOvertaken) : (vehicle, Source.TeamOrdersLetTeammateThrough);
-            if (hasSwapped && yieldingCar.vehicleData.teamOrders == (int)SessionStrategy.TeamOrders.AllowTeamMateThrough)
+            if (haveTeamMatesSwappedPlaces && yieldingCar.vehicleData.teamOrders == (int)SessionStrategy.TeamOrders.AllowTeamMateThrough)
                 ExecuteMessage(source, vehicle.carID, mentionedDriver: teamMate.driver);
         }
         previousPlace = vehicle.mStandingsPosition;
@@ -198,12 +198,12 @@ public sealed partial class RadioMessagesManager
     public void ExecuteMessage(Source source, int inCarID, string? text = null, Driver? mentionedDriver = null)
     {
         ref var isSent = ref mCars[inCarID].Sent[(int)source];
-        var wasSent = isSent;
+        var wasAlreadySent = isSent;
         isSent = true;
-        if (wasSent || mBlockMessages) return;
+        if (wasAlreadySent || mBlockMessages) return;
         var session = Game.instance.sessionManager;
-        var isResult = source is Source.RaceEndP1 or Source.RaceEndPodium or Source.RaceEndBeatRival;
-        if (!isResult && (session.lap < 2 || session.lap == session.lapCount)) return;
+        var isResultMessage = source is Source.RaceEndP1 or Source.RaceEndPodium or Source.RaceEndBeatRival;
+        if (!isResultMessage && (session.lap < 2 || session.lap == session.lapCount)) return;
         ShowMessage(source, inCarID, text, mentionedDriver);
     }
 
@@ -211,13 +211,13 @@ public sealed partial class RadioMessagesManager
         OnNewRadioMessage?.Invoke(car, GetMessageCategory(source), source, text ?? Localisation.Localise(ChooseText(source), mentionedDriver));
 
     /// <summary>Tells the driver that his call came after the pit entry and counts for the next lap.</summary>
-    public void ReportLatePitCall(int inCarID) => ShowMessage(Source.NextLap, inCarID);
+    public void ReportLatePitCall(int inCarID) => ShowMessage(Source.PitCallTooLate, inCarID);
 
     /// <summary>Picks one of a message's texts. Both cars often get the same message at once, so the last text isn't used again.</summary>
     private string ChooseText(Source source)
     {
-        var textKeys = Game.instance.sessionManager.view.IsElectric && electricEntries.TryGetValue(source, out var electricKeys) ? electricKeys : entries[source];
-        var text = RaceTexts.PickRandomKey(textKeys);
+        var textKeys = Game.instance.sessionManager.view.IsElectric && electricCarEntries.TryGetValue(source, out var electricKeys) ? electricKeys : entries[source];
+        var text = RaceTextPicker.PickRandomKey(textKeys);
         if (mLastTexts.TryGetValue(source, out var last) && text == last) text = Array.Find(textKeys[..^1], other => other != last) ?? text;
         return mLastTexts[source] = text;
     }

@@ -15,13 +15,13 @@ public class SignInService
     public virtual bool IsAvailable => false;
 
     /// <summary>Whether the first start asks the player how he wants to log in.</summary>
-    public virtual bool ShouldOfferChoice => IsAvailable;
+    public virtual bool ShouldOfferLoginChoice => IsAvailable;
 
     /// <summary>Whether this machine's key opens no career at the backend.</summary>
-    public bool HasNoCareerHere { get; set; }
+    public bool HasNoCareerForMachineKey { get; set; }
 
     /// <summary>Whether a token is needed only for the first login. From then on, the machine's own key opens the career.</summary>
-    public virtual bool IsTokenNeededOnce => false;
+    public virtual bool IsTokenNeededOnlyOnce => false;
     public virtual string Title => Texts.FriendsAccount;
     public virtual string Name => Texts.WithFriendsAccount;
     public virtual string FailureText => Texts.FriendsSignInFailed;
@@ -51,7 +51,7 @@ public sealed partial class PlayFabAccountManager
     public Action? onFacebookConnected, onFacebookDisconnected;
 
     /// <summary>Whether the player can choose between several ways to log in.</summary>
-    public static bool HasLoginChoice => SignInService.Current.ShouldOfferChoice;
+    public static bool HasLoginChoice => SignInService.Current.ShouldOfferLoginChoice;
 
     public SecureAccountType GetSecureAccountType() =>
         SignInService.Current.IsLoggedIn || mPlayfabLoginData is { Payload.Profile.Secured: true } ? SecureAccountType.FACEBOOK : SecureAccountType.NONE;
@@ -81,7 +81,7 @@ public sealed partial class PlayFabAccountManager
                 return;
             }
             PlayFabUtils.FlushQueuedRequests();
-            mLoginHandler = SignInService.Current.IsTokenNeededOnce ? response => LinkMachineToCareer(response, handler) : handler;
+            mLoginHandler = SignInService.Current.IsTokenNeededOnlyOnce ? response => LinkMachineToCareer(response, handler) : handler;
             SendLogin(token, canCreateAccount, error =>
             {
                 Debug.LogWarning($"Sign-in failed: {error.Message}");
@@ -127,20 +127,20 @@ public sealed partial class PlayFabAccountManager
     // ---- Linking the career to another account ----
 
     public void LinkAccountWithFacebook(Action<bool>? inOnSuccess, Action? inOnFail, Action? inOnCancel = null) =>
-        Link(inOnSuccess, inOnFail, inOnCancel, OnLinkRefused);
+        LinkCareer(inOnSuccess, inOnFail, inOnCancel, OnLinkRefused);
 
     public void LinkAccountWithSignInWithApple(Action<bool>? inOnSuccess, Action? inOnFail, Action? inOnCancel = null) =>
         LinkAccountWithFacebook(inOnSuccess, inOnFail, inOnCancel);
 
     /// <summary>Links the career to an account. If the account already has another career, this machine switches to that one.</summary>
     public void LinkOrRecoverAccountWithFacebook(Action<bool>? inOnSuccess, Action? inOnFail, Action? inOnCancel = null) =>
-        Link(inOnSuccess, inOnFail, inOnCancel, () => RecoverFacebookAccount(_ => inOnSuccess?.Invoke(true), inOnFail, inOnCancel));
+        LinkCareer(inOnSuccess, inOnFail, inOnCancel, () => RecoverFacebookAccount(_ => inOnSuccess?.Invoke(true), inOnFail, inOnCancel));
 
     /// <summary>
     /// Gives the player a recovery key. If there are no such keys, links the career to an account that the player
     /// logs in to: from then on, this account opens the career on any machine, and this machine's key doesn't.
     /// </summary>
-    private void Link(Action<bool>? success, Action? fail, Action? cancel, Action onLinkedElsewhere)
+    private void LinkCareer(Action<bool>? success, Action? fail, Action? cancel, Action onLinkedElsewhere)
     {
         mOnLinkedFailed = fail;
         mOnLoginCancelled = cancel ?? fail;
@@ -159,7 +159,7 @@ public sealed partial class PlayFabAccountManager
                 _ => PlayFabUtils.SendRequest(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => OnLinked(), _ => OnLinked(), blocksInput: true),
                 error =>
                 {
-                    if (error.Code == BackendErrorCode.LinkedElsewhere) onLinkedElsewhere();
+                    if (error.Code == BackendErrorCode.IdentityLinkedElsewhere) onLinkedElsewhere();
                     else OnLinkRefused();
                 }, blocksInput: true);
         }, reason =>
@@ -193,8 +193,8 @@ public sealed partial class PlayFabAccountManager
     {
         // If this machine's key has to be unlinked, keep the order: that request has
         // to come after all waiting changes, because its reply ends the session.
-        PlayFabUtils.FlushQueuedRequests(inOrder: SignInService.Current.IsTokenNeededOnce);
-        if (SignInService.Current.IsTokenNeededOnce) PlayFabUtils.SendRequest(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => EndSession(), blocksInput: true);
+        PlayFabUtils.FlushQueuedRequests(shouldKeepOrder: SignInService.Current.IsTokenNeededOnlyOnce);
+        if (SignInService.Current.IsTokenNeededOnlyOnce) PlayFabUtils.SendRequest(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => EndSession(), blocksInput: true);
         else EndSession();
     }
 

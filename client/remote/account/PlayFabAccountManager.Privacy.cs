@@ -7,8 +7,8 @@ public static class DeletionRequest
 
     public static bool hasRequestedDelete
     {
-        get => Services.Current.HasRequestedDelete;
-        private set => Services.Current.HasRequestedDelete = value;
+        get => Services.Current.HasRequestedDeletion;
+        private set => Services.Current.HasRequestedDeletion = value;
     }
 
     public static void CheckHasRequestedDeletion()
@@ -62,5 +62,5 @@ public sealed partial class PlayFabAccountManager
 
 public sealed partial class Services
 {
-    internal bool HasRequestedDelete { get; set; }
+    internal bool HasRequestedDeletion { get; set; }
 }

@@ -50,24 +50,24 @@ public sealed partial class PlayFabAccountManager
             SignInService.Current.Refresh(token =>
             {
                 if (string.IsNullOrEmpty(token)) ShowLoginChoice();
-                else SendLogin(token, createAccount: false, OnLoginError);
+                else SendLogin(token, canCreateAccount: false, OnLoginError);
             });
             return;
         }
         Debug.Log("Logging in with DeviceID");
         var service = SignInService.Current;
-        SendLogin(PlayFabUtils.GetUniqueDeviceID(), service.HasNoCareerHere || !service.IsTokenNeededOnce, error =>
+        SendLogin(PlayFabUtils.GetUniqueDeviceID(), service.HasNoCareerForMachineKey || !service.IsTokenNeededOnlyOnce, error =>
         {
-            service.HasNoCareerHere = error.Code == BackendErrorCode.AccountNotFound;
-            if (service.HasNoCareerHere) ShowLoginChoice();
+            service.HasNoCareerForMachineKey = error.Code == BackendErrorCode.AccountNotFound;
+            if (service.HasNoCareerForMachineKey) ShowLoginChoice();
             else OnLoginError(error);
         });
     }
 
-    private void SendLogin(string identity, bool createAccount, Action<BackendError> onError)
+    private void SendLogin(string identity, bool canCreateAccount, Action<BackendError> onError)
     {
         var handler = mLoginHandler;
-        PlayFabUtils.SendRequest(new LoginRequest(identity, createAccount, Services.Current.ShouldStartInSecondSeries, Services.Current.StartsWithTutorial, mRunID), reply =>
+        PlayFabUtils.SendRequest(new LoginRequest(identity, canCreateAccount, Services.Current.ShouldStartInSecondSeries, Services.Current.StartsWithTutorial, mRunID), reply =>
         {
             // Ignore the reply if the game was restarted in the meantime, and has begun another login.
             if (handler != mLoginHandler) return;
@@ -82,7 +82,7 @@ public sealed partial class PlayFabAccountManager
 
     private void CacheLoginResult(LoginReply result)
     {
-        SignInService.Current.HasNoCareerHere = false;
+        SignInService.Current.HasNoCareerForMachineKey = false;
         var data = MultiplayerClient.instance.data;
         data.SetPlayerName(result.Payload.Profile.DisplayName);
         data.SetPlayfabPlayerID(result.PlayerId);

@@ -7,7 +7,7 @@ using Career;
 public sealed class RecoveryKeySignIn : SignInService
 {
     public override bool IsAvailable => true;
-    public override bool IsTokenNeededOnce => true;
+    public override bool IsTokenNeededOnlyOnce => true;
     public override string Title => Texts.RecoveryKeyTitle;
     public override string Name => Texts.WithRecoveryKey;
     public override string FailureText => Texts.RecoverNothingFound;
@@ -16,18 +16,18 @@ public sealed class RecoveryKeySignIn : SignInService
     /// Whether to offer signing in with a recovery key. Not if this machine already has a career
     /// at the backend, if the game has no window, or if new teams begin in the second series.
     /// </summary>
-    public override bool ShouldOfferChoice => HasNoCareerHere && Services.Current is { HasWindow: true, ShouldStartInSecondSeries: false };
+    public override bool ShouldOfferLoginChoice => HasNoCareerForMachineKey && Services.Current is { HasWindow: true, ShouldStartInSecondSeries: false };
 
-    private static UIDialogBoxManager Dialogs => UIManager.instance.dialogBoxManager;
+    private static UIDialogBoxManager DialogManager => UIManager.instance.dialogBoxManager;
 
     public override void LogIn(Action<string?> onDone, Action<string> onFail)
     {
-        var dialog = Dialogs.GetDialog<EnterRecoveryKeyDialogBox>()!;
-        dialog.Show(() => onDone(null), Texts.Cancel, () => ConfirmCareer(dialog.Key, onDone, onFail), Texts.Continue, Texts.EnterKeyInfo, Texts.RecoverAccount);
+        var dialog = DialogManager.GetDialog<EnterRecoveryKeyDialogBox>()!;
+        dialog.Show(() => onDone(null), Texts.Cancel, () => AskToConfirmCareer(dialog.Key, onDone, onFail), Texts.Continue, Texts.EnterKeyInfo, Texts.RecoverAccount);
     }
 
     /// <summary>Tells the player which career the key opens, and lets him confirm before it replaces the one on this machine.</summary>
-    private static void ConfirmCareer(string key, Action<string?> onDone, Action<string> onFail)
+    private static void AskToConfirmCareer(string key, Action<string?> onDone, Action<string> onFail)
     {
         // While the game starts, there is no career yet that could be replaced.
         if (!Game.IsActive() || App.instance.isBootingUp)
@@ -45,7 +45,7 @@ public sealed class RecoveryKeySignIn : SignInService
             var series = Game.instance.player.playerChampionshipData.currentSeriesID;
             var info = Localisation.Format(App.instance.playfabAccountManager.IsAccountSecured() ? Texts.ReplaceCareerInfo : Texts.LoseCareerInfo,
                 DescribeTeam(foundCareer.Team, foundCareer.Series, foundCareer.LastPlayed), DescribeTeam(UIGame.Current.TeamName, series, null));
-            Dialogs.GetDialog<GenericConfirmationDialogBox>()?.Show(() => onDone(null), Texts.Cancel, () => onDone(RecoveryKeys.GetLoginIdentity(key)), Texts.LoadOtherTeam, info, Texts.ReplaceCareerTitle);
+            DialogManager.GetDialog<GenericConfirmationDialogBox>()?.Show(() => onDone(null), Texts.Cancel, () => onDone(RecoveryKeys.GetLoginIdentity(key)), Texts.LoadOtherTeam, info, Texts.ReplaceCareerTitle);
         }, error =>
         {
             if (error.Code == BackendErrorCode.AccountNotFound)
@@ -75,7 +75,7 @@ public sealed class RecoveryKeySignIn : SignInService
         {
             // Mark the career as secured at once, because the key is valid whether or not the player has written it down.
             App.instance.playfabAccountManager.TryGetPlayfabLoginData()!.Payload.Profile.Secured = true;
-            Dialogs.GetDialog<RecoveryKeyDialogBox>()?.Show(reply.Key, onDone);
+            DialogManager.GetDialog<RecoveryKeyDialogBox>()?.Show(reply.Key, onDone);
         }, blocksInput: true);
         return true;
     }

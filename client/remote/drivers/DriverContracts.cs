@@ -14,11 +14,11 @@ public static class DriverContracts
     public static int maxDriverContractLength => BalanceTable.GetMaxDriverContractLength();
     public static int defaultDriverContractLength => BalanceTable.GetDefaultDriverContractLength();
 
-    public static void SetContractOptions(int car_quality, int cost, int staff, int length) => Services.Current.ContractOptions = new(car_quality, cost, staff, length);
-    public static GameEnums.CarQuality GetCarQuality() => (GameEnums.CarQuality)Services.Current.ContractOptions.CarQuality;
-    public static int GetContractOption() => Services.Current.ContractOptions.Cost;
-    public static int GetStaffOption() => Services.Current.ContractOptions.Staff;
-    public static int GetContractLength() => BalanceTable.GetNumberOfContractRaces(Services.Current.ContractOptions.Length);
+    public static void SetContractOptions(int car_quality, int cost, int staff, int length) => Services.Current.LastOfferTerms = new(car_quality, cost, staff, length);
+    public static GameEnums.CarQuality GetCarQuality() => (GameEnums.CarQuality)Services.Current.LastOfferTerms.CarQuality;
+    public static int GetContractOption() => Services.Current.LastOfferTerms.Cost;
+    public static int GetStaffOption() => Services.Current.LastOfferTerms.Staff;
+    public static int GetContractLength() => BalanceTable.GetNumberOfContractRaces(Services.Current.LastOfferTerms.Length);
 
     // ---- Calls ----
 
@@ -33,10 +33,10 @@ public static class DriverContracts
     /// The tutorial step at which the player signs his first driver. While this step is one of the next ten, no driver refuses.
     /// </summary>
     public const int SigningTutorialStep = -1627436612;
-    private const int TutorialStepsAhead = 10;
+    private const int MaxStepsBeforeSigning = 10;
 
     /// <summary>Whether this is the first contract of the career, which a driver accepts on any terms.</summary>
-    public static bool IsFirstSigning => Game.instance.tutorialManager.IsInTutorialQueue(SigningTutorialStep, TutorialStepsAhead) && !HasSignedDriver;
+    public static bool IsFirstSigning => Game.instance.tutorialManager.IsInTutorialQueue(SigningTutorialStep, MaxStepsBeforeSigning) && !HasSignedDriver;
 
     /// <summary>Whether the player has signed a driver: one of the team's two drivers isn't one of those that it started with.</summary>
     public static bool HasSignedDriver => new[] { Game.instance.player.team.driver1, Game.instance.player.team.driver2 }.Any(driver => driver != null && !ComputerTeams.InitialDriverIDs.Contains(driver.itemId));
@@ -143,7 +143,7 @@ public static class RemovedDrivers
         CompensationAmount = 0;
         if (title.removedDrivers is not { Count: > 0 } removalGroups) return;
 
-        var (newestGroupId, money, boosts) = (-1, 0, 0);
+        var (newestGroupId, money, boostCount) = (-1, 0, 0);
         foreach (var group in removalGroups)
         {
             newestGroupId = Math.Max(newestGroupId, group.GroupId);
@@ -151,12 +151,12 @@ public static class RemovedDrivers
             foreach (var driver in group.DriverIds.Select(game.inventoryManager.GetDriverCard).OfType<DriverInventoryItem>())
             {
                 var (cost, boostsNeeded) = GetTrainingCost(title, driver);
-                (money, boosts) = (money + cost, boosts + boostsNeeded);
+                (money, boostCount) = (money + cost, boostCount + boostsNeeded);
             }
         }
 
         var table = title.balanceDataTable;
-        CompensationAmount = (int)MathF.Floor(money / (float)table.cashToTokens + boosts * table.purchaseXPTokensCost);
+        CompensationAmount = (int)MathF.Floor(money / (float)table.cashToTokens + boostCount * table.purchaseXPTokensCost);
         if (CompensationAmount != 0)
         {
             game.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.DriversRemoved);
@@ -169,19 +169,19 @@ public static class RemovedDrivers
     /// <summary>The money that a driver's levels cost, and how many experience boosts it would take to reach them.</summary>
     private static (int Money, int Boosts) GetTrainingCost(TitleDataManager title, DriverInventoryItem driver)
     {
-        var (overall, experience, money, boosts) = (driver.GetOverallBaseStat(), 0, 0, 0);
+        var (overall, experience, money, boostCount) = (driver.GetOverallBaseStat(), 0, 0, 0);
         for (var level = 0; level < driver.level; level++)
         {
             var experienceNeeded = title.GetXPRequiredToLevelUp(level, overall + level);
             if (experience < experienceNeeded)
             {
-                boosts++;
+                boostCount++;
                 experience += title.GetXPBoost(overall + level);
             }
             experience -= experienceNeeded;
             money += Math.Max(0, title.GetLevelUpCost(level, overall + level));
         }
-        return (money, boosts);
+        return (money, boostCount);
     }
 
     public static void CollectCompensation(Action? callback, Action? onFailed = null) =>
@@ -195,6 +195,6 @@ public static class RemovedDrivers
 
 public sealed partial class Services
 {
-    internal DriverContracts.OfferTerms ContractOptions { get; set; }
+    internal DriverContracts.OfferTerms LastOfferTerms { get; set; }
     internal int RemovedDriversCompensation { get; set; }
 }

@@ -5,7 +5,7 @@ public static class UpgradeEngine
 {
     public enum UpgradeType { Trait, FuelEfficiency, Performance, Reliability, EngineMode, None }
 
-    public static bool IsReady() => Services.Current.PendingEngineCalls == 0;
+    public static bool IsReady() => Services.Current.PendingEngineCallCount == 0;
 
     // ---- Upgrades ----
 
@@ -82,12 +82,12 @@ public static class UpgradeEngine
     private static void Send<T>(Func<IServerFunctions, T> function, bool blocksInput, Action<T, string> onDone)
     {
         var services = Services.Current;
-        services.PendingEngineCalls++;
+        services.PendingEngineCallCount++;
         BackendCalls.Send(function, (result, name) =>
         {
-            services.PendingEngineCalls--;
+            services.PendingEngineCallCount--;
             onDone(result, name);
-        }, () => services.PendingEngineCalls--, blocksInput);
+        }, () => services.PendingEngineCallCount--, blocksInput);
     }
 
     // ---- Upgrades that take several races ----
@@ -114,6 +114,6 @@ public static class UpgradeEngine
 
 public sealed partial class Services
 {
-    internal int PendingEngineCalls { get; set; }
+    internal int PendingEngineCallCount { get; set; }
     internal (EngineInventoryItem, EngineUpgradeInProgress, string)? UnshownEngineUpgrade { get; set; }
 }

@@ -25,12 +25,12 @@ public static class HeadquartersUpgrade
     {
         var now = Services.Current.Clock.UtcNow;
         // Ignore the sign of the difference, because the clock may have been set back since the last check.
-        if ((now - Services.Current.LastHeadquartersCheck).Duration() < TimeSpan.FromSeconds(SecondsBetweenChecks) || !Services.Current.IsOnline || UIManager.instance.dialogBoxManager.openDialogs.Any(dialog => dialog is FinanceDialogBox or TalkingToPlayfabDialogBox)) return;
-        Services.Current.LastHeadquartersCheck = now;
-        CheckForUpdate();
+        if ((now - Services.Current.LastHeadquartersCheckTime).Duration() < TimeSpan.FromSeconds(SecondsBetweenChecks) || !Services.Current.IsOnline || UIManager.instance.dialogBoxManager.openDialogs.Any(dialog => dialog is FinanceDialogBox or TalkingToPlayfabDialogBox)) return;
+        Services.Current.LastHeadquartersCheckTime = now;
+        RequestFactoryState();
     }
 
-    private static void CheckForUpdate() => CallBackend(server => server.HQ_CheckForHQUpdate(new() { EngineerCreationData = CreateApplicants() }), UIManager.instance.RefreshCurrentPage, blocksInput: false);
+    private static void RequestFactoryState() => CallBackend(server => server.HQ_CheckForHQUpdate(new() { EngineerCreationData = CreateApplicants() }), UIManager.instance.RefreshCurrentPage, blocksInput: false);
 
     /// <summary>
     /// Asks the backend for the state of the factory when new applicants, an
@@ -74,5 +74,5 @@ public static class HeadquartersUpgrade
 
 public sealed partial class Services
 {
-    internal DateTime LastHeadquartersCheck { get; set; }
+    internal DateTime LastHeadquartersCheckTime { get; set; }
 }

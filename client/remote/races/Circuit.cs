@@ -1,7 +1,7 @@
 using Career;
 
 /// <summary>A circuit, in one of its layouts.</summary>
-public class Circuit : CircuitEntry, ICircuitSubject
+public class Circuit : CircuitEntry, ICircuitTextValues
 {
     public enum TrackLayout { TrackA, TrackB, TrackC, TrackD, TrackE, TrackF, A = 0, B, C, D, E, F }
 
@@ -38,8 +38,8 @@ public class Circuit : CircuitEntry, ICircuitSubject
     public string tipID => Tip;
     public bool pwfTrackSelectable => PWFSelectable;
 
-    string ICircuitSubject.Name => Name;
-    Enum ICircuitSubject.CircuitEnum => (ECircuit)CircuitEnum;
+    string ICircuitTextValues.Name => Name;
+    Enum ICircuitTextValues.CircuitEnum => (ECircuit)CircuitEnum;
     string IGenderedWord.GenderKey => Name;
 
     /// <summary>Copies all data from another circuit, except the reference lap time and whether players can choose it.</summary>

@@ -8,7 +8,7 @@ public static class PostRaceRewards
 {
     public enum State { None, GettingResultState, ProcessingResults, Finished }
 
-    private const int MaxTries = 30, Championship = 1, RaceWithFriends = 3, Event = 4, Tournament = 6;
+    private const int MaxResultRequests = 30, Championship = 1, RaceWithFriends = 3, Event = 4, Tournament = 6;
 
     /// <summary>How many seconds to wait for a reply before giving up.</summary>
     private const float Timeout = 60;
@@ -25,7 +25,7 @@ public static class PostRaceRewards
         public List<PostRaceDriverResult> mDriverData = [];
 
         /// <summary>Whether the game was closed before the backend had the result of its last race.</summary>
-        public bool WasClosedBeforeResult;
+        public bool WasGameClosedBeforeResult;
 
         /// <summary>Whether the session has ended, so that there is no reply before the next login.</summary>
         public bool IsLoggedOut;
@@ -34,17 +34,17 @@ public static class PostRaceRewards
         public PostRaceProcessingResult? UnreadResult;
     }
 
-    private static RewardRequests Current => Services.Current.PostRace is { } requests && requests.Game == Game.instance ? requests : Services.Current.PostRace = new(Game.instance);
+    private static RewardRequests CurrentRequests => Services.Current.PostRace is { } requests && requests.Game == Game.instance ? requests : Services.Current.PostRace = new(Game.instance);
 
-    public static State mState => Current.mState;
-    public static RewardsResult? GetPostRaceRewards() => Current.mPostRaceReward;
-    public static List<PostRaceDriverResult> GetPostRaceDriverData() => Current.mDriverData;
-    public static PostRaceProcessingResult? PendingResult => Current.UnreadResult;
+    public static State mState => CurrentRequests.mState;
+    public static RewardsResult? GetPostRaceRewards() => CurrentRequests.mPostRaceReward;
+    public static List<PostRaceDriverResult> GetPostRaceDriverData() => CurrentRequests.mDriverData;
+    public static PostRaceProcessingResult? PendingResult => CurrentRequests.UnreadResult;
 
     /// <summary>The driver who drove this car in the last race. The car may have another one since.</summary>
     public static DriverInventoryItem? GetDriverInLastRace(int car) => Game.instance.inventoryManager.GetDriverCard(
-        (Current.mDriverData.Count > 0 ? Current.mDriverData : PendingResult?.DriverResults)?.ElementAtOrDefault(car)?.ID) ?? Game.instance.player.team.GetCar(car).driver;
-    public static bool HasMaterialRewards() => Current.mPostRaceReward?.DC is { } materials && Array.Exists(materials.Delta, amount => amount > 0);
+        (CurrentRequests.mDriverData.Count > 0 ? CurrentRequests.mDriverData : PendingResult?.DriverResults)?.ElementAtOrDefault(car)?.ID) ?? Game.instance.player.team.GetCar(car).driver;
+    public static bool HasMaterialRewards() => CurrentRequests.mPostRaceReward?.DC is { } materials && Array.Exists(materials.Delta, amount => amount > 0);
 
     private static bool IsRacing => Game.instance.stateManager?.mCurrentState?.IsSimulation() == true;
 
@@ -77,13 +77,13 @@ public static class PostRaceRewards
     /// </summary>
     public static void OnLogin(LoginResponse login)
     {
-        Current.UnreadResult = login.UnreadResult;
-        if (Current.UnreadResult != null) Notify(PopupNotificationQueue.NotificationType.RaceResults);
-        if (Current.WasClosedBeforeResult = SendUnsentResult()) GetPostRaceResultState();
+        CurrentRequests.UnreadResult = login.UnreadResult;
+        if (CurrentRequests.UnreadResult != null) Notify(PopupNotificationQueue.NotificationType.RaceResults);
+        if (CurrentRequests.WasGameClosedBeforeResult = SendUnsentResult()) GetPostRaceResultState();
         else OnGetPostRaceResultStateCallback((RaceResultState)login.State, login.HasImprovedParts);
     }
 
-    public static bool WasClosedBeforeResult => Current.WasClosedBeforeResult;
+    public static bool WasGameClosedBeforeResult => CurrentRequests.WasGameClosedBeforeResult;
 
     /// <summary>
     /// Sends the places of the player's cars in a tutorial race, so that the backend pays a reward for this race as well.
@@ -112,12 +112,12 @@ public static class PostRaceRewards
     /// <summary>Asks for the result of the last race, unless a reply is already on its way: the result would otherwise be credited twice.</summary>
     public static void TryAndProcessRaceResults()
     {
-        if (Current.mState is State.None or State.Finished) GetPostRaceResultState();
+        if (CurrentRequests.mState is State.None or State.Finished) GetPostRaceResultState();
     }
 
     private static void GetPostRaceResultState()
     {
-        var requests = Current;
+        var requests = CurrentRequests;
         requests.mState = State.GettingResultState;
         // If this fails, WaitForResults tries again. Claim that parts have improved, so
         // that no notification about worn parts appears: there was one after the login.
@@ -133,16 +133,16 @@ public static class PostRaceRewards
     public static void OnGetPostRaceResultStateCallback(RaceResultState state, bool hasImprovedParts)
     {
         // Ignore this reply if the result is already being credited. Starting the next race asks for the result a second time.
-        if (!Game.IsActive() || Current.mState == State.ProcessingResults) return;
-        if (state == RaceResultState.Waiting) Current.mState = State.None;
+        if (!Game.IsActive() || CurrentRequests.mState == State.ProcessingResults) return;
+        if (state == RaceResultState.Waiting) CurrentRequests.mState = State.None;
         else if (state == RaceResultState.HasResult)
         {
-            Current.mState = State.ProcessingResults;
+            CurrentRequests.mState = State.ProcessingResults;
             GetPostRaceStatsAndRewards();
         }
         else
         {
-            Current.mState = State.Finished;
+            CurrentRequests.mState = State.Finished;
             if (!IsRacing && !hasImprovedParts) Notify(PopupNotificationQueue.NotificationType.WornParts);
         }
     }
@@ -152,7 +152,7 @@ public static class PostRaceRewards
     public static void ShowPendingResult(Action onNoResult)
     {
         // A result is still being loaded or waits for the player on the home screen, so take him there.
-        if (Current.mState == State.ProcessingResults || Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceResults)) GoHome();
+        if (CurrentRequests.mState == State.ProcessingResults || Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceResults)) ShowHomeScreen();
         // Ask the backend whether there is a result. If the player lost the connection to a match, the computer went on driving for him.
         else BackendCalls.Send(server => server.PostRace_GetResultState(), result =>
         {
@@ -162,10 +162,10 @@ public static class PostRaceRewards
                 return;
             }
             OnGetPostRaceResultStateCallback(RaceResultState.HasResult, result.HasImprovedParts);
-            GoHome();
+            ShowHomeScreen();
         }, blocksInput: true, priority: PlayFabUtils.Priority.High);
 
-        static void GoHome()
+        static void ShowHomeScreen()
         {
             if (UIManager.instance.currentScreen is not HomeScreen) UIManager.instance.GoToHomeScreen(UIManager.ScreenTransition.Fade, .5f);
         }
@@ -176,9 +176,9 @@ public static class PostRaceRewards
         if (!Game.IsActive() || Game.instance.titleDataManager == null) return;
         // Credit the rewards of the previous race first. The player may not have
         // seen them yet, for example if he followed a friend's link into this race.
-        if (Current.mPostRaceReward is { } unseenReward) CreditReward(Game.instance, unseenReward);
-        if (Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.SingleCallPostRace)) ProcessInOneCall(Current);
-        else ProcessInThreeCalls(Current);
+        if (CurrentRequests.mPostRaceReward is { } unseenReward) CreditReward(Game.instance, unseenReward);
+        if (Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.SingleCallPostRace)) ProcessInOneCall(CurrentRequests);
+        else ProcessInThreeCalls(CurrentRequests);
     }
 
     /// <param name="then">Called after any reply, even a refusal.</param>
@@ -265,8 +265,8 @@ public static class PostRaceRewards
     /// <summary>Asks every second until the result is there. Gives up after 30 tries, or when a reply takes more than a minute.</summary>
     public static void WaitForRaceResults(Action onRetrieved, Action onFail)
     {
-        if (Current.mState == State.Finished) onRetrieved();
-        else Game.instance.RunRoutine(WaitForResults(Current, onRetrieved, onFail));
+        if (CurrentRequests.mState == State.Finished) onRetrieved();
+        else Game.instance.RunRoutine(WaitForResults(CurrentRequests, onRetrieved, onFail));
     }
 
     private static IEnumerator<Wait> WaitForResults(RewardRequests requests, Action onRetrieved, Action onFail)
@@ -279,7 +279,7 @@ public static class PostRaceRewards
                 yield break;
             }
             if (requests.mState != State.None && (secondsWithoutReply += Clock.RealDelta) < Timeout) yield return Wait.NextFrame;
-            else if (requests is { mState: State.None, IsLoggedOut: false } && totalCalls++ < MaxTries)
+            else if (requests is { mState: State.None, IsLoggedOut: false } && totalCalls++ < MaxResultRequests)
             {
                 secondsWithoutReply = 0;
                 yield return Wait.Seconds(1);
@@ -301,10 +301,10 @@ public static class PostRaceRewards
     /// <summary>Call when the player has seen the result of the race: credits all rewards that he hasn't got yet.</summary>
     public static void ProcessRewards()
     {
-        var (game, reward) = (Game.instance, Current.mPostRaceReward);
-        if (reward == null && Current.UnreadResult == null) return;
+        var (game, reward) = (Game.instance, CurrentRequests.mPostRaceReward);
+        if (reward == null && CurrentRequests.UnreadResult == null) return;
         BackendCalls.Send(server => server.PostRace_SetResultStateToProcessed(), onError: _ => { });
-        Current.UnreadResult = null;
+        CurrentRequests.UnreadResult = null;
         game.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType.RaceResults);
         if (reward != null) CreditReward(game, reward);
         // If the player was called to a tournament race in the meantime, he had to see this result first. Now he enters that race.
@@ -335,7 +335,7 @@ public static class PostRaceRewards
         if (reward.RankPoints is { } points) game.playerRank.SetEndGameRankPoints(points);
         if (reward.Exhibition != null) game.userDataManager.exhibitionData = reward.Exhibition;
         if (reward.ChampID is { } championship) game.player.playerChampionshipData.SetEndgameChampionship(championship);
-        (Current.mPostRaceReward, Current.mDriverData) = (null, []);
+        (CurrentRequests.mPostRaceReward, CurrentRequests.mDriverData) = (null, []);
     }
 }
 

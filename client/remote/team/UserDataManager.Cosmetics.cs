@@ -30,10 +30,10 @@ public sealed partial class UserDataManager
         unlockedCosmeticsList = [];
         foreach (var (key, type) in OwnedItemKeys)
             if (HasCachedKey(key)) unlockedCosmeticsList[Name(type)] = GetData<List<string>>(key);
-        if (unlockedCosmeticsList.Count == 0) BackendCalls.Send(server => server.Cosmetics_SetupDefaultCosmetics(), OnDefaultCosmetics);
+        if (unlockedCosmeticsList.Count == 0) BackendCalls.Send(server => server.Cosmetics_SetupDefaultCosmetics(), OnDefaultCosmeticsCreated);
     }
 
-    private void OnDefaultCosmetics(Dictionary<string, List<string>> owned)
+    private void OnDefaultCosmeticsCreated(Dictionary<string, List<string>> owned)
     {
         foreach (var (key, type) in OwnedItemKeys) unlockedCosmeticsList[Name(type)] = owned.GetValueOrDefault(key) ?? [];
         playerSelectedCosmetics = StarterCosmetics.InitialSelection;
@@ -61,7 +61,7 @@ public sealed partial class UserDataManager
         return list;
     }
 
-    private void AddIfNew(string type, string id)
+    private void AddItemIfNew(string type, string id)
     {
         var list = Owned(type);
         if (!list.Contains(id)) list.Add(id);
@@ -76,7 +76,7 @@ public sealed partial class UserDataManager
         {
             var type = Array.Find(itemTypes, type => type == item.ItemType.ToLowerInvariant())
                 ?? throw new InvalidOperationException($"Could not find the correct key for item: {item.ItemType}");
-            AddIfNew(type, item.ItemID);
+            AddItemIfNew(type, item.ItemID);
             // Liveries are also added to another list, in which the garage looks for them.
             if (type == Name(CosmeticType.livery) && int.TryParse(item.ItemID, out var livery) && !vehicleOwnership.liveries.Contains(livery)) vehicleOwnership.liveries.Add(livery);
         }
@@ -93,7 +93,7 @@ public sealed partial class UserDataManager
             _ => null,
         };
         if (type == null) return false;
-        AddIfNew(type, inResult!.rewardItemID);
+        AddItemIfNew(type, inResult!.rewardItemID);
         return true;
     }
 }

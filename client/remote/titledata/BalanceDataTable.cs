@@ -36,7 +36,7 @@ public sealed class BalanceDataTable(TitleDataManager title)
     public int upsellRacesInterval { get; private set; }
     public int upsellTimeIntervalSec { get; private set; }
     public int cashToTokens { get; private set; }
-    private int mPWFPointsDistribution { get; set; }
+    private int mPWFPointsDistributionId { get; set; }
     public float TutorialD1TyresWarningPercentage { get; private set; }
     public float TutorialD2TyresDilemmaPercentage { get; private set; }
     public float TutorialTyresDilemmaPercentage { get; private set; }
@@ -58,8 +58,8 @@ public sealed class BalanceDataTable(TitleDataManager title)
     public int[] engineFuelEfficiencyUpgradeTimeRaces { get; private set; } = [];
     public int[] enginePerformanceUpgradeTimeRaces { get; private set; } = [];
     public int[] engineRelUpgradeTimeRaces { get; private set; } = [];
-    private int[] mPartDevUnlock { get; set; } = [];
-    private int[] mRosterTimes { get; set; } = [];
+    private int[] mPartUnlockTiers { get; set; } = [];
+    private int[] mRosterResetHours { get; set; } = [];
     private int[] mStoreSegmentOrder { get; set; } = [];
 
     /// <exception cref="InvalidDataException">Names are missing; the message lists them.</exception>
@@ -97,7 +97,7 @@ public sealed class BalanceDataTable(TitleDataManager title)
         upsellRacesInterval = Number("UpsellRacesInterval");
         upsellTimeIntervalSec = Number("UpsellTimeIntervalSec");
         cashToTokens = Number("CashToTokens");
-        mPWFPointsDistribution = Number("PWFPointsDistribution");
+        mPWFPointsDistributionId = Number("PWFPointsDistribution");
         TutorialD1TyresWarningPercentage = Number("TutorialD1TyresWarningPercentage") / 100f;
         TutorialD2TyresDilemmaPercentage = Number("TutorialD2TyresDilemmaPercentage") / 100f;
         TutorialTyresDilemmaPercentage = Number("TutorialTyresDilemmaPercentage") / 100f;
@@ -119,8 +119,8 @@ public sealed class BalanceDataTable(TitleDataManager title)
         engineFuelEfficiencyUpgradeTimeRaces = List("EngineFuelEfficiencyUpgradeTimeRaces");
         enginePerformanceUpgradeTimeRaces = List("EngineTopSpeedUpgradeTimeRaces");
         engineRelUpgradeTimeRaces = List("EngineReliabilityUpgradeTimeRaces");
-        mPartDevUnlock = List("PartDevUnlock");
-        mRosterTimes = List("RosterTimes");
+        mPartUnlockTiers = List("PartDevUnlock");
+        mRosterResetHours = List("RosterTimes");
         mStoreSegmentOrder = List("StoreSegmentOrder");
 
         if (missingNames.Count > 0) throw new InvalidDataException($"The remote configuration lacks balance values: {string.Join(", ", missingNames)}");
@@ -142,7 +142,7 @@ public sealed class BalanceDataTable(TitleDataManager title)
     // ---- Races with friends ----
 
     private PointsDistribution? PWFPoints =>
-        mPWFPoints ??= Game.instance.seriesManager.GetPointsDistribution((GameEnums.PointsDistribution)mPWFPointsDistribution);
+        mPWFPoints ??= Game.instance.seriesManager.GetPointsDistribution((GameEnums.PointsDistribution)mPWFPointsDistributionId);
 
     /// <param name="position">The place in the race, counted from 1.</param>
     public int GetPWFPointsForPosition(int position) => PWFPoints?.GetPoints(position) ?? 0;
@@ -153,15 +153,15 @@ public sealed class BalanceDataTable(TitleDataManager title)
     /// <summary>The next hour (UTC) at which offers change. After the last one of the day, that is the first one of tomorrow.</summary>
     public int GetNextRosterResetTime(int current_hour_utc)
     {
-        foreach (var hour in mRosterTimes)
+        foreach (var hour in mRosterResetHours)
             if (hour > current_hour_utc) return hour;
-        return mRosterTimes[0];
+        return mRosterResetHours[0];
     }
 
     public IReadOnlyList<int> StoreSegments => mStoreSegmentOrder;
     public int GetFirstStoreSegment() => mStoreSegmentOrder is [var first, ..] ? first : 0;
 
-    public int GetTierForPartDev(int part) => mPartDevUnlock.ElementAtOrDefault(part);
+    public int GetTierForPartDev(int part) => mPartUnlockTiers.ElementAtOrDefault(part);
     public int GetTierForPartDev(PartType part) => GetTierForPartDev((int)part);
 
     // ---- Contracts ----

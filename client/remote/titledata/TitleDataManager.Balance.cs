@@ -9,7 +9,7 @@ public sealed partial class TitleDataManager
     private CareerContent? mCareerContent;
 
     /// <summary>The balancing tables of this game, for the rules that game and backend share.</summary>
-    public CareerContent career => mCareerContent ??= new(new GameCareerTables(this));
+    public CareerContent careerContent => mCareerContent ??= new(new GameCareerTables(this));
 
     public void OnAssetBundlesLoaded()
     {
@@ -21,7 +21,7 @@ public sealed partial class TitleDataManager
     public List<ChampionshipRulesetData>? rulesets => mBalanceData?.Rulesets;
     public List<RankData>? endGameRankData => mBalanceData?.RankData;
 
-    public int GetMaxLevelForDriver(DriverBalanceData driver) => DriverRules.GetHighestLevel(career, driver);
+    public int GetMaxLevelForDriver(DriverBalanceData driver) => DriverRules.GetHighestLevel(careerContent, driver);
 
     // Looks up the experience for a driver's next level. Like all costs here, it is -1 if the tables have no such row.
 

@@ -3,7 +3,7 @@ using Career;
 /// <summary>The races of the top series, whose championships change their circuits every day.</summary>
 public sealed partial class TitleDataManager
 {
-    private static readonly TimeSpan RetryAfterError = TimeSpan.FromMinutes(5);
+    private static readonly TimeSpan RetryDelayAfterError = TimeSpan.FromMinutes(5);
 
     private List<ChampionshipData.Tier7ChampionshipData?>? mT7Races;
 
@@ -44,7 +44,7 @@ public sealed partial class TitleDataManager
     public void OnUpdateT7DataError(BackendError inError)
     {
         Debug.Log(inError.Message);
-        mNextT7RefreshTime = Services.Current.Clock.UtcNow + RetryAfterError;
+        mNextT7RefreshTime = Services.Current.Clock.UtcNow + RetryDelayAfterError;
         updatingT7Data = false;
     }
 

@@ -47,7 +47,7 @@ public sealed partial class TitleDataManager : RemoteCache
     public bool isPayer { get; set; }
 
     protected override string GetAlternativeKey(string key) => GetVersionedKey(key);
-    protected override void OnUnreadable(Exception error) => Debug.LogError(error);
+    protected override void OnUnreadableValue(Exception error) => Debug.LogError(error);
 
     // ---- Loading ----
 

@@ -4,7 +4,7 @@ using System.Numerics;
 public abstract class CameraBehaviour : Component
 {
     public const float DefaultFieldOfView = 60;
-    private const float defaultAspect = 16 / 9f;
+    private const float defaultAspectRatio = 16 / 9f;
 
     public bool autoCameraRotation = true;
 
@@ -68,24 +68,24 @@ public abstract class CameraBehaviour : Component
     /// Adapts a vertical field of view, in degrees, to the shape of the window.
     /// A narrow window shows more above and below, instead of less at the sides.
     /// </summary>
-    public static float FitToWindow(float fov, Camera camera) =>
-        360 / MathF.PI * MathF.Atan(MathF.Tan(fov * MathF.PI / 360) * Math.Max(1, defaultAspect / camera.AspectRatio));
+    public static float FitFieldOfViewToWindow(float fov, Camera camera) =>
+        360 / MathF.PI * MathF.Atan(MathF.Tan(fov * MathF.PI / 360) * Math.Max(1, defaultAspectRatio / camera.AspectRatio));
 
     /// <summary>
     /// The share of the remaining distance that a camera moves in this frame. It
     /// depends on the frame rate, so that the movement always takes equally long.
     /// </summary>
-    public static float GetFrameShare(float shareAt30Fps) => 1 - MathF.Pow(1 - shareAt30Fps, Clock.SmoothDelta * 30);
+    public static float GetSmoothingFactor(float factorAt30Fps) => 1 - MathF.Pow(1 - factorAt30Fps, Clock.CappedDelta * 30);
 
     /// <summary>
     /// How fast a drag turns the camera, in radians per second. A drag across
     /// the whole window turns it by the same angle in windows of any size.
     /// </summary>
-    protected static float GetOrbitSpeed(Vector2 drag, float modifier) => drag.X * modifier * 538 * MathF.Tau / (World.Current.Width * 180f) / Clock.Delta;
-    protected static float GetPitchSpeed(Vector2 drag, float modifier) => drag.Y * modifier * -720 / World.Current.Height / Clock.Delta;
+    protected static float GetOrbitSpeedOfDrag(Vector2 drag, float modifier) => drag.X * modifier * 538 * MathF.Tau / (World.Current.Width * 180f) / Clock.Delta;
+    protected static float GetPitchSpeedOfDrag(Vector2 drag, float modifier) => drag.Y * modifier * -720 / World.Current.Height / Clock.Delta;
 
     /// <summary>How far the player zooms in this frame, by mouse wheel, two fingers or the page keys. Positive values zoom out.</summary>
-    protected static float ZoomInput => -Input.PinchDistance * 0.5f + 240 * Clock.SmoothDelta * ((Input.IsHeld(Key.PageDown) ? 1 : 0) - (Input.IsHeld(Key.PageUp) ? 1 : 0));
+    protected static float ZoomInput => -Input.PinchDistance * 0.5f + 240 * Clock.CappedDelta * ((Input.IsHeld(Key.PageDown) ? 1 : 0) - (Input.IsHeld(Key.PageUp) ? 1 : 0));
 
     /// <summary>How far the pointer was dragged in this frame. The arrow keys count as a slow drag.</summary>
     protected static Vector2 DragInput

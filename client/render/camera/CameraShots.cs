@@ -4,7 +4,7 @@ using System.Numerics;
 /// A special view that replaces the usual one for a while, for example at the
 /// finish line: the position of the camera, and the point that it looks at.
 /// </summary>
-internal readonly record struct CameraShot(Vector3 Position, Vector3 LookAt, float FieldOfView = CarLockCameraBehaviour.defaultFov);
+internal readonly record struct CameraShot(Vector3 Position, Vector3 LookAtPoint, float FieldOfView = CarLockCameraBehaviour.defaultFov);
 
 /// <summary>
 /// The views at the start: first along the grid, then from behind the followed
@@ -12,7 +12,7 @@ internal readonly record struct CameraShot(Vector3 Position, Vector3 LookAt, flo
 /// </summary>
 internal sealed class OpeningShot
 {
-    private const float cutSeconds = 2.7f, end = 7.1f;
+    private const float secondViewStartTime = 2.7f, end = 7.1f;
     private bool mIsSkipped;
 
     /// <summary>Seconds since the first frame on the grid; null from a few seconds after the start.</summary>
@@ -27,12 +27,12 @@ internal sealed class OpeningShot
         var session = Game.instance.sessionManager;
         if (session.standings is not [{ visualVehicle: not null } poleCar, ..]) return null;
         var (ahead, sideways) = (car.Forward, car.Right * -(session.circuit!.visual?.Venue.Pits.Sign ?? 1));
-        if (seconds >= cutSeconds)
+        if (seconds >= secondViewStartTime)
         {
-            var progress = (seconds - cutSeconds) / (end - cutSeconds);
+            var progress = (seconds - secondViewStartTime) / (end - secondViewStartTime);
             return CreateShot(car.Position - ahead * (11.6f - 1.8f * progress) + sideways * (1.5f * (1 - progress)) + new Vector3(0, 3.1f, 0), car.Position + ahead * 6 + new Vector3(0, 0.2f, 0), 42);
         }
-        var t = seconds / cutSeconds;
+        var t = seconds / secondViewStartTime;
         t = t * t * (3 - 2 * t);
         var first = Vector3.Dot(poleCar.visualTransform.Position - car.Position, ahead) + 13;
         var position = car.Position + ahead * float.Lerp(first, 8.5f, t) + sideways * 4.6f + new Vector3(0, 1.5f + 0.5f * t, 0);
@@ -81,19 +81,19 @@ internal sealed class FinishShot
     /// The car during whose finish the player moved the camera himself.
     /// The view of the finish line isn't shown for this car again.
     /// </summary>
-    private RacingVehicle? mSkippedCar;
-    private double mStayEndTime;
-    private float mDriftSeconds;
+    private RacingVehicle? mCarWithSkippedView;
+    private double mEarliestSwitchTime;
+    private float mSecondsAtFinishLine;
 
-    public void Skip() => mSkippedCar = mFinishing ?? mSkippedCar;
+    public void Skip() => mCarWithSkippedView = mFinishing ?? mCarWithSkippedView;
 
     public CameraShot? GetShot(SessionCameraController camera)
     {
-        const float staySeconds = 2.2f;
+        const float minSecondsAfterFinish = 2.2f;
         if (!Game.IsActive() || Game.instance.sessionManager is not { isSessionActive: true, circuit.road: { } road }
-            || camera.vehicle is not RacingVehicle car || car == mSkippedCar || !(car.vehicleData.hasSeenChequeredFlag || car == mFinishing || IsOnLastMetres(car, road)))
+            || camera.vehicle is not RacingVehicle car || car == mCarWithSkippedView || !(car.vehicleData.hasSeenChequeredFlag || car == mFinishing || IsOnLastMetres(car, road)))
         {
-            (mFinishing, mDriftSeconds) = (null, 0);
+            (mFinishing, mSecondsAtFinishLine) = (null, 0);
             return null;
         }
         if (car != mFinishing)
@@ -101,28 +101,28 @@ internal sealed class FinishShot
             // Jump to the finish line, because a flight there would only show walls and trees.
             camera.SetTransitioning(0);
             // Stay at the finish line for a while, even if the player has chosen a car that finished long ago.
-            mStayEndTime = Clock.Time + staySeconds;
+            mEarliestSwitchTime = Clock.Time + minSecondsAfterFinish;
         }
         // Remember the car, because its finish may only be reported a moment after it has crossed the line.
         mFinishing = car;
-        mDriftSeconds += Clock.Delta;
-        if (car.vehicleData.hasSeenChequeredFlag && Clock.Time > mStayEndTime && car.driver.IsPlayersDriver()) SwitchToTeamMate(road);
+        mSecondsAtFinishLine += Clock.Delta;
+        if (car.vehicleData.hasSeenChequeredFlag && Clock.Time > mEarliestSwitchTime && car.driver.IsPlayersDriver()) SwitchToTeamMate(road);
         var side = road.Venue.Pits.Sign;
-        return new(road.GetPositionAlongLap(38 - Math.Min(mDriftSeconds, 14) * 0.8f, side * 5.5f, 3.2f), road.GetPositionAlongLap(-12, side * -6.5f, 6.2f));
+        return new(road.GetPositionAlongLap(38 - Math.Min(mSecondsAtFinishLine, 14) * 0.8f, side * 5.5f, 3.2f), road.GetPositionAlongLap(-12, side * -6.5f, 6.2f));
     }
 
     private void SwitchToTeamMate(TrackProfile road)
     {
-        const float metresNearFinish = 1200, progressAfterFinish = 0.2f;
+        const float minMetresToFinish = 1200, minLapProgress = 0.2f;
         var teamMate = Game.instance.vehicleManager.GetPlayerVehicles().FirstOrDefault(static car => car.vehicleData is { hasSeenChequeredFlag: false, isRetired: false });
         // A team-mate who has just crossed the line may have finished, too,
         // because online races report a finish a moment later. Don't follow him.
-        if (teamMate == null || teamMate.pathController.GetDistanceAlongTrackPath01() < progressAfterFinish) return;
+        if (teamMate == null || teamMate.pathController.GetDistanceAlongTrackPath01() < minLapProgress) return;
         // If the team-mate is about to finish, wait for him at the line.
         // A camera that flew to him would have to come back at once.
-        var isArriving = IsOnLastMetres(teamMate, road);
-        if (isArriving) mFinishing = teamMate;
-        if (isArriving || !IsOnLastMetres(teamMate, road, metresNearFinish)) App.instance.sessionCameraManager.SetTarget(teamMate, !isArriving);
+        var isTeamMateFinishing = IsOnLastMetres(teamMate, road);
+        if (isTeamMateFinishing) mFinishing = teamMate;
+        if (isTeamMateFinishing || !IsOnLastMetres(teamMate, road, minMetresToFinish)) App.instance.sessionCameraManager.SetTarget(teamMate, !isTeamMateFinishing);
     }
 
     private static bool IsOnLastMetres(RacingVehicle car, TrackProfile track, float last = 420)

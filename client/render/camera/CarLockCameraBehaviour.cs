@@ -10,7 +10,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     public enum LookBias { Up, Down, None }
 
     internal const float defaultFov = 48;
-    private const float startingZoomNormalized = 0, iconZoomThreshold = 0.25f, ManualViewSeconds = 4;
+    private const float startingZoomNormalized = 0, iconZoomThreshold = 0.25f, SecondsWithManualView = 4;
 
     // How steeply the camera may look down, in degrees. Near the car it can
     // be so low that the horizon, the stands and the sky come into view.
@@ -25,7 +25,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     public bool useIcons;
 
     private readonly float mOrbitSpeedModifier = 0.5f, mPitchSpeedModifier = 0.2f, mZoomSpeedModifier = 10;
-    private float mOrbitSpeed, mPitchSpeed, mZoomSpeed, mCurrentZoom, mCurrentAngle, mCurrentPitch, mExtraPitch, mTurnSpeed, mExtraPitchSpeed, zoomMaxLimit = 500;
+    private float mOrbitSpeed, mPitchSpeed, mZoomSpeed, mCurrentZoom, mCurrentAngle, mCurrentPitch, mExtraPitch, mAutomaticTurnSpeed, mExtraPitchSpeed, zoomMaxLimit = 500;
     private int mCurrentSpeed;
 
     /// <summary>Whether buildings hide the car, or will hide it soon. Also true while the car is in the pits.</summary>
@@ -40,7 +40,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     /// </summary>
     private readonly NearestFight mNearestFight = new();
     private Node? mFollowedCar;
-    private bool mIsAngleManual;
+    private bool mHasPlayerChosenAngle;
     private LookBias mCurrentLookBias = LookBias.None, mPreviousLookBias = LookBias.None;
 
     private readonly OpeningShot mOpeningShot = new();
@@ -78,10 +78,10 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     {
         if (Input.IsPressOnInterface) return;
         SkipShots();
-        mManualViewEndTime = Clock.Time + ManualViewSeconds;
-        if (mCurrentLookBias == LookBias.None) mPitchSpeed = GetPitchSpeed(inDrag, mPitchSpeedModifier);
-        mOrbitSpeed = GetOrbitSpeed(inDrag, mOrbitSpeedModifier);
-        if (inDrag.X != 0) (mIsAngleManual, mTurnSpeed) = (true, 0);
+        mManualViewEndTime = Clock.Time + SecondsWithManualView;
+        if (mCurrentLookBias == LookBias.None) mPitchSpeed = GetPitchSpeedOfDrag(inDrag, mPitchSpeedModifier);
+        mOrbitSpeed = GetOrbitSpeedOfDrag(inDrag, mOrbitSpeedModifier);
+        if (inDrag.X != 0) (mHasPlayerChosenAngle, mAutomaticTurnSpeed) = (true, 0);
     }
 
     public void OnPinch(float inPinch)
@@ -97,8 +97,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     {
         if ((mOpeningShot.GetShot(mCameraController) ?? GarageShot.GetShot(mCameraController) ?? mFinishShot.GetShot(mCameraController)) is { } shot)
         {
-            (mPosition, lookAtPoint, mFov) = (shot.Position, shot.LookAt, shot.FieldOfView);
-            mRotation = Angles.GetLookRotation(shot.LookAt - mPosition);
+            (mPosition, lookAtPoint, mFov) = (shot.Position, shot.LookAtPoint, shot.FieldOfView);
+            mRotation = Angles.GetLookRotation(shot.LookAtPoint - mPosition);
             return;
         }
         if (lookAtPoint != null)
@@ -110,7 +110,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
             mCameraController.SetTransitioning(isStart ? 2 : 1);
         }
         (lookAtPoint, mFov) = (null, defaultFov);
-        var delta = Clock.SmoothDelta;
+        var delta = Clock.CappedDelta;
         // Only the player changes the stored pitch. High above the track
         // the camera looks down more steeply, but this isn't stored.
         if (MathF.Abs(mPitchSpeed) > 0.1f) mCurrentPitch = Math.Clamp(mCurrentPitch + mPitchSpeed * Clock.Delta, GetMinPitch(), GetMaxPitch());
@@ -139,17 +139,17 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         const float maxSpeed = 1.4f, maxAcceleration = 6;
         if (mCameraController.target != mFollowedCar)
         {
-            (mFollowedCar, mIsAngleManual) = (mCameraController.target, false);
+            (mFollowedCar, mHasPlayerChosenAngle) = (mCameraController.target, false);
             mNearestFight.Reset();
         }
         var angleToTurn = 0f;
         var (car, circuit) = (mCameraController.vehicle as RacingVehicle, Game.IsActive() ? Game.instance.sessionManager.circuit : null);
-        var canShowFight = !mIsAngleManual && IsSessionActive && !ShouldUseIcons(mCurrentZoom) && car is { visualVehicle: not null, pathController.currentPathType: PathController.PathType.Track };
+        var canShowFight = !mHasPlayerChosenAngle && IsSessionActive && !ShouldUseIcons(mCurrentZoom) && car is { visualVehicle: not null, pathController.currentPathType: PathController.PathType.Track };
         if (!canShowFight || circuit?.road == null) mNearestFight.StopShowingFight(delta);
         else angleToTurn = mNearestFight.Off(mCurrentAngle, car!, circuit.road, delta);
-        if (mIsViewBlocked) angleToTurn = Clock.Time > mManualViewEndTime ? MathF.IEEERemainder(circuit!.visual!.GetOpenDirection(GetTargetPosition()) - mCurrentAngle, MathF.Tau) : 0;
-        mTurnSpeed = ChangeSpeed(mTurnSpeed, angleToTurn * 3, maxSpeed, maxAcceleration * delta);
-        mCurrentAngle += mTurnSpeed * delta;
+        if (mIsViewBlocked) angleToTurn = Clock.Time > mManualViewEndTime ? MathF.IEEERemainder(circuit!.visual!.GetUnobstructedDirection(GetTargetPosition()) - mCurrentAngle, MathF.Tau) : 0;
+        mAutomaticTurnSpeed = ChangeSpeed(mAutomaticTurnSpeed, angleToTurn * 3, maxSpeed, maxAcceleration * delta);
+        mCurrentAngle += mAutomaticTurnSpeed * delta;
     }
 
     private static float ChangeSpeed(float pace, float targetSpeed, float maxSpeed, float max) => pace + Math.Clamp(Math.Clamp(targetSpeed, -maxSpeed, maxSpeed) - pace, -max, max);
@@ -172,7 +172,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
 
     private void CalculateCameraPosition()
     {
-        const float crewPitch = 22, maxPitch = 55, maxSpeed = 70, maxAcceleration = 400;
+        const float pitchOverCrew = 22, maxPitch = 55, maxSpeed = 70, maxAcceleration = 400;
         mCurrentZoom = Math.Clamp(mCurrentZoom, GetMinZoom(), Math.Max(GetMinZoom(), GetMaxZoom()));
         var pitch = Math.Clamp(mCurrentPitch, GetMinPitch(), GetMaxPitch());
         var target = GetTargetPosition();
@@ -186,20 +186,20 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
             var (pitchOverBuildings, ahead) = (0f, mCameraController.target?.Transform.Forward ?? default);
             var isInPits = mCameraController.vehicle?.pathController.currentPathType is PathController.PathType.PitlaneEntry or PathController.PathType.Pitlane
                 or PathController.PathType.PitboxEntry or PathController.PathType.PitboxExit;
-            for (var distanceAhead = 0; distanceAhead <= (isInPits ? 0 : 90); distanceAhead += 30) pitchOverBuildings = Math.Max(pitchOverBuildings, circuit.GetPitchOverGarages(target + ahead * distanceAhead, new(x, z), mCurrentZoom));
+            for (var distanceAhead = 0; distanceAhead <= (isInPits ? 0 : 90); distanceAhead += 30) pitchOverBuildings = Math.Max(pitchOverBuildings, circuit.GetCameraPitchOverGarages(target + ahead * distanceAhead, new(x, z), mCurrentZoom));
             var pitchOverWalls = 0f;
-            for (var distanceAhead = 0; distanceAhead <= 24; distanceAhead += 12) pitchOverWalls = Math.Max(pitchOverWalls, circuit.GetPitchOverWall(target + ahead * distanceAhead, new(x, z), mCurrentZoom));
-            requiredPitch = Math.Max(Math.Max(requiredPitch, isInPits ? crewPitch : 0), Math.Max(pitchOverBuildings, pitchOverWalls));
+            for (var distanceAhead = 0; distanceAhead <= 24; distanceAhead += 12) pitchOverWalls = Math.Max(pitchOverWalls, circuit.GetCameraPitchOverWall(target + ahead * distanceAhead, new(x, z), mCurrentZoom));
+            requiredPitch = Math.Max(Math.Max(requiredPitch, isInPits ? pitchOverCrew : 0), Math.Max(pitchOverBuildings, pitchOverWalls));
             mIsViewBlocked = pitchOverBuildings > pitch || isInPits;
         }
         // The camera rises quickly, before the car is hidden, and sinks slowly.
         var pitchChange = Math.Max(0, Math.Min(requiredPitch, maxPitch) - pitch) - mExtraPitch;
-        mExtraPitchSpeed = ChangeSpeed(mExtraPitchSpeed, pitchChange * (pitchChange > 0 ? 8 : 3), maxSpeed, maxAcceleration * Clock.SmoothDelta);
-        mExtraPitch += mExtraPitchSpeed * Clock.SmoothDelta;
+        mExtraPitchSpeed = ChangeSpeed(mExtraPitchSpeed, pitchChange * (pitchChange > 0 ? 8 : 3), maxSpeed, maxAcceleration * Clock.CappedDelta);
+        mExtraPitch += mExtraPitchSpeed * Clock.CappedDelta;
         var (up, horizontalShare) = MathF.SinCos((pitch + mExtraPitch) * MathF.PI / 180);
         mPosition = (target + new Vector3(x, 0, z) * (mCurrentZoom * horizontalShare)) with { Y = mCurrentZoom * up };
         // For a camera that looks straight down, "up" is undefined. A small offset along the orbit keeps the image from turning.
-        mRotation = Angles.GetLookRotation(target + mNearestFight.LookOffset - mPosition - new Vector3(x, 0, z) * 0.01f);
+        mRotation = Angles.GetLookRotation(target + mNearestFight.LookAtOffset - mPosition - new Vector3(x, 0, z) * 0.01f);
     }
 
     /// <summary>
@@ -209,17 +209,17 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     /// </summary>
     private float GetPitchOverCars(float x, float z)
     {
-        const float roofHeight = 0.9f, halfLength = 1, hiddenWidth = 2.2f, hiddenLength = 5, maxPitch = 30;
+        const float roofHeight = 0.9f, halfCarLength = 1, widthHiddenFromBehind = 2.2f, widthHiddenFromSide = 5, maxPitch = 30;
         if (mCameraController.vehicle?.visualVehicle is not { } followedCar) return 0;
         var (requiredPitch, ahead) = (0f, followedCar.Node.Transform.Forward);
         // Two cars hide each other over their whole length when they are seen from the side.
-        var width = float.Lerp(hiddenWidth, hiddenLength, MathF.Abs(ahead.X * z - ahead.Z * x));
+        var width = float.Lerp(widthHiddenFromBehind, widthHiddenFromSide, MathF.Abs(ahead.X * z - ahead.Z * x));
         foreach (var other in Game.instance.sessionManager.standings)
         {
             if (other.visualVehicle is not { Node.Active: true } car || car == followedCar) continue;
             var offset = car.modelPosition - followedCar.modelPosition;
-            var (distanceToCamera, sideDistance) = (offset.X * x + offset.Z * z, MathF.Abs(offset.X * z - offset.Z * x));
-            if (distanceToCamera > halfLength && distanceToCamera < mCurrentZoom && sideDistance < width) requiredPitch = Math.Max(requiredPitch, MathF.Atan2(roofHeight, distanceToCamera - halfLength) * Math.Min(1, width - sideDistance));
+            var (distanceToCamera, distanceFromViewLine) = (offset.X * x + offset.Z * z, MathF.Abs(offset.X * z - offset.Z * x));
+            if (distanceToCamera > halfCarLength && distanceToCamera < mCurrentZoom && distanceFromViewLine < width) requiredPitch = Math.Max(requiredPitch, MathF.Atan2(roofHeight, distanceToCamera - halfCarLength) * Math.Min(1, width - distanceFromViewLine));
         }
         return Math.Min(requiredPitch * 180 / MathF.PI, maxPitch);
     }

@@ -29,7 +29,7 @@ public sealed class CircuitCameraSettings : Component
             Array.Resize(ref staticCamerasPerLayout, layout + 1);
         }
         var whole = CreateCamera("StaticCamera", middle, middle + (Vector3.UnitY * MathF.Sin(mapTilt) - ahead * MathF.Cos(mapTilt)) * distance);
-        (whole.FieldOfView, whole.Shift) = (mapFieldOfView, mapMiddle);
+        (whole.FieldOfView, whole.Shift) = (mapFieldOfView, mapAreaMiddle);
         (trackOriginsPerLayout[layout], staticCamerasPerLayout[layout]) = (AddNode("WorldOrigin", middle), whole);
 
         // The diorama camera looks at a point 600 m below this marker, so the marker is placed that much higher.
@@ -44,7 +44,7 @@ public sealed class CircuitCameraSettings : Component
 
     // The whole track is seen almost straight from above, in the part of the screen that the race display leaves free.
     private const float mapTilt = 1.2f, mapFieldOfView = 24;
-    private static readonly Vector2 mapMiddle = new(.194f, .035f), mapFreeSize = new(.68f, .54f);
+    private static readonly Vector2 mapAreaMiddle = new(.194f, .035f), mapAreaSize = new(.68f, .54f);
 
     /// <summary>Finds the direction in which the track fills the free part of the screen best.</summary>
     private static (Vector3 Middle, Vector3 Ahead, float Distance) FindWholeTrackView(TrackProfile track)
@@ -61,7 +61,7 @@ public sealed class CircuitCameraSettings : Component
                 var position = new Vector2(Vector2.Dot(point, right), Vector2.Dot(point, ahead));
                 (low, high) = (Vector2.Min(low, position), Vector2.Max(high, position));
             }
-            var halfSize = (high - low) / 2 * new Vector2(1, MathF.Sin(mapTilt)) / (mapFreeSize * new Vector2(aspect, 1));
+            var halfSize = (high - low) / 2 * new Vector2(1, MathF.Sin(mapTilt)) / (mapAreaSize * new Vector2(aspect, 1));
             var distance = Math.Max(halfSize.X, halfSize.Y) / MathF.Tan(mapFieldOfView * MathF.PI / 360);
             if (distance >= best.Distance) continue;
             var middle = right * ((low.X + high.X) / 2) + ahead * ((low.Y + high.Y) / 2);
@@ -71,8 +71,8 @@ public sealed class CircuitCameraSettings : Component
     }
 
     /// <summary>The middle of the space that the qualifying page leaves free: above its footer, left of the teams.</summary>
-    public static readonly Vector2 QualifyMiddle = new(-.19f, .03f);
-    private static readonly Vector2 qualifyFreeSize = new(.66f, .6f);
+    public static readonly Vector2 QualifyingAreaMiddle = new(-.19f, .03f);
+    private static readonly Vector2 qualifyingAreaSize = new(.66f, .6f);
 
     /// <summary>Finds the view for qualifying: from the side, as near as possible with the whole track in view.</summary>
     private static (Vector3 Aim, Vector3 From) Qualifying(TrackProfile track, Vector3 centre, float size)
@@ -94,7 +94,7 @@ public sealed class CircuitCameraSettings : Component
                 var screenPosition = new Vector2(Vector3.Dot(offset, right) / aspect, Vector3.Dot(offset, up)) / (halfViewTangent * Math.Max(distance * .1f, distance - Vector3.Dot(offset, back)));
                 (low, high) = (Vector2.Min(low, screenPosition), Vector2.Max(high, screenPosition));
             }
-            var (middle, halfSize) = ((low + high) / 2 * halfViewTangent * distance, (high - low) / 2 / qualifyFreeSize);
+            var (middle, halfSize) = ((low + high) / 2 * halfViewTangent * distance, (high - low) / 2 / qualifyingAreaSize);
             lookAtPoint += right * (middle.X * aspect) + ahead * (middle.Y / back.Y);
             distance *= Math.Max(halfSize.X, halfSize.Y);
         }
@@ -168,7 +168,7 @@ public sealed class TrackTour : Component
 
     protected override void OnFrame()
     {
-        _trackDistance += Speed * Clock.SmoothDelta;
+        _trackDistance += Speed * Clock.CappedDelta;
         MoveAlongTrack();
     }
 
@@ -179,6 +179,6 @@ public sealed class TrackTour : Component
         var (from, to) = (Track.GetPositionAlongLap(_trackDistance - 90, sideOffset, height), Track.GetPositionAlongLap(_trackDistance + 110, 0, 0));
         Node.Transform.Position = from;
         var targetRotation = Angles.GetLookRotation(to - from);
-        Node.Transform.Rotation = _trackDistance == 0 ? targetRotation : Quaternion.Slerp(Node.Transform.Rotation, targetRotation, CameraBehaviour.GetFrameShare(0.06f));
+        Node.Transform.Rotation = _trackDistance == 0 ? targetRotation : Quaternion.Slerp(Node.Transform.Rotation, targetRotation, CameraBehaviour.GetSmoothingFactor(0.06f));
     }
 }

@@ -10,21 +10,21 @@ internal sealed class NearestFight
     /// How many seconds the camera waits before it turns from a fight ahead to a fight behind, or back. After
     /// overtaking a rival, the car often reaches the next one soon, so that the camera needn't turn at all.
     /// </summary>
-    private const float switchSeconds = 3;
+    private const float secondsBeforeTurningRound = 3;
 
     private bool mIsLookingBack;
-    private float mOtherSideSeconds;
+    private float mSecondsWithFightOnOtherSide;
 
     /// <summary>The offset from the followed car to the point that the camera should look at, which lies towards the fight.</summary>
-    public Vector3 LookOffset { get; private set; }
+    public Vector3 LookAtOffset { get; private set; }
 
-    public void Reset() => (mIsLookingBack, mOtherSideSeconds) = (false, 0);
+    public void Reset() => (mIsLookingBack, mSecondsWithFightOnOtherSide) = (false, 0);
 
     /// <summary>Call instead of <see cref="Off"/> while there is no fight to show, or the player looks elsewhere.</summary>
     public void StopShowingFight(float delta)
     {
         Reset();
-        MoveLookOffset(default, delta);
+        UpdateLookAtOffset(default, delta);
     }
 
     /// <summary>
@@ -35,20 +35,20 @@ internal sealed class NearestFight
     {
         // The camera should stand this many radians beside the direction of
         // the road. It only turns if it is off by more than the second value.
-        const float sideAngle = 0.46f, patience = 0.12f, maxOffset = 1.8f;
+        const float angleToRoad = 0.46f, patience = 0.12f, maxLookAtOffset = 1.8f;
         var (carAhead, carBehind) = (FindNearestCar(car, road, 1, ahead), FindNearestCar(car, road, -1, behind));
-        mOtherSideSeconds = (carAhead == null && carBehind != null) == mIsLookingBack ? 0 : mOtherSideSeconds + delta;
-        if (mOtherSideSeconds > switchSeconds) (mIsLookingBack, mOtherSideSeconds) = (!mIsLookingBack, 0);
+        mSecondsWithFightOnOtherSide = (carAhead == null && carBehind != null) == mIsLookingBack ? 0 : mSecondsWithFightOnOtherSide + delta;
+        if (mSecondsWithFightOnOtherSide > secondsBeforeTurningRound) (mIsLookingBack, mSecondsWithFightOnOtherSide) = (!mIsLookingBack, 0);
         var offset = (mIsLookingBack ? carBehind : carAhead)?.visualTransform.Position - car.visualTransform.Position ?? default;
-        MoveLookOffset(offset == default ? default : Vector3.Normalize(offset) * Math.Min(offset.Length() * 0.2f, maxOffset), delta);
+        UpdateLookAtOffset(offset == default ? default : Vector3.Normalize(offset) * Math.Min(offset.Length() * 0.2f, maxLookAtOffset), delta);
 
         var from = GetRoadDirection(car, road) + (mIsLookingBack ? 0 : MathF.PI);
-        var (left, right) = (MathF.IEEERemainder(from - sideAngle - angle, MathF.Tau), MathF.IEEERemainder(from + sideAngle - angle, MathF.Tau));
+        var (left, right) = (MathF.IEEERemainder(from - angleToRoad - angle, MathF.Tau), MathF.IEEERemainder(from + angleToRoad - angle, MathF.Tau));
         var angleToTurn = MathF.Abs(left) < MathF.Abs(right) ? left : right;
         return MathF.Sign(angleToTurn) * Math.Max(0, MathF.Abs(angleToTurn) - patience);
     }
 
-    private void MoveLookOffset(Vector3 targetOffset, float delta) => LookOffset += (targetOffset - LookOffset) * Math.Min(1, 1.5f * delta);
+    private void UpdateLookAtOffset(Vector3 targetOffset, float delta) => LookAtOffset += (targetOffset - LookAtOffset) * Math.Min(1, 1.5f * delta);
 
     /// <summary>
     /// The general direction of the road at the car, in radians. It changes

@@ -64,8 +64,8 @@ public class DioramaCameraBehaviour : CameraBehaviour
     public void OnDragging(Vector2 inDrag)
     {
         mTimeSinceUserInput = 0;
-        mPitchSpeed = GetPitchSpeed(inDrag, mPitchSpeedModifier);
-        mOrbitSpeed = GetOrbitSpeed(inDrag, mOrbitSpeedModifier);
+        mPitchSpeed = GetPitchSpeedOfDrag(inDrag, mPitchSpeedModifier);
+        mOrbitSpeed = GetOrbitSpeedOfDrag(inDrag, mOrbitSpeedModifier);
     }
 
     public void OnPinch(float inPinch)
@@ -78,7 +78,7 @@ public class DioramaCameraBehaviour : CameraBehaviour
     public override void MoveCamera()
     {
         if (!initialized) return;
-        var delta = Clock.SmoothDelta;
+        var delta = Clock.CappedDelta;
         if (maxZoom != minZoom && mRadius > 0) mCurrentZoomScaling += mZoomSpeed * delta / (mRadius * (maxZoom - minZoom));
         mCurrentTheta += mOrbitSpeed * Clock.Delta;
         mCurrentPhiAdditionDegrees += mPitchSpeed * Clock.Delta;
@@ -120,8 +120,8 @@ public sealed class StaticCameraBehaviour : DioramaCameraBehaviour
 
         // Lets the camera that follows cars zoom out until it shows as much as this one.
         // Its field of view is wider, so it needs less distance for that.
-        const float halfFollowingFov = 24;
-        CarLock.SetMaxZoom(mRadius * MathF.Tan(mFov * MathF.PI / 360) / MathF.Tan(halfFollowingFov * MathF.PI / 180));
+        const float halfFovOfFollowingCamera = 24;
+        CarLock.SetMaxZoom(mRadius * MathF.Tan(mFov * MathF.PI / 360) / MathF.Tan(halfFovOfFollowingCamera * MathF.PI / 180));
     }
 
     public override void OnActiveBehaviour()
@@ -180,7 +180,7 @@ public sealed class QualifyCameraBehaviour : CameraBehaviour
 
     public override void OnActiveBehaviour()
     {
-        (autoCameraRotation, imageShift) = (false, CircuitCameraSettings.QualifyMiddle);
+        (autoCameraRotation, imageShift) = (false, CircuitCameraSettings.QualifyingAreaMiddle);
         MoveCamera();
     }
 

@@ -26,7 +26,7 @@ public sealed class SessionCameraController : Component
     private CameraBehaviour[] mCameraBehaviour = [];
     private Vehicle? mVehicle;
     private float mTransitionTimer, mTransitionDuration;
-    private bool mIsTransitioning, mIsOff;
+    private bool mIsTransitioning, mIsCameraOff;
     private Vector3 mWorldOriginStatic;
     private float mCameraDampening = 1;
     private CircuitCameraSettings? mCurrentSettings;
@@ -154,14 +154,14 @@ public sealed class SessionCameraController : Component
     /// <summary>Lets the flight to a distant car begin close to it, because there is nothing to see on the way.</summary>
     private void StartFlightNearTarget()
     {
-        const float maxShortFlight = 350, besideDistance = 25, back = 90, height = 26, ahead = 0.5f;
+        const float maxShortFlightLength = 350, maxDistanceBesideCar = 25, back = 90, height = 26, ahead = 0.5f;
         var (cameraPosition, to) = (Node.Transform.Position, target!.Transform.Position);
         var offset = new Vector3(cameraPosition.X - to.X, 0, cameraPosition.Z - to.Z);
         var length = offset.Length();
         // Leave a short flight of the camera as it is if the car is in front of the camera and drives
         // away from it. In other cases the camera would fly over the car and turn round twice.
         bool IsDrivingAhead(Transform of) => Vector3.Dot(of.Forward, -offset) > ahead * length;
-        if (length < besideDistance || length < maxShortFlight && IsDrivingAhead(Node.Transform) && IsDrivingAhead(target.Transform)) return;
+        if (length < maxDistanceBesideCar || length < maxShortFlightLength && IsDrivingAhead(Node.Transform) && IsDrivingAhead(target.Transform)) return;
         // Begin on the side of the car where the camera will stay. Otherwise it would turn round above the car.
         var from = mBehaviour == Behaviour.CarLock ? ((CarLockCameraBehaviour)mCameraBehaviour[(int)mBehaviour]).PlaceBehindCar() : Vector3.Normalize(offset);
         Node.Transform.Position = to + from * back + new Vector3(0, height, 0);
@@ -211,8 +211,8 @@ public sealed class SessionCameraController : Component
         settings.GetCarScalingParameters(out mCarScalingParameters);
         if (settings.GetStaticCamera(layout) is { } whole) ((StaticCameraBehaviour)GetBehaviour(Behaviour.Static)).SetFixedPosition(whole, mWorldOriginStatic);
         else Debug.LogError($"NO STATIC CAMERA ON TRACK {circuit}, LAYOUT {layout}");
-        if (settings.GetDioramaCamera() is { } diorama)
-            ((DioramaCameraBehaviour)GetBehaviour(Behaviour.Diorama)).SetFixedPosition(diorama, settings.GetWorldOriginDiorammaCameraPosition());
+        if (settings.GetDioramaCamera() is { } dioramaView)
+            ((DioramaCameraBehaviour)GetBehaviour(Behaviour.Diorama)).SetFixedPosition(dioramaView, settings.GetWorldOriginDiorammaCameraPosition());
         else Debug.LogError($"NO DIORAMMA CAMERA ON TRACK {circuit}, LAYOUT {layout}");
         ((CarLockCameraBehaviour)GetBehaviour(Behaviour.CarLock)).ResetOrientation();
     }
@@ -233,32 +233,32 @@ public sealed class SessionCameraController : Component
 
     protected override void OnLateFrame()
     {
-        var wasOff = mIsOff;
-        mIsOff = !mCamera.Enabled || mBehaviour == Behaviour.Count;
-        if (mIsOff) return;
+        var wasCameraOff = mIsCameraOff;
+        mIsCameraOff = !mCamera.Enabled || mBehaviour == Behaviour.Count;
+        if (mIsCameraOff) return;
         var behaviour = mCameraBehaviour[(int)mBehaviour];
         behaviour.MoveCamera();
         var transform = Node.Transform;
         var focusPoint = behaviour.lookAtPoint ?? targetPosition;
-        var (position, fov, imageShift) = (behaviour.position, CameraBehaviour.FitToWindow(behaviour.fov, mCamera), behaviour.imageShift);
+        var (position, fov, imageShift) = (behaviour.position, CameraBehaviour.FitFieldOfViewToWindow(behaviour.fov, mCamera), behaviour.imageShift);
         var rotation = behaviour.autoCameraRotation && focusPoint != position ? Angles.GetLookRotation(focusPoint - position) : behaviour.rotation;
         var from = transform.Position + GetTargetMovement();
         // If the camera was off, it starts at its new position without a flight,
         // because the followed car may have driven on meanwhile, or may be another one.
-        if (wasOff) (mIsTransitioning, from, transform.Rotation) = (false, position, rotation);
+        if (wasCameraOff) (mIsTransitioning, from, transform.Rotation) = (false, position, rotation);
 
         if (mIsTransitioning)
         {
             var previousProgress = mTransitionTimer / mTransitionDuration;
-            mTransitionTimer += Clock.SmoothDelta;
+            mTransitionTimer += Clock.CappedDelta;
             var t = mTransitionDuration > 0 ? Math.Min(mTransitionTimer / mTransitionDuration, 1) : 1;
             mIsTransitioning = t < 1;
-            var (share, turnShare) = (GetShareOfRemainingWay(EaseInOut(previousProgress), EaseInOut(t)), GetShareOfRemainingWay(previousProgress, t));
+            var (share, rotationShare) = (GetShareOfRemainingTransition(EaseInOut(previousProgress), EaseInOut(t)), GetShareOfRemainingTransition(previousProgress, t));
             var extraHeight = IsFollowingCar && mIsTransitioning ? GetFlightHeight(from, position) * share : 0;
             position = MoveTowards(from, position, focusPoint, share) + new Vector3(0, extraHeight, 0);
             if (IsLookingAtCar) rotation = TurnTowardsTarget(position, focusPoint, rotation);
             // Turn towards the car during the whole flight, not only at its end, because the car keeps moving.
-            rotation = Quaternion.Slerp(transform.Rotation, rotation, Math.Max(turnShare, CameraBehaviour.GetFrameShare(0.45f * t)));
+            rotation = Quaternion.Slerp(transform.Rotation, rotation, Math.Max(rotationShare, CameraBehaviour.GetSmoothingFactor(0.45f * t)));
             fov = float.Lerp(mCamera.FieldOfView, fov, share);
             imageShift = Vector2.Lerp(mCamera.Shift, imageShift, share);
         }
@@ -267,7 +267,7 @@ public sealed class SessionCameraController : Component
             if (mVehicle != null) UpdateDampening();
             if (IsFollowingCar)
             {
-                var share = CameraBehaviour.GetFrameShare(Math.Clamp(mCameraDampening, 0, 1));
+                var share = CameraBehaviour.GetSmoothingFactor(Math.Clamp(mCameraDampening, 0, 1));
                 rotation = Quaternion.Slerp(transform.Rotation, rotation, share);
                 position = Vector3.Lerp(from, position, share);
             }
@@ -285,7 +285,7 @@ public sealed class SessionCameraController : Component
     private static float EaseInOut(float t) => t < 0.5f ? 2 * t * t : 1 - 2 * (1 - t) * (1 - t);
 
     /// <summary>The share of the remaining way that is covered in this frame, so that the whole way takes equally long at any frame rate.</summary>
-    private static float GetShareOfRemainingWay(float previousProgress, float now) => now < 1 ? (now - previousProgress) / (1 - previousProgress) : 1;
+    private static float GetShareOfRemainingTransition(float previousProgress, float now) => now < 1 ? (now - previousProgress) / (1 - previousProgress) : 1;
 
     /// <summary>
     /// Moves the camera so that the flight looks even: near a car, one
@@ -317,20 +317,20 @@ public sealed class SessionCameraController : Component
     /// <summary>How many metres the camera rises on its way to a distant car, to fly over what is in between.</summary>
     private static float GetFlightHeight(Vector3 from, Vector3 to)
     {
-        const float maxLowFlight = 40, slope = 0.3f, maxHeight = 170;
+        const float maxLowFlightLength = 40, slope = 0.3f, maxHeight = 170;
         var distance = Vector2.Distance(new(from.X, from.Z), new(to.X, to.Z));
-        return Math.Clamp((distance - maxLowFlight) * slope, 0, maxHeight);
+        return Math.Clamp((distance - maxLowFlightLength) * slope, 0, maxHeight);
     }
 
     /// <summary>Turns the camera to the car that it flies to, so that the car is in view before the camera has arrived.</summary>
     private Quaternion TurnTowardsTarget(Vector3 position, Vector3 focusPoint, Quaternion finalRotation)
     {
-        const float besideDistance = 40;
+        const float maxDistanceBesideCar = 40;
         var (remainingDistance, distance) = (Vector3.Distance(position, mCameraBehaviour[(int)mBehaviour].position), Vector3.Distance(position, focusPoint));
         var share = Math.Clamp(remainingDistance / Math.Max(1, distance), 0, 1);
         if (focusPoint == position) return finalRotation;
         // Don't turn round for a car that is already beside the camera.
-        if (IsFollowingCar && distance < besideDistance) share *= Math.Clamp(2 * Vector3.Dot(Vector3.Transform(Vector3.UnitZ, finalRotation), Vector3.Normalize(focusPoint - position)), 0, 1);
+        if (IsFollowingCar && distance < maxDistanceBesideCar) share *= Math.Clamp(2 * Vector3.Dot(Vector3.Transform(Vector3.UnitZ, finalRotation), Vector3.Normalize(focusPoint - position)), 0, 1);
         return Quaternion.Slerp(finalRotation, Angles.GetLookRotation(focusPoint - position), share);
     }
 
@@ -341,7 +341,7 @@ public sealed class SessionCameraController : Component
         if (mBehaviour == Behaviour.CarLock && MathF.Abs(((CarLockCameraBehaviour)mCameraBehaviour[(int)mBehaviour]).orbitSpeed) > minOrbitSpeed)
             mCameraDampening = 1;
         else if (mVehicle!.pathController.IsInCorner() || mVehicle.pathController.currentPathType != PathController.PathType.Track)
-            mCameraDampening = float.Lerp(mCameraDampening, minDampening, CameraBehaviour.GetFrameShare(0.02f));
-        else mCameraDampening = float.Lerp(mCameraDampening, 1, CameraBehaviour.GetFrameShare(0.005f));
+            mCameraDampening = float.Lerp(mCameraDampening, minDampening, CameraBehaviour.GetSmoothingFactor(0.02f));
+        else mCameraDampening = float.Lerp(mCameraDampening, 1, CameraBehaviour.GetSmoothingFactor(0.005f));
     }
 }

@@ -22,8 +22,8 @@ internal sealed class BodySurface
             _rowPositions[i] = Number(parts[0]);
             _rowPoints[i] = [.. parts[1].Split(',').Select(point =>
             {
-                var numbers = point.Trim().Split(' ');
-                return numbers.Length == 1 ? new Vector2(0, Number(numbers[0])) : new(Number(numbers[0]), Number(numbers[1]));
+                var coordinateTexts = point.Trim().Split(' ');
+                return coordinateTexts.Length == 1 ? new Vector2(0, Number(coordinateTexts[0])) : new(Number(coordinateTexts[0]), Number(coordinateTexts[1]));
             })];
         }
 
@@ -43,20 +43,20 @@ internal sealed class BodySurface
     /// </summary>
     public List<float> GetRingPositions(float step)
     {
-        var rings = new List<float> { _rowPositions[0] };
+        var ringPositions = new List<float> { _rowPositions[0] };
         for (var i = 1; i < _rowPositions.Length; i++)
         {
-            var gap = _rowPositions[i] - rings[^1];
+            var gap = _rowPositions[i] - ringPositions[^1];
             if (gap < step * 0.5f && i < _rowPositions.Length - 1) continue;
-            var subdivisions = Math.Max(1, (int)MathF.Ceiling(gap / step - 0.2f));
-            var from = rings[^1];
-            for (var k = 1; k <= subdivisions; k++) rings.Add(from + gap * k / subdivisions);
+            var ringCount = Math.Max(1, (int)MathF.Ceiling(gap / step - 0.2f));
+            var from = ringPositions[^1];
+            for (var k = 1; k <= ringCount; k++) ringPositions.Add(from + gap * k / ringCount);
         }
-        return rings;
+        return ringPositions;
     }
 
     /// <summary>The cross-section at a position along the car, as a line of points from the sill upward.</summary>
-    public Vector2[] GetCrossSection(float z, int subdivisions)
+    public Vector2[] GetCrossSection(float z, int subdivisionsPerSegment)
     {
         var row = 0;
         while (row < _rowPositions.Length - 2 && z > _rowPositions[row + 1]) row++;
@@ -65,11 +65,11 @@ internal sealed class BodySurface
         for (var i = 0; i < controlPoints.Length; i++)
             controlPoints[i] = new(InterpolateRows(row, t, k => _rowPoints[k][i].X), InterpolateRows(row, t, k => _rowPoints[k][i].Y));
 
-        var section = new Vector2[SegmentCount * subdivisions + 1];
+        var section = new Vector2[SegmentCount * subdivisionsPerSegment + 1];
         for (var i = 0; i < section.Length; i++)
         {
-            var segment = Math.Min(i / subdivisions, SegmentCount - 1);
-            var u = i / (float)subdivisions - segment;
+            var segment = Math.Min(i / subdivisionsPerSegment, SegmentCount - 1);
+            var u = i / (float)subdivisionsPerSegment - segment;
             var (p1, p2) = (controlPoints[segment], controlPoints[segment + 1]);
             var m1 = LimitLength((p2 - controlPoints[Math.Max(segment - 1, 0)]) / 2, p2 - p1);
             var m2 = LimitLength((segment + 2 < controlPoints.Length ? controlPoints[segment + 2] : Closed ? new Vector2(-controlPoints[segment].X, controlPoints[segment].Y) : p2) / 2 - p1 / 2, p2 - p1);
@@ -117,7 +117,7 @@ internal sealed class CarMeshBuilder(int level)
 
     private static readonly SKColor CarbonColour = new(24, 25, 30, 0);
 
-    public CarMeshBuilder UsePaint(float gloss = 0.86f)
+    public CarMeshBuilder UseLiveryPaint(float gloss = 0.86f)
     {
         (_isPainted, _swatchIndex, Builder.Color, Builder.Kind, Builder.Gloss) = (true, -1, SKColors.White, SurfaceKind.Plain, gloss);
         return this;
@@ -126,21 +126,21 @@ internal sealed class CarMeshBuilder(int level)
     /// <summary>Paints the parts that are added next in one of the livery's plain colours.</summary>
     public CarMeshBuilder Colour(int swatchIndex, float gloss = 0.8f)
     {
-        UsePaint(gloss);
+        UseLiveryPaint(gloss);
         _swatchIndex = swatchIndex;
         return this;
     }
 
-    public CarMeshBuilder UseOwnColour(SKColor colour, SurfaceKind kind = SurfaceKind.Plain, float gloss = 0.5f)
+    public CarMeshBuilder UseFixedColour(SKColor colour, SurfaceKind kind = SurfaceKind.Plain, float gloss = 0.5f)
     {
         (_isPainted, _swatchIndex, Builder.Color, Builder.Kind, Builder.Gloss) = (false, -1, colour.WithAlpha(0), kind, gloss);
         return this;
     }
 
-    public CarMeshBuilder UseCarbon() => UseOwnColour(CarbonColour, gloss: 0.34f);
-    public CarMeshBuilder UseGlass() => UseOwnColour(new(16, 19, 26), SurfaceKind.Glass, 0.97f);
-    public CarMeshBuilder UseMetal() => UseOwnColour(new(176, 180, 188), SurfaceKind.Metal, 0.8f);
-    public CarMeshBuilder UseLampLight(SKColor colour) => UseOwnColour(colour, SurfaceKind.Lamp);
+    public CarMeshBuilder UseCarbon() => UseFixedColour(CarbonColour, gloss: 0.34f);
+    public CarMeshBuilder UseGlass() => UseFixedColour(new(16, 19, 26), SurfaceKind.Glass, 0.97f);
+    public CarMeshBuilder UseMetal() => UseFixedColour(new(176, 180, 188), SurfaceKind.Metal, 0.8f);
+    public CarMeshBuilder UseLampLight(SKColor colour) => UseFixedColour(colour, SurfaceKind.Lamp);
 
     private int Point(Vector3 position, float side = 0)
     {
@@ -154,61 +154,61 @@ internal sealed class CarMeshBuilder(int level)
     /// along the car and its column, to choose the material of the cell.
     /// </param>
     /// <param name="isBackOpen">Whether the back stays open, to be closed by <see cref="AddTail"/>.</param>
-    public void AddSkin(BodySurface surface, (float Z, float Radius)[] wheelArches, Action<float, float>? chooseMaterial = null, bool isBackOpen = false)
+    public void AddBodySurface(BodySurface surface, (float Z, float Radius)[] wheelArches, Action<float, float>? chooseMaterial = null, bool isBackOpen = false)
     {
-        var subdivisions = Level switch { 0 => 3, 1 => 2, _ => 1 };
-        var rings = surface.GetRingPositions(Level switch { 0 => 0.17f, 1 => 0.42f, _ => 0.9f });
+        var subdivisionsPerSegment = Level switch { 0 => 3, 1 => 2, _ => 1 };
+        var ringPositions = surface.GetRingPositions(Level switch { 0 => 0.17f, 1 => 0.42f, _ => 0.9f });
         foreach (var (z, radius) in wheelArches)
         {
-            rings.RemoveAll(ring => MathF.Abs(ring - z) < radius + 0.02f && ring != surface.Front && ring != surface.Back);
+            ringPositions.RemoveAll(ringPosition => MathF.Abs(ringPosition - z) < radius + 0.02f && ringPosition != surface.Front && ringPosition != surface.Back);
             var steps = Level switch { 0 => 12, 1 => 8, _ => 4 };
-            for (var i = 0; i <= steps; i++) rings.Add(z - radius * MathF.Cos(MathF.PI * i / steps));
+            for (var i = 0; i <= steps; i++) ringPositions.Add(z - radius * MathF.Cos(MathF.PI * i / steps));
             // Add another ring right beside each end of the arch, so that the edge of the arch is upright.
-            rings.Add(z - radius - 0.004f);
-            rings.Add(z + radius + 0.004f);
+            ringPositions.Add(z - radius - 0.004f);
+            ringPositions.Add(z + radius + 0.004f);
         }
-        rings.Sort();
+        ringPositions.Sort();
 
-        var columns = surface.SegmentCount * subdivisions + 1;
-        var grid = rings.ConvertAll(z =>
+        var columnCount = surface.SegmentCount * subdivisionsPerSegment + 1;
+        var grid = ringPositions.ConvertAll(z =>
         {
-            var section = surface.GetCrossSection(z, subdivisions);
+            var section = surface.GetCrossSection(z, subdivisionsPerSegment);
             var lowestY = -1f;
             foreach (var (axleZ, radius) in wheelArches)
                 if (MathF.Abs(z - axleZ) <= radius + 1e-4f) lowestY = radius - 0.04f + MathF.Sqrt(Math.Max(0, radius * radius - (z - axleZ) * (z - axleZ)));
             return lowestY > section[0].Y ? RaiseSill(section, lowestY) : section;
         });
         foreach (var side in new[] { -1f, 1 })
-            for (var row = 0; row + 1 < rings.Count; row++)
-                for (var column = 0; column + 1 < columns; column++)
+            for (var row = 0; row + 1 < ringPositions.Count; row++)
+                for (var column = 0; column + 1 < columnCount; column++)
                 {
-                    chooseMaterial?.Invoke((rings[row] + rings[row + 1]) / 2, (column + 0.5f) / subdivisions);
+                    chooseMaterial?.Invoke((ringPositions[row] + ringPositions[row + 1]) / 2, (column + 0.5f) / subdivisionsPerSegment);
                     var (a, b) = (At(row, column), At(row + 1, column));
                     var (c, d) = (At(row + 1, column + 1), At(row, column + 1));
                     if (side > 0) Builder.AddQuad(Point(a, side), Point(d, side), Point(c, side), Point(b, side));
                     else Builder.AddQuad(Point(a, side), Point(b, side), Point(c, side), Point(d, side));
 
-                    Vector3 At(int r, int k) => new(grid[r][k].X * side, grid[r][k].Y, rings[r]);
+                    Vector3 At(int r, int k) => new(grid[r][k].X * side, grid[r][k].Y, ringPositions[r]);
                 }
 
         // Close the front and the back of the body.
-        foreach (var (row, isBack) in isBackOpen ? [(0, false)] : new[] { (0, false), (rings.Count - 1, true) })
-            for (var column = 0; column + 1 < columns; column++)
+        foreach (var (row, isBack) in isBackOpen ? [(0, false)] : new[] { (0, false), (ringPositions.Count - 1, true) })
+            for (var column = 0; column + 1 < columnCount; column++)
             {
-                if (row == 0) chooseMaterial?.Invoke(rings[0], 0.5f);
+                if (row == 0) chooseMaterial?.Invoke(ringPositions[0], 0.5f);
                 else UseCarbon();
                 var (p, q) = (grid[row][column], grid[row][column + 1]);
                 var innerX = surface.Closed ? 0 : grid[row][^1].X;
                 foreach (var side in new[] { -1f, 1 })
                 {
-                    var (a, b) = (new Vector3(p.X * side, p.Y, rings[row]), new Vector3(q.X * side, q.Y, rings[row]));
-                    var (c, d) = (new Vector3(innerX * side, q.Y, rings[row]), new Vector3(innerX * side, p.Y, rings[row]));
+                    var (a, b) = (new Vector3(p.X * side, p.Y, ringPositions[row]), new Vector3(q.X * side, q.Y, ringPositions[row]));
+                    var (c, d) = (new Vector3(innerX * side, q.Y, ringPositions[row]), new Vector3(innerX * side, p.Y, ringPositions[row]));
                     if (side > 0 != isBack) Builder.AddQuad(Point(a, side), Point(d, side), Point(c, side), Point(b, side));
                     else Builder.AddQuad(Point(a, side), Point(b, side), Point(c, side), Point(d, side));
                 }
             }
         foreach (var (z, radius) in wheelArches) AddArchLiner(surface, z, radius);
-        UsePaint();
+        UseLiveryPaint();
     }
 
     /// <summary>
@@ -224,7 +224,7 @@ internal sealed class CarMeshBuilder(int level)
     /// <summary>Adds the dark inside of a wheel arch.</summary>
     private void AddArchLiner(BodySurface surface, float z, float radius)
     {
-        UseOwnColour(new(14, 14, 17), gloss: 0.1f);
+        UseFixedColour(new(14, 14, 17), gloss: 0.1f);
         var steps = Level == 0 ? 12 : 6;
         var outerX = surface.GetCrossSection(z, 1).Max(point => point.X) - 0.015f;
         foreach (var side in new[] { -1f, 1 })
@@ -287,12 +287,12 @@ internal sealed class CarMeshBuilder(int level)
                         var bottom = outline[0].Y;
                         var flankX = GetFlankX(bottom + Math.Clamp(share, 0, 1) * (outline[shoulderIndex].Y - bottom));
                         var x = columns[k] * flankX;
-                        var y = bottom + (share < 0 ? share : share * (GetDeckHeight(x) - bottom));
-                        var bend = Math.Max(0, (columns[k] - 0.6f) / 0.4f);
-                        return new(x * side, y, surface.Back + depth * (1 - bend * bend));
+                        var y = bottom + (share < 0 ? share : share * (GetTopHeight(x) - bottom));
+                        var cornerBend = Math.Max(0, (columns[k] - 0.6f) / 0.4f);
+                        return new(x * side, y, surface.Back + depth * (1 - cornerBend * cornerBend));
                     }
                 }
-        UsePaint();
+        UseLiveryPaint();
 
         float GetFlankX(float y)
         {
@@ -301,7 +301,7 @@ internal sealed class CarMeshBuilder(int level)
             return outline[shoulderIndex].X;
         }
 
-        float GetDeckHeight(float x)
+        float GetTopHeight(float x)
         {
             for (var i = shoulderIndex; i + 1 < outline.Length; i++)
                 if (x >= outline[i + 1].X) return float.Lerp(outline[i].Y, outline[i + 1].Y, Math.Clamp((outline[i].X - x) / (outline[i].X - outline[i + 1].X), 0, 1));
@@ -323,7 +323,7 @@ internal sealed class CarMeshBuilder(int level)
     /// <summary>Shows a part of the livery's texture on the back of the car, for example the one with the car's number.</summary>
     public void AddLettering(SKRect sheetArea, float y, float z, float width, float height)
     {
-        UsePaint(0.5f);
+        UseLiveryPaint(0.5f);
         var (w, h) = (width / 2, height / 2);
         Builder.AddQuad(At(-w, -h, sheetArea.Left, sheetArea.Bottom), At(w, -h, sheetArea.Right, sheetArea.Bottom), At(w, h, sheetArea.Right, sheetArea.Top), At(-w, h, sheetArea.Left, sheetArea.Top));
 
@@ -335,16 +335,16 @@ internal sealed class CarMeshBuilder(int level)
     {
         if (Level > 1) return;
         UseMetal().AddBar(new(x, y, z - 0.16f), new(x, y, z), radius, isMirrored);
-        var sides = Level == 0 ? 8 : 4;
-        UseOwnColour(new(8, 8, 10), gloss: 0.1f);
+        var sideCount = Level == 0 ? 8 : 4;
+        UseFixedColour(new(8, 8, 10), gloss: 0.1f);
         foreach (var side in isMirrored ? new[] { -1f, 1 } : [1])
         {
             var middle = Point(new(x * side, y, z - 0.02f));
-            for (var i = 0; i < sides; i++) Builder.AddTriangle(middle, AddRimPoint(i), AddRimPoint(i + 1));
+            for (var i = 0; i < sideCount; i++) Builder.AddTriangle(middle, AddRimPoint(i), AddRimPoint(i + 1));
 
             int AddRimPoint(int i)
             {
-                var (sin, cos) = MathF.SinCos(MathF.Tau * i / sides);
+                var (sin, cos) = MathF.SinCos(MathF.Tau * i / sideCount);
                 return Point(new(x * side + cos * radius, y + sin * radius, z - 0.004f));
             }
         }
@@ -435,14 +435,14 @@ internal sealed class CarMeshBuilder(int level)
     public CarMeshBuilder AddBar(Vector3 from, Vector3 to, float radius, bool isMirrored = false)
     {
         if (isMirrored) AddBar(from * new Vector3(-1, 1, 1), to * new Vector3(-1, 1, 1), radius);
-        var sides = Level == 0 ? 8 : 3;
+        var sideCount = Level == 0 ? 8 : 3;
         var direction = Vector3.Normalize(to - from);
         var u = Vector3.Normalize(Vector3.Cross(direction, MathF.Abs(direction.Y) < 0.9f ? Vector3.UnitY : Vector3.UnitX)) * radius;
         var v = Vector3.Cross(direction, u);
-        for (var i = 0; i < sides; i++)
+        for (var i = 0; i < sideCount; i++)
         {
-            var (s0, c0) = MathF.SinCos(MathF.Tau * i / sides);
-            var (s1, c1) = MathF.SinCos(MathF.Tau * (i + 1) / sides);
+            var (s0, c0) = MathF.SinCos(MathF.Tau * i / sideCount);
+            var (s1, c1) = MathF.SinCos(MathF.Tau * (i + 1) / sideCount);
             var (a, b) = (u * c0 + v * s0, u * c1 + v * s1);
             Builder.AddQuad(Point(from + a), Point(from + b), Point(to + b), Point(to + a));
         }
@@ -453,16 +453,16 @@ internal sealed class CarMeshBuilder(int level)
     public CarMeshBuilder AddBall(Vector3 centre, Vector3 radius, bool isMirrored = false)
     {
         if (isMirrored) AddBall(centre * new Vector3(-1, 1, 1), radius);
-        var (sides, rings) = Level switch { 0 => (16, 10), 1 => (8, 5), _ => (5, 3) };
-        for (var i = 0; i < sides; i++)
-            for (var k = 0; k < rings; k++)
+        var (sideCount, ringCount) = Level switch { 0 => (16, 10), 1 => (8, 5), _ => (5, 3) };
+        for (var i = 0; i < sideCount; i++)
+            for (var k = 0; k < ringCount; k++)
                 Builder.AddQuad(At(i, k), At(i + 1, k), At(i + 1, k + 1), At(i, k + 1));
         return this;
 
         int At(int i, int k)
         {
-            var (s, c) = MathF.SinCos(MathF.Tau * i / sides);
-            var (ringRadius, height) = MathF.SinCos(MathF.PI * k / rings);
+            var (s, c) = MathF.SinCos(MathF.Tau * i / sideCount);
+            var (ringRadius, height) = MathF.SinCos(MathF.PI * k / ringCount);
             return Point(centre + new Vector3(c * ringRadius, height, s * ringRadius) * radius);
         }
     }

@@ -3,11 +3,11 @@ using System.Numerics;
 using SkiaSharp;
 
 /// <summary>The positions and sizes of the wheels on one class of car.</summary>
-public readonly record struct WheelPlan(float FrontZ, float RearZ, float FrontX, float RearX, float Radius, float FrontWidth, float RearWidth, int Spokes)
+public readonly record struct WheelLayout(float FrontZ, float RearZ, float FrontX, float RearX, float Radius, float FrontWidth, float RearWidth, int SpokeCount)
 {
     /// <summary>Whether covers hide the spokes.</summary>
-    public bool IsCovered => Spokes == 0;
-    public float SpokeWidth => Spokes > 8 ? 0.026f : 0.05f;
+    public bool IsCovered => SpokeCount == 0;
+    public float SpokeWidth => SpokeCount > 8 ? 0.026f : 0.05f;
 }
 
 /// <summary>The meshes of all classes of cars. Each is built once and shared by all cars of its class.</summary>
@@ -17,7 +17,7 @@ public static class CarMeshes
 
     private static readonly ConcurrentDictionary<(string, int), Lazy<Mesh>> BodyMeshes = [];
 
-    public static WheelPlan GetWheelPlan(string body) => body switch
+    public static WheelLayout GetWheelLayout(string body) => body switch
     {
         "Endurance" or "Concept" => new(-1.5f, 1.6f, 0.80f, 0.80f, 0.355f, 0.31f, 0.33f, 12),
         "GT" => new(-1.36f, 1.32f, 0.845f, 0.845f, 0.345f, 0.29f, 0.31f, 10),
@@ -74,25 +74,25 @@ public static class CarMeshes
     private static void AddFins(CarMeshBuilder car, float y, float z, float halfWidth, int count)
     {
         if (car.Level > 0) return;
-        for (var i = 0; i < count; i++) car.UseOwnColour(new(52, 54, 62), gloss: 0.4f).AddBox(halfWidth * (2f * i / (count - 1) - 1), y, z, 0.016f, 0.13f, 0.3f);
+        for (var i = 0; i < count; i++) car.UseFixedColour(new(52, 54, 62), gloss: 0.4f).AddBox(halfWidth * (2f * i / (count - 1) - 1), y, z, 0.016f, 0.13f, 0.3f);
     }
 
     /// <summary>Makes the next cell of the body dark if it belongs to the open cockpit, otherwise painted.</summary>
     private static void UseCockpitMaterial(CarMeshBuilder car, float z, float column, float front, float back)
     {
-        if (column > 3 && z > front && z < back) car.UseOwnColour(new(18, 18, 22), gloss: 0.2f);
-        else car.UsePaint();
+        if (column > 3 && z > front && z < back) car.UseFixedColour(new(18, 18, 22), gloss: 0.2f);
+        else car.UseLiveryPaint();
     }
 
     private static void BuildGrandPrixBody(CarMeshBuilder car)
     {
-        car.AddSkin(new(CarSectionTables.GrandPrix[0]), [], (z, column) => UseCockpitMaterial(car, z, column, -0.6f, 0.44f));
-        car.AddSkin(new(CarSectionTables.GrandPrix[1]), []);
-        car.AddSkin(new(CarSectionTables.GrandPrix[2]), []);
-        car.UseOwnColour(new(10, 10, 13), gloss: 0.1f).AddBox(0.53f, 0.44f, -0.3f, 0.32f, 0.2f, 0.012f, isMirrored: true);
+        car.AddBodySurface(new(CarSectionTables.GrandPrix[0]), [], (z, column) => UseCockpitMaterial(car, z, column, -0.6f, 0.44f));
+        car.AddBodySurface(new(CarSectionTables.GrandPrix[1]), []);
+        car.AddBodySurface(new(CarSectionTables.GrandPrix[2]), []);
+        car.UseFixedColour(new(10, 10, 13), gloss: 0.1f).AddBox(0.53f, 0.44f, -0.3f, 0.32f, 0.2f, 0.012f, isMirrored: true);
         var isNear = car.Level == 0;
         // Add the front wing. It is swept, and its flaps rise towards the end plates.
-        car.UsePaint().AddWing(0.9f, 0.085f, -2.98f, 0.26f, 4, 0.018f, 0.26f);
+        car.UseLiveryPaint().AddWing(0.9f, 0.085f, -2.98f, 0.26f, 4, 0.018f, 0.26f);
         car.Colour(1).AddWing(0.89f, 0.125f, -2.78f, 0.15f, 16, 0.014f, 0.26f, 0.13f);
         if (car.Level < 2) car.Colour(2).AddWing(0.89f, 0.17f, -2.66f, 0.13f, 28, 0.012f, 0.26f, 0.16f);
         car.Colour(0).Panel(0.9f, 0.016f, (-2.8f, 0.05f), (-2.72f, 0.15f), (-2.5f, 0.27f), (-2.32f, 0.29f), (-2.24f, 0.2f), (-2.2f, 0.045f));
@@ -121,20 +121,20 @@ public static class CarMeshes
         }
         car.Colour(1).AddBall(new(0.56f, 0.72f, -0.42f), new(0.09f, 0.05f, 0.03f), isMirrored: true);
         car.UseCarbon().AddBar(new(0.5f, 0.71f, -0.41f), new(0.24f, 0.63f, -0.38f), 0.01f, isMirrored: true);
-        car.UseOwnColour(new(244, 208, 58)).AddBox(0, 1.0f, 0.42f, 0.12f, 0.05f, 0.1f);
+        car.UseFixedColour(new(244, 208, 58)).AddBox(0, 1.0f, 0.42f, 0.12f, 0.05f, 0.1f);
         car.UseLampLight(RearLampColour).AddBox(0, 0.34f, 2.48f, 0.09f, 0.14f, 0.03f).AddBackPanel(0.505f, 0.83f, 2.69f, 0.03f, 0.26f, isMirrored: true);
         car.AddExhaust(0, 0.5f, 2.36f, 0.05f);
-        car.UseOwnColour(new(20, 20, 24), gloss: 0.2f).AddBall(new(0, 0.85f, 0.36f), new(0.09f, 0.07f, 0.03f));
+        car.UseFixedColour(new(20, 20, 24), gloss: 0.2f).AddBall(new(0, 0.85f, 0.36f), new(0.09f, 0.07f, 0.03f));
     }
 
     private static void Endurance(CarMeshBuilder car, bool concept)
     {
-        (float, float)[] arches = [(-1.5f, 0.395f), (1.6f, 0.395f)];
-        car.AddSkin(new(CarSectionTables.Endurance[0]), arches, (z, column) => { if (z < -2.5f && column < 2) car.UseCarbon(); else car.UsePaint(); }, isBackOpen: true);
-        car.AddSkin(new(CarSectionTables.Endurance[1]), [], (z, column) =>
+        (float, float)[] wheelArches = [(-1.5f, 0.395f), (1.6f, 0.395f)];
+        car.AddBodySurface(new(CarSectionTables.Endurance[0]), wheelArches, (z, column) => { if (z < -2.5f && column < 2) car.UseCarbon(); else car.UseLiveryPaint(); }, isBackOpen: true);
+        car.AddBodySurface(new(CarSectionTables.Endurance[1]), [], (z, column) =>
         {
             var screen = z < 0.08f && column > 0.3f || column < 1 && z is > -0.3f and < 0.95f;
-            if (screen) car.UseGlass(); else car.UsePaint();
+            if (screen) car.UseGlass(); else car.UseLiveryPaint();
         });
         car.UseCarbon().AddBox(0, 0.07f, -2.42f, 1.72f, 0.03f, 0.42f).AddBox(0, 0.07f, 0, 1.72f, 0.05f, 2.3f);
         // Add the tail. Its lamps run up the fenders, and between them the body is open above the diffuser.
@@ -142,7 +142,7 @@ public static class CarMeshes
         {
             if (row == 0 || row is 3 or 4 && column < 2) car.UseCarbon();
             else if (row == 4 && column == 3 || row is 3 or 4 or 5 && column == 2) car.UseLampLight(RearLampColour);
-            else car.UsePaint();
+            else car.UseLiveryPaint();
         });
         AddFins(car, 0.15f, 2.34f, 0.62f, 5);
         if (car.Level < 2)
@@ -162,18 +162,18 @@ public static class CarMeshes
         car.Colour(2).AddWing(0.89f, 1.0f, 2.4f, 0.12f, 38, 0.016f);
         car.Colour(5).AddBox(0.9f, 0.9f, 2.3f, 0.02f, 0.26f, 0.42f, isMirrored: true);
         car.UseCarbon().AddBox(0.32f, 0.78f, 2.25f, 0.03f, 0.36f, 0.2f, isMirrored: true);
-        car.UsePaint().AddPlate(new(0, 0.86f, 1.55f), new(0.012f, 0, 0), new(0, 0.13f, 0), new(0, -0.04f, 0.62f));
+        car.UseLiveryPaint().AddPlate(new(0, 0.86f, 1.55f), new(0.012f, 0, 0), new(0, 0.13f, 0), new(0, -0.04f, 0.62f));
     }
 
     private static void BuildGtBody(CarMeshBuilder car)
     {
-        car.AddSkin(new(CarSectionTables.GT[0]), [(-1.36f, 0.385f), (1.32f, 0.385f)], (z, _) => { if (z < -2.37f) car.UseCarbon(); else car.UsePaint(); }, isBackOpen: true);
+        car.AddBodySurface(new(CarSectionTables.GT[0]), [(-1.36f, 0.385f), (1.32f, 0.385f)], (z, _) => { if (z < -2.37f) car.UseCarbon(); else car.UseLiveryPaint(); }, isBackOpen: true);
         AddCabin(car, new(CarSectionTables.GT[1]), -0.02f, 1.2f, 0.46f, 1.12f);
         car.UseCarbon().AddBox(0, 0.1f, -2.36f, 1.76f, 0.035f, 0.34f).AddBox(0.93f, 0.12f, 0, 0.08f, 0.08f, 1.9f, isMirrored: true);
-        car.UseOwnColour(new(12, 12, 15), gloss: 0.3f).AddBox(0, 0.36f, -2.36f, 1.02f, 0.2f, 0.1f);
+        car.UseFixedColour(new(12, 12, 15), gloss: 0.3f).AddBox(0, 0.36f, -2.36f, 1.02f, 0.2f, 0.1f);
         if (car.Level < 2)
         {
-            car.UseOwnColour(new(14, 14, 18), gloss: 0.1f).AddPlate(new(0.15f, 0.772f, -1.42f), new(0.1f, 0, 0), new(0, 0.008f, 0), new(0, 0.012f, 0.14f));
+            car.UseFixedColour(new(14, 14, 18), gloss: 0.1f).AddPlate(new(0.15f, 0.772f, -1.42f), new(0.1f, 0, 0), new(0, 0.008f, 0), new(0, 0.012f, 0.14f));
             car.AddPlate(new(-0.15f, 0.772f, -1.42f), new(0.1f, 0, 0), new(0, 0.008f, 0), new(0, 0.012f, 0.14f));
             car.Colour(0).AddBall(new(0.98f, 0.94f, -0.38f), new(0.1f, 0.065f, 0.06f), isMirrored: true);
         }
@@ -184,7 +184,7 @@ public static class CarMeshes
         {
             if (row == 0 || row is 3 or 4 && column < 2) car.UseCarbon();
             else if (row == 5 && column < 2 || row == 4 && column == 2) car.UseLampLight(RearLampColour);
-            else car.UsePaint();
+            else car.UseLiveryPaint();
         });
         AddFins(car, 0.19f, 2.26f, 0.6f, 5);
         car.AddExhaust(0.2f, 0.33f, 2.43f, 0.05f, isMirrored: true);
@@ -201,14 +201,14 @@ public static class CarMeshes
 
     private static void BuildStockBody(CarMeshBuilder car)
     {
-        car.AddSkin(new(CarSectionTables.Stock[0]), [(-1.42f, 0.4f), (1.4f, 0.4f)], isBackOpen: true);
+        car.AddBodySurface(new(CarSectionTables.Stock[0]), [(-1.42f, 0.4f), (1.4f, 0.4f)], isBackOpen: true);
         AddCabin(car, new(CarSectionTables.Stock[1]), -0.05f, 1.1f, 0.5f, 1.1f);
         car.UseCarbon().AddBox(0, 0.12f, -2.42f, 1.8f, 0.05f, 0.2f);
         // Add the tail: a heavy bumper, a dark panel with three lamps on each side, and a spoiler on the edge of the boot.
         car.AddTail(new(CarSectionTables.Stock[0]), [(-0.1f, -0.2f), (0, 0.01f), (0.06f, 0.08f), (0.22f, 0.11f), (0.4f, 0.09f), (0.44f, 0.03f), (0.87f, 0.01f), (0.9f, 0.06f), (1.01f, 0.07f), (1, 0)], [0, 0.6f, 0.92f, 1], (row, column) =>
         {
-            if (row == 0 || row is 4 or 5 && column < 2) car.UseOwnColour(new(20, 21, 26), gloss: 0.6f);
-            else car.UsePaint();
+            if (row == 0 || row is 4 or 5 && column < 2) car.UseFixedColour(new(20, 21, 26), gloss: 0.6f);
+            else car.UseLiveryPaint();
         });
         for (var i = 0; i < 3; i++) car.UseLampLight(RearLampColour).AddBackPanel(0.6f + i * 0.115f, 0.72f, 2.46f - i * 0.004f, 0.095f, 0.2f, isMirrored: true);
         AddFins(car, 0.18f, 2.3f, 0.5f, 4);
@@ -220,29 +220,29 @@ public static class CarMeshes
         }
         car.Colour(1).AddPlate(new(0, 1.045f, 2.4f), new(0.81f, 0, 0), new(0, 0.075f, 0.03f), new(0, -0.004f, 0.01f));
         car.Colour(2).AddBox(0.8f, 1.02f, 2.34f, 0.02f, 0.14f, 0.16f, isMirrored: true);
-        car.UseOwnColour(new(12, 12, 15), gloss: 0.3f).AddBox(0, 0.4f, -2.47f, 0.96f, 0.16f, 0.05f);
-        car.UseOwnColour(new(244, 246, 250)).AddBox(0.62f, 0.52f, -2.46f, 0.3f, 0.11f, 0.05f, isMirrored: true);
+        car.UseFixedColour(new(12, 12, 15), gloss: 0.3f).AddBox(0, 0.4f, -2.47f, 0.96f, 0.16f, 0.05f);
+        car.UseFixedColour(new(244, 246, 250)).AddBox(0.62f, 0.52f, -2.46f, 0.3f, 0.11f, 0.05f, isMirrored: true);
         if (car.Level < 2) car.Colour(0).AddBall(new(1.02f, 0.98f, -0.45f), new(0.09f, 0.07f, 0.06f), isMirrored: true);
     }
 
     /// <summary>Adds a closed cabin, with glass all round except for pillars and roof.</summary>
-    private static void AddCabin(CarMeshBuilder car, BodySurface surface, float screen, float roofEndZ, float pillarZ, float lastWindowZ)
+    private static void AddCabin(CarMeshBuilder car, BodySurface surface, float screen, float roofEndZ, float middlePillarZ, float lastWindowZ)
     {
-        car.AddSkin(surface, [], (z, column) =>
+        car.AddBodySurface(surface, [], (z, column) =>
         {
             var side = column < 1;
             var isGlass = side
-                ? z > surface.Front + 0.32f && z < lastWindowZ && MathF.Abs(z - pillarZ) > 0.05f
+                ? z > surface.Front + 0.32f && z < lastWindowZ && MathF.Abs(z - middlePillarZ) > 0.05f
                 : z > surface.Front + 0.06f && z < screen || z > roofEndZ && z < surface.Back - 0.14f && column > 1.2f;
-            if (isGlass) car.UseGlass(); else car.UsePaint();
+            if (isGlass) car.UseGlass(); else car.UseLiveryPaint();
         }, isBackOpen: true);
     }
 
     private static void BuildElectricBody(CarMeshBuilder car)
     {
-        car.AddSkin(new(CarSectionTables.Electric[0]), [], (z, column) => UseCockpitMaterial(car, z, column, -0.64f, 0.44f));
-        car.AddSkin(new(CarSectionTables.Electric[1]), []);
-        car.AddSkin(new(CarSectionTables.Electric[2]), []);
+        car.AddBodySurface(new(CarSectionTables.Electric[0]), [], (z, column) => UseCockpitMaterial(car, z, column, -0.64f, 0.44f));
+        car.AddBodySurface(new(CarSectionTables.Electric[1]), []);
+        car.AddBodySurface(new(CarSectionTables.Electric[2]), []);
         car.Colour(0).AddWing(0.84f, 0.11f, -2.76f, 0.34f, 6, 0.03f, 0.34f);
         // Add arched plates outside the front wheels, and fins that carry the rear wing.
         car.Colour(1).Panel(0.86f, 0.02f, (-2.56f, 0.07f), (-2.46f, 0.36f), (-2.2f, 0.58f), (-1.84f, 0.64f), (-1.9f, 0.52f), (-2.1f, 0.34f), (-2.12f, 0.07f));
@@ -266,14 +266,14 @@ public static class CarMeshes
 
     private static void BuildRetroBody(CarMeshBuilder car)
     {
-        car.AddSkin(new(CarSectionTables.Retro[0]), [], (z, column) =>
+        car.AddBodySurface(new(CarSectionTables.Retro[0]), [], (z, column) =>
         {
             if (z > 0.62f && column > 1.5f) car.UseMetal();
-            else if (z < -1.99f) car.UseOwnColour(new(14, 14, 18));
+            else if (z < -1.99f) car.UseFixedColour(new(14, 14, 18));
             else UseCockpitMaterial(car, z, column, -0.5f, 0.45f);
         });
         car.UseGlass().AddPlate(new(0, 0.76f, -0.5f), new(0.19f, 0, 0), new(0, 0.09f, 0.06f), new(0, 0.002f, -0.004f));
-        car.UseOwnColour(new(176, 34, 30), gloss: 0.5f).AddBox(0.1f, 0.6f, 0.92f, 0.13f, 0.14f, 0.5f, isMirrored: true);
+        car.UseFixedColour(new(176, 34, 30), gloss: 0.5f).AddBox(0.1f, 0.6f, 0.92f, 0.13f, 0.14f, 0.5f, isMirrored: true);
         if (car.Level < 2)
             for (var i = 0; i < 4; i++) car.UseMetal().AddBar(new(0.09f, 0.66f, 0.74f + i * 0.13f), new(0.1f, 0.86f, 0.74f + i * 0.13f), 0.032f, isMirrored: true);
         car.UseMetal().AddBar(new(0.16f, 0.46f, 1.1f), new(0.2f, 0.56f, 2.2f), 0.05f, isMirrored: true);
@@ -298,20 +298,20 @@ public static class CarMeshes
     {
         foreach (var compound in Enum.GetValues<Compound>())
             foreach (var front in (bool[])[true, false])
-                for (var level = 0; level <= BlurredLevel; level++) GetWheel(key, front, compound, level);
+                for (var level = 0; level <= BlurredWheelLevel; level++) GetWheel(key, front, compound, level);
     }));
     private static readonly ConcurrentDictionary<(string, bool), Lazy<Mesh>> RimMeshes = [];
 
-    public const int BlurredLevel = 3;
+    public const int BlurredWheelLevel = 3;
 
     /// <summary>The edge of a rim, in white, so that it can be tinted in a colour of the livery.</summary>
     public static Mesh GetRim(string body, bool front) => RimMeshes.GetOrAdd((body, front), key => new(() =>
     {
-        var wheelPlan = GetWheelPlan(key.Item1);
-        var (w, rimRadius) = ((key.Item2 ? wheelPlan.FrontWidth : wheelPlan.RearWidth) / 2, wheelPlan.Radius * (wheelPlan.IsCovered ? 0.66f : 0.72f));
+        var wheelLayout = GetWheelLayout(key.Item1);
+        var (w, rimRadius) = ((key.Item2 ? wheelLayout.FrontWidth : wheelLayout.RearWidth) / 2, wheelLayout.Radius * (wheelLayout.IsCovered ? 0.66f : 0.72f));
         var ringBuilder = new MeshBuilder { Color = SKColors.White, Gloss = 0.5f };
-        ringBuilder.AddLathe(default, [new(rimRadius * 1.01f, w * 0.985f), new(rimRadius * 0.93f, w * 0.975f)], 40);
-        ringBuilder.AddLathe(default, [new(rimRadius * 0.93f, -w * 0.975f), new(rimRadius * 1.01f, -w * 0.985f)], 40);
+        ringBuilder.AddRoundShape(default, [new(rimRadius * 1.01f, w * 0.985f), new(rimRadius * 0.93f, w * 0.975f)], 40);
+        ringBuilder.AddRoundShape(default, [new(rimRadius * 0.93f, -w * 0.975f), new(rimRadius * 1.01f, -w * 0.985f)], 40);
         ringBuilder.SmoothShading(35);
         var turnedBuilder = new MeshBuilder();
         turnedBuilder.Add(ringBuilder, Matrix4x4.CreateRotationZ(MathF.PI / 2));
@@ -322,7 +322,7 @@ public static class CarMeshes
     /// The width of the coloured band on a tyre, as a share of the wheel's radius. Softer
     /// tyres have a wider band, for players who can't tell their colours apart.
     /// </summary>
-    private static float GetBandShare(Compound? compound) => compound switch
+    private static float GetTyreBandWidth(Compound? compound) => compound switch
     {
         Compound.HyperSoft or Compound.UltraSoft or Compound.SuperSoft => 0.16f,
         Compound.Soft => 0.145f,
@@ -336,25 +336,25 @@ public static class CarMeshes
     /// </summary>
     /// <param name="level">
     /// The level of detail: 0 for wheels close to the camera, 1 for wheels further away, 2 for distant
-    /// ones. <see cref="BlurredLevel"/> is for close wheels that turn too fast to see their spokes.
+    /// ones. <see cref="BlurredWheelLevel"/> is for close wheels that turn too fast to see their spokes.
     /// </param>
     public static Mesh GetWheel(string body, bool front, Compound? compound, int level) =>
-        Tyres.GetOrAdd((body, front, compound, level), _ => new(() => BuildWheel(GetWheelPlan(body), front, compound, level))).Value;
+        Tyres.GetOrAdd((body, front, compound, level), _ => new(() => BuildWheel(GetWheelLayout(body), front, compound, level))).Value;
 
-    private static Mesh BuildWheel(WheelPlan wheelPlan, bool front, Compound? compound, int level)
+    private static Mesh BuildWheel(WheelLayout wheelLayout, bool front, Compound? compound, int level)
     {
-        var (radius, w) = (wheelPlan.Radius, (front ? wheelPlan.FrontWidth : wheelPlan.RearWidth) / 2);
-        var isNear = level is 0 or BlurredLevel;
-        var sides = isNear ? 40 : level == 1 ? 14 : 7;
-        var (rimRadius, bandRadius) = (radius * (wheelPlan.IsCovered ? 0.66f : 0.72f), radius * (0.9f - GetBandShare(compound)));
+        var (radius, w) = (wheelLayout.Radius, (front ? wheelLayout.FrontWidth : wheelLayout.RearWidth) / 2);
+        var isNear = level is 0 or BlurredWheelLevel;
+        var sideCount = isNear ? 40 : level == 1 ? 14 : 7;
+        var (rimRadius, bandRadius) = (radius * (wheelLayout.IsCovered ? 0.66f : 0.72f), radius * (0.9f - GetTyreBandWidth(compound)));
         var b = new MeshBuilder { Color = new SKColor(34, 34, 38), Gloss = 0.22f };
-        b.AddLathe(default, isNear
+        b.AddRoundShape(default, isNear
             ? [new(radius * 0.91f, -w), new(radius * 0.985f, -w * 0.9f), new(radius, -w * 0.7f), new(radius, w * 0.7f), new(radius * 0.985f, w * 0.9f), new(radius * 0.91f, w)]
-            : [new(radius * 0.91f, -w), new(radius, -w * 0.8f), new(radius, w * 0.8f), new(radius * 0.91f, w)], sides);
+            : [new(radius * 0.91f, -w), new(radius, -w * 0.8f), new(radius, w * 0.8f), new(radius * 0.91f, w)], sideCount);
         foreach (var side in new[] { -1f, 1 })
         {
             if (compound != null) b.Kind = SurfaceKind.Sign;
-            AddRing(compound is { } knownCompound ? Theme.Tyres[(int)knownCompound] : new SKColor(200, 204, 212), radius * 0.9f, bandRadius, w, w * 1.005f);
+            AddRing(compound is { } shownCompound ? Theme.Tyres[(int)shownCompound] : new SKColor(200, 204, 212), radius * 0.9f, bandRadius, w, w * 1.005f);
             b.Kind = SurfaceKind.Plain;
             if (!isNear)
             {
@@ -363,7 +363,7 @@ public static class CarMeshes
             }
             AddRing(new SKColor(30, 30, 34), bandRadius, rimRadius, w * 1.005f, w * 0.97f);
             AddRing(new SKColor(150, 154, 162), rimRadius, rimRadius * 0.95f, w * 0.97f, w * 0.86f);
-            if (wheelPlan.IsCovered)
+            if (wheelLayout.IsCovered)
             {
                 // Add a dished wheel cover, with the wheel nut in the middle.
                 (b.Kind, b.Gloss) = (SurfaceKind.Metal, 0.5f);
@@ -375,16 +375,16 @@ public static class CarMeshes
             else
             {
                 AddRing(new SKColor(22, 23, 27), rimRadius * 0.95f, 0, w * 0.82f, w * 0.7f);
-                if (level == BlurredLevel)
-                    foreach (var (outer, inner) in new[] { (0.95f, 0.7f), (0.7f, 0.42f), (0.42f, 0f) }) AddRing(GetBlurredSpokeColour(wheelPlan, rimRadius * outer), rimRadius * outer, rimRadius * inner, w * 0.84f, w * 0.84f);
+                if (level == BlurredWheelLevel)
+                    foreach (var (outerEdge, innerEdge) in new[] { (0.95f, 0.7f), (0.7f, 0.42f), (0.42f, 0f) }) AddRing(GetBlurredSpokeColour(wheelLayout, rimRadius * outerEdge), rimRadius * outerEdge, rimRadius * innerEdge, w * 0.84f, w * 0.84f);
             }
-            if (level == 0) AddSpokes(b, wheelPlan, rimRadius, side * w);
+            if (level == 0) AddSpokes(b, wheelLayout, rimRadius, side * w);
 
-            void AddRing(SKColor colour, float outer, float inner, float from, float to)
+            void AddRing(SKColor colour, float outerEdge, float innerEdge, float from, float to)
             {
                 b.Color = colour;
-                if (side > 0) b.AddLathe(default, [new(outer, from), new(inner, to)], sides);
-                else b.AddLathe(default, [new(inner, -to), new(outer, -from)], sides);
+                if (side > 0) b.AddRoundShape(default, [new(outerEdge, from), new(innerEdge, to)], sideCount);
+                else b.AddRoundShape(default, [new(innerEdge, -to), new(outerEdge, -from)], sideCount);
             }
         }
         b.SmoothShading(35);
@@ -394,21 +394,21 @@ public static class CarMeshes
     }
 
     /// <summary>The colour of blurred spokes: the average of spokes and gaps, which is brighter near the hub.</summary>
-    private static SKColor GetBlurredSpokeColour(WheelPlan wheelPlan, float radius)
+    private static SKColor GetBlurredSpokeColour(WheelLayout wheelLayout, float radius)
     {
-        var share = wheelPlan.Spokes * wheelPlan.SpokeWidth / MathF.PI;
+        var share = wheelLayout.SpokeCount * wheelLayout.SpokeWidth / MathF.PI;
         var shade = (byte)(24 + 120 * Math.Clamp(share / (2 * radius), 0, 1));
         return new(shade, shade, shade);
     }
 
-    private static void AddSpokes(MeshBuilder b, WheelPlan wheelPlan, float rimRadius, float sideOffset)
+    private static void AddSpokes(MeshBuilder b, WheelLayout wheelLayout, float rimRadius, float sideOffset)
     {
-        var spokeCount = wheelPlan.IsCovered ? 10 : wheelPlan.Spokes;
+        var spokeCount = wheelLayout.IsCovered ? 10 : wheelLayout.SpokeCount;
         for (var i = 0; i < spokeCount; i++)
         {
-            var spokeBuilder = new MeshBuilder { Color = wheelPlan.IsCovered ? new SKColor(24, 25, 30) : new SKColor(158, 162, 170), Kind = SurfaceKind.Metal, Gloss = 0.6f };
-            if (wheelPlan.IsCovered) spokeBuilder.AddBox(new(rimRadius * 0.72f, sideOffset * 0.925f, 0), new(rimRadius * 0.34f, 0.012f, 0.014f));
-            else spokeBuilder.AddBox(new(rimRadius * 0.46f, sideOffset * 0.84f, 0), new(rimRadius * 0.96f, 0.03f, wheelPlan.SpokeWidth));
+            var spokeBuilder = new MeshBuilder { Color = wheelLayout.IsCovered ? new SKColor(24, 25, 30) : new SKColor(158, 162, 170), Kind = SurfaceKind.Metal, Gloss = 0.6f };
+            if (wheelLayout.IsCovered) spokeBuilder.AddBox(new(rimRadius * 0.72f, sideOffset * 0.925f, 0), new(rimRadius * 0.34f, 0.012f, 0.014f));
+            else spokeBuilder.AddBox(new(rimRadius * 0.46f, sideOffset * 0.84f, 0), new(rimRadius * 0.96f, 0.03f, wheelLayout.SpokeWidth));
             b.Add(spokeBuilder, Matrix4x4.CreateRotationY(MathF.Tau * i / spokeCount));
         }
     }

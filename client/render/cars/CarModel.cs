@@ -9,7 +9,7 @@ public sealed class CarModel
     public readonly MeshRenderer BodyRenderer;
     private readonly Material _nearMaterial, _farMaterial;
     private readonly Node[] _wheelPivots = new Node[4], _wheels = new Node[4];
-    private readonly WheelPlan _wheelPlan;
+    private readonly WheelLayout _wheelLayout;
     private readonly Node? _driverNode;
     private Compound? _tyreCompound;
     private float _wheelAngle, _steeringAngle;
@@ -19,7 +19,7 @@ public sealed class CarModel
     /// <param name="body">One of <see cref="CarMeshes.BodyClasses"/>.</param>
     public CarModel(Node parent, string body)
     {
-        (Node, Body, _wheelPlan) = (new Node("Model", parent), body, CarMeshes.GetWheelPlan(body));
+        (Node, Body, _wheelLayout) = (new Node("Model", parent), body, CarMeshes.GetWheelLayout(body));
         _nearMaterial = new Material("CarPaint");
         _nearMaterial.SetKeyword("BAKED", true);
         _farMaterial = _nearMaterial.Copy();
@@ -33,7 +33,7 @@ public sealed class CarModel
         {
             var (front, side) = (i < 2, i % 2 == 0 ? -1 : 1);
             _wheelPivots[i] = new Node(front ? "FrontWheel" : "RearWheel", Node);
-            _wheelPivots[i].Transform.LocalPosition = new(side * (front ? _wheelPlan.FrontX : _wheelPlan.RearX), _wheelPlan.Radius, -(front ? _wheelPlan.FrontZ : _wheelPlan.RearZ));
+            _wheelPivots[i].Transform.LocalPosition = new(side * (front ? _wheelLayout.FrontX : _wheelLayout.RearX), _wheelLayout.Radius, -(front ? _wheelLayout.FrontZ : _wheelLayout.RearZ));
             _wheels[i] = new Node("Wheel", _wheelPivots[i]);
             _wheels[i].Add<MeshRenderer>().HasReflection = false;
         }
@@ -64,9 +64,9 @@ public sealed class CarModel
     });
 
     // All cars share these materials, so that twenty shadows and eighty wheels are drawn in a few calls.
-    private static readonly Material Soft = MakeBatched(new("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 5 }, "SOFT"), Tyre = MakeBatched(new("Surface"), "SIGNS");
+    private static readonly Material Soft = CreateSharedMaterial(new("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 5 }, "SOFT"), Tyre = CreateSharedMaterial(new("Surface"), "SIGNS");
 
-    private static Material MakeBatched(Material material, string keyword)
+    private static Material CreateSharedMaterial(Material material, string keyword)
     {
         material.UsesInstancing = true;
         material.SetKeyword(keyword, true);
@@ -104,27 +104,27 @@ public sealed class CarModel
     /// </summary>
     public void Light(float share)
     {
-        if (MathF.Abs(share - _lightShare) < 0.02f) return;
-        _lightShare = share;
+        if (MathF.Abs(share - _lightLevel) < 0.02f) return;
+        _lightLevel = share;
         _nearMaterial.Set("_Lit", share);
         _farMaterial.Set("_Lit", share);
     }
 
-    private float _lightShare = 1;
+    private float _lightLevel = 1;
     private Material? _rimMaterial;
 
     /// <summary>The texture of the livery that the car shows now.</summary>
     public Texture? LiveryTexture => _liveryTexture;
 
     /// <summary>Shows a band of light across the car. From there to the tail, the car still shows the previous livery.</summary>
-    /// <param name="bandPosition">Where the band is, in metres ahead of the middle of the car.</param>
+    /// <param name="lightBandPosition">Where the band is, in metres ahead of the middle of the car.</param>
     /// <param name="brightness">The brightness of the band; 0 removes it.</param>
-    public void ShowLightBand(Texture? previousTexture, float bandPosition, float brightness)
+    public void ShowLightBand(Texture? previousTexture, float lightBandPosition, float brightness)
     {
         foreach (var material in (Material[])[_nearMaterial, _farMaterial])
         {
             material.SetKeyword("SWEPT", brightness > 0);
-            material.Set("_Sweep", new Vector2(bandPosition, brightness));
+            material.Set("_Sweep", new Vector2(lightBandPosition, brightness));
             if (brightness > 0 && (previousTexture ?? _liveryTexture) is { } last) material.Set("_LastTex", last);
             else material.Clear("_LastTex");
         }
@@ -165,7 +165,7 @@ public sealed class CarModel
             var front = i < 2;
 
             // Build both the sharp and the blurred wheel now, so that no frame of a race has to wait for one.
-            var (sharpWheel, blurredWheel) = (CarMeshes.GetWheel(Body, front, _tyreCompound, 0), CarMeshes.GetWheel(Body, front, _tyreCompound, CarMeshes.BlurredLevel));
+            var (sharpWheel, blurredWheel) = (CarMeshes.GetWheel(Body, front, _tyreCompound, 0), CarMeshes.GetWheel(Body, front, _tyreCompound, CarMeshes.BlurredWheelLevel));
             _wheels[i].Get<MeshRenderer>()!.DetailLevels =
             [
                 new(_areWheelsBlurred ? blurredWheel : sharpWheel, Tyre, 36), new(CarMeshes.GetWheel(Body, front, _tyreCompound, 1), Tyre, 12),
@@ -179,12 +179,12 @@ public sealed class CarModel
     /// <param name="yaw">How many degrees the car has turned to the right since the last frame.</param>
     public void RollWheels(float distance, float yaw)
     {
-        const float maxSteeringAngle = 24, blurStartDistance = 0.8f, blurEndDistance = 0.5f;
-        ToggleBlurredWheels(distance > (_areWheelsBlurred ? blurEndDistance : blurStartDistance));
-        _wheelAngle = (_wheelAngle + distance / _wheelPlan.Radius * 180 / MathF.PI) % 360;
+        const float maxSteeringAngle = 24, minDistanceToStartBlur = 0.8f, minDistanceToKeepBlur = 0.5f;
+        ToggleBlurredWheels(distance > (_areWheelsBlurred ? minDistanceToKeepBlur : minDistanceToStartBlur));
+        _wheelAngle = (_wheelAngle + distance / _wheelLayout.Radius * 180 / MathF.PI) % 360;
         if (distance > 0.05f)
         {
-            var wheelbase = _wheelPlan.RearZ - _wheelPlan.FrontZ;
+            var wheelbase = _wheelLayout.RearZ - _wheelLayout.FrontZ;
             var targetAngle = MathF.Atan(yaw * MathF.PI / 180 / distance * wheelbase) * 180 / MathF.PI * 1.6f;
             _steeringAngle += (Math.Clamp(targetAngle, -maxSteeringAngle, maxSteeringAngle) - _steeringAngle) * 0.3f;
         }

@@ -7,7 +7,7 @@ using SkiaSharp;
 public sealed record CarPaint(string Design, SKColor Primary, SKColor Secondary, SKColor Tertiary, int Number, string Sponsor)
 {
     public PaintFinish Finish { get; init; } = PaintFinish.Gloss;
-    public string Partner { get; init; } = Sponsor;
+    public string PartnerSponsor { get; init; } = Sponsor;
 }
 
 /// <summary>How paint reflects light. All values are from 0 to 1.</summary>
@@ -27,15 +27,15 @@ public static class LiverySheet
 {
     public static readonly string[] Designs = ["Sweep", "Split", "Spear", "Halo", "Lattice", "Tide", "Bolt", "Shard", "Heritage", "Flurry"];
 
-    private const float Length = 5.8f, Girth = 2.4f, SideShare = 0.4f;
+    private const float Length = 5.8f, HalfGirth = 2.4f, SheetShareOfSide = 0.4f;
     private const int SwatchCount = 8;
 
     /// <param name="position">A point on the car, whose nose is towards -z.</param>
     public static Vector2 GetSheetPosition(Vector3 position, float side)
     {
         var u = position.Z / Length + 0.5f;
-        var v = SideShare * (1 - (position.Y + 1 - MathF.Abs(position.X)) / Girth);
-        return side > 0 ? new(1 - u, v + SideShare) : new(u, v);
+        var v = SheetShareOfSide * (1 - (position.Y + 1 - MathF.Abs(position.X)) / HalfGirth);
+        return side > 0 ? new(1 - u, v + SheetShareOfSide) : new(u, v);
     }
 
     /// <summary>
@@ -55,15 +55,15 @@ public static class LiverySheet
         var bitmap = new SKBitmap(new SKImageInfo(size, size, SKColorType.Rgba8888, SKAlphaType.Premul));
         using (var canvas = new SKCanvas(bitmap)) Draw(canvas, carPaint, GetDecals(carPaint, body), size);
 
-        const int finishScale = 4;
-        using var finishBitmap = new SKBitmap(new SKImageInfo(size / finishScale, size / finishScale, SKColorType.Rgba8888, SKAlphaType.Premul));
-        var (first, otherColour) = (ToGrey(carPaint.Finish.Smoothness), ToGrey(carPaint.Finish.SecondarySmoothness));
-        using (var canvas = new SKCanvas(finishBitmap)) Draw(canvas, carPaint with { Primary = first, Secondary = otherColour, Tertiary = otherColour }, [], size / finishScale);
+        const int finishBitmapReduction = 4;
+        using var finishBitmap = new SKBitmap(new SKImageInfo(size / finishBitmapReduction, size / finishBitmapReduction, SKColorType.Rgba8888, SKAlphaType.Premul));
+        var (first, secondaryGrey) = (ToGrey(carPaint.Finish.Smoothness), ToGrey(carPaint.Finish.SecondarySmoothness));
+        using (var canvas = new SKCanvas(finishBitmap)) Draw(canvas, carPaint with { Primary = first, Secondary = secondaryGrey, Tertiary = secondaryGrey }, [], size / finishBitmapReduction);
         var colours = System.Runtime.InteropServices.MemoryMarshal.CreateSpan(ref System.Runtime.InteropServices.MemoryMarshal.GetReference(bitmap.GetPixelSpan()), size * size * 4);
         var smoothness = finishBitmap.GetPixelSpan();
         for (var y = 0; y < size; y++)
             for (var x = 0; x < size; x++)
-                colours[(y * size + x) * 4 + 3] = smoothness[(y / finishScale * finishBitmap.Width + x / finishScale) * 4];
+                colours[(y * size + x) * 4 + 3] = smoothness[(y / finishBitmapReduction * finishBitmap.Width + x / finishBitmapReduction) * 4];
         return new Texture(bitmap).WithReadyMipmaps();
 
         static SKColor ToGrey(float value) => new((byte)(value * 255), (byte)(value * 255), (byte)(value * 255));
@@ -76,19 +76,19 @@ public static class LiverySheet
         for (var side = 0; side < 2; side++)
         {
             canvas.Save();
-            canvas.ClipRect(new(0, side * SideShare * size, size, (side + 1) * SideShare * size));
+            canvas.ClipRect(new(0, side * SheetShareOfSide * size, size, (side + 1) * SheetShareOfSide * size));
             canvas.Save();
             // Draw in metres: x runs along the car, y up its side and over
             // the top. The right side is a mirror image of the left one.
-            canvas.Translate(side == 0 ? size / 2f : size / 2f, (side + 1) * SideShare * size);
-            canvas.Scale((side == 0 ? 1 : -1) * size / Length, -SideShare * size / Girth);
+            canvas.Translate(side == 0 ? size / 2f : size / 2f, (side + 1) * SheetShareOfSide * size);
+            canvas.Scale((side == 0 ? 1 : -1) * size / Length, -SheetShareOfSide * size / HalfGirth);
             DrawDesign(canvas, carPaint);
             canvas.Restore();
             foreach (var (text, startZ, endZ, low, high) in decals)
             {
                 var (left, right) = side == 0 ? (startZ, endZ) : (-endZ, -startZ);
-                var box = new SKRect((left / Length + 0.5f) * size, (SideShare * (1 - high / Girth) + side * SideShare) * size,
-                    (right / Length + 0.5f) * size, (SideShare * (1 - low / Girth) + side * SideShare) * size);
+                var box = new SKRect((left / Length + 0.5f) * size, (SheetShareOfSide * (1 - high / HalfGirth) + side * SheetShareOfSide) * size,
+                    (right / Length + 0.5f) * size, (SheetShareOfSide * (1 - low / HalfGirth) + side * SheetShareOfSide) * size);
                 var (textColour, outlineColour) = ChooseDecalColours(background, carPaint, startZ, endZ, low, high);
                 TrackSigns.DrawFittedText(canvas, text, textColour, box, outlineColour);
             }
@@ -126,7 +126,7 @@ public static class LiverySheet
         using var canvas = new SKCanvas(background);
         canvas.Clear(carPaint.Primary);
         canvas.Translate(size / 2f, size);
-        canvas.Scale(size / Length, -size / Girth);
+        canvas.Scale(size / Length, -size / HalfGirth);
         DrawDesign(canvas, carPaint);
         return background;
     }
@@ -137,18 +137,18 @@ public static class LiverySheet
     /// </summary>
     private static (SKColor Ink, SKColor? Rim) ChooseDecalColours(SKBitmap background, CarPaint carPaint, float startZ, float endZ, float low, float high)
     {
-        var (light, dark) = (0, 0);
+        var (light, darkPixelCount) = (0, 0);
         for (var i = 0; i < 8; i++)
             for (var k = 0; k < 3; k++)
             {
-                var (z, girth) = (startZ + (endZ - startZ) * (i + 0.5f) / 8, low + (high - low) * (k + 0.5f) / 3);
-                var colour = background.GetPixel((int)((z / Length + 0.5f) * background.Width), (int)((1 - girth / Girth) * background.Height));
+                var (z, distanceFromSill) = (startZ + (endZ - startZ) * (i + 0.5f) / 8, low + (high - low) * (k + 0.5f) / 3);
+                var colour = background.GetPixel((int)((z / Length + 0.5f) * background.Width), (int)((1 - distanceFromSill / HalfGirth) * background.Height));
                 if (GetBrightness(colour) > 0.3f) light++;
-                else dark++;
+                else darkPixelCount++;
             }
         var darkColour = GetBrightness(carPaint.Secondary) < 0.12f ? carPaint.Secondary : new(20, 22, 28);
-        var (textColour, other) = light <= dark ? (SKColors.White, darkColour) : (darkColour, SKColors.White);
-        return (textColour, Math.Min(light, dark) > 3 ? other : null);
+        var (textColour, other) = light <= darkPixelCount ? (SKColors.White, darkColour) : (darkColour, SKColors.White);
+        return (textColour, Math.Min(light, darkPixelCount) > 3 ? other : null);
     }
 
     private static float GetBrightness(SKColor colour) =>
@@ -215,9 +215,9 @@ public static class LiverySheet
                 for (var column = 0; column < 24; column++)
                     for (var row = 0; row < 10; row++)
                     {
-                        var (z, girth) = (-1.9f + column * .18f, row * .25f + column % 2 * .125f);
+                        var (z, distanceFromSill) = (-1.9f + column * .18f, row * .25f + column % 2 * .125f);
                         var size = .012f + .105f * MathF.Pow(column / 23f, 1.4f);
-                        canvas.DrawCircle(z, girth, size, (column * 7 + row * 3) % 11 == 0 ? third : second);
+                        canvas.DrawCircle(z, distanceFromSill, size, (column * 7 + row * 3) % 11 == 0 ? third : second);
                     }
                 Line(third, 0.06f, "M2.05 0 L2.3 2.4");
                 break;
@@ -244,10 +244,10 @@ public static class LiverySheet
         return body switch
         {
             "GrandPrix" or "Electric" =>
-                [(carPaint.Sponsor, -0.12f, 0.74f, 0.615f, 0.748f), (carPaint.Partner, 0.76f, 1.36f, 1.37f, 1.47f), (number, -1.95f, -1.55f, 1.14f, 1.34f), (number, 0.48f, 0.78f, 1.5f, 1.75f)],
+                [(carPaint.Sponsor, -0.12f, 0.74f, 0.615f, 0.748f), (carPaint.PartnerSponsor, 0.76f, 1.36f, 1.37f, 1.47f), (number, -1.95f, -1.55f, 1.14f, 1.34f), (number, 0.48f, 0.78f, 1.5f, 1.75f)],
             "Retro" => [(number, -1.3f, -0.9f, 1.15f, 1.45f), (carPaint.Sponsor, -0.7f, 0.3f, 1.04f, 1.2f)],
-            "Endurance" => [(number, -0.1f, 0.5f, 0.55f, 0.95f), (carPaint.Sponsor, 0.62f, 1.18f, 0.62f, 0.78f), (carPaint.Partner, -2.35f, -1.9f, 1.02f, 1.14f)],
-            _ => [(number, -0.25f, 0.55f, 0.4f, 0.92f), (carPaint.Sponsor, -2f, -1f, 1.15f, 1.5f), (carPaint.Partner, 1.5f, 2.3f, 0.72f, 0.92f)],
+            "Endurance" => [(number, -0.1f, 0.5f, 0.55f, 0.95f), (carPaint.Sponsor, 0.62f, 1.18f, 0.62f, 0.78f), (carPaint.PartnerSponsor, -2.35f, -1.9f, 1.02f, 1.14f)],
+            _ => [(number, -0.25f, 0.55f, 0.4f, 0.92f), (carPaint.Sponsor, -2f, -1f, 1.15f, 1.5f), (carPaint.PartnerSponsor, 1.5f, 2.3f, 0.72f, 0.92f)],
         };
     }
 }

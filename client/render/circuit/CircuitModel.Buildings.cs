@@ -3,25 +3,25 @@ using SkiaSharp;
 
 public sealed partial class CircuitModel
 {
-    private const float StandWidth = 33, StandDepth = 13;
+    private const float GrandstandWidth = 33, GrandstandDepth = 13;
 
-    private void BuildStands()
+    private void BuildGrandstands()
     {
-        var standInstances = new List<Instance>();
+        var grandstands = new List<Instance>();
         var straight = new List<int>();
         for (var side = 0; side < 2; side++)
         {
             var sideSign = side == 0 ? -1 : 1;
             for (var i = 0; i < Track.Count;)
             {
-                var trackMetres = Track.GetPositionAlongLap(i);
-                var isMainStraight = trackMetres is > -330 and < 190 && Venue.Pits.Sign != sideSign;
+                var lapDistance = Track.GetPositionAlongLap(i);
+                var isMainStraight = lapDistance is > -330 and < 190 && Venue.Pits.Sign != sideSign;
                 var corner = Track.RunOffAmount[side][i] > 0.5f || Track.RunOffAmount[side][Track.Wrap(i + 12)] > 0.5f;
                 var probability = isMainStraight ? 0.25f + _scenery.Stands : corner ? _scenery.Stands * 0.75f : _scenery.Stands * 0.08f;
                 var frontOffset = Track.WallDistance[side][i] + 4.5f;
-                var (middle, back) = (Track.At(i, sideSign * (frontOffset + 6)), Track.At(i, sideSign * (frontOffset + StandDepth)));
+                var (middle, back) = (Track.At(i, sideSign * (frontOffset + 6)), Track.At(i, sideSign * (frontOffset + GrandstandDepth)));
                 var hasRoom = (Venue.Pits.Sign != sideSign || Track.GetPitLaneOffset(i) == null)
-                    && Track.Distance(new(back.X, back.Z), out _) > frontOffset + StandDepth - 3 && IsNearlyStraight(i, sideSign) && IsFree(new(middle.X, middle.Z), 15);
+                    && Track.Distance(new(back.X, back.Z), out _) > frontOffset + GrandstandDepth - 3 && IsNearlyStraight(i, sideSign) && IsAreaFree(new(middle.X, middle.Z), 15);
                 if (!hasRoom || _random.NextSingle() > probability)
                 {
                     i += 5;
@@ -29,26 +29,26 @@ public sealed partial class CircuitModel
                 }
                 var frontPosition = Track.At(i, sideSign * frontOffset);
                 var awayFromTrack = new Vector3(Track.Right[i].X, 0, Track.Right[i].Y) * sideSign;
-                standInstances.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(awayFromTrack)) * Matrix4x4.CreateTranslation(frontPosition)));
+                grandstands.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(awayFromTrack)) * Matrix4x4.CreateTranslation(frontPosition)));
                 _occupiedPlaces.Add((new(middle.X, middle.Z), 17));
                 i += isMainStraight ? 9 : 10;
             }
         }
-        if (standInstances.Count == 0) return;
+        if (grandstands.Count == 0) return;
 
         var body = new MeshBuilder { Color = new SKColor(206, 210, 218) };
-        body.AddBox(new(0, 1, 0.2f), new(StandWidth, 2.3f, 0.4f));
-        foreach (var x in new[] { -StandWidth / 2, StandWidth / 2 }) BuildStandSide(body, x);
+        body.AddBox(new(0, 1, 0.2f), new(GrandstandWidth, 2.3f, 0.4f));
+        foreach (var x in new[] { -GrandstandWidth / 2, GrandstandWidth / 2 }) BuildGrandstandSide(body, x);
         body.Color = new SKColor(168, 178, 194);
-        body.AddBox(new(0, 6, 12.6f), new(StandWidth, 12, 0.5f));
+        body.AddBox(new(0, 6, 12.6f), new(GrandstandWidth, 12, 0.5f));
         body.Color = White;
         foreach (var x in new[] { -15.6f, 0, 15.6f }) body.AddBox(new(x, 7.2f, 2), new(0.35f, 10.4f, 0.35f));
         body.Color = new SKColor(60, 66, 82);
-        body.AddBox(new(0, 12.5f, 6), new(StandWidth + 1, 0.3f, 15));
+        body.AddBox(new(0, 12.5f, 6), new(GrandstandWidth + 1, 0.3f, 15));
         body.DarkenCorners(6, rayCount: 24);
 
         var crowdBuilder = new MeshBuilder();
-        const float halfWidth = StandWidth / 2 - 0.3f;
+        const float halfWidth = GrandstandWidth / 2 - 0.3f;
         BuildCrowdRows(crowdBuilder, halfWidth);
         var signBuilder = new MeshBuilder();
         signBuilder.AddFace(new(-halfWidth - 0.8f, 13.1f, -1.6f), new(halfWidth + 0.8f, 13.1f, -1.6f), new(halfWidth + 0.8f, 11.7f, -1.6f), new(-halfWidth - 0.8f, 11.7f, -1.6f));
@@ -56,15 +56,15 @@ public sealed partial class CircuitModel
         signBuilder.AddFace(new(halfWidth, 10.6f, 12.9f), new(-halfWidth, 10.6f, 12.9f), new(-halfWidth, 7.8f, 12.9f), new(halfWidth, 7.8f, 12.9f), default, new(0.5f, 1));
         signBuilder.AddFace(new(-halfWidth, 12.7f, 8.6f), new(halfWidth, 12.7f, 8.6f), new(halfWidth, 12.7f, 4.6f), new(-halfWidth, 12.7f, 4.6f), default, new(0.5f, 1));
         // Also add the name to both ends of the stand, which drivers see as they approach.
-        const float end = StandWidth / 2 + 0.23f;
+        const float end = GrandstandWidth / 2 + 0.23f;
         signBuilder.AddFace(new(end, 2.1f, 1), new(end, 2.1f, 12.2f), new(end, 1, 12.2f), new(end, 1, 1), default, new(0.5f, 1));
         signBuilder.AddFace(new(-end, 2.1f, 12.2f), new(-end, 2.1f, 1), new(-end, 1, 1), new(-end, 1, 12.2f), default, new(0.5f, 1));
 
         var name = TrackSigns.Sponsor(_scenery.Seed);
         var colour = SKColor.Parse(_scenery.Kerbs);
-        AddInstanced("Stands", standInstances, body.Build("stand"), CreatePlainMaterial(3), true, true);
-        AddInstanced("Crowd", standInstances, crowdBuilder.Build("crowd"), CreateTexturedMaterial(TrackSigns.PaintCrowd(), 3, "STIRS"), false, true);
-        AddInstanced("StandSigns", standInstances, signBuilder.Build("stand sign"), CreateTexturedMaterial(Texture.Paint(2048, 84, canvas =>
+        AddInstanced("Stands", grandstands, body.Build("stand"), CreatePlainMaterial(3), true, true);
+        AddInstanced("Crowd", grandstands, crowdBuilder.Build("crowd"), CreateTexturedMaterial(TrackSigns.PaintCrowd(), 3, "STIRS"), false, true);
+        AddInstanced("StandSigns", grandstands, signBuilder.Build("stand sign"), CreateTexturedMaterial(Texture.CreateByDrawing(2048, 84, canvas =>
         {
             canvas.Clear(colour);
             TrackSigns.DrawFittedText(canvas, name, SKColors.White, new(160, 14, 900, 70));
@@ -77,7 +77,7 @@ public sealed partial class CircuitModel
     }
 
     /// <summary>Adds the side wall of a stand, which rises with the rows and has a light edge.</summary>
-    private static void BuildStandSide(MeshBuilder body, float x)
+    private static void BuildGrandstandSide(MeshBuilder body, float x)
     {
         const float front = 0.4f, back = 12.4f, low = 2.3f, high = 10.1f, edgeHeight = 0.4f;
         var (left, right) = (x - 0.2f, x + 0.2f);
@@ -116,10 +116,10 @@ public sealed partial class CircuitModel
             AddStrip(new(0, floor + personHeight, front), new(0, floor, front), (row + 0.1f) / rows, (row + 0.84f) / rows);
         }
 
-        void AddStrip(Vector3 far, Vector3 near, float from, float to)
+        void AddStrip(Vector3 farEdge, Vector3 nearEdge, float from, float to)
         {
             var side = new Vector3(halfWidth, 0, 0);
-            crowdBuilder.AddQuad(crowdBuilder.Point(far - side, new(0, from), normal), crowdBuilder.Point(far + side, new(1, from), normal), crowdBuilder.Point(near + side, new(1, to), normal), crowdBuilder.Point(near - side, new(0, to), normal));
+            crowdBuilder.AddQuad(crowdBuilder.Point(farEdge - side, new(0, from), normal), crowdBuilder.Point(farEdge + side, new(1, from), normal), crowdBuilder.Point(nearEdge + side, new(1, to), normal), crowdBuilder.Point(nearEdge - side, new(0, to), normal));
         }
     }
 
@@ -134,7 +134,7 @@ public sealed partial class CircuitModel
     }
 
     /// <summary>Builds the bridge over the start line, with the circuit's name on it.</summary>
-    private void BuildGantry()
+    private void BuildStartGantry()
     {
         var (ahead, startLine) = (Track.Ahead(0), Track.At(0, 0));
         var place = Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(ahead)) * Matrix4x4.CreateTranslation(startLine + ahead * 6);
@@ -167,22 +167,22 @@ public sealed partial class CircuitModel
     /// <summary>Converts a position to coordinates along the town's streets, counted in blocks.</summary>
     private Vector2 ToBlockCoordinates(Vector2 position)
     {
-        var (mainDirection, from) = (Track.Forward[0], position - Centre);
-        return new Vector2(Vector2.Dot(from, mainDirection), Vector2.Dot(from, new(mainDirection.Y, -mainDirection.X))) / CityBlockSize;
+        var (mainStraightDirection, from) = (Track.Forward[0], position - Centre);
+        return new Vector2(Vector2.Dot(from, mainStraightDirection), Vector2.Dot(from, new(mainStraightDirection.Y, -mainStraightDirection.X))) / CityBlockSize;
     }
 
     private Vector2 FromBlockCoordinates(Vector2 blockPosition)
     {
-        var (mainDirection, from) = (Track.Forward[0], blockPosition * CityBlockSize);
-        return Centre + mainDirection * from.X + new Vector2(mainDirection.Y, -mainDirection.X) * from.Y;
+        var (mainStraightDirection, from) = (Track.Forward[0], blockPosition * CityBlockSize);
+        return Centre + mainStraightDirection * from.X + new Vector2(mainStraightDirection.Y, -mainStraightDirection.X) * from.Y;
     }
 
     /// <summary>How many metres inside a street a position is; negative beside the street.</summary>
     private float GetDepthInStreet(Vector2 position)
     {
         var blockPosition = ToBlockCoordinates(position);
-        var centreDistance = Vector2.Abs(blockPosition - new Vector2(MathF.Round(blockPosition.X), MathF.Round(blockPosition.Y))) * CityBlockSize;
-        return HalfStreetWidth - Math.Min(centreDistance.X, centreDistance.Y);
+        var streetCentreDistance = Vector2.Abs(blockPosition - new Vector2(MathF.Round(blockPosition.X), MathF.Round(blockPosition.Y))) * CityBlockSize;
+        return HalfStreetWidth - Math.Min(streetCentreDistance.X, streetCentreDistance.Y);
     }
 
     private void BuildTown()
@@ -190,49 +190,49 @@ public sealed partial class CircuitModel
         var isCity = HasStreets;
         var count = (int)(_scenery.Buildings * (isCity ? 420 : 130));
         if (count == 0) return;
-        var (houses, blocks, towers) = (new List<Instance>(), new List<Instance>(), new List<Instance>());
+        var (houses, apartmentBlocks, towers) = (new List<Instance>(), new List<Instance>(), new List<Instance>());
         SKColor[] wallColours = [.. new[] { "EFE6D6", "E4D2B8", "D8C9C0", "F2EFE8", "C9B49A", "B9C2CC", "D9A88A" }.Select(SKColor.Parse)];
         var centre = (Track.Low + Track.High) / 2;
         var areaRadius = (Track.High - Track.Low).Length() / 2 + 260;
         var occupiedPlots = new HashSet<Vector2>();
-        for (var tries = 0; tries < count * 7 && houses.Count + blocks.Count + towers.Count < count; tries++)
+        for (var tries = 0; tries < count * 7 && houses.Count + apartmentBlocks.Count + towers.Count < count; tries++)
         {
             var position = centre + new Vector2(_random.NextSingle() * 2 - 1, _random.NextSingle() * 2 - 1) * areaRadius;
-            float tallness = 0, rotation;
+            float heightFactor = 0, rotation;
             if (isCity)
             {
                 // A tower stands alone in its block. Other houses share a block.
                 var (blockPosition, chance) = (ToBlockCoordinates(position), _random.NextSingle());
                 var corner = new Vector2(MathF.Floor(blockPosition.X), MathF.Floor(blockPosition.Y));
-                tallness = GetNoise(position, 330) * 0.5f + chance * 0.62f;
-                var plot = tallness > 0.8f ? corner + new Vector2(0.5f) : corner + new Vector2(blockPosition.X - corner.X < 0.5f ? 0.288f : 0.712f, blockPosition.Y - corner.Y < 0.5f ? 0.3f : 0.7f);
-                if (occupiedPlots.Contains(corner + new Vector2(0.5f)) || tallness > 0.8f && occupiedPlots.Contains(corner) || !occupiedPlots.Add(plot)) continue;
+                heightFactor = GetNoise(position, 330) * 0.5f + chance * 0.62f;
+                var plot = heightFactor > 0.8f ? corner + new Vector2(0.5f) : corner + new Vector2(blockPosition.X - corner.X < 0.5f ? 0.288f : 0.712f, blockPosition.Y - corner.Y < 0.5f ? 0.3f : 0.7f);
+                if (occupiedPlots.Contains(corner + new Vector2(0.5f)) || heightFactor > 0.8f && occupiedPlots.Contains(corner) || !occupiedPlots.Add(plot)) continue;
                 occupiedPlots.Add(corner);
                 position = FromBlockCoordinates(plot);
                 rotation = MathF.Atan2(Track.Forward[0].X, Track.Forward[0].Y) + MathF.PI / 2;
             }
-            else rotation = Track.Distance(position, out var nearest) >= 0 && nearest >= 0 ? MathF.Atan2(Track.Forward[nearest].X, Track.Forward[nearest].Y) : MathF.Floor(_random.NextSingle() * 4) * MathF.PI / 2;
-            var size = tallness > 0.35f ? 17f : 9;
-            if (GetClearance(position) is var clearance && (clearance < size + 4 || !isCity && clearance < 60) || IsWater(position) || !IsFree(position, isCity ? 2 : size)) continue;
+            else rotation = Track.Distance(position, out var nearestPieceIndex) >= 0 && nearestPieceIndex >= 0 ? MathF.Atan2(Track.Forward[nearestPieceIndex].X, Track.Forward[nearestPieceIndex].Y) : MathF.Floor(_random.NextSingle() * 4) * MathF.PI / 2;
+            var size = heightFactor > 0.35f ? 17f : 9;
+            if (GetClearance(position) is var clearance && (clearance < size + 4 || !isCity && clearance < 60) || IsWater(position) || !IsAreaFree(position, isCity ? 2 : size)) continue;
             _occupiedPlaces.Add((position, isCity ? 11 : size));
             var colour = wallColours[_random.Next(wallColours.Length)];
             var tint = new Vector4(MathF.Pow(colour.Red / 255f, 2), MathF.Pow(colour.Green / 255f, 2), MathF.Pow(colour.Blue / 255f, 2), 1);
             var height = 0.7f + _random.NextSingle() * 0.8f;
             var place = new Instance(Matrix4x4.CreateScale(1, height, 1) * Matrix4x4.CreateRotationY(rotation) * Matrix4x4.CreateTranslation(position.X, GetHeightAt(position) - 0.4f, position.Y), tint);
-            (tallness > 0.8f ? towers : tallness > 0.35f ? blocks : houses).Add(place);
+            (heightFactor > 0.8f ? towers : heightFactor > 0.35f ? apartmentBlocks : houses).Add(place);
         }
         var windowMaterial = CreateTexturedMaterial(TrackSigns.PaintWindows(_scenery.Seed), 6, "LIT_WINDOWS");
         if (IsFloodlit) windowMaterial.Set("_Color", new Vector4(.26f, .28f, .38f, 1));
         if (houses.Count > 0) AddInstanced("Houses", houses, BuildHouse(11, 6, 8, 1, true), windowMaterial, false, true);
-        if (blocks.Count > 0) AddInstanced("Blocks", blocks, BuildHouse(26, 17, 18, 2, false), windowMaterial, true, true);
+        if (apartmentBlocks.Count > 0) AddInstanced("Blocks", apartmentBlocks, BuildHouse(26, 17, 18, 2, false), windowMaterial, true, true);
         if (towers.Count > 0) AddInstanced("Towers", towers, BuildHouse(21, 58, 21, 6, false), windowMaterial, true, true);
     }
 
-    private static Mesh BuildHouse(float width, float height, float depth, int storeys, bool hasRoof)
+    private static Mesh BuildHouse(float width, float height, float depth, int storeyCount, bool hasRoof)
     {
         var b = new MeshBuilder { Color = SKColors.White };
         var (w, d) = (width / 2, depth / 2);
-        var to = new Vector2(MathF.Round(width / 14) * 0.5f + 0.25f, storeys * 0.375f);
+        var to = new Vector2(MathF.Round(width / 14) * 0.5f + 0.25f, storeyCount * 0.375f);
         Vector3[] corners = [new(-w, 0, -d), new(w, 0, -d), new(w, 0, d), new(-w, 0, d)];
         var up = new Vector3(0, height, 0);
         for (var i = 0; i < 4; i++)
@@ -241,23 +241,23 @@ public sealed partial class CircuitModel
             b.AddFace(a + up, c + up, c, a, default, to);
         }
         // A point of the texture between the windows, for surfaces without windows.
-        var plainUv = new Vector2(0.01f, 0.01f);
+        var windowlessPoint = new Vector2(0.01f, 0.01f);
         if (!hasRoof)
         {
             b.Color = new SKColor(150, 152, 160);
-            b.AddFace(corners[3] + up, corners[2] + up, corners[1] + up, corners[0] + up, plainUv, plainUv);
+            b.AddFace(corners[3] + up, corners[2] + up, corners[1] + up, corners[0] + up, windowlessPoint, windowlessPoint);
         }
         else
         {
             b.Color = new SKColor(176, 92, 66);
             var (ridgeStart, ridgeEnd) = (new Vector3(-w, height + 3, 0), new Vector3(w, height + 3, 0));
-            b.AddFace(ridgeStart, ridgeEnd, corners[1] + up, corners[0] + up, plainUv, plainUv);
-            b.AddFace(ridgeEnd, ridgeStart, corners[3] + up, corners[2] + up, plainUv, plainUv);
+            b.AddFace(ridgeStart, ridgeEnd, corners[1] + up, corners[0] + up, windowlessPoint, windowlessPoint);
+            b.AddFace(ridgeEnd, ridgeStart, corners[3] + up, corners[2] + up, windowlessPoint, windowlessPoint);
             b.Color = SKColors.White;
             foreach (var (a, c, top) in new[] { (corners[1], corners[2], ridgeEnd), (corners[3], corners[0], ridgeStart) })
             {
                 var normal = Vector3.Normalize(Vector3.Cross(c - top, a - top));
-                b.AddTriangle(b.Point(top, plainUv, -normal), b.Point(c + up, plainUv, -normal), b.Point(a + up, plainUv, -normal));
+                b.AddTriangle(b.Point(top, windowlessPoint, -normal), b.Point(c + up, windowlessPoint, -normal), b.Point(a + up, windowlessPoint, -normal));
             }
         }
         return b.Build("house");

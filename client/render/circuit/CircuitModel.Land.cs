@@ -23,10 +23,10 @@ public sealed partial class CircuitModel
         if (_scenery.Water is not { } from) return -1000;
         var (x, z) = MathF.SinCos(from * MathF.PI / 180);
         var direction = new Vector2(x, z);
-        var extent = 0f;
+        var circuitExtent = 0f;
         foreach (var corner in (ReadOnlySpan<Vector2>)[Track.Low, Track.High, new(Track.Low.X, Track.High.Y), new(Track.High.X, Track.Low.Y)])
-            extent = Math.Max(extent, Vector2.Dot(corner - Centre, direction));
-        return Vector2.Dot(position - Centre, direction) - extent - 20 + 30 * (GetNoise(position, 120) - 0.5f);
+            circuitExtent = Math.Max(circuitExtent, Vector2.Dot(corner - Centre, direction));
+        return Vector2.Dot(position - Centre, direction) - circuitExtent - 20 + 30 * (GetNoise(position, 120) - 0.5f);
     }
 
     private bool IsWater(Vector2 position) => GetDistanceOffshore(position) > -12;
@@ -38,8 +38,8 @@ public sealed partial class CircuitModel
         var trackDistance = Track.EstimateDistance(position);
         var isMountainous = _scenery.Kind == Scenery.Setting.Mountains;
         var hillShare = Fade(130, isMountainous ? 1500 : 1000, trackDistance) * (1 - Fade(-400, 0, offshoreDistance));
-        var relief = 0.25f + 0.9f * GetNoise(position, 380) + 0.3f * GetNoise(position, 130);
-        return -0.12f + hillShare * _scenery.Hills * (isMountainous ? 430 : 135) * relief + Fade(1500, 4500, trackDistance) * _scenery.Hills * 120 * GetNoise(position, 900);
+        var hillFactor = 0.25f + 0.9f * GetNoise(position, 380) + 0.3f * GetNoise(position, 130);
+        return -0.12f + hillShare * _scenery.Hills * (isMountainous ? 430 : 135) * hillFactor + Fade(1500, 4500, trackDistance) * _scenery.Hills * 120 * GetNoise(position, 900);
     }
 
     /// <param name="GroundTexture">The texture that shows what covers the ground round the track.</param>
@@ -100,7 +100,7 @@ public sealed partial class CircuitModel
         groundMaterial.Set("_GroundMap", land.GroundTexture);
         groundMaterial.Set("_GroundArea", land.CoveredArea);
         groundMaterial.Set("_Outside", IsFloodlit ? UnlitBrightness : 1);
-        var (dark, light, gravel) = _scenery.Ground switch
+        var (darkGroundColour, light, gravelColour) = _scenery.Ground switch
         {
             Scenery.GroundKind.DryGrass => (new Vector3(.085f, .105f, .030f), new Vector3(.215f, .215f, .075f), new Vector3(.50f, .42f, .30f)),
             Scenery.GroundKind.Sand => (new(.34f, .235f, .125f), new(.56f, .42f, .25f), new(.60f, .48f, .32f)),
@@ -108,9 +108,9 @@ public sealed partial class CircuitModel
             Scenery.GroundKind.Concrete => (new(.105f, .11f, .11f), new(.185f, .185f, .18f), HasLawns ? new(.085f, .135f, .032f) : new(.42f, .38f, .31f)),
             _ => (new(.052f, .098f, .020f), new(.142f, .185f, .044f), new(.50f, .42f, .30f)),
         };
-        groundMaterial.Set("_Dark", dark);
+        groundMaterial.Set("_Dark", darkGroundColour);
         groundMaterial.Set("_Light", light);
-        groundMaterial.Set("_Gravel", gravel);
+        groundMaterial.Set("_Gravel", gravelColour);
         foreach (var piece in land.Pieces) Add("Ground", piece, groundMaterial);
         if (_scenery.Water != null) BuildSea();
     }
@@ -145,14 +145,14 @@ public sealed partial class CircuitModel
             var (left, top) = (number % (size / squareSize) * squareSize, number / (size / squareSize) * squareSize);
             var squareMiddle = corner + new Vector2(left + squareSize / 2, top + squareSize / 2) * scale;
             var nearbyPieces = Track.FindNearbyPieces(squareMiddle, 60 + halfDiagonal, halfDiagonal * 2);
-            var (w00, w10, w01, w11) = (GetNoise(squareMiddle - new Vector2(halfDiagonal), 90), GetNoise(squareMiddle + new Vector2(halfDiagonal, -halfDiagonal), 90), GetNoise(squareMiddle + new Vector2(-halfDiagonal, halfDiagonal), 90), GetNoise(squareMiddle + new Vector2(halfDiagonal), 90));
+            var (noise00, noise10, noise01, noise11) = (GetNoise(squareMiddle - new Vector2(halfDiagonal), 90), GetNoise(squareMiddle + new Vector2(halfDiagonal, -halfDiagonal), 90), GetNoise(squareMiddle + new Vector2(-halfDiagonal, halfDiagonal), 90), GetNoise(squareMiddle + new Vector2(halfDiagonal), 90));
             for (var pixelInSquare = 0; pixelInSquare < squareSize * squareSize; pixelInSquare++)
             {
                 var (x, y) = (left + pixelInSquare % squareSize, top + pixelInSquare / squareSize);
                 var position = corner + new Vector2(x + 0.5f, y + 0.5f) * scale;
                 var (distance, nearestIndex) = Track.FindNearestPiece(position, nearbyPieces);
                 var on = (position - squareMiddle) / (2 * halfDiagonal) + new Vector2(0.5f);
-                var ground = new GroundCover(-8, -8, 0.25f + 0.5f * float.Lerp(float.Lerp(w00, w10, on.X), float.Lerp(w01, w11, on.X), on.Y));
+                var ground = new GroundCover(-8, -8, 0.25f + 0.5f * float.Lerp(float.Lerp(noise00, noise10, on.X), float.Lerp(noise01, noise11, on.X), on.Y));
                 if (nearestIndex >= 0 && distance < 60) ground = GetCoverBesideRoad(ground, position, nearestIndex);
                 var metresIntoTown = nearestIndex < 0 || distance >= 60 ? 60 : distance - Track.WallDistance[GetSide(position, nearestIndex)][nearestIndex] - 14;
                 if (HasStreets && metresIntoTown > 0) ground = GetCoverInTown(ground, position, metresIntoTown);
@@ -164,9 +164,9 @@ public sealed partial class CircuitModel
                 pixels[pixelOffset + 3] = (byte)(brightness * 255);
             }
         });
-        _shadeTarget = (pixels, corner, area, size);
+        _treeShadeTarget = (pixels, corner, area, size);
         foreach (var (position, radius) in PlantTrees()) PaintTreeShade(position, radius);
-        _shadeTarget = default;
+        _treeShadeTarget = default;
         return Texture.FromBytes(size, size, pixels);
 
         static byte EncodeMetres(float metres) => (byte)Math.Clamp(127.5f + metres / 8 * 127.5f, 0, 255);
@@ -192,7 +192,7 @@ public sealed partial class CircuitModel
         on = Math.Min(MathF.Abs(on), 1);
         var (roadDistance, wallDistance, run) = (MathF.Abs(right), float.Lerp(Track.WallDistance[side][nearestIndex], Track.WallDistance[side][next], on), float.Lerp(Track.RunOffAmount[side][nearestIndex], Track.RunOffAmount[side][next], on));
         var asphaltDepth = 7.8f + 3.1f * Fade(0.1f, 0.5f, run) - roadDistance;
-        if (IsWalledIn) asphaltDepth = wallDistance + 1 - roadDistance;
+        if (IsStreetBetweenWalls) asphaltDepth = wallDistance + 1 - roadDistance;
         else if (run > 0.05f && wallDistance > 15)
         {
             // Let the asphalt begin under the edge of the road. A strip of grass in between
@@ -211,7 +211,7 @@ public sealed partial class CircuitModel
     }
 
     /// <summary>Whether there are lawns instead of gravel: in a paved town with walls right beside the road.</summary>
-    private bool HasLawns => HasStreets && IsWalledIn && _scenery.Ground == Scenery.GroundKind.Concrete;
+    private bool HasLawns => HasStreets && IsStreetBetweenWalls && _scenery.Ground == Scenery.GroundKind.Concrete;
 
     /// <param name="metresIntoTown">The distance to the edge of the town, in metres.</param>
     private GroundCover GetCoverInTown(GroundCover ground, Vector2 position, float metresIntoTown)
@@ -225,12 +225,12 @@ public sealed partial class CircuitModel
         return new(lawnDepth, Math.Max(ground.AsphaltDepth, streetDepth), 0.3f + yardShade * 0.65f);
     }
 
-    private (byte[] Pixels, Vector2 Corner, float Area, int Size) _shadeTarget;
+    private (byte[] Pixels, Vector2 Corner, float Area, int Size) _treeShadeTarget;
 
     /// <summary>Paints a tree's shadow into the texture of the ground. Real shadows of so many leaves would take too long to draw.</summary>
     private void PaintTreeShade(Vector2 treePosition, float radius)
     {
-        var (pixels, corner, area, size) = _shadeTarget;
+        var (pixels, corner, area, size) = _treeShadeTarget;
         var sunDirection = GetAtmosphere(Venue, 0, 0).SunDirection;
         var shadowOffset = -new Vector2(sunDirection.X, sunDirection.Z) / Math.Max(0.35f, sunDirection.Y) * 4;
         var pixelCentre = (treePosition + shadowOffset - corner) * (size / area);
@@ -267,7 +267,7 @@ public sealed partial class CircuitModel
             if (clear < 5.5f || IsWater(position) || HasStreets && clear > 12 && GetDepthInStreet(position) > -1) continue;
             // Trees stand in groups, with room in between.
             var density = GetNoise(position, 62) * 0.6f + GetNoise(position, 170) * 0.5f;
-            if (density < 0.42f + 0.3f * _random.NextSingle() - _scenery.TreeCover * 0.35f || !IsFree(position, 3)) continue;
+            if (density < 0.42f + 0.3f * _random.NextSingle() - _scenery.TreeCover * 0.35f || !IsAreaFree(position, 3)) continue;
             var kind = _scenery.Trees[(int)(GetNoise(position, 47) * 7 + _random.NextSingle() * 1.3f) % _scenery.Trees.Length];
             var size = 0.75f + _random.NextSingle() * 0.6f;
             var brightness = (0.72f + _random.NextSingle() * 0.5f) * (IsFloodlit ? 1 - (1 - UnlitBrightness) * Fade(8, 46, clear) : 1);
@@ -312,27 +312,27 @@ public sealed partial class CircuitModel
             new(BuildWood(hasFirs, 12), CreatePlainMaterial(22), 340), new(BuildWood(hasFirs, 6), CreatePlainMaterial(22), 130), new(BuildWood(hasFirs, 4), CreatePlainMaterial(22), 45), new(BuildWood(hasFirs, 2), CreatePlainMaterial(22), 6));
     }
 
-    private static Mesh BuildWood(bool isFir, int cells)
+    private static Mesh BuildWood(bool isFir, int cellsPerSide)
     {
         var random = new Random(5);
         var b = new MeshBuilder { Color = isFir ? new SKColor(72, 96, 58) : new SKColor(112, 138, 60) };
-        for (var z = 0; z <= cells; z++)
-            for (var x = 0; x <= cells; x++)
+        for (var z = 0; z <= cellsPerSide; z++)
+            for (var x = 0; x <= cellsPerSide; x++)
             {
-                var position = new Vector2(x - cells / 2f, z - cells / 2f) * (67f / cells) + new Vector2(random.NextSingle() - 0.5f, random.NextSingle() - 0.5f) * 3;
+                var position = new Vector2(x - cellsPerSide / 2f, z - cellsPerSide / 2f) * (67f / cellsPerSide) + new Vector2(random.NextSingle() - 0.5f, random.NextSingle() - 0.5f) * 3;
                 var coreShare = 1 - Fade(22, 34, position.Length());
                 var crownHeight = (x + z) % 2 == 0 ? 1 : isFir ? 0.55f : 0.72f;
                 b.Occlusion = coreShare < 0.1f ? 0.3f : (x + z) % 2 == 0 ? 1 : 0.5f;
                 b.Point(new(position.X, coreShare * (9 * crownHeight + random.NextSingle() * 2) - (1 - coreShare) * 4, position.Y));
             }
-        for (var z = 0; z < cells; z++)
-            for (var x = 0; x < cells; x++)
+        for (var z = 0; z < cellsPerSide; z++)
+            for (var x = 0; x < cellsPerSide; x++)
             {
-                var a = z * (cells + 1) + x;
-                b.AddQuad(a, a + cells + 1, a + cells + 2, a + 1);
+                var a = z * (cellsPerSide + 1) + x;
+                b.AddQuad(a, a + cellsPerSide + 1, a + cellsPerSide + 2, a + 1);
             }
         // Smooth the treetops, because they have so few faces that they would look like boxes.
-        b.SmoothShading(isFir && cells > 6 ? 30 : 75);
+        b.SmoothShading(isFir && cellsPerSide > 6 ? 30 : 75);
         return b.Build("wood");
     }
 
@@ -354,7 +354,7 @@ public sealed partial class CircuitModel
                 var (s, c) = MathF.SinCos(MathF.PI * i / ringCount);
                 profile[i] = new(i == 0 || i == ringCount ? 0 : s * radius, -c * radius * 0.92f);
             }
-            b.AddLathe(centre, profile, sideCount);
+            b.AddRoundShape(centre, profile, sideCount);
         }
     }
 
@@ -365,19 +365,19 @@ public sealed partial class CircuitModel
         switch (kind)
         {
             case Scenery.TreeKind.Fir:
-                if (level < 2) b.AddLathe(default, [new(0.24f, 0), new(0.18f, 2)], 5);
+                if (level < 2) b.AddRoundShape(default, [new(0.24f, 0), new(0.18f, 2)], 5);
                 b.Color = new SKColor(74, 104, 62);
                 for (var i = 0; i < (level >= 2 ? 1 : 3); i++)
                 {
                     var (bottom, top, width) = level >= 2 ? (1.4f, 11f, 2.6f) : (1.4f + i * 2.6f, 5.8f + i * 2.7f, 2.7f - i * 0.65f);
                     // Only the most detailed model has an underside, because it can only be seen from right below the tree.
-                    b.AddLathe(default, level == 0 ? [new(0, bottom + 0.5f), new(width, bottom), new(0, top)] : [new(width, bottom), new(0, top)], sideCount);
+                    b.AddRoundShape(default, level == 0 ? [new(0, bottom + 0.5f), new(width, bottom), new(0, top)] : [new(width, bottom), new(0, top)], sideCount);
                 }
                 break;
             case Scenery.TreeKind.Column:
-                if (level < 2) b.AddLathe(default, [new(0.22f, 0), new(0.2f, 1.3f)], 5);
+                if (level < 2) b.AddRoundShape(default, [new(0.22f, 0), new(0.2f, 1.3f)], 5);
                 b.Color = new SKColor(62, 92, 48);
-                b.AddLathe(default, level switch
+                b.AddRoundShape(default, level switch
                 {
                     0 => [new(0, 0.8f), new(0.6f, 1), new(0.98f, 2), new(1.15f, 4), new(1.02f, 6.6f), new(0.7f, 9.2f), new(0, 11.4f)],
                     1 => [new(0, 1f), new(0.85f, 1.5f), new(1.15f, 4), new(0.9f, 8), new(0, 11.4f)],
@@ -386,7 +386,7 @@ public sealed partial class CircuitModel
                 break;
             case Scenery.TreeKind.Palm:
                 b.Color = new SKColor(140, 112, 78);
-                b.AddLathe(default, [new(0.3f, 0), new(0.2f, 4), new(0.17f, 8.2f)], level >= 2 ? 3 : 6);
+                b.AddRoundShape(default, [new(0.3f, 0), new(0.2f, 4), new(0.17f, 8.2f)], level >= 2 ? 3 : 6);
                 b.Color = new SKColor(104, 140, 58);
                 b.Occlusion = 0.95f;
                 for (var leaf = 0; leaf < level switch { 0 => 11, 1 => 7, 2 => 5, _ => 4 }; leaf++)
@@ -402,7 +402,7 @@ public sealed partial class CircuitModel
                 }
                 break;
             default:
-                if (level < 2) b.AddLathe(default, [new(0.3f, 0), new(0.2f, 3)], 5);
+                if (level < 2) b.AddRoundShape(default, [new(0.3f, 0), new(0.2f, 3)], 5);
                 b.Color = new SKColor(0xFF789A42);
                 AddCrown(b, level);
                 break;
@@ -413,9 +413,9 @@ public sealed partial class CircuitModel
             var vertex = b.Vertices[i];
             var light = kind == Scenery.TreeKind.Palm ? 0.95f : Math.Clamp((vertex.Position.Y - 0.5f) / 7, 0.25f, 1);
             // Treetops get ragged edges, but trunks and palm leaves don't. On firs, only the lower edges of the cones are ragged.
-            var isThin = new Vector2(vertex.Position.X, vertex.Position.Z).Length() < 0.31f;
-            var raggedness = kind == Scenery.TreeKind.Palm || isThin && vertex.Position.Y <= 3 ? 0 : kind == Scenery.TreeKind.Fir ? 0.66f : 1;
-            var end = kind != Scenery.TreeKind.Fir ? 1 : vertex.Normal.Y < -0.3f ? 0 : isThin ? 1 : 0.1f;
+            var isNearTrunk = new Vector2(vertex.Position.X, vertex.Position.Z).Length() < 0.31f;
+            var raggedness = kind == Scenery.TreeKind.Palm || isNearTrunk && vertex.Position.Y <= 3 ? 0 : kind == Scenery.TreeKind.Fir ? 0.66f : 1;
+            var end = kind != Scenery.TreeKind.Fir ? 1 : vertex.Normal.Y < -0.3f ? 0 : isNearTrunk ? 1 : 0.1f;
             b.Vertices[i] = vertex with { Occlusion = light, Uv = new(raggedness, end) };
         }
         return b.Build("tree");

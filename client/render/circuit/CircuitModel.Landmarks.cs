@@ -12,14 +12,14 @@ public sealed partial class CircuitModel
         b.SmoothShading(kind is Scenery.LandmarkKind.SugarLoaf or Scenery.LandmarkKind.TableMountain or Scenery.LandmarkKind.Volcano or Scenery.LandmarkKind.RedRock or Scenery.LandmarkKind.Buttes ? 60 : 34);
         if (FindLandmarkPosition(landmarkRadius, distanceBeyondTrack, kind is Scenery.LandmarkKind.Bridge or Scenery.LandmarkKind.Yachts) is not { } position) return;
 
-        Track.Distance(position, out var nearest);
-        var trackDirection = nearest >= 0 ? Track.RoadMiddle[nearest] - position : Centre - position;
+        Track.Distance(position, out var nearestPieceIndex);
+        var trackDirection = nearestPieceIndex >= 0 ? Track.RoadMiddle[nearestPieceIndex] - position : Centre - position;
         var place = Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(new(trackDirection.X, 0, trackDirection.Y)))
             * Matrix4x4.CreateTranslation(position.X, IsWater(position) ? -1.1f : GetHeightAt(position) - 0.3f, position.Y);
         var one = AddInstanced("Landmark", [new Instance(place)], b.Build("landmark"), CreatePlainMaterial(6), distanceBeyondTrack == 0, true);
         one.HidesWhenObstructing = false;
         _occupiedPlaces.Add((position, landmarkRadius));
-        if (kind is Scenery.LandmarkKind.FerrisWheel or Scenery.LandmarkKind.Windmill) AddTurningPart(kind, place);
+        if (kind is Scenery.LandmarkKind.FerrisWheel or Scenery.LandmarkKind.Windmill) AddTurningPartOfLandmark(kind, place);
     }
 
     /// <summary>
@@ -48,7 +48,7 @@ public sealed partial class CircuitModel
                 var position = new Vector2(x, y);
                 var clear = GetClearance(position) - landmarkRadius - 7;
                 // Also check the distance to the road, because the clearance can be too large if the road is more than 40 m away.
-                if (clear < 0 || Track.EstimateDistance(position) < landmarkRadius + 19 || IsWater(position) != isOnWater || !IsFree(position, landmarkRadius)) continue;
+                if (clear < 0 || Track.EstimateDistance(position) < landmarkRadius + 19 || IsWater(position) != isOnWater || !IsAreaFree(position, landmarkRadius)) continue;
                 // Prefer positions near the road and the middle of the circuit, where the landmark is in view most often.
                 var cost = clear + Vector2.Distance(position, Centre) * 0.12f;
                 if (cost < best) (best, bestPosition) = (cost, position);
@@ -57,7 +57,7 @@ public sealed partial class CircuitModel
     }
 
     /// <summary>Adds the part of the landmark that turns.</summary>
-    private void AddTurningPart(Scenery.LandmarkKind kind, Matrix4x4 place)
+    private void AddTurningPartOfLandmark(Scenery.LandmarkKind kind, Matrix4x4 place)
     {
         var b = new MeshBuilder();
         var (hubPosition, pace) = new LandmarkShapes(b, _scenery.Seed).BuildTurningPart(kind);

@@ -10,14 +10,14 @@ public sealed partial class CircuitModel
         var marks = new MeshBuilder { Color = White };
         BuildPitLane(marks);
         var (walls, glass, lounge) = (new MeshBuilder(), new MeshBuilder(), new MeshBuilder());
-        var (crew, stands) = (new List<Instance>(), new List<Instance>());
+        var (crewMembers, commandStands) = (new List<Instance>(), new List<Instance>());
         for (var i = 0; i < PitLane.GarageCount; i++)
         {
-            var garageMiddle = Venue.Pits.FirstGarage + i * PitLane.GarageSpacing;
+            var garageLapDistance = Venue.Pits.FirstGarage + i * PitLane.GarageSpacing;
             var (name, colour) = i < _teams.Length ? _teams[i] : ("RACE CONTROL", new SKColor(60, 66, 82));
-            var forward = Track.Shape.Forward(garageMiddle);
+            var forward = Track.Shape.Forward(garageLapDistance);
             var (f, o) = (new Vector3(forward.X, 0, forward.Y), new Vector3(forward.Y, 0, -forward.X) * PitSideSign);
-            var doorPosition = Track.GetPositionAlongLap(garageMiddle, PitSideSign * PitLane.DoorOffset);
+            var doorPosition = Track.GetPositionAlongLap(garageLapDistance, PitSideSign * PitLane.DoorOffset);
             // In a garage's own coordinates, x leads into the garage and z along the pit lane.
             var place = new Matrix4x4(o.X, o.Y, o.Z, 0, 0, 1, 0, 0, f.X, f.Y, f.Z, 0, doorPosition.X, doorPosition.Y, doorPosition.Z, 1);
             _occupiedPlaces.Add((new(doorPosition.X, doorPosition.Z), 18));
@@ -32,18 +32,18 @@ public sealed partial class CircuitModel
             Sign(part, 1.28f, 8.1f, 5.12f, 13, PitSideSign);
             lounge.Add(part, place);
             AddGarageSign(name, colour, place);
-            MarkPitBox(marks, Track.GetPositionAlongLap(garageMiddle, PitSideSign * PitLane.BoxOffset, 0.013f), f, o, colour);
-            PlaceCrew(crew, stands, place, o, GetTint(colour));
+            MarkPitBox(marks, Track.GetPositionAlongLap(garageLapDistance, PitSideSign * PitLane.BoxOffset, 0.013f), f, o, colour);
+            PlaceCrew(crewMembers, commandStands, place, o, GetTint(colour));
         }
         var trianglesPerGarage = walls.TriangleCount / PitLane.GarageCount;
-        foreach (var threeGarages in walls.Split(triangle => triangle / (trianglesPerGarage * 3))) Add("Garages", threeGarages, CreatePlainMaterial(4), true, true);
+        foreach (var garageGroup in walls.Split(triangle => triangle / (trianglesPerGarage * 3))) Add("Garages", garageGroup, CreatePlainMaterial(4), true, true);
         Add("PitGlass", glass, CreatePlainMaterial(4), false, true);
         Add("Lounge", lounge, CreateTexturedMaterial(TrackSigns.PaintLounge(), 4, "LIT_FROM_INSIDE"), isReflected: true);
         Add("PitMarks", marks, new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 1 });
-        BuildCommandStands(stands);
-        var crewRenderer = AddInstanced("Crew", crew, false, false, new(Person(false), CreatePlainMaterial(5), 12), new(Person(true), CreatePlainMaterial(5), 3));
+        BuildCommandStands(commandStands);
+        var crewRenderer = AddInstanced("Crew", crewMembers, false, false, new(Person(false), CreatePlainMaterial(5), 12), new(Person(true), CreatePlainMaterial(5), 3));
         // Helmets, gloves and boots have the same colours in all teams.
-        AddInstanced("CrewHelmets", [.. crew.Select(one => one with { Tint = Vector4.One })], false, false, new(BuildKit(), CreatePlainMaterial(5), 20), new(BuildHelmet(), CreatePlainMaterial(5), 5)).LargerMesh = crewRenderer.DetailLevels[0].Mesh;
+        AddInstanced("CrewHelmets", [.. crewMembers.Select(one => one with { Tint = Vector4.One })], false, false, new(BuildCrewKit(), CreatePlainMaterial(5), 20), new(BuildHelmet(), CreatePlainMaterial(5), 5)).LargerMesh = crewRenderer.DetailLevels[0].Mesh;
     }
 
     private void BuildPitLane(MeshBuilder marks)
@@ -90,24 +90,24 @@ public sealed partial class CircuitModel
     }
 
     /// <summary>Places a team's crew: five people in the garage, and three at a stand by the pit wall.</summary>
-    private void PlaceCrew(List<Instance> crew, List<Instance> stands, in Matrix4x4 garage, Vector3 outward, Vector4 tint)
+    private void PlaceCrew(List<Instance> crewMembers, List<Instance> commandStands, in Matrix4x4 garage, Vector3 outward, Vector4 tint)
     {
         for (var k = 0; k < 5; k++)
         {
             var personPosition = new Vector3(1.2f + _random.NextSingle() * 5, 0, -7.5f + k * 3.6f + _random.NextSingle());
             var rotation = Matrix4x4.CreateRotationY(_random.NextSingle() * MathF.Tau);
-            crew.Add(new Instance(rotation * Matrix4x4.CreateTranslation(Vector3.Transform(personPosition, garage)), tint));
+            crewMembers.Add(new Instance(rotation * Matrix4x4.CreateTranslation(Vector3.Transform(personPosition, garage)), tint));
         }
-        stands.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(outward)) * Matrix4x4.CreateTranslation(Vector3.Transform(new(-14.1f, 0, 0), garage)), tint));
+        commandStands.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(outward)) * Matrix4x4.CreateTranslation(Vector3.Transform(new(-14.1f, 0, 0), garage)), tint));
         for (var k = 0; k < 3; k++)
-            crew.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(-outward)) * Matrix4x4.CreateTranslation(Vector3.Transform(new(-13.2f, 0.1f, -1.4f + k * 1.4f), garage)), tint));
+            crewMembers.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(-outward)) * Matrix4x4.CreateTranslation(Vector3.Transform(new(-13.2f, 0.1f, -1.4f + k * 1.4f), garage)), tint));
     }
 
     /// <summary>
     /// Adds the teams' command stands by the pit wall. Each is a separate instance, so
     /// that a stand that hides a pit stop from the camera can be left out.
     /// </summary>
-    private void BuildCommandStands(List<Instance> stands)
+    private void BuildCommandStands(List<Instance> commandStands)
     {
         var desk = new MeshBuilder { Color = new SKColor(48, 54, 70) };
         desk.AddBox(new(0, 1.3f, -0.1f), new(5, 0.2f, 1.1f));
@@ -116,8 +116,8 @@ public sealed partial class CircuitModel
         var roof = new MeshBuilder { Color = SKColors.White };
         roof.AddBox(new(0, 3.1f, 0), new(5.4f, 0.25f, 2));
         roof.SmoothShading(30);
-        AddInstanced("CommandStands", [.. stands.Select(one => one with { Tint = Vector4.One })], desk.Build("command stand"), CreatePlainMaterial(4), true, true);
-        AddInstanced("CommandRoofs", stands, roof.Build("command roof"), CreatePlainMaterial(4), true, true);
+        AddInstanced("CommandStands", [.. commandStands.Select(one => one with { Tint = Vector4.One })], desk.Build("command stand"), CreatePlainMaterial(4), true, true);
+        AddInstanced("CommandRoofs", commandStands, roof.Build("command roof"), CreatePlainMaterial(4), true, true);
     }
 
     /// <summary>Adds a sign to a wall of a garage, facing the pit lane.</summary>
@@ -197,7 +197,7 @@ public sealed partial class CircuitModel
         people.CastsShadows = true;
         var kits = new Node("Kits", parent).Add<InstancedRenderer>();
         kits.Instances = [.. crew.Select(one => new Instance(Matrix4x4.CreateTranslation(one.At)))];
-        kits.DetailLevels = areKneeling ? [new(BuildKneelingKit(), CreatePlainMaterial(5), 5)] : [new(BuildKit(), CreatePlainMaterial(5), 20), new(BuildHelmet(), CreatePlainMaterial(5), 5)];
+        kits.DetailLevels = areKneeling ? [new(BuildKitOfKneelingPerson(), CreatePlainMaterial(5), 5)] : [new(BuildCrewKit(), CreatePlainMaterial(5), 20), new(BuildHelmet(), CreatePlainMaterial(5), 5)];
         kits.LargerMesh = people.DetailLevels[0].Mesh;
         return (people, kits);
     }
@@ -214,13 +214,13 @@ public sealed partial class CircuitModel
         }
         else
         {
-            foreach (var x in new[] { -0.12f, 0.12f }) b.AddLathe(new(x, 0, 0), [new(0.07f, 0.05f), new(0.085f, 0.45f), new(0.1f, 0.88f)], 6);
+            foreach (var x in new[] { -0.12f, 0.12f }) b.AddRoundShape(new(x, 0, 0), [new(0.07f, 0.05f), new(0.085f, 0.45f), new(0.1f, 0.88f)], 6);
             var (body, armBuilder) = (new MeshBuilder { Occlusion = 0.85f }, new MeshBuilder { Occlusion = 0.85f });
-            body.AddLathe(default, [new(0.17f, 0), new(0.16f, 0.18f), new(0.2f, 0.48f), new(0.15f, 0.57f), new(0.07f, 0.63f)], 8);
+            body.AddRoundShape(default, [new(0.17f, 0), new(0.16f, 0.18f), new(0.2f, 0.48f), new(0.15f, 0.57f), new(0.07f, 0.63f)], 8);
             b.Add(body, Matrix4x4.CreateScale(1.12f, 1, 0.84f) * Matrix4x4.CreateTranslation(0, 0.85f, 0));
 
             // Arms grow out of the shoulders and hang a little off the body.
-            armBuilder.AddLathe(default, [new(0.045f, 0), new(0.06f, 0.28f), new(0.078f, 0.5f), new(0.05f, 0.58f), new(0, 0.6f)], 6);
+            armBuilder.AddRoundShape(default, [new(0.045f, 0), new(0.06f, 0.28f), new(0.078f, 0.5f), new(0.05f, 0.58f), new(0, 0.6f)], 6);
             foreach (var side in new[] { -1, 1 }) b.Add(armBuilder, Matrix4x4.CreateRotationZ(0.17f * side) * Matrix4x4.CreateTranslation(0.3f * side, 0.82f, 0.05f));
         }
         b.SmoothShading(70);
@@ -235,16 +235,16 @@ public sealed partial class CircuitModel
         b.AddBox(new(0.13f, 0.28f, 0.02f), new(0.18f, 0.4f, 0.2f));
         b.AddBox(new(-0.13f, 0.24f, 0.34f), new(0.16f, 0.48f, 0.17f));
         b.AddBox(new(-0.13f, 0.46f, 0.14f), new(0.18f, 0.18f, 0.5f));
-        b.AddLathe(new(0, 0.42f, 0.02f), [new(0.19f, 0), new(0.18f, 0.2f), new(0.23f, 0.5f), new(0.09f, 0.62f)], 8);
+        b.AddRoundShape(new(0, 0.42f, 0.02f), [new(0.19f, 0), new(0.18f, 0.2f), new(0.23f, 0.5f), new(0.09f, 0.62f)], 8);
         foreach (var x in new[] { -0.24f, 0.24f }) b.AddBox(new(x, 0.78f, 0.32f), new(0.12f, 0.13f, 0.56f));
         b.SmoothShading(60);
         return b.Build("kneeling person");
     }
 
-    private static Mesh BuildKneelingKit()
+    private static Mesh BuildKitOfKneelingPerson()
     {
         var b = new MeshBuilder { Color = new SKColor(240, 242, 246) };
-        b.AddLathe(new(0, 1.02f, 0.08f), [new(0, 0), new(0.1f, 0.03f), new(0.14f, 0.13f), new(0.1f, 0.25f), new(0, 0.29f)], 8);
+        b.AddRoundShape(new(0, 1.02f, 0.08f), [new(0, 0), new(0.1f, 0.03f), new(0.14f, 0.13f), new(0.1f, 0.25f), new(0, 0.29f)], 8);
         b.Color = new SKColor(24, 26, 32);
         b.AddBox(new(0, 1.15f, 0.18f), new(0.19f, 0.07f, 0.1f));
         b.AddBox(new(0.13f, 0.08f, -0.5f), new(0.12f, 0.14f, 0.14f));
@@ -262,10 +262,10 @@ public sealed partial class CircuitModel
         return b.Build("helmet");
     }
 
-    private static Mesh BuildKit()
+    private static Mesh BuildCrewKit()
     {
         var b = new MeshBuilder { Color = new SKColor(240, 242, 246) };
-        b.AddLathe(new(0, 1.48f, 0), [new(0, 0), new(0.1f, 0.03f), new(0.14f, 0.13f), new(0.1f, 0.25f), new(0, 0.29f)], 8);
+        b.AddRoundShape(new(0, 1.48f, 0), [new(0, 0), new(0.1f, 0.03f), new(0.14f, 0.13f), new(0.1f, 0.25f), new(0, 0.29f)], 8);
         b.Color = new SKColor(24, 26, 32);
         b.AddBox(new(0, 1.62f, 0.1f), new(0.19f, 0.07f, 0.1f));
         b.AddBox(new(0, 1.1f, 0), new(0.36f, 0.07f, 0.25f));

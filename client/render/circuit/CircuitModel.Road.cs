@@ -8,17 +8,17 @@ public sealed partial class CircuitModel
     private void BuildRoad()
     {
         var roadMaterial = new Material("Road") { Order = 10 };
-        var flatMaterial = new Material("Road") { Order = 10 };
-        flatMaterial.SetKeyword("FLAT_COLOR", true);
+        var kerbMaterial = new Material("Road") { Order = 10 };
+        kerbMaterial.SetKeyword("FLAT_COLOR", true);
         var markMaterial = new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 1 };
-        var tone = IsWalledIn ? new SKColor(68, 69, 75) : new SKColor(73, 74, 79);
+        var tone = IsStreetBetweenWalls ? new SKColor(68, 69, 75) : new SKColor(73, 74, 79);
         SKColor[] asphaltTones = [tone, Theme.Mix(tone, SKColors.Black, .055f), Theme.Mix(tone, SKColors.White, .03f)];
         var kerbColour = SKColor.Parse(_scenery.Kerbs);
 
-        foreach (var (from, to) in GetChunks())
+        foreach (var (from, to) in GetChunksOfTrack())
         {
             var road = new MeshBuilder();
-            var lines = new MeshBuilder();
+            var whiteLines = new MeshBuilder();
             for (var i = from; i < to; i++)
             {
                 var next = Track.Wrap(i + 1);
@@ -27,11 +27,11 @@ public sealed partial class CircuitModel
                 var (a, d) = (AddRoadPoint(i, -TrackProfile.HalfRoadWidth), AddRoadPoint(i, TrackProfile.HalfRoadWidth));
                 var (b, c) = (AddRoadPoint(next, -TrackProfile.HalfRoadWidth, i + 1), AddRoadPoint(next, TrackProfile.HalfRoadWidth, i + 1));
                 road.AddQuad(a, b, c, d);
-                Line(lines, i, -7.12f, 0.11f);
-                Line(lines, i, 7.12f, 0.11f);
+                Line(whiteLines, i, -7.12f, 0.11f);
+                Line(whiteLines, i, 7.12f, 0.11f);
             }
             Add("Road", road, roadMaterial);
-            Add("Lines", lines, markMaterial);
+            Add("Lines", whiteLines, markMaterial);
 
             int AddRoadPoint(int index, float right, int? rowIndex = null)
             {
@@ -47,14 +47,14 @@ public sealed partial class CircuitModel
             {
                 var kerbs = new MeshBuilder();
                 for (var i = from; i < to; i++)
-                    for (var halfIndex = 0; halfIndex < 2; halfIndex++)
+                    for (var stripeIndex = 0; stripeIndex < 2; stripeIndex++)
                     {
-                        (kerbs.Color, kerbs.Occlusion) = (((i * 2 + halfIndex) & 1) == 0 ? kerbColour : White, Track.GetLightLevel(i));
-                        var (start, end) = ((i + halfIndex * 0.5f) * Track.Spacing, (i + halfIndex * 0.5f + 0.5f) * Track.Spacing);
+                        (kerbs.Color, kerbs.Occlusion) = (((i * 2 + stripeIndex) & 1) == 0 ? kerbColour : White, Track.GetLightLevel(i));
+                        var (start, end) = ((i + stripeIndex * 0.5f) * Track.Spacing, (i + stripeIndex * 0.5f + 0.5f) * Track.Spacing);
                         AddSlab(kerbs, start, end, sideSign * 7.45f, 0.012f, sideSign * 8.9f, 0.07f);
                         AddSlab(kerbs, start, end, sideSign * 8.9f, 0.07f, sideSign * 9.05f, -0.14f);
                     }
-                Add("Kerbs", kerbs, flatMaterial);
+                Add("Kerbs", kerbs, kerbMaterial);
             }
         }
         BuildFinishLine(markMaterial);
@@ -128,7 +128,7 @@ public sealed partial class CircuitModel
         outline.Mark(Track.At(0, 0, 0.6f), new Vector3(Track.Right[0].X, 0, Track.Right[0].Y) * 17, Track.Ahead(0) * 4.5f);
         var markMaterial = new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 8 };
         markMaterial.SetKeyword("DRAWN", true);
-        var line = Add("Outline", outline, markMaterial);
-        line.Node.Add<TrackOutline>().Line = line;
+        var outlineRenderer = Add("Outline", outline, markMaterial);
+        outlineRenderer.Node.Add<TrackOutline>().Line = outlineRenderer;
     }
 }

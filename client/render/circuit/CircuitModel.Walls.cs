@@ -7,7 +7,7 @@ public sealed partial class CircuitModel
     private const float WallHeight = 1.05f, WallThickness = 0.35f, FenceHeight = 2.6f;
 
     /// <summary>Whether the road is a street between walls, without grass or gravel.</summary>
-    private bool IsWalledIn => _scenery.RunOff == Scenery.RunOffKind.Walls;
+    private bool IsStreetBetweenWalls => _scenery.RunOff == Scenery.RunOffKind.Walls;
 
     private static int GetSideSign(int side) => side == 0 ? -1 : 1;
 
@@ -15,25 +15,25 @@ public sealed partial class CircuitModel
 
     private void BuildWalls()
     {
-        var concrete = CreatePlainMaterial(2);
-        var boards = CreateTexturedMaterial(TrackSigns.PaintBoards(), 2);
-        var (fence, posts) = (CreateTexturedMaterial(TrackSigns.PaintFence(), 8), CreatePlainMaterial(8));
-        fence.IsTwoSided = true;
-        foreach (var material in new[] { fence, posts })
+        var concreteMaterial = CreatePlainMaterial(2);
+        var boardMaterial = CreateTexturedMaterial(TrackSigns.PaintBoards(), 2);
+        var (fenceMaterial, postMaterial) = (CreateTexturedMaterial(TrackSigns.PaintFence(), 8), CreatePlainMaterial(8));
+        fenceMaterial.IsTwoSided = true;
+        foreach (var material in new[] { fenceMaterial, postMaterial })
         {
             foreach (var keyword in new[] { "BLENDED", "FADES_NEAR" }) material.SetKeyword(keyword, true);
             material.Blending = Blending.Alpha;
         }
         for (var side = 0; side < 2; side++)
         {
-            BuildWall(side, concrete);
-            BuildFence(side, boards, fence, posts);
+            BuildWall(side, concreteMaterial);
+            BuildFenceAndBoards(side, boardMaterial, fenceMaterial, postMaterial);
         }
-        BuildMastsAndMarshals(concrete);
+        BuildMastsAndMarshals(concreteMaterial);
         BuildOutline();
     }
 
-    private void BuildWall(int side, Material concrete)
+    private void BuildWall(int side, Material concreteMaterial)
     {
         var sideSign = GetSideSign(side);
         foreach (var (from, to) in FindStretches(i => GetWallOffset(side, i) is < 26 or > 27.1f || Track.GetPitLaneOffset(i) == null || Venue.Pits.Sign != sideSign))
@@ -49,7 +49,7 @@ public sealed partial class CircuitModel
             }, k => k == 1 ? 1 : 0.8f);
 
             // Add stacks of tyres where cars could hit the wall at high speed.
-            foreach (var (start, end) in FindStretches(i => i >= from && i < to && Track.RunOffAmount[side][i] > 0.62f && !IsWalledIn))
+            foreach (var (start, end) in FindStretches(i => i >= from && i < to && Track.RunOffAmount[side][i] > 0.62f && !IsStreetBetweenWalls))
                 ExtrudeAlongTrack(builder, start, end, i =>
                 {
                     builder.Color = i / 3 % 2 == 0 ? new SKColor(34, 34, 38) : i / 3 % 4 == 1 ? new SKColor(200, 32, 46) : White;
@@ -57,11 +57,11 @@ public sealed partial class CircuitModel
                     var outerOffset = sideSign * (GetWallOffset(side, i) - 0.1f);
                     return sideSign > 0 ? [new(innerOffset, -0.2f), new(innerOffset, 0.95f), new(outerOffset, 0.95f)] : [new(outerOffset, 0.95f), new(innerOffset, 0.95f), new(innerOffset, -0.2f)];
                 }, k => k == (sideSign > 0 ? 0 : 1) ? 0.6f : 0.9f);
-            Add("Wall", builder, concrete, castsShadows: true, isReflected: true);
+            Add("Wall", builder, concreteMaterial, castsShadows: true, isReflected: true);
         }
     }
 
-    private void BuildFence(int side, Material boards, Material fence, Material steel)
+    private void BuildFenceAndBoards(int side, Material boardMaterial, Material fenceMaterial, Material steelMaterial)
     {
         var sideSign = GetSideSign(side);
         var boardBuilder = new MeshBuilder();
@@ -78,7 +78,7 @@ public sealed partial class CircuitModel
             }
             // Leave stretches of bare concrete between the boards.
             if (i / 12 % 5 is 0 or 1 or 3) AddBoard(boardBuilder, i, i + 3, side, (i / 12 * 7 + side * 3 + _scenery.Seed) % TrackSigns.BoardCount);
-            if (!(IsWalledIn || Track.RunOffAmount[side][i] > 0.3f || i % 96 < 40)) continue;
+            if (!(IsStreetBetweenWalls || Track.RunOffAmount[side][i] > 0.3f || i % 96 < 40)) continue;
             for (var k = i; k < i + 3; k++)
             {
                 var (a, b) = (Track.At(k, sideSign * (GetWallOffset(side, k) + 0.5f), WallHeight + FenceHeight), Track.At(k + 1, sideSign * (GetWallOffset(side, k + 1) + 0.5f), WallHeight + FenceHeight));
@@ -87,12 +87,12 @@ public sealed partial class CircuitModel
             }
             posts.Add(new(Matrix4x4.CreateTranslation(Track.At(i, sideSign * (GetWallOffset(side, i) + 0.55f), WallHeight + 1.3f))));
         }
-        if (boardBuilder.Count > 0) AddInPieces("Boards", boardBuilder, boards, true);
-        if (fenceBuilder.Count > 0) AddInPieces("Fence", fenceBuilder, fence, false);
+        if (boardBuilder.Count > 0) AddInPieces("Boards", boardBuilder, boardMaterial, true);
+        if (fenceBuilder.Count > 0) AddInPieces("Fence", fenceBuilder, fenceMaterial, false);
         if (posts.Count == 0) return;
         var post = new MeshBuilder { Color = new SKColor(176, 180, 188) };
         post.AddBox(default, new(0.1f, 2.7f, 0.1f));
-        AddInstanced("Posts", posts, false, false, new MeshLevel(post.Build("post"), steel, 5));
+        AddInstanced("Posts", posts, false, false, new MeshLevel(post.Build("post"), steelMaterial, 5));
 
         void AddInPieces(string name, MeshBuilder whole, Material material, bool isReflected)
         {
@@ -138,12 +138,12 @@ public sealed partial class CircuitModel
             huts.Add(new(Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(awayFromTrack)) * Matrix4x4.CreateTranslation(Track.At(i + 6, sideSign * hutOffset))));
             for (var k = 0; k < 3; k++) marshals.Add((Track.At(i + 7 + k, sideSign * (hutOffset - 0.9f + k % 2 * 0.6f)), new SKColor(244, 120, 30)));
         }
-        if (masts.Count > 0) AddInstanced("Masts", masts, BuildMast(), material, false, true);
-        if (huts.Count > 0) AddInstanced("Huts", huts, BuildHut(), material, true, true);
+        if (masts.Count > 0) AddInstanced("Masts", masts, BuildLampMast(), material, false, true);
+        if (huts.Count > 0) AddInstanced("Huts", huts, BuildMarshalHut(), material, true, true);
         BuildCrew(Root, [.. marshals]);
     }
 
-    private static Mesh BuildMast()
+    private static Mesh BuildLampMast()
     {
         var mast = new MeshBuilder { Color = new SKColor(150, 156, 166) };
         mast.AddBox(new(0, 12, 0), new(0.35f, 24, 0.35f));
@@ -152,7 +152,7 @@ public sealed partial class CircuitModel
         return mast.Build("mast");
     }
 
-    private static Mesh BuildHut()
+    private static Mesh BuildMarshalHut()
     {
         var hut = new MeshBuilder { Color = new SKColor(236, 122, 34) };
         hut.AddBox(new(0, 1.3f, 0), new(2.2f, 2.8f, 2.2f));

@@ -4,7 +4,7 @@ using SkiaSharp;
 /// <summary>The 3D scenery of a circuit, built from the venue's short file when a race loads.</summary>
 public sealed partial class CircuitModel
 {
-    private const int ChunkLength = 64;
+    private const int PiecesPerChunk = 64;
 
     public readonly Node Root;
     private Node _currentParent;
@@ -38,15 +38,15 @@ public sealed partial class CircuitModel
     public IEnumerator<Wait> Build(bool isSingleThreaded)
     {
         Root.Add<CircuitResources>();
-        Action[] buildSteps = [BuildRoad, () => SetTeams(_teams), BuildWalls, BuildLandmark, BuildStands, BuildGantry, BuildTown];
-        foreach (var build in buildSteps)
+        Action[] buildSteps = [BuildRoad, () => SetTeams(_teams), BuildWalls, BuildLandmark, BuildGrandstands, BuildStartGantry, BuildTown];
+        foreach (var buildStep in buildSteps)
         {
-            build();
+            buildStep();
             yield return Wait.NextFrame;
         }
-        var land = isSingleThreaded ? Task.FromResult(CalculateLand()) : BackgroundWork.Start(CalculateLand, first: true);
-        yield return Wait.Until(() => land.IsCompleted);
-        BuildGround(land.GetAwaiter().GetResult());
+        var landTask = isSingleThreaded ? Task.FromResult(CalculateLand()) : BackgroundWork.Start(CalculateLand, first: true);
+        yield return Wait.Until(() => landTask.IsCompleted);
+        BuildGround(landTask.GetAwaiter().GetResult());
         yield return Wait.NextFrame;
         BuildTrees();
         if (_lampPositions.Count > 0) AddLampLights();
@@ -59,7 +59,7 @@ public sealed partial class CircuitModel
     {
         var circuitLamps = Root.Add<CircuitLamps>();
         circuitLamps.LampPositions = [.. _lampPositions];
-        circuitLamps.LightPoolPositions = [.. _lampPositions.Select(lamp => Track.Distance(new(lamp.X, lamp.Z), out var nearest) < 100 ? Track.At(nearest, 0, 0.06f) : lamp with { Y = 0.06f })];
+        circuitLamps.LightPoolPositions = [.. _lampPositions.Select(lampPosition => Track.Distance(new(lampPosition.X, lampPosition.Z), out var nearestPieceIndex) < 100 ? Track.At(nearestPieceIndex, 0, 0.06f) : lampPosition with { Y = 0.06f })];
     }
 
     /// <summary>Builds the garages again, with the names and colours of these teams.</summary>
@@ -78,7 +78,7 @@ public sealed partial class CircuitModel
     {
         var light = venue.Light;
         var clear = light.Time switch { Daylight.TimeOfDay.Dusk => Atmosphere.Dusk, Daylight.TimeOfDay.Night => Atmosphere.Night, _ => Atmosphere.Day };
-        var azimuth = TurnSunToGarages(venue, light.Time == Daylight.TimeOfDay.Night ? clear.SunAzimuth : light.SunFrom);
+        var azimuth = AdjustSunAzimuth(venue, light.Time == Daylight.TimeOfDay.Night ? clear.SunAzimuth : light.SunFrom);
         clear = clear with
         {
             SunAzimuth = azimuth,
@@ -98,7 +98,7 @@ public sealed partial class CircuitModel
     /// their shadow. If necessary, it is moved so that it shines almost along the straight, where no stand darkens the
     /// grid.
     /// </summary>
-    private static float TurnSunToGarages(Venue venue, float azimuth)
+    private static float AdjustSunAzimuth(Venue venue, float azimuth)
     {
         var front = venue.Heading - 90 * venue.Pits.Sign;
         var angleToFront = MathF.IEEERemainder(azimuth - front, 360);
@@ -106,16 +106,16 @@ public sealed partial class CircuitModel
     }
 
     /// <summary>How steeply a camera has to look down on a position, in degrees, to see it over the garages.</summary>
-    public float GetPitchOverGarages(Vector3 position, Vector2 towardsCamera, float cameraDistance)
+    public float GetCameraPitchOverGarages(Vector3 position, Vector2 towardsCamera, float cameraDistance)
     {
         const float step = 3, roofHeight = 9.6f, front = 21.5f, back = 37;
         var requiredPitch = 0f;
         for (var distance = step; distance <= cameraDistance + step; distance += step)
         {
             var point = new Vector2(position.X, position.Z) + towardsCamera * distance;
-            var roadDistance = Track.Distance(point, out var nearest);
-            if (nearest < 0 || roadDistance is < front or > back || Track.GetPitLaneOffset(nearest) is not > PitLane.LaneOffset - 0.1f) continue;
-            if (Vector2.Dot(point - Track.RoadMiddle[nearest], Track.Right[nearest]) * Venue.Pits.Sign > 0) requiredPitch = Math.Max(requiredPitch, MathF.Atan2(roofHeight, distance));
+            var roadDistance = Track.Distance(point, out var nearestPieceIndex);
+            if (nearestPieceIndex < 0 || roadDistance is < front or > back || Track.GetPitLaneOffset(nearestPieceIndex) is not > PitLane.LaneOffset - 0.1f) continue;
+            if (Vector2.Dot(point - Track.RoadMiddle[nearestPieceIndex], Track.Right[nearestPieceIndex]) * Venue.Pits.Sign > 0) requiredPitch = Math.Max(requiredPitch, MathF.Atan2(roofHeight, distance));
         }
         return requiredPitch * 180 / MathF.PI;
     }
@@ -124,25 +124,25 @@ public sealed partial class CircuitModel
     /// How steeply a camera has to look down on a position, in degrees, to see it over the
     /// wall beside the road; 0 if the camera is on the same side of that wall.
     /// </summary>
-    public float GetPitchOverWall(Vector3 position, Vector2 towardsCamera, float cameraDistance)
+    public float GetCameraPitchOverWall(Vector3 position, Vector2 towardsCamera, float cameraDistance)
     {
         const float step = 2, top = 1.6f;
         for (var distance = step; distance <= cameraDistance + step; distance += step)
         {
             var point = new Vector2(position.X, position.Z) + towardsCamera * distance;
-            var roadDistance = Track.Distance(point, out var nearest);
-            if (nearest < 0) return 0;
-            if (roadDistance > Track.WallDistance[GetSide(point, nearest)][nearest] - 0.4f) return MathF.Atan2(top, distance - step / 2) * 180 / MathF.PI;
+            var roadDistance = Track.Distance(point, out var nearestPieceIndex);
+            if (nearestPieceIndex < 0) return 0;
+            if (roadDistance > Track.WallDistance[GetSide(point, nearestPieceIndex)][nearestPieceIndex] - 0.4f) return MathF.Atan2(top, distance - step / 2) * 180 / MathF.PI;
         }
         return 0;
     }
 
     /// <summary>The direction from which nothing hides a car in the pit lane: from across the track and slightly behind the car.</summary>
-    public float GetOpenDirection(Vector3 position)
+    public float GetUnobstructedDirection(Vector3 position)
     {
-        Track.Distance(new(position.X, position.Z), out var nearest);
-        if (nearest < 0) return 0;
-        var direction = -Track.Right[nearest] * Venue.Pits.Sign - Track.Forward[nearest] * 0.7f;
+        Track.Distance(new(position.X, position.Z), out var nearestPieceIndex);
+        if (nearestPieceIndex < 0) return 0;
+        var direction = -Track.Right[nearestPieceIndex] * Venue.Pits.Sign - Track.Forward[nearestPieceIndex] * 0.7f;
         return MathF.Atan2(direction.X, direction.Y);
     }
 
@@ -163,12 +163,12 @@ public sealed partial class CircuitModel
     {
         Vector2[]? previousPoints = null;
         // Each piece shares its first corners with the previous piece, unless it has another colour.
-        (int Low, int High)?[] ends = [];
+        (int Low, int High)?[] sharedCorners = [];
         var colour = builder.Color;
         for (var i = from; i <= to; i++)
         {
             var points = profile(i);
-            if (previousPoints == null || colour != builder.Color) (ends, colour) = (new (int, int)?[points.Length], builder.Color);
+            if (previousPoints == null || colour != builder.Color) (sharedCorners, colour) = (new (int, int)?[points.Length], builder.Color);
             if (previousPoints != null)
                 for (var k = 0; k + 1 < points.Length; k++)
                 {
@@ -176,28 +176,28 @@ public sealed partial class CircuitModel
                     if (edge == default) continue;
                     edge = Vector2.Normalize(edge);
                     var (right0, right1) = (Track.Right[Track.Wrap(i - 1)], Track.Right[Track.Wrap(i)]);
-                    var n0 = new Vector3(-edge.Y * right0.X, edge.X, -edge.Y * right0.Y);
-                    var n1 = new Vector3(-edge.Y * right1.X, edge.X, -edge.Y * right1.Y);
+                    var normal0 = new Vector3(-edge.Y * right0.X, edge.X, -edge.Y * right0.Y);
+                    var normal1 = new Vector3(-edge.Y * right1.X, edge.X, -edge.Y * right1.Y);
                     builder.Occlusion = light?.Invoke(k) ?? 1;
-                    var (a, d) = ends[k] ?? (builder.Point(Track.At(i - 1, previousPoints[k].X, previousPoints[k].Y), new((i - 1) * Track.Spacing, k), n0),
-                        builder.Point(Track.At(i - 1, previousPoints[k + 1].X, previousPoints[k + 1].Y), new((i - 1) * Track.Spacing, k + 1), n0));
-                    var b = builder.Point(Track.At(i, points[k].X, points[k].Y), new(i * Track.Spacing, k), n1);
-                    var c = builder.Point(Track.At(i, points[k + 1].X, points[k + 1].Y), new(i * Track.Spacing, k + 1), n1);
+                    var (a, d) = sharedCorners[k] ?? (builder.Point(Track.At(i - 1, previousPoints[k].X, previousPoints[k].Y), new((i - 1) * Track.Spacing, k), normal0),
+                        builder.Point(Track.At(i - 1, previousPoints[k + 1].X, previousPoints[k + 1].Y), new((i - 1) * Track.Spacing, k + 1), normal0));
+                    var b = builder.Point(Track.At(i, points[k].X, points[k].Y), new(i * Track.Spacing, k), normal1);
+                    var c = builder.Point(Track.At(i, points[k + 1].X, points[k + 1].Y), new(i * Track.Spacing, k + 1), normal1);
                     builder.AddQuad(a, b, c, d);
-                    ends[k] = (b, c);
+                    sharedCorners[k] = (b, c);
                 }
             previousPoints = points;
         }
         builder.Occlusion = 1;
     }
 
-    private IEnumerable<(int From, int To)> GetChunks()
+    private IEnumerable<(int From, int To)> GetChunksOfTrack()
     {
-        for (var from = 0; from < Track.Count; from += ChunkLength) yield return (from, Math.Min(from + ChunkLength, Track.Count));
+        for (var from = 0; from < Track.Count; from += PiecesPerChunk) yield return (from, Math.Min(from + PiecesPerChunk, Track.Count));
     }
 
     /// <summary>The stretches of track on which every piece meets a condition.</summary>
-    private IEnumerable<(int From, int To)> FindStretches(Func<int, bool> condition, int maxLength = ChunkLength)
+    private IEnumerable<(int From, int To)> FindStretches(Func<int, bool> condition, int maxLength = PiecesPerChunk)
     {
         var start = -1;
         for (var i = 0; i <= Track.Count; i++)
@@ -212,7 +212,7 @@ public sealed partial class CircuitModel
         }
     }
 
-    private bool IsFree(Vector2 centre, float radius)
+    private bool IsAreaFree(Vector2 centre, float radius)
     {
         foreach (var (position, occupiedRadius) in _occupiedPlaces)
             if (Vector2.DistanceSquared(position, centre) < (occupiedRadius + radius) * (occupiedRadius + radius)) return false;
@@ -273,7 +273,7 @@ public sealed class CircuitLamps : Component
 
     /// <summary>The points on the road that the floodlights light.</summary>
     public Vector3[] LightPoolPositions { get; set; } = [];
-    private SoftParticleRenderer? _glowRenderer, _poolRenderer;
+    private SoftParticleRenderer? _glowRenderer, _lightPoolRenderer;
     private float _shownBrightness = -1;
 
     protected override void OnFrame()
@@ -284,14 +284,14 @@ public sealed class CircuitLamps : Component
         _glowRenderer ??= new Node("Glow", Node).Add<SoftParticleRenderer>();
         _glowRenderer.IsGlowing = true;
         _glowRenderer.Clear();
-        _poolRenderer ??= new Node("Pools", Node).Add<SoftParticleRenderer>();
-        (_poolRenderer.IsGlowing, _poolRenderer.IsFlat) = (true, true);
-        _poolRenderer.Clear();
+        _lightPoolRenderer ??= new Node("Pools", Node).Add<SoftParticleRenderer>();
+        (_lightPoolRenderer.IsGlowing, _lightPoolRenderer.IsFlat) = (true, true);
+        _lightPoolRenderer.Clear();
         if (lampBrightness < 0.5f) return;
         foreach (var position in LampPositions) _glowRenderer.Add(position, 7, new(1, 0.96f, 0.86f, 0.8f * lampBrightness));
         // By day, don't draw pools of light: the road is brighter than any lamp, even in rain.
         if (lampBrightness < 0.85f) return;
-        foreach (var position in LightPoolPositions) _poolRenderer.Add(position, 46, new(1, 0.95f, 0.84f, 0.13f * lampBrightness));
+        foreach (var position in LightPoolPositions) _lightPoolRenderer.Add(position, 46, new(1, 0.95f, 0.84f, 0.13f * lampBrightness));
     }
 }
 
@@ -305,7 +305,7 @@ public sealed class TrackOutline : Component
 
     /// <summary>The names of the parts of the track that are hidden on the map, because the line covers them.</summary>
     private static readonly string[] HiddenPartNames = ["Wall", "Boards", "Fence", "Lines", "Kerbs"];
-    private float _shownAlpha = -1, _shownMapShare = -1;
+    private float _shownAlpha = -1, _shownMapVisibility = -1;
 
     public MeshRenderer Line { get; set; } = null!;
 
@@ -313,7 +313,7 @@ public sealed class TrackOutline : Component
     {
         var controller = App.IsActive() ? App.instance.sessionCameraManager?.cameraController : null;
         var height = controller?.GetCamera() is { Running: true } camera ? camera.Node.Transform.Position.Y : 0;
-        SetMapShare(controller?.type == SessionCameraController.Behaviour.Static ? Math.Clamp((height - mapStartHeight) / (mapFullHeight - mapStartHeight), 0, 1) : 0);
+        SetMapVisibility(controller?.type == SessionCameraController.Behaviour.Static ? Math.Clamp((height - mapStartHeight) / (mapFullHeight - mapStartHeight), 0, 1) : 0);
         var alpha = Math.Clamp((height - from) / (full - from), 0, 1);
         if (alpha == _shownAlpha) return;
         _shownAlpha = alpha;
@@ -321,16 +321,16 @@ public sealed class TrackOutline : Component
         (Line.MaterialOverrides ??= new()).Set("_Color", new System.Numerics.Vector4(1, 1, 1, alpha));
     }
 
-    private void SetMapShare(float share)
+    private void SetMapVisibility(float share)
     {
-        if (share == _shownMapShare) return;
-        if (share > .5f != _shownMapShare > .5f)
+        if (share == _shownMapVisibility) return;
+        if (share > .5f != _shownMapVisibility > .5f)
         {
             foreach (var small in Node.Parent!.GetAllBelow<InstancedRenderer>()) small.Enabled = share <= .5f;
             foreach (var part in Node.Parent.GetAllBelow<MeshRenderer>())
                 if (HiddenPartNames.Contains(part.Node.Name)) part.Enabled = share <= .5f;
         }
-        _shownMapShare = share;
+        _shownMapVisibility = share;
         Material.GlobalValues.Set("_Map", share);
     }
 

@@ -6,7 +6,7 @@ using SkiaSharp;
 /// <param name="seed">Changes the shape of mountains, so that no two are alike.</param>
 public sealed class LandmarkShapes(MeshBuilder b, int seed)
 {
-    private static readonly SKColor Stone = new(214, 200, 172), Iron = new(112, 92, 78), GlassBlue = new(96, 128, 160), Rust = new(176, 88, 56), Leaf = new(86, 116, 66);
+    private static readonly SKColor Stone = new(214, 200, 172), Iron = new(112, 92, 78), GlassBlue = new(96, 128, 160), Rust = new(176, 88, 56), LeafGreen = new(86, 116, 66);
 
     /// <returns>
     /// The radius in metres that the landmark needs, and how many metres
@@ -22,17 +22,17 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
         Scenery.LandmarkKind.Castle => BuildCastle(),
         Scenery.LandmarkKind.TableMountain => BuildTableMountain(),
         Scenery.LandmarkKind.TvTower => BuildTvTower(),
-        Scenery.LandmarkKind.Buttes => BuildButtes(),
+        Scenery.LandmarkKind.Buttes => BuildRockButtes(),
         Scenery.LandmarkKind.TorchTower => BuildTorchTower(),
-        Scenery.LandmarkKind.SugarLoaf => BuildSugarLoaf(),
+        Scenery.LandmarkKind.SugarLoaf => BuildSugarLoafMountain(),
         Scenery.LandmarkKind.Dome => BuildDome(),
-        Scenery.LandmarkKind.DeckTowers => BuildDeckTowers(),
+        Scenery.LandmarkKind.DeckTowers => BuildTowersWithRoofDeck(),
         Scenery.LandmarkKind.RedRock => BuildRedRock(),
         Scenery.LandmarkKind.FerrisWheel => BuildFerrisWheelFrame(),
-        Scenery.LandmarkKind.Spire => BuildSpire(),
+        Scenery.LandmarkKind.Spire => BuildSpireTower(),
         Scenery.LandmarkKind.Yachts => BuildYachts(),
         Scenery.LandmarkKind.Windmill => BuildWindmillTower(),
-        Scenery.LandmarkKind.SailTowers => BuildSailTowers(),
+        Scenery.LandmarkKind.SailTowers => BuildSailShapedTowers(),
         Scenery.LandmarkKind.Pyramid => BuildPyramid(),
         Scenery.LandmarkKind.Volcano => BuildVolcano(),
         Scenery.LandmarkKind.Arena => Arena(),
@@ -51,11 +51,11 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
         {
             var (y, r) = (i * 7f, 11f - i * 1.3f);
             b.Color = new SKColor(168, 44, 34);
-            b.AddLathe(new(0, y, 0), [new(r * 0.8f, 0), new(r * 0.8f, 5)], 8);
+            b.AddRoundShape(new(0, y, 0), [new(r * 0.8f, 0), new(r * 0.8f, 5)], 8);
             b.Color = new SKColor(52, 74, 66);
-            b.AddLathe(new(0, y + 4.6f, 0), [new(r * 0.7f, 0), new(r * 1.45f, 0.5f), new(r * 0.85f, 2.4f)], 8);
+            b.AddRoundShape(new(0, y + 4.6f, 0), [new(r * 0.7f, 0), new(r * 1.45f, 0.5f), new(r * 0.85f, 2.4f)], 8);
         }
-        b.AddLathe(new(0, 42, 0), [new(0.8f, 0), new(0.3f, 9)], 6);
+        b.AddRoundShape(new(0, 42, 0), [new(0.8f, 0), new(0.3f, 9)], 6);
         return (17, 0);
     }
 
@@ -87,7 +87,7 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
             {
                 b.Color = balloonColours[(i + k * 3) % balloonColours.Length];
                 var (low, high) = (k * 6f, k * 6f + 6);
-                b.AddLathe(position, [new(GetBalloonRadius(low), low), new(GetBalloonRadius((low + high) / 2), (low + high) / 2), new(GetBalloonRadius(high), high)], 14);
+                b.AddRoundShape(position, [new(GetBalloonRadius(low), low), new(GetBalloonRadius((low + high) / 2), (low + high) / 2), new(GetBalloonRadius(high), high)], 14);
             }
             b.Color = new SKColor(120, 84, 52);
             b.AddBox(position + new Vector3(0, -4, 0), new(2.2f, 1.8f, 2.2f));
@@ -99,11 +99,11 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
     {
         AddBox(new SKColor(244, 240, 230), 0, 0, 0, 11, 8, 20);
         b.Color = new SKColor(188, 92, 58);
-        b.AddLathe(new(0, 8, 0), [new(9.5f, 0), new(0, 5)], 4);
+        b.AddRoundShape(new(0, 8, 0), [new(9.5f, 0), new(0, 5)], 4);
         AddBox(new SKColor(244, 240, 230), 8, 0, -7, 6, 24, 6);
         AddBox(new SKColor(64, 70, 90), 8, 19, -7, 6.2f, 3, 2.4f);
         b.Color = new SKColor(188, 92, 58);
-        b.AddLathe(new(8, 24, -7), [new(5, 0), new(0, 6)], 4);
+        b.AddRoundShape(new(8, 24, -7), [new(5, 0), new(0, 6)], 4);
         return (17, 0);
     }
 
@@ -113,7 +113,7 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
         foreach (var x in new[] { -36f, 36 }) AddBox(new SKColor(236, 206, 150), x, 0, 6, 14, 18, 26);
         AddBox(new SKColor(244, 224, 180), 0, 0, 3, 22, 20, 20);
         b.Color = new SKColor(86, 122, 112);
-        b.AddLathe(new(0, 20, 2), [new(10, 0), new(9, 5), new(5, 9), new(1.4f, 10), new(0.9f, 15)], 16);
+        b.AddRoundShape(new(0, 20, 2), [new(10, 0), new(9, 5), new(5, 9), new(1.4f, 10), new(0.9f, 15)], 16);
         for (var x = -30; x <= 30; x += 6) AddBox(new SKColor(88, 96, 116), x, 4, 7.6f, 2.2f, 7, 0.4f);
         return (44, 0);
     }
@@ -123,9 +123,9 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
         foreach (var (x, z, r, h) in new[] { (-18f, -12f, 5f, 25f), (18, -12, 5, 25), (-18, 12, 5, 21), (18, 12, 5, 21), (2, 0, 7, 38) })
         {
             b.Color = new SKColor(166, 158, 146);
-            b.AddLathe(new(x, 0, z), [new(r, 0), new(r * 0.92f, h), new(r * 1.12f, h + 0.4f), new(r * 1.12f, h + 3)], 12);
+            b.AddRoundShape(new(x, 0, z), [new(r, 0), new(r * 0.92f, h), new(r * 1.12f, h + 0.4f), new(r * 1.12f, h + 3)], 12);
             b.Color = new SKColor(72, 78, 98);
-            b.AddLathe(new(x, h + 3, z), [new(r * 1.25f, 0), new(0, r * 2)], 12);
+            b.AddRoundShape(new(x, h + 3, z), [new(r * 1.25f, 0), new(0, r * 2)], 12);
         }
         foreach (var z in new[] { -12f, 12 }) AddBox(new SKColor(158, 150, 138), 0, 0, z, 36, 14, 2.4f);
         foreach (var x in new[] { -18f, 18 }) AddBox(new SKColor(158, 150, 138), x, 0, 0, 2.4f, 14, 24);
@@ -134,21 +134,21 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
 
     private (float Reach, float Beyond) BuildTableMountain()
     {
-        AddMountain(700, 240, [1, .78f, .62f, .57f, .54f, 0], [0, .22f, .45f, .8f, .97f, 1], [Leaf, Leaf, new(120, 116, 92), new(148, 136, 120), new(128, 130, 102), new(118, 126, 92)]);
+        AddMountain(700, 240, [1, .78f, .62f, .57f, .54f, 0], [0, .22f, .45f, .8f, .97f, 1], [LeafGreen, LeafGreen, new(120, 116, 92), new(148, 136, 120), new(128, 130, 102), new(118, 126, 92)]);
         return (300, 980);
     }
 
     private (float Reach, float Beyond) BuildTvTower()
     {
-        AddLathe(new SKColor(206, 208, 212), 14, new(7, 0), new(4.2f, 60), new(3.4f, 118));
-        AddLathe(new SKColor(228, 230, 234), 18, new(3.4f, 112), new(10, 120), new(11, 126), new(9, 131), new(3, 137));
-        AddLathe(new SKColor(52, 70, 100), 18, new(10.4f, 121.5f), new(11.3f, 125));
-        AddLathe(new SKColor(200, 48, 44), 8, new(1.5f, 136), new(1.1f, 158));
-        AddLathe(SKColors.White, 8, new(1.1f, 158), new(0.5f, 186));
+        AddRoundShape(new SKColor(206, 208, 212), 14, new(7, 0), new(4.2f, 60), new(3.4f, 118));
+        AddRoundShape(new SKColor(228, 230, 234), 18, new(3.4f, 112), new(10, 120), new(11, 126), new(9, 131), new(3, 137));
+        AddRoundShape(new SKColor(52, 70, 100), 18, new(10.4f, 121.5f), new(11.3f, 125));
+        AddRoundShape(new SKColor(200, 48, 44), 8, new(1.5f, 136), new(1.1f, 158));
+        AddRoundShape(SKColors.White, 8, new(1.1f, 158), new(0.5f, 186));
         return (13, 0);
     }
 
-    private (float Reach, float Beyond) BuildButtes()
+    private (float Reach, float Beyond) BuildRockButtes()
     {
         foreach (var (x, z, r, h) in new[] { (-260f, 40f, 110f, 118f), (20, -60, 76, 150), (250, 90, 140, 96) })
             AddMountain(r * 1.9f, h, [1, .7f, .55f, .5f, .48f, 0], [0, .22f, .38f, .7f, .98f, 1], [Rust, Rust, new(198, 108, 68), new(180, 84, 54), new(204, 120, 78), new(190, 108, 74)], new(x, 0, z));
@@ -157,22 +157,22 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
 
     private (float Reach, float Beyond) BuildTorchTower()
     {
-        AddLathe(new SKColor(88, 106, 132), 10, new(17, 0), new(13, 60), new(11, 110), new(13, 150), new(19, 176));
-        for (var i = 0; i < 17; i++) AddLitRing(i * 10 + 6, i < 11 ? 17.2f - i * 0.6f : 10.6f + (i - 11) * 1.5f, new SKColor(255, 196, 110));
-        AddLitRing(177, 19.6f, new SKColor(255, 150, 60));
+        AddRoundShape(new SKColor(88, 106, 132), 10, new(17, 0), new(13, 60), new(11, 110), new(13, 150), new(19, 176));
+        for (var i = 0; i < 17; i++) AddRingOfLitWindows(i * 10 + 6, i < 11 ? 17.2f - i * 0.6f : 10.6f + (i - 11) * 1.5f, new SKColor(255, 196, 110));
+        AddRingOfLitWindows(177, 19.6f, new SKColor(255, 150, 60));
         return (22, 0);
     }
 
-    private (float Reach, float Beyond) BuildSugarLoaf()
+    private (float Reach, float Beyond) BuildSugarLoafMountain()
     {
         foreach (var (x, z, r, h) in new[] { (0f, 0f, 170f, 300f), (-330, 60, 230, 170), (300, 120, 200, 130) })
-            AddMountain(r * 1.5f, h, [1, .8f, .68f, .54f, .3f, 0], [0, .3f, .58f, .82f, .96f, 1], [Leaf, Leaf, new(126, 122, 104), new(134, 128, 114), new(104, 122, 78), Leaf], new(x, 0, z));
+            AddMountain(r * 1.5f, h, [1, .8f, .68f, .54f, .3f, 0], [0, .3f, .58f, .82f, .96f, 1], [LeafGreen, LeafGreen, new(126, 122, 104), new(134, 128, 114), new(104, 122, 78), LeafGreen], new(x, 0, z));
         return (260, 700);
     }
 
     private (float Reach, float Beyond) BuildDome()
     {
-        AddLathe(new SKColor(236, 240, 244), 28, new(58, 0), new(62, 9), new(58, 17), new(44, 27), new(22, 33), new(0, 35));
+        AddRoundShape(new SKColor(236, 240, 244), 28, new(58, 0), new(62, 9), new(58, 17), new(44, 27), new(22, 33), new(0, 35));
         for (var i = 0; i < 14; i++)
         {
             var (x, z) = MathF.SinCos(i * MathF.Tau / 14);
@@ -182,7 +182,7 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
         return (72, 0);
     }
 
-    private (float Reach, float Beyond) BuildDeckTowers()
+    private (float Reach, float Beyond) BuildTowersWithRoofDeck()
     {
         foreach (var x in new[] { -42f, 0, 42 })
         {
@@ -214,15 +214,15 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
         return (46, 0);
     }
 
-    private (float Reach, float Beyond) BuildSpire()
+    private (float Reach, float Beyond) BuildSpireTower()
     {
         for (var i = 0; i < 9; i++)
         {
             var r = 30 - i * 3.1f;
             b.Color = i % 2 == 0 ? new SKColor(176, 190, 208) : new SKColor(150, 168, 192);
-            b.AddLathe(new(0, i * 36, 0), [new(r, 0), new(r * 0.97f, 36), new(r * 0.7f, 37)], 6);
+            b.AddRoundShape(new(0, i * 36, 0), [new(r, 0), new(r * 0.97f, 36), new(r * 0.7f, 37)], 6);
         }
-        AddLathe(new SKColor(214, 222, 232), 6, new(3, 322), new(0.6f, 410));
+        AddRoundShape(new SKColor(214, 222, 232), 6, new(3, 322), new(0.6f, 410));
         return (60, 460);
     }
 
@@ -246,13 +246,13 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
 
     private (float Reach, float Beyond) BuildWindmillTower()
     {
-        AddLathe(new SKColor(150, 96, 70), 10, new(6.4f, 0), new(5.2f, 9), new(4.2f, 18));
-        AddLathe(new SKColor(62, 68, 62), 10, new(4.8f, 18), new(3.2f, 21), new(0, 22.4f));
-        AddLathe(SKColors.White, 10, new(7.6f, 8), new(7.6f, 8.5f), new(5, 8.6f));
+        AddRoundShape(new SKColor(150, 96, 70), 10, new(6.4f, 0), new(5.2f, 9), new(4.2f, 18));
+        AddRoundShape(new SKColor(62, 68, 62), 10, new(4.8f, 18), new(3.2f, 21), new(0, 22.4f));
+        AddRoundShape(SKColors.White, 10, new(7.6f, 8), new(7.6f, 8.5f), new(5, 8.6f));
         return (15, 0);
     }
 
-    private (float Reach, float Beyond) BuildSailTowers()
+    private (float Reach, float Beyond) BuildSailShapedTowers()
     {
         foreach (var x in new[] { -26f, 26 })
             for (var i = 0; i < 12; i++)
@@ -276,7 +276,7 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
 
     private (float Reach, float Beyond) BuildVolcano()
     {
-        AddMountain(900, 420, [1, .66f, .4f, .22f, .1f, .06f], [0, .18f, .45f, .78f, 1, .95f], [Leaf, Leaf, new(96, 104, 84), new(150, 154, 160), new(238, 242, 248), new(90, 76, 70)]);
+        AddMountain(900, 420, [1, .66f, .4f, .22f, .1f, .06f], [0, .18f, .45f, .78f, 1, .95f], [LeafGreen, LeafGreen, new(96, 104, 84), new(150, 154, 160), new(238, 242, 248), new(90, 76, 70)]);
         return (300, 1250);
     }
 
@@ -286,8 +286,8 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
         {
             var angle = i * MathF.Tau / 30;
             var (x, z) = MathF.SinCos(angle);
-            var storeys = i is > 4 and < 12 ? 2 : 4;
-            for (var level = 0; level < storeys; level++)
+            var storeyCount = i is > 4 and < 12 ? 2 : 4;
+            for (var level = 0; level < storeyCount; level++)
             {
                 var archTransform = Matrix4x4.CreateRotationY(angle) * Matrix4x4.CreateTranslation(x * 44, level * 9, z * 36);
                 var arch = new MeshBuilder { Color = Stone };
@@ -299,7 +299,7 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
             }
         }
         b.Occlusion = 0.6f;
-        AddLathe(new SKColor(176, 156, 124), 24, new(40, 0), new(40, 16), new(20, 2), new(0, 1));
+        AddRoundShape(new SKColor(176, 156, 124), 24, new(40, 0), new(40, 16), new(20, 2), new(0, 1));
         b.Occlusion = 1;
         return (50, 0);
     }
@@ -317,7 +317,7 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
                     AddBeam(new(x * from, i * 12, z * from), new(-x * to, i * 12 + 12, z * to), 0.9f);
                 }
         foreach (var y in new[] { 30f, 64 }) AddBox(new SKColor(132, 110, 92), 0, y, 0, GetTowerLegOffset(y) * 2 + 7, 3, GetTowerLegOffset(y) * 2 + 7);
-        AddLathe(Iron, 6, new(3.4f, 142), new(2.6f, 150), new(0.4f, 176));
+        AddRoundShape(Iron, 6, new(3.4f, 142), new(2.6f, 150), new(0.4f, 176));
         return (36, 0);
     }
 
@@ -325,7 +325,7 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
     {
         b.Color = SKColors.White;
         var body = new MeshBuilder { Color = SKColors.White };
-        body.AddLathe(default, [new(0, 0), new(1.6f, 2), new(2.3f, 7), new(2.3f, 32), new(1.2f, 40), new(0, 43)], 14);
+        body.AddRoundShape(default, [new(0, 0), new(1.6f, 2), new(2.3f, 7), new(2.3f, 32), new(1.2f, 40), new(0, 43)], 14);
         b.Add(body, Matrix4x4.CreateRotationX(MathF.PI / 2) * Matrix4x4.CreateTranslation(0, 4.6f, -20));
         AddBox(new SKColor(206, 212, 220), 0, 3.6f, 1, 42, 0.6f, 6);
         AddBox(new SKColor(206, 212, 220), 0, 5, 19, 15, 0.5f, 3.4f);
@@ -377,10 +377,10 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
         return 25 + 58 * on * on;
     }
 
-    private void AddLathe(SKColor colour, int sideCount, params ReadOnlySpan<Vector2> profile)
+    private void AddRoundShape(SKColor colour, int sideCount, params ReadOnlySpan<Vector2> profile)
     {
         b.Color = colour;
-        b.AddLathe(default, profile, sideCount);
+        b.AddRoundShape(default, profile, sideCount);
     }
 
     private void AddBox(SKColor colour, float x, float y, float z, float width, float height, float depth)
@@ -397,10 +397,10 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
     }
 
     /// <summary>Adds a ring of lit windows.</summary>
-    private void AddLitRing(float height, float radius, SKColor colour)
+    private void AddRingOfLitWindows(float height, float radius, SKColor colour)
     {
         (b.Color, b.Kind) = (colour, SurfaceKind.Lamp);
-        b.AddLathe(new(0, height, 0), [new(radius, 0), new(radius, 1.6f)], 10);
+        b.AddRoundShape(new(0, height, 0), [new(radius, 0), new(radius, 1.6f)], 10);
         b.Kind = SurfaceKind.Plain;
     }
 

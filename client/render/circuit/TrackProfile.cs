@@ -7,7 +7,7 @@ using System.Numerics;
 public sealed class TrackProfile
 {
     public const float Step = 4, HalfRoadWidth = 7.6f;
-    private const float CellSize = 40;
+    private const float SearchCellSize = 40;
 
     public readonly Venue Venue;
     public readonly TrackShape Shape;
@@ -64,8 +64,8 @@ public sealed class TrackProfile
         var racing = Shape.CalculateRacingLineOffsets();
         Racing = [.. Enumerable.Range(0, Count).Select(i =>
         {
-            var at = i / (float)Count * racing.Length;
-            return float.Lerp(racing[(int)at % racing.Length], racing[((int)at + 1) % racing.Length], at % 1);
+            var racingLineIndex = i / (float)Count * racing.Length;
+            return float.Lerp(racing[(int)racingLineIndex % racing.Length], racing[((int)racingLineIndex + 1) % racing.Length], racingLineIndex % 1);
         })];
         _smoothRacingLine = Smooth(Racing, 6);
         var corner = Array.ConvertAll(Curvature, curve => Math.Clamp(MathF.Abs(curve) / 0.012f, 0, 1));
@@ -112,14 +112,14 @@ public sealed class TrackProfile
             if (Curvature[i] * sideSign > 0.002f) distances[i] = Math.Min(distances[i], Math.Max(9.4f, 0.55f / MathF.Abs(Curvature[i])));
         }
         distances = Smooth(distances, 8);
-        for (var i = 0; i < Count; i++) distances[i] = Math.Min(distances[i], GetFreeDistance(i, sideSign, distances[i]));
+        for (var i = 0; i < Count; i++) distances[i] = Math.Min(distances[i], GetMaxWallDistance(i, sideSign, distances[i]));
         // The wall's distance changes only gradually, because a wall that jumps in and out would look broken.
         for (var pass = 0; pass < 2; pass++)
             for (var k = 0; k < 2 * Count; k++)
             {
                 var i = pass == 0 ? k % Count : Count - 1 - k % Count;
-                var neighbour = pass == 0 ? (i + Count - 1) % Count : (i + 1) % Count;
-                distances[i] = Math.Min(distances[i], distances[neighbour] + 1.1f);
+                var neighbourIndex = pass == 0 ? (i + Count - 1) % Count : (i + 1) % Count;
+                distances[i] = Math.Min(distances[i], distances[neighbourIndex] + 1.1f);
             }
         if (Venue.Pits.Sign == sideSign)
             for (var i = 0; i < Count; i++)
@@ -129,26 +129,26 @@ public sealed class TrackProfile
 
     private bool[] ComputeKerbs(int sideSign)
     {
-        var hasKerbHere = new bool[Count];
+        var hasKerb = new bool[Count];
         for (var i = 0; i < Count; i++)
         {
             var ahead = Curvature[(i + 2) % Count];
             var previousCurvature = Curvature[(i + Count - 9) % Count];
-            hasKerbHere[i] = (ahead * sideSign > 0.0035f || previousCurvature * sideSign < -0.008f && MathF.Abs(Curvature[i]) < 0.008f) && !(Venue.Pits.Sign == sideSign && GetPitLaneOffset(i) != null);
+            hasKerb[i] = (ahead * sideSign > 0.0035f || previousCurvature * sideSign < -0.008f && MathF.Abs(Curvature[i]) < 0.008f) && !(Venue.Pits.Sign == sideSign && GetPitLaneOffset(i) != null);
         }
         const int minLength = 8;
         for (var i = 0; i < Count; i++)
         {
-            if (!hasKerbHere[i] || hasKerbHere[(i + Count - 1) % Count]) continue;
+            if (!hasKerb[i] || hasKerb[(i + Count - 1) % Count]) continue;
             var length = 1;
-            while (length < Count && hasKerbHere[(i + length) % Count]) length++;
-            if (length < minLength) for (var k = 0; k < length; k++) hasKerbHere[(i + k) % Count] = false;
+            while (length < Count && hasKerb[(i + length) % Count]) length++;
+            if (length < minLength) for (var k = 0; k < length; k++) hasKerb[(i + k) % Count] = false;
         }
-        return hasKerbHere;
+        return hasKerb;
     }
 
     /// <summary>How many metres a wall can stand away from this piece before it comes too near to another part of the road.</summary>
-    public float GetFreeDistance(int index, int sideSign, float wantedDistance)
+    public float GetMaxWallDistance(int index, int sideSign, float wantedDistance)
     {
         const float step = 1.5f;
         for (var distance = 9f; distance < wantedDistance + step; distance += step)
@@ -276,10 +276,10 @@ public sealed class TrackProfile
     /// Finds the nearest of the given pieces, and the distance to it in
     /// metres. Without any pieces, the index is -1 and the distance 1000.
     /// </summary>
-    public (float Distance, int Index) FindNearestPiece(Vector2 position, int[] candidates)
+    public (float Distance, int Index) FindNearestPiece(Vector2 position, int[] candidatePieces)
     {
         var (best, index) = (float.MaxValue, -1);
-        foreach (var i in candidates)
+        foreach (var i in candidatePieces)
         {
             var distance = Vector2.DistanceSquared(position, RoadMiddle[i]);
             if (distance < best) (best, index) = (distance, i);
@@ -295,7 +295,7 @@ public sealed class TrackProfile
         return MathF.Sqrt(best);
     }
 
-    private static (int, int) GetCell(Vector2 position) => ((int)MathF.Floor(position.X / CellSize), (int)MathF.Floor(position.Y / CellSize));
+    private static (int, int) GetCell(Vector2 position) => ((int)MathF.Floor(position.X / SearchCellSize), (int)MathF.Floor(position.Y / SearchCellSize));
 
     /// <summary>
     /// Extends each value some metres back and forward along the

@@ -20,12 +20,12 @@ public static class TrackSigns
     private static readonly SKTypeface Typeface = Fonts.GetTypeface(800, 75);
 
     /// <summary>A sponsor's name, the background of its board and the colour of its text.</summary>
-    public static (string Name, SKColor Ground, SKColor Ink) GetBoardLook(int index) =>
+    public static (string Name, SKColor Ground, SKColor Ink) GetSponsorBoard(int index) =>
         Sponsors[(index % BoardCount + BoardCount) % BoardCount] is var (name, backgroundColour, colour) ? (name, SKColor.Parse(backgroundColour), SKColor.Parse(colour)) : default;
 
     public static string Sponsor(int index) => Sponsors[(index % BoardCount + BoardCount) % BoardCount].Name;
 
-    public static Texture PaintBoards() => Texture.Paint(1024, 64 * BoardCount, canvas =>
+    public static Texture PaintBoards() => Texture.CreateByDrawing(1024, 64 * BoardCount, canvas =>
     {
         for (var i = 0; i < BoardCount; i++)
         {
@@ -37,7 +37,7 @@ public static class TrackSigns
         }
     });
 
-    public static Texture PaintSign(string text, SKColor backgroundColour, SKColor colour, int width = 1024, int height = 128) => Texture.Paint(width, height, canvas =>
+    public static Texture PaintSign(string text, SKColor backgroundColour, SKColor colour, int width = 1024, int height = 128) => Texture.CreateByDrawing(width, height, canvas =>
     {
         canvas.Clear(backgroundColour);
         DrawFittedText(canvas, text, colour, new(width * 0.04f, height * 0.14f, width * 0.96f, height * 0.86f));
@@ -61,34 +61,34 @@ public static class TrackSigns
     /// Paints a crowd: eight rows of people. Their seats are evenly
     /// spaced, so that the shader can make a single person stand up.
     /// </summary>
-    public static Texture PaintCrowd() => Texture.Paint(1024, 512, canvas =>
+    public static Texture PaintCrowd() => Texture.CreateByDrawing(1024, 512, canvas =>
     {
         var random = new Random(11);
         canvas.Clear(new SKColor(52, 54, 62));
         using var paint = new SKPaint { IsAntialias = true };
-        string[] clothes = ["C8202E", "F4D03A", "F2F2F2", "2F62EA", "22242E", "7C8494", "38A04C", "F07A2A", "9AA2B2", "4C5468", "EF6FA6", "DCD9D2"];
+        string[] clothesColours = ["C8202E", "F4D03A", "F2F2F2", "2F62EA", "22242E", "7C8494", "38A04C", "F07A2A", "9AA2B2", "4C5468", "EF6FA6", "DCD9D2"];
         for (var row = 0; row < 8; row++)
         {
             paint.Color = new SKColor(92, 96, 106);
             canvas.DrawRect(0, row * 64 + 54, 1024, 10, paint);
-            for (var seat = 0; seat < SeatsInRow; seat++)
+            for (var seat = 0; seat < SeatsPerRow; seat++)
             {
                 if (random.NextSingle() < 0.08f) continue;
-                var x = (seat + 0.5f) * 1024 / SeatsInRow - 8 + random.NextSingle() * 2;
+                var x = (seat + 0.5f) * 1024 / SeatsPerRow - 8 + random.NextSingle() * 2;
                 var top = row * 64 + 12 + random.NextSingle() * 6;
-                paint.Color = SKColor.Parse(clothes[random.Next(clothes.Length)]);
+                paint.Color = SKColor.Parse(clothesColours[random.Next(clothesColours.Length)]);
                 canvas.DrawRoundRect(x, top + 13, 14, 30, 5, 5, paint);
-                paint.Color = random.NextSingle() < 0.3f ? SKColor.Parse(clothes[random.Next(clothes.Length)]) : new SKColor(208, 160, 128);
+                paint.Color = random.NextSingle() < 0.3f ? SKColor.Parse(clothesColours[random.Next(clothesColours.Length)]) : new SKColor(208, 160, 128);
                 canvas.DrawCircle(x + 7, top + 7, 6, paint);
             }
         }
     });
 
     /// <summary>The shader that moves the people in the crowd contains the same number of seats.</summary>
-    private const int SeatsInRow = 56;
+    private const int SeatsPerRow = 56;
 
     /// <summary>Paints rows of windows, some of them lit.</summary>
-    public static Texture PaintWindows(int seed) => Texture.Paint(512, 512, canvas =>
+    public static Texture PaintWindows(int seed) => Texture.CreateByDrawing(512, 512, canvas =>
     {
         var random = new Random(seed);
         canvas.Clear(new SKColor(236, 234, 230));
@@ -97,14 +97,14 @@ public static class TrackSigns
         for (var y = 0; y < 8; y++)
             for (var x = 0; x < 8; x++)
             {
-                var pane = new SKRect(x * 64 + 10, y * 64 + 12, x * 64 + 54, y * 64 + 50);
+                var windowPane = new SKRect(x * 64 + 10, y * 64 + 12, x * 64 + 54, y * 64 + 50);
                 var shade = 0.8f + random.NextSingle() * 0.5f;
-                if (random.NextSingle() < 0.36f) canvas.Fill(pane, litWindowColours[random.Next(litWindowColours.Length)]);
-                else canvas.Fill(pane, Shapes.Down(pane, CreateGlassColour(96, 118, 142), CreateGlassColour(44, 54, 70)));
+                if (random.NextSingle() < 0.36f) canvas.Fill(windowPane, litWindowColours[random.Next(litWindowColours.Length)]);
+                else canvas.Fill(windowPane, Shapes.Down(windowPane, CreateGlassColour(96, 118, 142), CreateGlassColour(44, 54, 70)));
                 paint.Color = new SKColor(205, 203, 200);
-                if (random.NextSingle() < 0.3f) canvas.DrawRect(pane.Left, pane.Top, pane.Width, 6 + random.Next(16), paint);
-                canvas.DrawRect(pane.MidX - 1.5f, pane.Top, 3, pane.Height, paint);
-                canvas.DrawRect(pane.Left, pane.Bottom, pane.Width, 4, paint);
+                if (random.NextSingle() < 0.3f) canvas.DrawRect(windowPane.Left, windowPane.Top, windowPane.Width, 6 + random.Next(16), paint);
+                canvas.DrawRect(windowPane.MidX - 1.5f, windowPane.Top, 3, windowPane.Height, paint);
+                canvas.DrawRect(windowPane.Left, windowPane.Bottom, windowPane.Width, 4, paint);
                 // Every other pair of windows has a balcony.
                 paint.Color = new SKColor(142, 146, 156);
                 if (x % 4 is 1 or 2) canvas.DrawRect(x * 64, y * 64 + 42, 64, 15, paint);
@@ -117,7 +117,7 @@ public static class TrackSigns
     /// Paints the lounge above a garage: guests behind windows, in the
     /// light of warm lamps, and reflections of the sky on the glass.
     /// </summary>
-    public static Texture PaintLounge() => Texture.Paint(1024, 128, canvas =>
+    public static Texture PaintLounge() => Texture.CreateByDrawing(1024, 128, canvas =>
     {
         const int paneCount = 12;
         const float width = 1024f / paneCount;
@@ -126,11 +126,11 @@ public static class TrackSigns
         canvas.Fill(new SKRect(0, 0, 1024, 128), Shapes.Down(new SKRect(0, 0, 1024, 128), new(112, 130, 158), new(62, 56, 58)));
         paint.Color = new SKColor(255, 214, 150);
         for (var x = 20; x < 1024; x += 84) canvas.DrawRoundRect(x, 16, 44, 5, 2, 2, paint);
-        SKColor[] clothes = [new(188, 196, 210), new(140, 52, 58), new(44, 52, 74), new(196, 168, 92), new(70, 110, 120)];
+        SKColor[] clothesColours = [new(188, 196, 210), new(140, 52, 58), new(44, 52, 74), new(196, 168, 92), new(70, 110, 120)];
         for (var x = 12f; x < 1000; x += 18 + random.NextSingle() * 46)
         {
             var top = 58 + random.NextSingle() * 10;
-            paint.Color = clothes[random.Next(clothes.Length)];
+            paint.Color = clothesColours[random.Next(clothesColours.Length)];
             canvas.DrawRoundRect(x, top + 15, 18, 60, 7, 7, paint);
             paint.Color = new SKColor(176, 134, 108);
             canvas.DrawCircle(x + 9, top + 7, 6.5f, paint);
@@ -147,7 +147,7 @@ public static class TrackSigns
     });
 
     /// <summary>Paints a fence: wire mesh with its upper rail, transparent in between.</summary>
-    public static Texture PaintFence() => Texture.Paint(256, 256, canvas =>
+    public static Texture PaintFence() => Texture.CreateByDrawing(256, 256, canvas =>
     {
         using var wirePaint = new SKPaint { Color = new SKColor(190, 194, 200, 150), StrokeWidth = 3, IsAntialias = true };
         for (var i = -256; i < 512; i += 32)

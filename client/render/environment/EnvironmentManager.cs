@@ -5,7 +5,7 @@ public sealed class EnvironmentManager : Component
 {
     public const float MAX_WIND_STRENGTH = 10, DefaultCloudAmount = 0.44f;
     public const string NIGHT_KEYWORD = "NIGHT_MODE";
-    private const float minWeatherChange = 0.01f, cloudToggleSeconds = 0.5f;
+    private const float minWeatherChange = 0.01f, cloudFadeSeconds = 0.5f;
 
     public Venue Venue = null!;
     public float cloudAmount = DefaultCloudAmount, cloudSpeed = 1, SunIntensity = 1, cloudTransitionTime = 1;
@@ -47,7 +47,7 @@ public sealed class EnvironmentManager : Component
     /// <summary>Immediately shows the weather with which the race starts, without a visible transition.</summary>
     public void SetWeatherAtSessionStart()
     {
-        mCloudToggleFade.SetValue(mCloudToggleFade.value, 1, AnimatedFloat.Animation.Animate, 0, cloudToggleSeconds, EasingUtility.Easing.Linear);
+        mCloudToggleFade.SetValue(mCloudToggleFade.value, 1, AnimatedFloat.Animation.Animate, 0, cloudFadeSeconds, EasingUtility.Easing.Linear);
         mForecast = Weather;
         mWeatherValue = mLastWeatherValue = mShownWeatherValue = mForecast?.GetNormalizedWeather() ?? 0;
         SetCloudType(SimSessionWeatherDetails.GetCloudType(mWeatherValue), true);
@@ -59,7 +59,7 @@ public sealed class EnvironmentManager : Component
     {
         ResetWeatherMask();
         UpdateWeather();
-        UpdateRain();
+        UpdateRainFog();
     }
 
     protected override void OnFrame()
@@ -68,7 +68,7 @@ public sealed class EnvironmentManager : Component
         // weather at once. Otherwise the rain of the previous race would still be seen for a while.
         if (Weather != mForecast) SetWeatherAtSessionStart();
         UpdateWeather();
-        UpdateRain();
+        UpdateRainFog();
         foreach (var fade in mFades) fade.Update();
         ToggleObjectOnFade(overcastCloud, mOvercastFade);
         ToggleObjectOnFade(cloudyCloud, mCloudyFade);
@@ -96,7 +96,7 @@ public sealed class EnvironmentManager : Component
         Material.GlobalValues.Set("_WindStrength", MathF.Round(mWeatherValue * MAX_WIND_STRENGTH, 1));
     }
 
-    private void UpdateRain() => Material.GlobalValues.Set("_RainFogChannels", new Vector4(mOvercastFade.value, mCloudyFade.value, mStormFade.value, 0));
+    private void UpdateRainFog() => Material.GlobalValues.Set("_RainFogChannels", new Vector4(mOvercastFade.value, mCloudyFade.value, mStormFade.value, 0));
 
     public void ResetWeatherMask() => Material.GlobalValues.Set("_RainFogChannels", Vector4.Zero);
 
@@ -113,7 +113,7 @@ public sealed class EnvironmentManager : Component
     {
         if (inEnable == mCloudsEnabled) return;
         mCloudsEnabled = inEnable;
-        mCloudToggleFade.SetValue(mCloudToggleFade.value, inEnable ? 1 : 0, AnimatedFloat.Animation.Animate, 0, cloudToggleSeconds, EasingUtility.Easing.Linear);
+        mCloudToggleFade.SetValue(mCloudToggleFade.value, inEnable ? 1 : 0, AnimatedFloat.Animation.Animate, 0, cloudFadeSeconds, EasingUtility.Easing.Linear);
     }
 
     public void ForceCloudsOff(bool inForced) => mCloudedForcedOff = inForced;

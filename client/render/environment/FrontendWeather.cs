@@ -9,14 +9,14 @@ public sealed class SimpleEnvironmentManager : Component
     protected override void OnFrame()
     {
         if (sunlight == null) return;
-        CVN_UpdateSunParams.Publish(sunlight, Node.Scene?.Atmosphere);
+        CVN_UpdateSunParams.PublishSun(sunlight, Node.Scene?.Atmosphere);
         Material.GlobalValues.Set("_RainFogChannels", Vector4.Zero);
     }
 }
 
 /// <summary>
 /// The weather outside races, for example at the factory. Call <see cref="Setup"/>,
-/// and give the camera the atmosphere that <see cref="ApplyTo"/> returns.
+/// and give the camera the atmosphere that <see cref="ApplyWeatherTo"/> returns.
 /// </summary>
 public sealed class FrontendWeather : Component
 {
@@ -39,10 +39,10 @@ public sealed class FrontendWeather : Component
     }
 
     /// <summary>Returns the given atmosphere, changed by the current rain.</summary>
-    public Atmosphere ApplyTo(Atmosphere clear)
+    public Atmosphere ApplyWeatherTo(Atmosphere clear)
     {
         if (mWeatherValue <= 0) return clear;
-        if (mCachedAtmospheres is { } cached && ReferenceEquals(cached.Clear, clear)) return cached.Rainy;
+        if (mCachedAtmospheres is { } cachedAtmospheres && ReferenceEquals(cachedAtmospheres.Clear, clear)) return cachedAtmospheres.Rainy;
         var w = mWeatherValue;
         var (sky, fog) = (Vector3.Lerp(Linear(clearSkyColor), Linear(rainSkyColor), w), Linear(rainFogColor));
         var greyLevel = Vector3.Dot(clear.ZenithColor + clear.HorizonColor, new(.17f));

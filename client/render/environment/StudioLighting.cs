@@ -74,17 +74,17 @@ public sealed class CVNLightmanager : Component
             if ((light.Mask >> Node.Layer & 1) != 0) mLights.Add(light);
     }
 
-    internal static void Apply(MaterialValues values, IReadOnlyList<Light?> lights, string prefix)
+    internal static void Apply(MaterialValues values, IReadOnlyList<Light?> lights, string valueNamePrefix)
     {
-        var (colours, intensities) = (Vector4.Zero, Vector4.Zero);
+        var (encodedColours, intensities) = (Vector4.Zero, Vector4.Zero);
         for (var i = 0; i < MAX_LIGHT_CAPACITY; i++)
         {
             if (i >= lights.Count || lights[i] is not { } light) continue;
-            values.Set($"{prefix}_LightPosition{i}", GetPositionOrDirection(light));
-            (colours[i], intensities[i]) = (EncodedColour(light.Color), light.Intensity);
+            values.Set($"{valueNamePrefix}_LightPosition{i}", GetPositionOrDirection(light));
+            (encodedColours[i], intensities[i]) = (EncodedColour(light.Color), light.Intensity);
         }
-        values.Set($"{prefix}_LightColour", colours);
-        values.Set($"{prefix}_LightIntensity", intensities);
+        values.Set($"{valueNamePrefix}_LightColour", encodedColours);
+        values.Set($"{valueNamePrefix}_LightIntensity", intensities);
     }
 
     /// <summary>The position of a lamp, followed by 1. For a directional one, the direction towards it, followed by 0.</summary>
@@ -168,10 +168,10 @@ public sealed class CVN_UpdateSunParams : Component
 {
     protected override void OnFrame()
     {
-        if (Node.Get<Light>() is { Running: true } light) Publish(light, Node.Scene?.Atmosphere);
+        if (Node.Get<Light>() is { Running: true } light) PublishSun(light, Node.Scene?.Atmosphere);
     }
 
-    internal static void Publish(Light sun, Atmosphere? atmosphere)
+    internal static void PublishSun(Light sun, Atmosphere? atmosphere)
     {
         Material.GlobalValues.Set("_SunLightDir", new Vector4(-sun.Node.Transform.Forward, 0));
         Material.GlobalValues.Set("_SunLightColor", new Vector4(sun.Color, 1));
@@ -247,10 +247,10 @@ public sealed class CVN_Fog_Cheap : Component
     protected override void OnActivate()
     {
         _SunDir = Sun == null ? new(0, -1, 0, 0) : new(Sun.Transform.Forward, 0);
-        foreach (var fog in new[] { VertexFog, VertexFog2 })
+        foreach (var fogMaterial in new[] { VertexFog, VertexFog2 })
         {
-            fog?.Set("_SunDir", _SunDir);
-            if (Cubemap != null) fog?.Set("_CubeMap", Cubemap);
+            fogMaterial?.Set("_SunDir", _SunDir);
+            if (Cubemap != null) fogMaterial?.Set("_CubeMap", Cubemap);
         }
     }
 }

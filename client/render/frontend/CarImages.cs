@@ -134,13 +134,13 @@ public sealed class RenderTexturePool(int capacity)
     private readonly List<RenderTexturePoolEntry> mPooledTextures = [];
 
     /// <summary>Whether the pool has a free texture, or room for a new one.</summary>
-    public bool HasFreeTexture => mPooledTextures.Count < mCapacity - 1 || mPooledTextures.Exists(static pooled => !pooled.inUse);
+    public bool HasFreeTexture => mPooledTextures.Count < mCapacity - 1 || mPooledTextures.Exists(static pooledTexture => !pooledTexture.inUse);
 
     /// <exception cref="InvalidOperationException">All textures of the pool are in use.</exception>
     public RenderTexture BindTarget(int width, int height, int supersample = 1)
     {
-        var entry = mPooledTextures.Find(pooled => !pooled.inUse && pooled.renderTexture.PixelWidth == width * supersample
-            && pooled.renderTexture.PixelHeight == height * supersample && pooled.renderTexture.Supersample == supersample);
+        var entry = mPooledTextures.Find(pooledTexture => !pooledTexture.inUse && pooledTexture.renderTexture.PixelWidth == width * supersample
+            && pooledTexture.renderTexture.PixelHeight == height * supersample && pooledTexture.renderTexture.SupersamplingFactor == supersample);
         if (entry == null)
         {
             if (mPooledTextures.Count >= mCapacity - 1) DestroyOldestTexture();
@@ -152,7 +152,7 @@ public sealed class RenderTexturePool(int capacity)
 
     private void DestroyOldestTexture()
     {
-        var oldestEntry = mPooledTextures.Where(pooled => !pooled.inUse).MinBy(pooled => pooled.lastAccess) ?? throw new InvalidOperationException("Trying to destroy a render target in use.");
+        var oldestEntry = mPooledTextures.Where(pooledTexture => !pooledTexture.inUse).MinBy(pooledTexture => pooledTexture.lastAccess) ?? throw new InvalidOperationException("Trying to destroy a render target in use.");
         mPooledTextures.Remove(oldestEntry);
         oldestEntry.renderTexture.Dispose();
     }
@@ -160,14 +160,14 @@ public sealed class RenderTexturePool(int capacity)
     /// <returns>Whether the target belongs to this pool.</returns>
     public bool ReleaseTarget(RenderTexture texture)
     {
-        if (mPooledTextures.Find(pooled => pooled.renderTexture == texture) is not { } entry) return false;
+        if (mPooledTextures.Find(pooledTexture => pooledTexture.renderTexture == texture) is not { } entry) return false;
         (entry.inUse, entry.lastAccess) = (false, Clock.RealTime);
         return true;
     }
 
     public void DestroyAllRenderTextures()
     {
-        foreach (var pooled in mPooledTextures) pooled.renderTexture.Dispose();
+        foreach (var pooledTexture in mPooledTextures) pooledTexture.renderTexture.Dispose();
         mPooledTextures.Clear();
     }
 }

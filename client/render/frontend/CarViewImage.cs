@@ -19,7 +19,7 @@ public class CarViewImage : UIElement
     /// <summary>
     /// If a picture isn't ready this many seconds after its page has opened, it fades in later, at this rate per second.
     /// </summary>
-    internal const float FadeInAfterSeconds = .05f, FadeInRate = 8;
+    internal const float FadeInDelaySeconds = .05f, FadeInRate = 8;
 
     public Image picture;
     public CarPicture flatCar;
@@ -76,7 +76,7 @@ public class CarViewImage : UIElement
     {
         picture.SetActive(!on);
         flatCar.SetActive(on);
-        if (on && mLiveryData is { } livery) (flatCar.Livery, flatCar.Series, flatCar.Sponsor, flatCar.Number) = (CarLooks.Of(livery), CarLooks.GetBodyShape(livery), CarLooks.Sponsor(livery), number);
+        if (on && mLiveryData is { } livery) (flatCar.Livery, flatCar.Series, flatCar.Sponsor, flatCar.Number) = (CarAppearance.Of(livery), CarAppearance.GetBodyShape(livery), CarAppearance.Sponsor(livery), number);
     }
 
     /// <summary>Shows the player's own car, if <see cref="setupWithPlayerData"/> is set.</summary>
@@ -94,18 +94,18 @@ public class CarViewImage : UIElement
     {
         mIsWaitingForPicture = false;
         if (mLiveryData is not { } livery || Studio is not { } studio) return;
-        var isNear = IsNearWindow;
+        var isInOrNearWindow = IsInOrNearWindow;
         var shared = cache?.FetchRenderTextures(livery);
-        if (shared is null or { MayBeLost: true } && !(isNear && Cars.IsReady(livery, SmallTextureSize, number) && studio.TryStartPicture()))
+        if (shared is null or { MayHaveLostContent: true } && !(isInOrNearWindow && Cars.IsReady(livery, SmallTextureSize, number) && studio.TryStartPicture()))
         {
             mIsWaitingForPicture = true;
-            if (isNear) mWaitedSeconds += Clock.SmoothDelta;
+            if (isInOrNearWindow) mWaitedSeconds += Clock.CappedDelta;
             if (mWaitedSeconds > Timeout) ToggleFlatCar(true);
             else picture.SetActive(false);
             return;
         }
         if (mIsLoadedFromCache) (mRenderTarget, mIsLoadedFromCache) = (null, false);
-        if (shared is { MayBeLost: false }) (mRenderTarget, mIsLoadedFromCache) = (shared, true);
+        if (shared is { MayHaveLostContent: false }) (mRenderTarget, mIsLoadedFromCache) = (shared, true);
         else
         {
             var (width, height) = ((int)Math.Max(64, Node.Rect.Width), (int)Math.Max(32, Node.Rect.Height));
@@ -118,7 +118,7 @@ public class CarViewImage : UIElement
             }
         }
         picture.Sprite = mRenderTarget;
-        picture.Node.Rect.Fade = mWaitedSeconds is > FadeInAfterSeconds and <= Timeout ? 0 : 1;
+        picture.Node.Rect.Fade = mWaitedSeconds is > FadeInDelaySeconds and <= Timeout ? 0 : 1;
         ToggleFlatCar(false);
     }
 
@@ -126,7 +126,7 @@ public class CarViewImage : UIElement
     /// Whether the image is in the window or not far outside. Rows hold dozens of
     /// cars, and the others aren't drawn until the player scrolls towards them.
     /// </summary>
-    private bool IsNearWindow
+    private bool IsInOrNearWindow
     {
         get
         {
@@ -174,8 +174,8 @@ public class CarViewImage : UIElement
             ReleaseTarget();
             mIsWaitingForPicture = true;
         }
-        mIsWaitingForPicture |= mRenderTarget is { MayBeLost: true };
-        if (picture.Node.Rect.Fade < 1) picture.Node.Rect.Fade = Math.Min(1, picture.Node.Rect.Fade + Clock.SmoothDelta * FadeInRate);
+        mIsWaitingForPicture |= mRenderTarget is { MayHaveLostContent: true };
+        if (picture.Node.Rect.Fade < 1) picture.Node.Rect.Fade = Math.Min(1, picture.Node.Rect.Fade + Clock.CappedDelta * FadeInRate);
         if (mIsWaitingForPicture) Render();
     }
 
@@ -204,7 +204,7 @@ public sealed class CarViewTextureCache
 }
 
 /// <summary>What flat drawings and colour samples show of a car: the colours of its livery, its sponsor and its shape.</summary>
-public static class CarLooks
+public static class CarAppearance
 {
     public static LiveryLook Of(LiveryPropertiesEntry? livery)
     {
@@ -222,7 +222,7 @@ public static class CarLooks
     /// <summary>The shape of a car's body: 0 for open wheels, 1 for a closed touring car, 2 for a prototype.</summary>
     public static int GetBodyShape(LiveryPropertiesEntry? livery) => CarRenderManager.instance.GetBodyClass(livery) switch { "GT" or "Stock" => 1, "Endurance" => 2, _ => 0 };
 
-    public static string GetKindText(VehicleData vehicle) => vehicle.simTemplate[(vehicle.simTemplate.IndexOf('_') + 1)..] switch
+    public static string GetCarKindText(VehicleData vehicle) => vehicle.simTemplate[(vehicle.simTemplate.IndexOf('_') + 1)..] switch
     {
         "GT" => Texts.CarKindGT,
         "Stock" => Texts.CarKindStock,

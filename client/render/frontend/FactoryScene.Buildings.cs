@@ -22,18 +22,18 @@ public sealed partial class FactoryScene
         protected override void OnCreate() => Build(Node);
     }
 
-    private void BuildLevel(Node node, int level)
+    private void AddBuildingOfLevel(Node node, int level)
     {
         Show(node, "Walls", _wallMeshes[level]?.GetAwaiter().GetResult() ?? BuildWalls(level), CircuitModel.CreatePlainMaterial(2));
         _wallMeshes[level] = null;
         if (level is 0 or 1) Name(node, level);
-        if (level == 7) AddAntenna(node, Sites[level].Size.Y);
+        if (level == 7) AddAntenna(node, BuildingSites[level].Size.Y);
     }
 
     private MeshBuilder BuildWalls(int level)
     {
         var b = new MeshBuilder();
-        var size = Sites[level].Size;
+        var size = BuildingSites[level].Size;
         switch (level)
         {
             case 0: AddWorkshop(b, size); break;
@@ -72,7 +72,7 @@ public sealed partial class FactoryScene
         }
         board.AddFace(new(-4, 26, -9.4f), new(4, 26, -9.4f), new(4, 18, -9.4f), new(-4, 18, -9.4f));
         var logo = UICharacterPortraitBody.GetPlayersLogo();
-        var badgeMaterial = CircuitModel.CreateTexturedMaterial(Texture.Paint(512, 512, canvas => LogoArt.Draw(canvas, logo, Shapes.At(16, 16, 480, 480)), isTransparent: true), 3, "LIT_FROM_INSIDE");
+        var badgeMaterial = CircuitModel.CreateTexturedMaterial(Texture.CreateByDrawing(512, 512, canvas => LogoArt.Draw(canvas, logo, Shapes.At(16, 16, 480, 480)), isTransparent: true), 3, "LIT_FROM_INSIDE");
         badgeMaterial.SetKeyword("CUTOUT", true);
         badgeMaterial.IsTwoSided = true;
         Show(buildingNode, "Badge", board, badgeMaterial, false);
@@ -87,7 +87,7 @@ public sealed partial class FactoryScene
         for (var i = 0; i < 5; i++)
         {
             var (x0, x1) = (-w / 2 + i * w / 5, -w / 2 + (i + 1) * w / 5);
-            b.Color = Roof;
+            b.Color = RoofColour;
             b.AddFace(new(x0, h + 3.2f, d / 2), new(x1, h, d / 2), new(x1, h, -d / 2), new(x0, h + 3.2f, -d / 2));
             b.Color = Steel;
             b.AddQuad(b.Point(new(x0, h + 3.2f, -d / 2)), b.Point(new(x1, h, -d / 2)), b.Point(new(x0, h, -d / 2)), b.Point(new(x0, h, -d / 2)));
@@ -97,7 +97,7 @@ public sealed partial class FactoryScene
         // Add three open gates, brightly lit from inside.
         foreach (var x in (ReadOnlySpan<float>)[-11.5f, 0, 11.5f])
         {
-            AddBox(b, Dark, new(x, 0, -d / 2 - .12f), new(9.8f, 5.7f, .3f));
+            AddBox(b, DarkGrey, new(x, 0, -d / 2 - .12f), new(9.8f, 5.7f, .3f));
             AddPane(b, new(x, 0, -d / 2 - .3f), -Vector3.UnitZ, 9, 5.2f, new(250, 186, 112));
             AddPane(b, new(x, 4.3f, -d / 2 - .36f), -Vector3.UnitZ, 7, .3f, new(255, 250, 236));
             // Add a car on its stand, and a mechanic beside it.
@@ -113,7 +113,7 @@ public sealed partial class FactoryScene
     private void AddOffices(MeshBuilder b, Vector3 size)
     {
         var (w, h, d) = (size.X, size.Y, size.Z);
-        AddBox(b, Dark, default, new(w, h, d));
+        AddBox(b, DarkGrey, default, new(w, h, d));
         for (var floor = 0; floor <= 5; floor++) AddBox(b, White, new(0, floor * h / 5 - .25f, 0), new(w + 1, .5f, d + 1));
         foreach (var side in (ReadOnlySpan<Vector3>)[-Vector3.UnitZ, -Vector3.UnitX, Vector3.UnitX, Vector3.UnitZ])
         {
@@ -121,10 +121,10 @@ public sealed partial class FactoryScene
             AddWindows(b, side * halfDepth, side, (side.X == 0 ? w : d) - .6f, 5, h / 5, 2.4f, side.X == 0 ? 11 : 5);
         }
         AddBox(b, _teamColour, new(0, h, 0), new(w + 1.4f, .9f, d + 1.4f));
-        AddBox(b, Roof, new(0, h + .2f, 0), new(w, .9f, d));
+        AddBox(b, RoofColour, new(0, h + .2f, 0), new(w, .9f, d));
         AddBox(b, Steel, new(5, h + .9f, 4), new(5, 2.2f, 6));
         AddBox(b, Steel, new(-4, h + .9f, 5), new(3, 1.4f, 3));
-        foreach (var x in (ReadOnlySpan<float>)[-2.6f, 2.6f]) AddBox(b, Dark, new(x, h, -9.2f), new(.25f, 3, .25f));
+        foreach (var x in (ReadOnlySpan<float>)[-2.6f, 2.6f]) AddBox(b, DarkGrey, new(x, h, -9.2f), new(.25f, 3, .25f));
     }
 
     /// <summary>Builds the wind tunnel: a closed loop of pipe, wide at the fan and narrow at the car.</summary>
@@ -138,27 +138,27 @@ public sealed partial class FactoryScene
             var (at, ahead, share) = Loop(i % steps / (float)steps, halfLength, turnRadius);
             var radius = 2.6f + 1.5f * MathF.Pow(.5f + .5f * MathF.Cos((share - .25f) * MathF.Tau), 2);
             var outward = new Vector3(ahead.Z, 0, -ahead.X);
-            var isRing = i % 7 == 0;
-            b.Color = isRing ? _teamColour : new SKColor(198, 200, 210);
+            var isColouredRing = i % 7 == 0;
+            b.Color = isColouredRing ? _teamColour : new SKColor(198, 200, 210);
             for (var j = 0; j <= sideCount; j++)
             {
                 var (sin, cos) = MathF.SinCos(j * MathF.Tau / sideCount);
-                b.Point(at + (outward * cos + Vector3.UnitY * sin) * (radius + (isRing ? .25f : 0)) + new Vector3(0, 5, 0));
+                b.Point(at + (outward * cos + Vector3.UnitY * sin) * (radius + (isColouredRing ? .25f : 0)) + new Vector3(0, 5, 0));
             }
-            if (i % 7 == 3) AddBox(b, Dark, at, new(1, 3, 1));
+            if (i % 7 == 3) AddBox(b, DarkGrey, at, new(1, 3, 1));
         }
         // Find the first point of each ring of the pipe. The rings aren't evenly spaced
         // in the mesh, because the points of the pipe's supports lie between them.
         var places = new List<int>();
         for (var i = first; i < b.Count; i++) places.Add(i);
-        var ringStarts = new List<int>();
+        var ringStartIndices = new List<int>();
         for (int i = 0, at = first; i <= steps; i++)
         {
-            ringStarts.Add(at);
+            ringStartIndices.Add(at);
             at += sideCount + 1 + (i % 7 == 3 ? 24 : 0);
         }
         for (var i = 0; i < steps; i++)
-            for (var j = 0; j < sideCount; j++) b.AddQuad(ringStarts[i] + j, ringStarts[i] + j + 1, ringStarts[i + 1] + j + 1, ringStarts[i + 1] + j);
+            for (var j = 0; j < sideCount; j++) b.AddQuad(ringStartIndices[i] + j, ringStartIndices[i] + j + 1, ringStartIndices[i + 1] + j + 1, ringStartIndices[i + 1] + j);
 
         AddBox(b, White, new(0, 0, -turnRadius), new(17, 9, 9));
         AddBox(b, _teamColour, new(0, 8, -turnRadius), new(17.4f, 1.2f, 9.4f));
@@ -189,7 +189,7 @@ public sealed partial class FactoryScene
         var (w, h, d) = (size.X, size.Y, size.Z);
         AddBox(b, White, default, new(w, h, d));
         AddBox(b, _teamColour, new(0, h - 1.2f, 0), new(w + .4f, 1.2f, d + .4f));
-        AddBox(b, Roof, new(0, h - .4f, 0), new(w - .6f, .7f, d - .6f));
+        AddBox(b, RoofColour, new(0, h - .4f, 0), new(w - .6f, .7f, d - .6f));
         for (var i = 0; i < 4; i++)
         {
             var x = -w / 2 + 3.2f + i * 5.2f;
@@ -216,13 +216,13 @@ public sealed partial class FactoryScene
     private void AddDesignStudio(MeshBuilder b, Vector3 size)
     {
         var (r, h) = (size.X / 2, size.Y);
-        b.Color = Dark;
-        b.AddLathe(default, [new(r - 1.2f, 0), new(r - 1.2f, h)], 40);
+        b.Color = DarkGrey;
+        b.AddRoundShape(default, [new(r - 1.2f, 0), new(r - 1.2f, h)], 40);
         for (var floor = 0; floor <= 4; floor++)
         {
             b.Color = floor == 4 ? _teamColour : White;
             var (y, width) = (floor * h / 4, r - .2f + floor * .25f);
-            b.AddLathe(new(0, y, 0), [new(width - 2, -.3f), new(width, -.3f), new(width, .3f), new(0, .3f)], 40);
+            b.AddRoundShape(new(0, y, 0), [new(width - 2, -.3f), new(width, -.3f), new(width, .3f), new(0, .3f)], 40);
         }
         for (var floor = 0; floor < 4; floor++)
             for (var i = 0; i < 26; i++)
@@ -231,25 +231,25 @@ public sealed partial class FactoryScene
                 var outward = new Vector3(sin, 0, cos);
                 AddWindow(b, outward * (r - 1.12f) + new Vector3(0, floor * h / 4 + .5f, 0), outward, 2.2f, h / 4 - .9f, floor * 31 + i * 7);
             }
-        b.Color = Leaf;
-        b.AddLathe(new(0, h + .3f, 0), [new(r - 2, 0), new(r - 3, .5f), new(0, .8f)], 24);
+        b.Color = LeafGreen;
+        b.AddRoundShape(new(0, h + .3f, 0), [new(r - 2, 0), new(r - 3, .5f), new(0, .8f)], 24);
     }
 
-    private static readonly SKColor Leaf = new(92, 118, 66);
+    private static readonly SKColor LeafGreen = new(92, 118, 66);
 
     private void AddEngineHouse(MeshBuilder b, Vector3 size)
     {
         var (w, h, d) = (size.X, size.Y, size.Z);
         AddBox(b, new SKColor(150, 92, 82), default, new(w, h - 2, d));
-        AddBox(b, Roof, new(0, h - 2, 0), new(w + .6f, .7f, d + .6f));
+        AddBox(b, RoofColour, new(0, h - 2, 0), new(w + .6f, .7f, d + .6f));
         AddWindows(b, new(0, 1.4f, -d / 2), -Vector3.UnitZ, w - 2, 2, 4, 2.8f, 4);
         AddWindows(b, new(-w / 2, 1.4f, 0), -Vector3.UnitX, d - 2, 2, 4, 2.8f, 9);
         for (var i = 0; i < 3; i++)
         {
             b.Color = Steel;
-            b.AddLathe(new(-4.5f + i * 4.5f, h - 2, 3), [new(1, 0), new(.9f, 9), new(1.1f, 9.1f), new(1.1f, 9.6f), new(.7f, 9.6f)], 12);
+            b.AddRoundShape(new(-4.5f + i * 4.5f, h - 2, 3), [new(1, 0), new(.9f, 9), new(1.1f, 9.1f), new(1.1f, 9.6f), new(.7f, 9.6f)], 12);
             b.Color = _teamColour;
-            b.AddLathe(new(-4.5f + i * 4.5f, h - 2, 3), [new(1.06f, 6.4f), new(1.04f, 7.4f)], 12);
+            b.AddRoundShape(new(-4.5f + i * 4.5f, h - 2, 3), [new(1.06f, 6.4f), new(1.04f, 7.4f)], 12);
         }
     }
 
@@ -258,11 +258,11 @@ public sealed partial class FactoryScene
     {
         var r = size.X / 2;
         b.Color = White;
-        b.AddLathe(default, [.. Enumerable.Range(0, 9).Select(i => MathF.SinCos(i * MathF.PI / 16) is var (sin, cos) ? new Vector2(cos * r, 2 + sin * (size.Y - 2)) : default)], 36);
-        b.AddLathe(default, [new(r + .5f, 0), new(r + .5f, 2.2f), new(r - .4f, 2.2f)], 36);
+        b.AddRoundShape(default, [.. Enumerable.Range(0, 9).Select(i => MathF.SinCos(i * MathF.PI / 16) is var (sin, cos) ? new Vector2(cos * r, 2 + sin * (size.Y - 2)) : default)], 36);
+        b.AddRoundShape(default, [new(r + .5f, 0), new(r + .5f, 2.2f), new(r - .4f, 2.2f)], 36);
         b.Kind = SurfaceKind.Lamp;
         b.Color = _teamColour;
-        b.AddLathe(default, [new(r + .56f, 1.2f), new(r + .56f, 1.7f)], 36);
+        b.AddRoundShape(default, [new(r + .56f, 1.2f), new(r + .56f, 1.7f)], 36);
         b.Kind = SurfaceKind.Plain;
     }
 
@@ -271,7 +271,7 @@ public sealed partial class FactoryScene
         var (w, h) = (size.X, size.Y);
         AddBox(b, White, default, new(w - 3, h - 6, w - 3));
         AddBox(b, _teamColour, new(0, 0, -w / 2 + 1.4f), new(1.6f, h - 6, .3f));
-        AddBox(b, Dark, new(0, h - 8, 0), new(w, 5, w));
+        AddBox(b, DarkGrey, new(0, h - 8, 0), new(w, 5, w));
         foreach (var side in (ReadOnlySpan<Vector3>)[-Vector3.UnitZ, -Vector3.UnitX, Vector3.UnitX]) AddWindows(b, side * w / 2 + new Vector3(0, h - 7.6f, 0), side, w - .4f, 1, 4.2f, 2, 1);
         AddBox(b, White, new(0, h - 3, 0), new(w + 1, .6f, w + 1));
         AddBox(b, Steel, new(0, h - 2.4f, 0), new(.25f, 9, .25f));
@@ -283,7 +283,7 @@ public sealed partial class FactoryScene
     {
         var dish = new MeshBuilder();
         AddBeam(dish, Steel, default, new(0, 1.6f, 0), .3f);
-        AddLattice(dish, Steel, new(-3.4f, 1.8f, 0), new(3.4f, 1.8f, 0), .7f);
+        AddLatticeBeam(dish, Steel, new(-3.4f, 1.8f, 0), new(3.4f, 1.8f, 0), .7f);
         AddBox(dish, White, new(0, 1.1f, .45f), new(6.4f, 1.4f, .15f));
         dish.SmoothShading(30);
         var mast = new Node("Antenna", tower);

@@ -46,31 +46,31 @@ public sealed partial class FactoryScene
         BuildCrane(node, new(w / 2 + 2.5f, 0, d / 4), Math.Max(30, size.Y + 14));
     }
 
-    private void BuildCrane(Node site, Vector3 position, float height)
+    private void BuildCrane(Node constructionSite, Vector3 position, float height)
     {
         var mast = new MeshBuilder();
         var craneColour = new SKColor(232, 226, 214);
         AddBox(mast, new SKColor(120, 118, 120), default, new(4, 1, 4));
-        AddLattice(mast, craneColour, default, new(0, height, 0), 1.6f);
+        AddLatticeBeam(mast, craneColour, default, new(0, height, 0), 1.6f);
         mast.SmoothShading(30);
-        var node = new Node("Crane", site);
+        var node = new Node("Crane", constructionSite);
         node.Transform.LocalPosition = position;
         Show(node, "Mast", mast, CircuitModel.CreatePlainMaterial(2), false);
 
         var arm = new MeshBuilder();
-        AddLattice(arm, craneColour, new(0, .8f, -8), new(0, .8f, 30), 1.3f);
+        AddLatticeBeam(arm, craneColour, new(0, .8f, -8), new(0, .8f, 30), 1.3f);
         AddBox(arm, _teamColour, new(0, -1.6f, 1.5f), new(1.8f, 2, 2));
         AddBox(arm, new SKColor(110, 108, 112), new(0, -1.8f, -7.4f), new(2, 2.6f, 2.4f));
         AddBeam(arm, Steel, new(0, 1.4f, 0), new(0, 6.5f, 0), .35f);
         foreach (var z in (ReadOnlySpan<float>)[-7.5f, 15, 27]) AddBeam(arm, Steel, new(0, 6.5f, 0), new(0, 1.4f, z), .12f);
-        AddBeam(arm, Dark, new(0, .2f, 21), new(0, -11, 21), .12f);
+        AddBeam(arm, DarkGrey, new(0, .2f, 21), new(0, -11, 21), .12f);
         AddBox(arm, Steel, new(0, -11.6f, 21), new(.5f, .5f, 7));
         AddPane(arm, new(0, 6.4f, -.2f), -Vector3.UnitZ, .6f, .6f, new(255, 70, 60));
         arm.SmoothShading(30);
-        var jib = new Node("Jib", node);
-        (jib.Transform.LocalPosition, jib.Transform.LocalEulerAngles) = (new(0, height, 0), new(0, 238, 0));
-        Show(jib, "Arm", arm, CircuitModel.CreatePlainMaterial(2), false);
-        jib.Add<CraneSwing>();
+        var armNode = new Node("Jib", node);
+        (armNode.Transform.LocalPosition, armNode.Transform.LocalEulerAngles) = (new(0, height, 0), new(0, 238, 0));
+        Show(armNode, "Arm", arm, CircuitModel.CreatePlainMaterial(2), false);
+        armNode.Add<CraneSwing>();
     }
 
     /// <summary>Swings a crane's arm slowly to and fro.</summary>
@@ -163,16 +163,16 @@ public sealed partial class FactoryScene
         var poles = new MeshBuilder();
         foreach (var post in lampPositions)
         {
-            AddBeam(poles, Dark, post with { Y = 0 }, post, .22f);
+            AddBeam(poles, DarkGrey, post with { Y = 0 }, post, .22f);
             AddPane(poles, post + new Vector3(0, -.1f, -.3f), -Vector3.UnitZ, 1.2f, .35f, new(255, 240, 206));
         }
         poles.SmoothShading(30);
         Show(Node, "Posts", poles, CircuitModel.CreatePlainMaterial(3));
-        var (glow, lightPools) = (new Node("Glow", Node).Add<SoftParticleRenderer>(), new Node("Pools", Node).Add<SoftParticleRenderer>());
-        (glow.IsGlowing, lightPools.IsGlowing, lightPools.IsFlat) = (true, true, true);
+        var (lampGlow, lightPools) = (new Node("Glow", Node).Add<SoftParticleRenderer>(), new Node("Pools", Node).Add<SoftParticleRenderer>());
+        (lampGlow.IsGlowing, lightPools.IsGlowing, lightPools.IsFlat) = (true, true, true);
         foreach (var post in lampPositions)
         {
-            glow.Add(post, 7, new(1, .86f, .62f, .5f));
+            lampGlow.Add(post, 7, new(1, .86f, .62f, .5f));
             lightPools.Add(post with { Y = .1f }, 26, new(1, .78f, .5f, .16f));
         }
     }
@@ -235,9 +235,9 @@ public sealed partial class FactoryScene
     /// <summary>The material of a floor of concrete slabs that reflects everything on it.</summary>
     internal static Material CreateSlabMaterial()
     {
-        var stone = new Material("StudioFloor") { Order = 20 };
-        stone.SetKeyword("OUTDOORS", true);
-        return stone;
+        var slabMaterial = new Material("StudioFloor") { Order = 20 };
+        slabMaterial.SetKeyword("OUTDOORS", true);
+        return slabMaterial;
     }
 
     internal static void AddTrees(Node parent, List<Instance> roundTrees, List<Instance> firs)

@@ -8,14 +8,14 @@ using SkiaSharp;
 public sealed partial class FactoryScene : Component
 {
     /// <summary>The position and size of the building that each level adds.</summary>
-    private static readonly (Vector3 At, Vector3 Size)[] Sites =
+    private static readonly (Vector3 At, Vector3 Size)[] BuildingSites =
     [
         (new(0, 0, 0), new(36, 9, 24)), (new(-31, 0, 3), new(20, 18, 20)), (new(6, 0, 31), new(46, 10, 20)), (new(33, 0, -1), new(22, 8, 20)),
         (new(-58, 0, -1), new(22, 15, 22)), (new(39, 0, 27), new(16, 12, 16)), (new(-56, 0, 29), new(22, 12, 22)), (new(-27, 0, 28), new(9, 36, 9)),
         (new(-50, 0, -44), new(48, 2, 24)), (new(-31, 0, -11.6f), new(19, 7, 9)),
     ];
 
-    private const int DomeLevel = 7;
+    private const int SimulatorDomeLevel = 7;
 
     /// <summary>The light after sunset: the sun is behind the hills at the left, and the lamps are on.</summary>
     private static readonly Atmosphere EveningAtmosphere = Atmosphere.Dusk with
@@ -36,7 +36,7 @@ public sealed partial class FactoryScene : Component
         HasMirroringGround = true,
     };
 
-    private static readonly SKColor White = new(228, 226, 224), Dark = new(62, 68, 92), Roof = new(104, 108, 128), Steel = new(150, 156, 172), Tarmac = new(70, 70, 82);
+    private static readonly SKColor White = new(228, 226, 224), DarkGrey = new(62, 68, 92), RoofColour = new(104, 108, 128), Steel = new(150, 156, 172), Tarmac = new(70, 70, 82);
 
     private HeadquartersBackground _background = null!;
     private SKColor _teamColour;
@@ -53,10 +53,10 @@ public sealed partial class FactoryScene : Component
     public Camera camera { get; private set; } = null!;
 
     /// <summary>Whether the meshes of all finished buildings are ready, so that the factory can be shown without a delay.</summary>
-    public bool areMeshesReady => !Array.Exists(_wallMeshes, static walls => walls is { IsCompleted: false });
+    public bool areBuildingsReady => !Array.Exists(_wallMeshes, static wallMeshTask => wallMeshTask is { IsCompleted: false });
 
     /// <summary>A point above the building that is under construction.</summary>
-    public Vector3 ConstructionSiteTop => Sites[Math.Clamp(Game.instance.headquarters.hqLevel, 1, Sites.Length - 1)] is var (sitePosition, size) ? sitePosition + new Vector3(0, size.Y + 4, 0) : default;
+    public Vector3 ConstructionSiteTop => BuildingSites[Math.Clamp(Game.instance.headquarters.hqLevel, 1, BuildingSites.Length - 1)] is var (sitePosition, size) ? sitePosition + new Vector3(0, size.Y + 4, 0) : default;
 
     /// <summary>How hard it rains, from 0 (dry) to 1 (heavy rain).</summary>
     public float Rain { get; set; }
@@ -78,7 +78,7 @@ public sealed partial class FactoryScene : Component
     /// The camera's distance in metres. It is greater while the dome is
     /// being built, because the dome stands beside all other buildings.
     /// </summary>
-    private static float Distance => Game.IsActive() && Game.instance.headquarters is { isUpgrading: true, hqLevel: DomeLevel - 1 } ? 222 : 182;
+    private static float Distance => Game.IsActive() && Game.instance.headquarters is { isUpgrading: true, hqLevel: SimulatorDomeLevel - 1 } ? 222 : 182;
 
     /// <summary>Moves the view to the given point between the buildings, smoothly or at once.</summary>
     public void LookAt(Vector3 middle, bool isInstant)
@@ -110,7 +110,7 @@ public sealed partial class FactoryScene : Component
 
         // The fog is switched off while it rains, because rain has its own haze.
         _fog.Enabled = Rain < .4f;
-        camera.Atmosphere = _weather.ApplyTo(EveningAtmosphere);
+        camera.Atmosphere = _weather.ApplyWeatherTo(EveningAtmosphere);
         _orbitCamera.targetOffset = Vector3.Lerp(_orbitCamera.targetOffset, _targetViewCentre, Math.Min(1, 2 * Clock.Delta));
     }
 
@@ -118,12 +118,12 @@ public sealed partial class FactoryScene : Component
     {
         _background = Node.Get<HeadquartersBackground>()!;
         _background.state = () => Game.instance.tutorialManager.hasBuiltHQ ? (Game.instance.headquarters.hqLevel, Game.instance.headquarters.isUpgrading) : (0, false);
-        _background.hqLevelCentres = [default, .. Sites.Select(site => site.At + site.Size with { X = 0, Z = 0 } / 2)];
+        _background.hqLevelCentres = [default, .. BuildingSites.Select(buildingSite => buildingSite.At + buildingSite.Size with { X = 0, Z = 0 } / 2)];
         var finishedLevels = _background.state().Level;
-        _wallMeshes = [.. Sites.Select((_, level) => level < finishedLevels ? BackgroundWork.Start(() => BuildWalls(level), first: true) : null)];
+        _wallMeshes = [.. BuildingSites.Select((_, level) => level < finishedLevels ? BackgroundWork.Start(() => BuildWalls(level), first: true) : null)];
         BuildLand();
-        _background.hqLevels = [new Node("Nothing", Node), .. Sites.Select((site, i) => CreateLazyNode($"Level {i + 1}", site.At, node => BuildLevel(node, i)))];
-        _background.hqUpgradingLevels = [.. Sites.Skip(1).Select((site, i) => CreateLazyNode($"Site {i + 2}", site.At, node => BuildConstructionSite(node, site.Size)))];
+        _background.hqLevels = [new Node("Nothing", Node), .. BuildingSites.Select((buildingSite, i) => CreateLazyNode($"Level {i + 1}", buildingSite.At, node => AddBuildingOfLevel(node, i)))];
+        _background.hqUpgradingLevels = [.. BuildingSites.Skip(1).Select((buildingSite, i) => CreateLazyNode($"Site {i + 2}", buildingSite.At, node => BuildConstructionSite(node, buildingSite.Size)))];
 
         var cameraNode = new Node("Camera", Node, active: false);
         camera = cameraNode.Add<Camera>();
@@ -179,7 +179,7 @@ public sealed partial class FactoryScene : Component
         b.Add(part, Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(to - from)) * Matrix4x4.CreateTranslation((from + to) / 2));
     }
 
-    internal static void AddLattice(MeshBuilder b, SKColor colour, Vector3 from, Vector3 to, float width)
+    internal static void AddLatticeBeam(MeshBuilder b, SKColor colour, Vector3 from, Vector3 to, float width)
     {
         var ahead = Vector3.Normalize(to - from);
         var side = MathF.Abs(ahead.Y) > .9f ? Vector3.UnitX : Vector3.Normalize(Vector3.Cross(Vector3.UnitY, ahead));

@@ -31,7 +31,7 @@ public sealed class FrontendCamera : Component
     /// these, because a drag during one long frame would otherwise turn the camera much too far.
     /// </summary>
     private float mOrbitSpeed, mPitchSpeed, mZoomSpeed;
-    private float mTurnDegrees, mTurnSeconds, mTurnedSeconds;
+    private float mTurnAngle, mTurnDuration, mElapsedTurnSeconds;
     private State mState;
     private readonly List<(Node Node, Vector3 Position, Quaternion Rotation)> mStartPoses = [];
 
@@ -39,16 +39,16 @@ public sealed class FrontendCamera : Component
     public void SetState(State inState) => mState = inState;
 
     /// <summary>Turns the camera by this angle. The turn starts and ends slowly. It stops if the player drags the view.</summary>
-    public void TurnBy(float degrees, float seconds) => (mTurnDegrees, mTurnSeconds, mTurnedSeconds) = (degrees, seconds, 0);
+    public void TurnBy(float degrees, float seconds) => (mTurnAngle, mTurnDuration, mElapsedTurnSeconds) = (degrees, seconds, 0);
 
     /// <summary>How much of the turn by <see cref="TurnBy"/> is done, from 0 to 1.</summary>
-    public float turnProgress => mTurnedSeconds < mTurnSeconds ? mTurnedSeconds / mTurnSeconds : 1;
+    public float turnProgress => mElapsedTurnSeconds < mTurnDuration ? mElapsedTurnSeconds / mTurnDuration : 1;
 
     protected override void OnCreate() => mFieldOfView = Get<Camera>()!.FieldOfView;
 
     protected override void OnActivate()
     {
-        (mCurrentZoom, mRotationTimer, mPitchSpeed, mZoomSpeed, mTurnSeconds) = (zoom, delayTimeAutoRotationStart, 0, 0, 0);
+        (mCurrentZoom, mRotationTimer, mPitchSpeed, mZoomSpeed, mTurnDuration) = (zoom, delayTimeAutoRotationStart, 0, 0, 0);
         if (playerControlled) (mYaw, pitch, mOrbitSpeed) = (startingYaw, startingPitch, swapStartingRotationDirection ? -minOrbitSpeed : minOrbitSpeed);
         if (controlObjects)
         {
@@ -72,7 +72,7 @@ public sealed class FrontendCamera : Component
         if (Input.DragDistance != default && (allowDragWhenTouchingUI || !Input.IsPressOnInterface))
         {
             if (!playerControlledPitchLock) mPitchSpeed = Input.DragDistance.Y * -0.1f * (720f / World.Current.Height) / Clock.Delta;
-            mTurnSeconds = 0;
+            mTurnDuration = 0;
             mOrbitSpeed = Input.DragDistance.X * 5380 * 2 * (MathF.PI / (World.Current.Width * 180f)) / Clock.Delta;
         }
         mZoomSpeed -= Input.PinchDistance * zoomSpeedModifier * 0.005f;
@@ -81,14 +81,14 @@ public sealed class FrontendCamera : Component
     protected override void OnLateFrame()
     {
         if (mState == State.Inactive) return;
-        var delta = Clock.SmoothDelta;
+        var delta = Clock.CappedDelta;
         if (mRotationTimer > 0) mRotationTimer -= Clock.Delta;
-        else if (mTurnedSeconds >= mTurnSeconds) mYaw += (playerControlled ? mOrbitSpeed : speed) * Clock.Delta;
-        if (mTurnedSeconds < mTurnSeconds)
+        else if (mElapsedTurnSeconds >= mTurnDuration) mYaw += (playerControlled ? mOrbitSpeed : speed) * Clock.Delta;
+        if (mElapsedTurnSeconds < mTurnDuration)
         {
-            var previousProgress = EaseInOut(mTurnedSeconds / mTurnSeconds);
-            mTurnedSeconds = Math.Min(mTurnedSeconds + delta, mTurnSeconds);
-            mYaw += mTurnDegrees * (EaseInOut(mTurnedSeconds / mTurnSeconds) - previousProgress);
+            var previousProgress = EaseInOut(mElapsedTurnSeconds / mTurnDuration);
+            mElapsedTurnSeconds = Math.Min(mElapsedTurnSeconds + delta, mTurnDuration);
+            mYaw += mTurnAngle * (EaseInOut(mElapsedTurnSeconds / mTurnDuration) - previousProgress);
         }
         if (playerControlled)
         {
@@ -123,7 +123,7 @@ public sealed class FrontendCamera : Component
         Node.Transform.LookAt(targetOffset);
 
         var camera = Get<Camera>()!;
-        camera.FieldOfView = CameraBehaviour.FitToWindow(mFieldOfView, camera);
+        camera.FieldOfView = CameraBehaviour.FitFieldOfViewToWindow(mFieldOfView, camera);
         camera.FocusPoint = targetOffset;
     }
 }
@@ -180,7 +180,7 @@ public sealed class SideCamera : Component
     }
 
     /// <summary>How far away a camera has to be to show all of a box, with some room for the shadow round it.</summary>
-    private static float GetDistanceToSeeAll(Vector3 size, Vector3 direction, float halfViewTangent, float aspect)
+    private static float GetDistanceToSeeAll(Vector3 size, Vector3 direction, float halfViewTangent, float aspectRatio)
     {
         const float shadow = 1.06f;
         var right = Vector3.Normalize(Vector3.Cross(Vector3.UnitY, direction));
@@ -189,7 +189,7 @@ public sealed class SideCamera : Component
         for (var corner = 0; corner < 8; corner++)
         {
             var cornerPosition = size * shadow / 2 * new Vector3((corner & 1) * 2 - 1, (corner & 2) - 1, (corner & 4) / 2 - 1);
-            var distanceFromAxis = Math.Max(MathF.Abs(Vector3.Dot(cornerPosition, up)), MathF.Abs(Vector3.Dot(cornerPosition, right)) / aspect);
+            var distanceFromAxis = Math.Max(MathF.Abs(Vector3.Dot(cornerPosition, up)), MathF.Abs(Vector3.Dot(cornerPosition, right)) / aspectRatio);
             distance = Math.Max(distance, distanceFromAxis / halfViewTangent + Vector3.Dot(cornerPosition, direction));
         }
         return distance;

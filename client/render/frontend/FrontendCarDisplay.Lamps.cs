@@ -9,7 +9,7 @@ public sealed partial class FrontendCarDisplay
 
     private CVNLocallyLitObject mLitCar = null!;
     private Node mLampsNode = null!;
-    private string? mLitBody;
+    private string? mLitBodyClass;
 
     private void CreateLamps()
     {
@@ -35,7 +35,7 @@ public sealed partial class FrontendCarDisplay
     /// Paints the reflections of soft boxes, the large lamps of a photo studio: long ones above the car,
     /// narrow ones at its sides. The texture covers all directions from straight up to straight down.
     /// </summary>
-    private static Texture PaintSoftBoxes() => Texture.Paint(512, 256, static canvas =>
+    private static Texture PaintSoftBoxes() => Texture.CreateByDrawing(512, 256, static canvas =>
     {
         canvas.Clear(SKColors.Black);
 
@@ -61,8 +61,8 @@ public sealed partial class FrontendCarDisplay
         var on = mIsSceneShown && mSelectedBackground != BackgroundType.Hidden;
         if (mLampsNode.IsSwitchedOn != on) mLampsNode.SetActive(on);
         mLitCar.Enabled = on;
-        if (!on || customizedCar.body == mLitBody) return;
-        mLitBody = customizedCar.body;
+        if (!on || customizedCar.body == mLitBodyClass) return;
+        mLitBodyClass = customizedCar.body;
         mLitCar.Setup();
     }
 }

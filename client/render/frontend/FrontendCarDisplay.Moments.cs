@@ -8,21 +8,21 @@ using Career;
 public sealed partial class FrontendCarDisplay
 {
     // The band of light starts in front of the nose and ends behind the tail, in metres ahead of the car's middle.
-    private const float bandStart = 4.2f, bandEnd = -4.6f, bandSeconds = 0.95f, bandStrength = 0.85f;
-    private const float minRoomLight = 0.035f, darkSeconds = 0.7f, brightenSeconds = 0.9f;
+    private const float lightBandStart = 4.2f, lightBandEnd = -4.6f, lightBandDuration = 0.95f, lightBandBrightness = 0.85f;
+    private const float minRoomLight = 0.035f, revealDarkSeconds = 0.7f, revealBrightenSeconds = 0.9f;
 
-    private float mBandProgress = 1, mRevealSeconds = float.MaxValue;
+    private float mLightBandProgress = 1, mSecondsSinceReveal = float.MaxValue;
     private Texture? mPreviousLiveryTexture;
     private LiveryPropertiesEntry? mNextLivery;
-    private float mTurnSeconds;
-    private Action? mOnHalfway;
-    private bool mIsTurning;
+    private float mLiveryTurnDuration;
+    private Action? mOnLiveryChange;
+    private bool mIsTurningToNextLivery;
 
     // The reveal camera starts low at the front wheel, and ends where the scene's camera circles the car.
-    private const float revealRideSeconds = 2.4f;
+    private const float revealRideDuration = 2.4f;
     private static readonly Vector3 RailStartPosition = new(-2.5f, .42f, 4.1f), RailStartRotation = new(2, 146, 0);
-    private FrontendRailCamera mRailCamera = null!;
-    private float mRevealRideSeconds;
+    private FrontendRailCamera mRevealRailCamera = null!;
+    private float mElapsedRevealRideSeconds;
 
     /// <summary>The camera that is used when the player sees his car for the first time.</summary>
     public Camera revealCamera = null!;
@@ -32,16 +32,16 @@ public sealed partial class FrontendCarDisplay
         var node = new Node("RevealCamera", Node, active: false);
         var normalCamera = sceneCamera.Get<Camera>()!;
         revealCamera = node.Add<Camera>();
-        (revealCamera.FieldOfView, revealCamera.Atmosphere, revealCamera.Order, revealCamera.SmoothedBox) = (normalCamera.FieldOfView, normalCamera.Atmosphere, normalCamera.Order, normalCamera.SmoothedBox);
-        mRailCamera = node.Add<FrontendRailCamera>();
+        (revealCamera.FieldOfView, revealCamera.Atmosphere, revealCamera.Order, revealCamera.SmoothEdgesBox) = (normalCamera.FieldOfView, normalCamera.Atmosphere, normalCamera.Order, normalCamera.SmoothEdgesBox);
+        mRevealRailCamera = node.Add<FrontendRailCamera>();
     }
 
     private void StartRevealRide()
     {
-        mRevealRideSeconds = 0;
-        (mRailCamera.start, mRailCamera.startRotation) = (RailStartPosition, RailStartRotation);
+        mElapsedRevealRideSeconds = 0;
+        (mRevealRailCamera.start, mRevealRailCamera.startRotation) = (RailStartPosition, RailStartRotation);
         sceneCamera.Get<Camera>()!.Enabled = false;
-        mRailCamera.Node.SetActive(true);
+        mRevealRailCamera.Node.SetActive(true);
         UpdateRevealRide();
     }
 
@@ -49,29 +49,29 @@ public sealed partial class FrontendCarDisplay
     private void UpdateRevealRide()
     {
         var endTransform = sceneCamera.Node.Transform;
-        (mRailCamera.end, mRailCamera.endRotation) = (endTransform.Position, endTransform.LocalEulerAngles);
-        var t = Math.Min(1, mRevealRideSeconds / revealRideSeconds);
-        mRailCamera.progress = t * t * (3 - 2 * t);
+        (mRevealRailCamera.end, mRevealRailCamera.endRotation) = (endTransform.Position, endTransform.LocalEulerAngles);
+        var t = Math.Min(1, mElapsedRevealRideSeconds / revealRideDuration);
+        mRevealRailCamera.progress = t * t * (3 - 2 * t);
         revealCamera.FocusPoint = sceneCamera.targetOffset;
         if (t >= 1) EndRevealRide();
     }
 
     private void EndRevealRide()
     {
-        mRailCamera.Node.SetActive(false);
+        mRevealRailCamera.Node.SetActive(false);
         sceneCamera.Get<Camera>()!.Enabled = true;
     }
 
     /// <summary>Reveals the car from the dark: a band of light runs over it, then all lamps come on while it turns towards the camera.</summary>
     public void RevealFromDark()
     {
-        mRevealSeconds = 0;
+        mSecondsSinceReveal = 0;
         StartLightBand();
-        (mSelectedScreenCamera ?? sceneCamera).TurnBy(-70, darkSeconds + brightenSeconds + 0.5f);
+        (mSelectedScreenCamera ?? sceneCamera).TurnBy(-70, revealDarkSeconds + revealBrightenSeconds + 0.5f);
     }
 
     /// <summary>Lets a band of light run over the car, from nose to tail.</summary>
-    public void StartLightBand() => (mBandProgress, mPreviousLiveryTexture) = (0, null);
+    public void StartLightBand() => (mLightBandProgress, mPreviousLiveryTexture) = (0, null);
 
     /// <summary>
     /// Changes the livery that is shown. On the same body, a band of light runs over the car and reveals the new
@@ -80,28 +80,28 @@ public sealed partial class FrontendCarDisplay
     public void ChangeLivery(LiveryPropertiesEntry livery)
     {
         mNextLivery = livery == customizedCar.livery ? null : livery;
-        ChangeWhenPainted();
+        ChangeLiveryWhenPainted();
     }
 
     /// <summary>Changes the livery during one full turn: the other car takes its place halfway, when the turn is fastest.</summary>
-    public void ChangeLiveryDuringTurn(LiveryPropertiesEntry livery, float seconds, Action onHalfway)
+    public void ChangeLiveryDuringTurn(LiveryPropertiesEntry livery, float seconds, Action onLiveryChange)
     {
-        (mNextLivery, mTurnSeconds, mOnHalfway) = (livery, seconds, onHalfway);
-        ChangeWhenPainted();
+        (mNextLivery, mLiveryTurnDuration, mOnLiveryChange) = (livery, seconds, onLiveryChange);
+        ChangeLiveryWhenPainted();
     }
 
-    private void ChangeWhenPainted()
+    private void ChangeLiveryWhenPainted()
     {
         if (mNextLivery is not { } livery || mIsSceneShown && !customizedCar.IsReady(livery)) return;
-        if (mOnHalfway is { } change)
+        if (mOnLiveryChange is { } change)
         {
             var orbitCamera = mSelectedScreenCamera ?? sceneCamera;
             // Waits until the previous turn has ended.
-            if (!mIsTurning && orbitCamera.turnProgress < 1) return;
-            if (!mIsTurning) orbitCamera.TurnBy(360, mTurnSeconds);
-            mIsTurning = orbitCamera.turnProgress < .5f;
-            if (mIsTurning) return;
-            (mNextLivery, mOnHalfway) = (null, null);
+            if (!mIsTurningToNextLivery && orbitCamera.turnProgress < 1) return;
+            if (!mIsTurningToNextLivery) orbitCamera.TurnBy(360, mLiveryTurnDuration);
+            mIsTurningToNextLivery = orbitCamera.turnProgress < .5f;
+            if (mIsTurningToNextLivery) return;
+            (mNextLivery, mOnLiveryChange) = (null, null);
             customizedCar.SetLivery(livery, true);
             change();
             return;
@@ -111,37 +111,37 @@ public sealed partial class FrontendCarDisplay
         customizedCar.SetLivery(livery, true);
         if (body == null || !mIsSceneShown) return;
         if (customizedCar.body != body) RevealFromDark();
-        else (mBandProgress, mPreviousLiveryTexture) = (0, picture);
+        else (mLightBandProgress, mPreviousLiveryTexture) = (0, picture);
     }
 
     private void EndEffects()
     {
-        (mBandProgress, mRevealSeconds, mPreviousLiveryTexture, mNextLivery, mOnHalfway, mIsTurning) = (1, float.MaxValue, null, null, null, false);
+        (mLightBandProgress, mSecondsSinceReveal, mPreviousLiveryTexture, mNextLivery, mOnLiveryChange, mIsTurningToNextLivery) = (1, float.MaxValue, null, null, null, false);
         EndRevealRide();
         UpdateLightBand();
     }
 
     private void UpdateEffects()
     {
-        ChangeWhenPainted();
-        if (mRevealSeconds < darkSeconds + brightenSeconds) mRevealSeconds += Clock.SmoothDelta;
-        if (mRailCamera.Node.IsSwitchedOn)
+        ChangeLiveryWhenPainted();
+        if (mSecondsSinceReveal < revealDarkSeconds + revealBrightenSeconds) mSecondsSinceReveal += Clock.CappedDelta;
+        if (mRevealRailCamera.Node.IsSwitchedOn)
         {
-            mRevealRideSeconds += Clock.SmoothDelta;
+            mElapsedRevealRideSeconds += Clock.CappedDelta;
             UpdateRevealRide();
         }
-        if (mBandProgress >= 1) return;
-        mBandProgress = Math.Min(1, mBandProgress + Clock.SmoothDelta / bandSeconds);
-        if (mBandProgress >= 1) mPreviousLiveryTexture = null;
+        if (mLightBandProgress >= 1) return;
+        mLightBandProgress = Math.Min(1, mLightBandProgress + Clock.CappedDelta / lightBandDuration);
+        if (mLightBandProgress >= 1) mPreviousLiveryTexture = null;
         UpdateLightBand();
     }
 
-    private void UpdateLightBand() => customizedCar.ShowLightBand(mPreviousLiveryTexture, float.Lerp(bandStart, bandEnd, mBandProgress * mBandProgress * (3 - 2 * mBandProgress)), mBandProgress < 1 ? bandStrength : 0);
+    private void UpdateLightBand() => customizedCar.ShowLightBand(mPreviousLiveryTexture, float.Lerp(lightBandStart, lightBandEnd, mLightBandProgress * mLightBandProgress * (3 - 2 * mLightBandProgress)), mLightBandProgress < 1 ? lightBandBrightness : 0);
 
     /// <summary>The brightness of the room, from almost 0 (dark) to 1 (fully lit).</summary>
     private float GetRoomLight()
     {
-        var on = Math.Clamp((mRevealSeconds - darkSeconds) / brightenSeconds, 0, 1);
+        var on = Math.Clamp((mSecondsSinceReveal - revealDarkSeconds) / revealBrightenSeconds, 0, 1);
         return float.Lerp(minRoomLight, 1, on * on * (3 - 2 * on));
     }
 }

@@ -41,14 +41,14 @@ public sealed partial class FrontendCarDisplay : Component
     private FrontendCamera? mSelectedScreenCamera;
     private MeshRenderer mFloor = null!;
     private TeamGarage mGarage = null!;
-    private GarageScenery mGarageBackdrops = null!;
+    private GarageScenery mGarageScenery = null!;
     private BackdropType mBackdrop;
     private BackgroundType mSelectedBackground = BackgroundType.Default;
     private bool mIsSceneShown;
     private RenderTexture? mLoadingScreenTexture;
 
     /// <summary>The camera through which the car is shown live.</summary>
-    public Camera camera => mRailCamera.Node.IsSwitchedOn ? revealCamera : (mSelectedScreenCamera ?? sceneCamera).Get<Camera>()!;
+    public Camera camera => mRevealRailCamera.Node.IsSwitchedOn ? revealCamera : (mSelectedScreenCamera ?? sceneCamera).Get<Camera>()!;
     public bool isLoadingScreenRendered => mLoadingScreenTexture != null;
     public RenderTexture? GetLoadingScreenTexture() => mLoadingScreenTexture;
 
@@ -62,7 +62,7 @@ public sealed partial class FrontendCarDisplay : Component
         (mFloor.Mesh, mFloor.Material, mFloor.HasReflection, mFloor.CastsShadows) =
             (disc.Build("floor"), new Material("StudioFloor") { Blending = Blending.Alpha }, false, false);
         mGarage = new TeamGarage(frontendDisplay);
-        mGarageBackdrops = new GarageScenery(frontendDisplay);
+        mGarageScenery = new GarageScenery(frontendDisplay);
         backgroundWeather = [null, new Node("Weather", frontendDisplay).Add<FrontendWeather>()];
         CreateLamps();
         podiumDisplay = new Node("Podium", Node, active: false).Add<PodiumDisplay>();
@@ -80,11 +80,11 @@ public sealed partial class FrontendCarDisplay : Component
     {
         var node = new Node(name, parent, active: false);
         var camera = node.Add<Camera>();
-        (camera.FieldOfView, camera.Atmosphere, camera.Order, camera.Shift, camera.SmoothedBox) = (31, Atmosphere.Showroom, -10, position, (new(0, 0.76f, 0), new(1.2f, 0.73f, 3.1f)));
-        var orbit = node.Add<FrontendCamera>();
-        (orbit.playerControlled, orbit.zoom, orbit.minZoom, orbit.maxZoom) = (true, zoom, zoom - 1.6f, zoom + 2.4f);
-        (orbit.startingPitch, orbit.startingYaw, orbit.swingDirection, orbit.targetOffset) = (8, 218, 218, new(0, 0.55f, 0));
-        return orbit;
+        (camera.FieldOfView, camera.Atmosphere, camera.Order, camera.Shift, camera.SmoothEdgesBox) = (31, Atmosphere.Showroom, -10, position, (new(0, 0.76f, 0), new(1.2f, 0.73f, 3.1f)));
+        var orbitingCamera = node.Add<FrontendCamera>();
+        (orbitingCamera.playerControlled, orbitingCamera.zoom, orbitingCamera.minZoom, orbitingCamera.maxZoom) = (true, zoom, zoom - 1.6f, zoom + 2.4f);
+        (orbitingCamera.startingPitch, orbitingCamera.startingYaw, orbitingCamera.swingDirection, orbitingCamera.targetOffset) = (8, 218, 218, new(0, 0.55f, 0));
+        return orbitingCamera;
     }
 
     /// <summary>
@@ -94,7 +94,7 @@ public sealed partial class FrontendCarDisplay : Component
     private Camera CreateStillCamera(string name, float fieldOfView)
     {
         var stillCamera = new Node(name, Node).Add<Camera>();
-        (stillCamera.FieldOfView, stillCamera.Enabled, stillCamera.Clear, stillCamera.ClearColor, stillCamera.MirrorHeight) = (fieldOfView, false, CameraClear.Color, backgroundMaskColor, null);
+        (stillCamera.FieldOfView, stillCamera.Enabled, stillCamera.Clear, stillCamera.ClearColor, stillCamera.ReflectingFloorHeight) = (fieldOfView, false, CameraClear.Color, backgroundMaskColor, null);
         stillCamera.Atmosphere = Atmosphere.Showroom with { Exposure = 0.88f, ZenithColor = Atmosphere.Showroom.ZenithColor * 2.1f, HorizonColor = Atmosphere.Showroom.HorizonColor * 2.1f, GroundColor = Atmosphere.Showroom.GroundColor * 2.1f };
         return stillCamera;
     }
@@ -175,9 +175,9 @@ public sealed partial class FrontendCarDisplay : Component
 
         // In the garage, light comes from all sides, so the car casts no shadow, but has a dark
         // patch below it. The camera only turns a little, so that the gate stays in the picture.
-        var isHome = type == BackgroundType.Default;
-        camera.HasShadows = !isHome;
-        if (camera.Get<FrontendCamera>() is { } orbit) orbit.swingAngle = isHome ? 22 : 0;
+        var isInGarage = type == BackgroundType.Default;
+        camera.HasShadows = !isInGarage;
+        if (camera.Get<FrontendCamera>() is { } orbitingCamera) orbitingCamera.swingAngle = isInGarage ? 22 : 0;
         if (mIsSceneShown) Light();
     }
 
@@ -205,16 +205,16 @@ public sealed partial class FrontendCarDisplay : Component
 
     private void ShowBackdrop()
     {
-        var isHome = mIsSceneShown && mSelectedBackground == BackgroundType.Default;
-        mGarage.Node.SetActive(isHome);
-        if (!isHome)
+        var isInGarage = mIsSceneShown && mSelectedBackground == BackgroundType.Default;
+        mGarage.Node.SetActive(isInGarage);
+        if (!isInGarage)
         {
-            mGarageBackdrops.Hide();
+            mGarageScenery.Hide();
             return;
         }
         var team = UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber;
         mGarage.SetOwner(Game.IsActive() ? Game.instance.player.teamName : "", team);
-        mGarageBackdrops.Show(place, team);
+        mGarageScenery.Show(place, team);
     }
 
     /// <summary>The place behind the car. If the page hasn't set one, it is that of the team's current series.</summary>
@@ -226,7 +226,7 @@ public sealed partial class FrontendCarDisplay : Component
     public void RefreshCameraSettings()
     {
         float? floor = GraphicsQualitySettings.GetCurrentSetting() == QualityLevel.Low ? null : 0;
-        foreach (var view in mScreenCameras.Values.Append(sceneCamera)) view.Get<Camera>()!.MirrorHeight = floor;
+        foreach (var view in mScreenCameras.Values.Append(sceneCamera)) view.Get<Camera>()!.ReflectingFloorHeight = floor;
     }
     public void RenderFrame() => camera.DrawNow();
     public static void PreloadVehicles() => FrontendCustomizedCar.PreloadVehicles();
@@ -248,7 +248,7 @@ public sealed partial class FrontendCarDisplay : Component
     private void Light()
     {
         var atmosphere = mSelectedBackground == BackgroundType.Default ? GarageScenery.GetAtmosphere(place) : Atmosphere.Showroom;
-        atmosphere = backgroundWeather.ElementAtOrDefault((int)mSelectedBackground)?.ApplyTo(atmosphere) ?? atmosphere;
+        atmosphere = backgroundWeather.ElementAtOrDefault((int)mSelectedBackground)?.ApplyWeatherTo(atmosphere) ?? atmosphere;
         camera.Atmosphere = atmosphere with { Exposure = atmosphere.Exposure * GetRoomLight() };
     }
 
@@ -285,7 +285,7 @@ public sealed partial class FrontendCarDisplay : Component
         }
         var previousTexture = mSignTexture;
         mSignSprite = sprite;
-        mSignTexture = Texture.Paint(size, size, canvas => sprite.Draw(canvas, Shapes.At(edge, edge, size - 2 * edge, size - 2 * edge), SKColors.White), isTransparent: true);
+        mSignTexture = Texture.CreateByDrawing(size, size, canvas => sprite.Draw(canvas, Shapes.At(edge, edge, size - 2 * edge, size - 2 * edge), SKColors.White), isTransparent: true);
         ApplySignTextures(mSignTexture);
         previousTexture?.Dispose();
     }
@@ -309,7 +309,7 @@ public sealed partial class FrontendCarDisplay : Component
 
     // ---- Pictures ----
 
-    private long mLastPictureFrame = -2;
+    private long mLastPictureFrameNumber = -2;
 
     /// <summary>
     /// Whether another picture of a car may be drawn in this frame. Some pages show thirty pictures, and
@@ -317,8 +317,8 @@ public sealed partial class FrontendCarDisplay : Component
     /// </summary>
     public bool TryStartPicture()
     {
-        if (Clock.FrameNumber < mLastPictureFrame + (mIsSceneShown ? 2 : 1)) return false;
-        mLastPictureFrame = Clock.FrameNumber;
+        if (Clock.FrameNumber < mLastPictureFrameNumber + (mIsSceneShown ? 2 : 1)) return false;
+        mLastPictureFrameNumber = Clock.FrameNumber;
         return true;
     }
 

@@ -6,16 +6,16 @@ public sealed class FrontendCustomizedCar : Component
 {
     public const int LargeTextureSize = 2048, PodiumTextureSize = 1024;
 
-    private readonly Dictionary<string, CarModel> mBodies = [];
+    private readonly Dictionary<string, CarModel> mModelsByBody = [];
     private CarModel? mSelected;
 
     public LiveryPropertiesEntry? livery { get; private set; }
     public CarPaint? paint { get; private set; }
-    public (Vector3 Centre, Vector3 Size) carBounds => mSelected?.BodyRenderer.DetailLevels is [var nearestLevel, ..] ? (nearestLevel.Mesh.Centre, nearestLevel.Mesh.Max - nearestLevel.Mesh.Min) : default;
+    public (Vector3 Centre, Vector3 Size) carBounds => mSelected?.BodyRenderer.DetailLevels is [var mostDetailedLevel, ..] ? (mostDetailedLevel.Mesh.Centre, mostDetailedLevel.Mesh.Max - mostDetailedLevel.Mesh.Min) : default;
     /// <summary>The class of the car body that is shown.</summary>
     public string? body => mSelected?.Body;
     public Texture? picture => mSelected?.LiveryTexture;
-    public void ShowLightBand(Texture? previousTexture, float bandPosition, float brightness) => mSelected?.ShowLightBand(previousTexture, bandPosition, brightness);
+    public void ShowLightBand(Texture? previousTexture, float lightBandPosition, float brightness) => mSelected?.ShowLightBand(previousTexture, lightBandPosition, brightness);
 
     public Vector3 GetWheelPosition(int index) => mSelected?.GetWheelPosition(index) ?? default;
 
@@ -31,29 +31,29 @@ public sealed class FrontendCustomizedCar : Component
         if (inLivery == livery && paint?.Number == number && !inForce && picture is { IsDisposed: false }) return;
         livery = inLivery;
         var body = manager.GetBodyClass(inLivery);
-        if (!mBodies.TryGetValue(body, out var figure))
+        if (!mModelsByBody.TryGetValue(body, out var carModel))
         {
-            mBodies[body] = figure = new CarModel(Node, body);
-            figure.RollWheels(0, 0);
-            figure.ToggleDriver(false);
+            mModelsByBody[body] = carModel = new CarModel(Node, body);
+            carModel.RollWheels(0, 0);
+            carModel.ToggleDriver(false);
         }
-        foreach (var other in mBodies.Values) other.Node.SetActive(other == figure);
-        mSelected = figure;
+        foreach (var other in mModelsByBody.Values) other.Node.SetActive(other == carModel);
+        mSelected = carModel;
         // A car that is shown live is the player's, or could become his, so it carries his sponsor.
         paint = manager.GetPaint(inLivery, number, inForce && !inUsePodiumOffset ? CarRenderManager.SignedSponsorName : null);
         if (!World.Current.HasWindow) return;
-        figure.Node.Transform.LocalPosition = inUsePodiumOffset ? GetPodiumOffset(figure) : default;
-        figure.SetLivery(manager.GetLiveryTexture(paint, body, textureSize), paint.Finish);
-        figure.SetRimColour(paint.Tertiary);
+        carModel.Node.Transform.LocalPosition = inUsePodiumOffset ? GetPodiumOffset(carModel) : default;
+        carModel.SetLivery(manager.GetLiveryTexture(paint, body, textureSize), paint.Finish);
+        carModel.SetRimColour(paint.Tertiary);
     }
 
     /// <summary>Moves a car on the podium so that all noses are in line, however long the cars are.</summary>
-    private static Vector3 GetPodiumOffset(CarModel figure) => new(0, 0, 2.9f - figure.BodyRenderer.DetailLevels![0].Mesh.Max.Z);
+    private static Vector3 GetPodiumOffset(CarModel carModel) => new(0, 0, 2.9f - carModel.BodyRenderer.DetailLevels![0].Mesh.Max.Z);
 
     /// <summary>Builds the meshes of all cars in the background, before one of them is needed.</summary>
     public static void PreloadVehicles()
     {
         var manager = CarRenderManager.instance;
-        foreach (var vehicle in manager.vehicleData ?? []) manager.AreMeshesReady(manager.GetLivery(vehicle.defaultLiveryID));
+        foreach (var vehicle in manager.vehicleData ?? []) manager.AreCarMeshesReady(manager.GetLivery(vehicle.defaultLiveryID));
     }
 }

@@ -11,7 +11,7 @@ internal sealed class GarageScenery(Node parent)
     /// <summary>The direction in which the camera looks at first, in degrees. All scenery is built in this direction.</summary>
     public const float Ahead = 218;
 
-    private static readonly SKColor White = new(226, 224, 222), Dark = new(58, 62, 84), Steel = new(150, 156, 172);
+    private static readonly SKColor White = new(226, 224, 222), DarkGrey = new(58, 62, 84), Steel = new(150, 156, 172);
 
     /// <summary>The light just after sunset: the sun is behind the hills, straight ahead of the gate.</summary>
     private static readonly Atmosphere EveningAtmosphere = Atmosphere.Dusk with
@@ -87,7 +87,7 @@ internal sealed class GarageScenery(Node parent)
         switch (type)
         {
             case BackdropType.HQ: BuildYard(); break;
-            case BackdropType.Forest: BuildWoods(); break;
+            case BackdropType.Forest: BuildForestCamp(); break;
             case BackdropType.Desert: Desert(); break;
             case BackdropType.City: City(); break;
             case BackdropType.Harbour: Harbour(); break;
@@ -128,7 +128,7 @@ internal sealed class GarageScenery(Node parent)
     private void BuildYard()
     {
         var b = new MeshBuilder();
-        AddBox(b, Dark, new(-20, 0, 47), new(24, 4.6f, 10));
+        AddBox(b, DarkGrey, new(-20, 0, 47), new(24, 4.6f, 10));
         AddBox(b, _teamColour, new(-20, 3.9f, 41.9f), new(24.2f, .8f, .3f));
         FactoryScene.AddWindows(b, new(-20, .6f, 42), -Vector3.UnitZ, 22, 1, 3, 2.9f, 5);
         AddVan(b, new(12, 0, 27));
@@ -153,7 +153,7 @@ internal sealed class GarageScenery(Node parent)
         var b = new MeshBuilder();
         for (var x = from; x <= to; x += spacing)
         {
-            AddBox(b, Dark, new(x, 0, z), new(.2f, high, .2f));
+            AddBox(b, DarkGrey, new(x, 0, z), new(.2f, high, .2f));
             FactoryScene.AddPane(b, new(x, high - .3f, z - .2f), -Vector3.UnitZ, 1.6f, .24f, new(255, 226, 176));
         }
         Show("LampPosts", b, isMirrored: false);
@@ -165,12 +165,12 @@ internal sealed class GarageScenery(Node parent)
         var b = new MeshBuilder();
         AddBox(b, White, new(0, 0, 21), new(240, 1, .4f));
         AddBox(b, new SKColor(214, 216, 224), new(0, .012f, 12.6f), new(240, .01f, .16f));
-        AddBox(b, Dark, new(-2.5f, 0, 20), new(6.4f, 1.1f, 1.2f));
+        AddBox(b, DarkGrey, new(-2.5f, 0, 20), new(6.4f, 1.1f, 1.2f));
         AddBox(b, _teamColour, new(-2.5f, 2.75f, 19.8f), new(7, .28f, 2.2f));
         foreach (var x in (ReadOnlySpan<float>)[-5.8f, .8f]) AddBox(b, Steel, new(x, 0, 20.4f), new(.12f, 2.8f, .12f));
         for (var i = 0; i < 5; i++) FactoryScene.AddPane(b, new(-4.9f + i * 1.2f, 1.3f, 19.7f), -Vector3.UnitZ, 1.05f, .66f, i % 2 == 0 ? new(104, 160, 255) : new(255, 190, 96));
-        AddBox(b, Dark, new(62, 0, 58), new(96, 15, .5f));
-        AddBox(b, Dark, new(62, 14, 51), new(98, .3f, 15));
+        AddBox(b, DarkGrey, new(62, 0, 58), new(96, 15, .5f));
+        AddBox(b, DarkGrey, new(62, 14, 51), new(98, .3f, 15));
         AddLampPosts(-64, 8, 18, 42, 12);
         Show("PitWall", b);
 
@@ -186,7 +186,7 @@ internal sealed class GarageScenery(Node parent)
         FactoryScene.Show(_currentScenery!, "Crowd", crowd, CircuitModel.CreateTexturedMaterial(TrackSigns.PaintCrowd(), 4, "STIRS"), false).HasReflection = false;
     }
 
-    private void BuildWoods()
+    private void BuildForestCamp()
     {
         var b = new MeshBuilder();
         for (var i = 0; i < 4; i++)
@@ -197,8 +197,8 @@ internal sealed class GarageScenery(Node parent)
                 foreach (var z in (ReadOnlySpan<float>)[15, 22]) AddBox(b, Steel, new(x + side, 0, z), new(.16f, 3.1f, .16f));
 
             // The canvas glows, because lamps are on below it.
-            var canvas = i % 2 == 0 ? _teamColour : White;
-            (b.Kind, b.Color) = (SurfaceKind.Lamp, Theme.Mix(canvas, Theme.Dark0, .52f));
+            var canvasColour = i % 2 == 0 ? _teamColour : White;
+            (b.Kind, b.Color) = (SurfaceKind.Lamp, Theme.Mix(canvasColour, Theme.Dark0, .52f));
             foreach (var (from, to) in new[] { (new Vector2(-4.7f, 14.7f), new Vector2(4.7f, 14.7f)), (new(4.7f, 14.7f), new(4.7f, 22.3f)), (new(4.7f, 22.3f), new(-4.7f, 22.3f)), (new(-4.7f, 22.3f), new(-4.7f, 14.7f)) })
             {
                 var peak = new Vector3(x, 5.2f, 18.5f);
@@ -206,7 +206,7 @@ internal sealed class GarageScenery(Node parent)
             }
             b.Kind = SurfaceKind.Plain;
             AddLitWall(b, new(196, 134, 88), new(x, 0, 21.6f), 8.6f, 2.9f);
-            (b.Kind, b.Color) = (SurfaceKind.Lamp, Theme.Mix(canvas, new SKColor(150, 124, 100), .7f));
+            (b.Kind, b.Color) = (SurfaceKind.Lamp, Theme.Mix(canvasColour, new SKColor(150, 124, 100), .7f));
             b.AddFace(new(x - 4.6f, 3, 22.2f), new(x + 4.6f, 3, 22.2f), new(x + 4.6f, 3, 14.8f), new(x - 4.6f, 3, 14.8f));
             b.Kind = SurfaceKind.Plain;
             FactoryScene.AddPane(b, new(x, 2.7f, 18), -Vector3.UnitZ, 3.4f, .14f, new(255, 246, 222));
@@ -215,7 +215,7 @@ internal sealed class GarageScenery(Node parent)
             b.Occlusion = 3;
             AddBox(b, new SKColor(176, 72, 60), new(x - 2.9f, 0, 20.6f), new(1.6f, 1.1f, .8f));
             AddBox(b, Steel, new(x + .4f, .8f, 20.4f), new(2.6f, .1f, .9f));
-            foreach (var legX in (ReadOnlySpan<float>)[-.7f, 1.5f]) AddBox(b, Dark, new(x + legX, 0, 20.4f), new(.1f, .8f, .7f));
+            foreach (var legX in (ReadOnlySpan<float>)[-.7f, 1.5f]) AddBox(b, DarkGrey, new(x + legX, 0, 20.4f), new(.1f, .8f, .7f));
             for (var tyre = 0; tyre < 3; tyre++) AddBox(b, new SKColor(34, 34, 42), new(x + 3.1f, tyre * .37f, 20.4f), new(.72f, .34f, .72f));
             b.Occlusion = 1;
         }
@@ -256,8 +256,8 @@ internal sealed class GarageScenery(Node parent)
                 AddBox(b, Steel, lampPosition with { Y = 0 }, new(.1f, lampPosition.Y, .1f));
                 continue;
             }
-            var sag = i % lampsPerBay / (float)lampsPerBay * 2 - 1;
-            FactoryScene.AddPane(b, lampPosition - new Vector3(0, .8f * (1 - sag * sag) + .2f, 0), -Vector3.UnitZ, .2f, .2f, new(255, 214, 140));
+            var positionInBay = i % lampsPerBay / (float)lampsPerBay * 2 - 1;
+            FactoryScene.AddPane(b, lampPosition - new Vector3(0, .8f * (1 - positionInBay * positionInBay) + .2f, 0), -Vector3.UnitZ, .2f, .2f, new(255, 214, 140));
         }
     }
 
@@ -270,19 +270,19 @@ internal sealed class GarageScenery(Node parent)
             var (angle, distance) = ((i / 16f - .5f) * MathF.Tau * .9f, 130 + random.NextSingle() * 260);
             var (width, high) = (24 + random.NextSingle() * 44, 22 + random.NextSingle() * 46);
             b.Color = Theme.Mix(new SKColor(196, 104, 66), new SKColor(150, 84, 78), random.NextSingle());
-            b.AddLathe(new(MathF.Sin(angle) * distance, -1, MathF.Cos(angle) * distance), [new(width * 1.5f, 0), new(width * 1.1f, high * .34f), new(width * .84f, high * .4f), new(width * .8f, high * .94f), new(width * .7f, high), new(0, high * 1.02f)], 11);
+            b.AddRoundShape(new(MathF.Sin(angle) * distance, -1, MathF.Cos(angle) * distance), [new(width * 1.5f, 0), new(width * 1.1f, high * .34f), new(width * .84f, high * .4f), new(width * .8f, high * .94f), new(width * .7f, high), new(0, high * 1.02f)], 11);
         }
         // Add boxes of air freight, which stand in the sand below the lamps.
         foreach (var x in (ReadOnlySpan<float>)[-13, 12])
         {
-            AddBox(b, Dark, new(x, 0, 30), new(4, 1.1f, 1.4f));
+            AddBox(b, DarkGrey, new(x, 0, 30), new(4, 1.1f, 1.4f));
             AddBox(b, _teamColour, new(x, 1.1f, 30), new(3.4f, .5f, 1.1f));
         }
         AddLampPosts(-10, 15, 25, 31, 6);
         for (var i = 0; i < 26; i++)
         {
             b.Color = new SKColor(150, 112, 84);
-            b.AddLathe(new(random.NextSingle() * 150 - 85, -.2f, 34 + random.NextSingle() * 80), [new(.7f + random.NextSingle() * 1.6f, 0), new(.6f, .9f), new(0, 1.1f)], 6);
+            b.AddRoundShape(new(random.NextSingle() * 150 - 85, -.2f, 34 + random.NextSingle() * 80), [new(.7f + random.NextSingle() * 1.6f, 0), new(.6f, .9f), new(0, 1.1f)], 6);
         }
         Show("Desert", b);
     }
@@ -296,7 +296,7 @@ internal sealed class GarageScenery(Node parent)
             var row = i % 3;
             var (x, z) = ((i / 3 - 7.5f) * 21 + random.NextSingle() * 5, 88 + row * 40 + random.NextSingle() * 8);
             var (width, high) = (11 + random.NextSingle() * 4, 16 + row * 15 + random.NextSingle() * 34);
-            AddBox(b, Theme.Mix(Dark, new SKColor(96, 84, 116), random.NextSingle()), new(x, 0, z), new(width, high, width));
+            AddBox(b, Theme.Mix(DarkGrey, new SKColor(96, 84, 116), random.NextSingle()), new(x, 0, z), new(width, high, width));
             FactoryScene.AddWindows(b, new(x, .4f, z - width / 2), -Vector3.UnitZ, width - 1, (int)(high / 3.4f), 3.4f, 2.4f, i);
             FactoryScene.AddWindows(b, new(x - MathF.Sign(x) * width / 2, .4f, z), new(-MathF.Sign(x), 0, 0), width - 1, (int)(high / 3.4f), 3.4f, 2.6f, i + 50);
             if (i % 5 == 0) FactoryScene.AddPane(b, new(x, high, z), -Vector3.UnitZ, .7f, .7f, new(255, 74, 62));
@@ -311,7 +311,7 @@ internal sealed class GarageScenery(Node parent)
         for (var y = 1.4f; y < 3.6f; y += .44f) AddBox(b, Steel, new(0, y, 17), new(150, .04f, .04f));
         for (var x = -60; x <= 40; x += 20)
         {
-            AddBox(b, Dark, new(x, 0, 20), new(.25f, 9, .25f));
+            AddBox(b, DarkGrey, new(x, 0, 20), new(.25f, 9, .25f));
             FactoryScene.AddPane(b, new(x, 8.7f, 19.8f), -Vector3.UnitZ, 1.8f, .3f, new(255, 236, 200));
         }
         Show("City", b, isMirrored: false);
@@ -334,8 +334,8 @@ internal sealed class GarageScenery(Node parent)
         // Add cranes above a ship with lit windows.
         foreach (var x in (ReadOnlySpan<float>)[-40, -6, 30])
         {
-            foreach (var legX in (ReadOnlySpan<float>)[-5, 5]) FactoryScene.AddLattice(b, new SKColor(204, 96, 64), new(x + legX, 0, 47), new(x + legX * .6f, 26, 47), 1.2f);
-            FactoryScene.AddLattice(b, new SKColor(204, 96, 64), new(x, 26, 34), new(x, 27, 84), 1.6f);
+            foreach (var legX in (ReadOnlySpan<float>)[-5, 5]) FactoryScene.AddLatticeBeam(b, new SKColor(204, 96, 64), new(x + legX, 0, 47), new(x + legX * .6f, 26, 47), 1.2f);
+            FactoryScene.AddLatticeBeam(b, new SKColor(204, 96, 64), new(x, 26, 34), new(x, 27, 84), 1.6f);
             AddBox(b, White, new(x, 22.5f, 45), new(3, 2.4f, 3));
             FactoryScene.AddPane(b, new(x, 28, 47), -Vector3.UnitZ, .8f, .8f, new(255, 74, 62));
         }
@@ -348,7 +348,7 @@ internal sealed class GarageScenery(Node parent)
         b.Occlusion = 1;
         for (var x = -46; x <= 34; x += 16)
         {
-            AddBox(b, Dark, new(x, 0, 21), new(.3f, 10, .3f));
+            AddBox(b, DarkGrey, new(x, 0, 21), new(.3f, 10, .3f));
             FactoryScene.AddPane(b, new(x, 9.7f, 20.8f), -Vector3.UnitZ, 2, .3f, new(255, 236, 200));
         }
         Show("Harbour", b);

@@ -17,23 +17,23 @@ public static class MachineShapes
     /// <summary>A racing V6 with its turbo. The covers and the airbox have the first colour, the small details the second.</summary>
     public static Mesh Engine(SKColor first, SKColor second, int variant = 0)
     {
-        var (coverColour, trim) = (first.WithAlpha(0), second.WithAlpha(0));
+        var (coverColour, trimColour) = (first.WithAlpha(0), second.WithAlpha(0));
         var b = new MeshBuilder();
 
         AddCrankcase(b);
-        foreach (var side in (ReadOnlySpan<int>)[-1, 1]) AddCylinderBank(b, side, coverColour, trim, variant);
+        foreach (var side in (ReadOnlySpan<int>)[-1, 1]) AddCylinderBank(b, side, coverColour, trimColour, variant);
 
         // Add the intake trumpets between the two banks of cylinders, below the airbox.
         UseMetal(b, Steel, .85f);
         for (var i = 0; i < 3; i++)
-            foreach (var x in (ReadOnlySpan<float>)[-.07f, .07f]) b.AddLathe(new(x, .42f, -.22f + i * .22f), [new(.045f, 0), new(.038f, .1f), new(.058f, .17f)], 14);
-        if (variant > 0) AddAirbox(b, coverColour, trim, variant);
+            foreach (var x in (ReadOnlySpan<float>)[-.07f, .07f]) b.AddRoundShape(new(x, .42f, -.22f + i * .22f), [new(.045f, 0), new(.038f, .1f), new(.058f, .17f)], 14);
+        if (variant > 0) AddAirbox(b, coverColour, trimColour, variant);
         foreach (var x in (ReadOnlySpan<float>)[-.2f, .2f]) AddTube(b, [new(x, .6f, -.32f), new(x, .6f, .3f)], .016f, 8);
 
         // The simplest engine has no turbo.
         if (variant > 0) AddTurbo(b);
-        AddBeltDrive(b, trim);
-        AddHoses(b, trim);
+        AddBeltDrive(b, trimColour);
+        AddHoses(b, trimColour);
         return FinishMesh(b, "engine", variant);
     }
 
@@ -51,7 +51,7 @@ public static class MachineShapes
     }
 
     /// <summary>Adds one bank of the V6: three cylinders that lean out by 38 degrees, and their exhaust.</summary>
-    private static void AddCylinderBank(MeshBuilder b, int side, SKColor coverColour, SKColor trim, int variant)
+    private static void AddCylinderBank(MeshBuilder b, int side, SKColor coverColour, SKColor trimColour, int variant)
     {
         var (sin, cos) = MathF.SinCos(38 * MathF.PI / 180 * side);
         Vector2 At(float x, float y) => new(cos * x + sin * y, .3f - sin * x + cos * y);
@@ -60,12 +60,12 @@ public static class MachineShapes
         for (var fin = 0; fin < 4; fin++) Extrude(b, [At(-.112f, .08f + fin * .045f), At(.112f, .08f + fin * .045f), At(.112f, .095f + fin * .045f), At(-.112f, .095f + fin * .045f)], -.34f, .34f);
         UsePaint(b, coverColour, .9f);
         Extrude(b, [At(-.12f, .26f), At(.12f, .26f), At(.12f, .31f), At(.085f, .35f), At(-.085f, .35f), At(-.12f, .31f)], -.35f, .35f);
-        UsePaint(b, trim, .8f);
+        UsePaint(b, trimColour, .8f);
         Extrude(b, [At(-.03f, .35f), At(.03f, .35f), At(.03f, .362f), At(-.03f, .362f)], -.3f, .3f);
         UseMetal(b, Steel, .9f);
         for (var i = 0; i < 4; i++)
             foreach (var x in (ReadOnlySpan<float>)[-.1f, .1f])
-                if (At(x, .32f) is var bolt) AddTube(b, [new(bolt.X, bolt.Y, -.3f + i * .2f), new(bolt.X + sin * .03f, bolt.Y + cos * .03f, -.3f + i * .2f)], .013f, 6);
+                if (At(x, .32f) is var boltPosition) AddTube(b, [new(boltPosition.X, boltPosition.Y, -.3f + i * .2f), new(boltPosition.X + sin * .03f, boltPosition.Y + cos * .03f, -.3f + i * .2f)], .013f, 6);
 
         // Add the exhaust: three pipes that join into one.
         UseMetal(b, (variant % 4) switch { 0 => Iron, 1 => Copper, 2 => Steel, _ => Gold }, .75f);
@@ -73,20 +73,20 @@ public static class MachineShapes
         {
             var z = -.22f + i * .22f;
             var head = At(.11f * side, .19f);
-            AddTube(b, CreateBend(new(head.X, head.Y, z), new(head.X + .13f * side, head.Y - .02f, z), new(.47f * side, .2f, z + .1f), new(.44f * side, .14f, .36f)), .034f, 12);
+            AddTube(b, CreateCurvedPath(new(head.X, head.Y, z), new(head.X + .13f * side, head.Y - .02f, z), new(.47f * side, .2f, z + .1f), new(.44f * side, .14f, .36f)), .034f, 12);
         }
-        AddTube(b, CreateBend(new(.44f * side, .14f, .3f), new(.44f * side, .13f, .44f), new(.36f * side, .2f, .52f), new(.15f * side, .3f, .55f)), .05f, 14);
+        AddTube(b, CreateCurvedPath(new(.44f * side, .14f, .3f), new(.44f * side, .13f, .44f), new(.36f * side, .2f, .52f), new(.15f * side, .3f, .55f)), .05f, 14);
     }
 
     /// <summary>Adds the airbox: long, short or in two halves. On the strongest engines it has a scoop.</summary>
-    private static void AddAirbox(MeshBuilder b, SKColor coverColour, SKColor trim, int variant)
+    private static void AddAirbox(MeshBuilder b, SKColor coverColour, SKColor trimColour, int variant)
     {
         ReadOnlySpan<(float From, float To)> boxes = (variant % 3) switch { 1 => [(-.34f, .3f)], 2 => [(-.34f, -.06f), (.0f, .3f)], _ => [(-.24f, .3f)] };
         foreach (var (from, to) in boxes)
         {
             UsePaint(b, variant == 2 ? Black : coverColour, .92f);
             Extrude(b, [new(-.16f, .6f), new(.16f, .6f), new(.17f, .66f), new(.12f, .74f), new(.05f, .775f), new(-.05f, .775f), new(-.12f, .74f), new(-.17f, .66f)], from, to);
-            UsePaint(b, trim, .85f);
+            UsePaint(b, trimColour, .85f);
             Extrude(b, [new(-.125f, .735f), new(-.09f, .757f), new(-.075f, .767f), new(-.11f, .745f)], from - .005f, to + .005f);
             Extrude(b, [new(.09f, .757f), new(.125f, .735f), new(.11f, .745f), new(.075f, .767f)], from - .005f, to + .005f);
         }
@@ -106,10 +106,10 @@ public static class MachineShapes
         AddSpiral(b, new(0, .34f, .56f), .13f, .062f);
         UseMetal(b, Black, .7f);
         AddSpiral(b, new(0, .34f, .7f), .11f, .05f);
-        AddTube(b, CreateBend(new(0, .34f, .74f), new(0, .36f, .9f), new(0, .68f, .78f), new(0, .68f, .3f)), .055f, 14);
+        AddTube(b, CreateCurvedPath(new(0, .34f, .74f), new(0, .36f, .9f), new(0, .68f, .78f), new(0, .68f, .3f)), .055f, 14);
     }
 
-    private static void AddBeltDrive(MeshBuilder b, SKColor trim)
+    private static void AddBeltDrive(MeshBuilder b, SKColor trimColour)
     {
         UseMetal(b, Black, .5f);
         foreach (var (x, y, radius) in (ReadOnlySpan<(float, float, float)>)[(0, .2f, .11f), (-.2f, .34f, .07f), (.2f, .34f, .07f), (0, .42f, .055f)])
@@ -118,18 +118,18 @@ public static class MachineShapes
             AddDisc(b, new(x, y, -.41f), radius, .05f);
             UseMetal(b, Steel, .9f);
             AddDisc(b, new(x, y, -.425f), radius * .72f, .05f);
-            UsePaint(b, trim, .8f);
+            UsePaint(b, trimColour, .8f);
             AddDisc(b, new(x, y, -.44f), radius * .3f, .05f);
         }
         UsePaint(b, Black, .3f);
         AddTube(b, [new(-.07f, .11f, -.44f), new(-.265f, .32f, -.44f), new(-.22f, .405f, -.44f), new(0, .478f, -.44f), new(.22f, .405f, -.44f), new(.265f, .32f, -.44f), new(.07f, .11f, -.44f)], .012f, 6);
     }
 
-    private static void AddHoses(MeshBuilder b, SKColor trim)
+    private static void AddHoses(MeshBuilder b, SKColor trimColour)
     {
-        AddTube(b, CreateBend(new(.1f, .42f, -.37f), new(.3f, .55f, -.46f), new(.36f, .5f, -.2f), new(.33f, .4f, .1f)), .016f, 8);
-        UsePaint(b, trim, .5f);
-        AddTube(b, CreateBend(new(-.1f, .42f, -.37f), new(-.3f, .56f, -.44f), new(-.37f, .5f, -.2f), new(-.33f, .42f, .05f)), .012f, 8);
+        AddTube(b, CreateCurvedPath(new(.1f, .42f, -.37f), new(.3f, .55f, -.46f), new(.36f, .5f, -.2f), new(.33f, .4f, .1f)), .016f, 8);
+        UsePaint(b, trimColour, .5f);
+        AddTube(b, CreateCurvedPath(new(-.1f, .42f, -.37f), new(-.3f, .56f, -.44f), new(-.37f, .5f, -.2f), new(-.33f, .42f, .05f)), .012f, 8);
     }
 
     /// <summary>A gearbox: two shafts with their gears, one pair for each speed.</summary>
@@ -212,10 +212,10 @@ public static class MachineShapes
     {
         var b = new MeshBuilder();
         UseMetal(b, Steel, .92f);
-        b.AddLathe(new(0, .12f, 0), [new(.085f, 0), new(.085f, .36f), new(.07f, .38f), new(.035f, .385f), new(.035f, .78f)], 24);
+        b.AddRoundShape(new(0, .12f, 0), [new(.085f, 0), new(.085f, .36f), new(.07f, .38f), new(.035f, .385f), new(.035f, .78f)], 24);
         UseMetal(b, Iron, .7f);
-        b.AddLathe(new(0, .2f, 0), [new(.085f, 0), new(.15f, .005f), new(.15f, .03f), new(.085f, .035f)], 24);
-        b.AddLathe(new(0, .84f, 0), [new(.035f, 0), new(.15f, .005f), new(.15f, .035f), new(.05f, .05f), new(.05f, .1f)], 24);
+        b.AddRoundShape(new(0, .2f, 0), [new(.085f, 0), new(.15f, .005f), new(.15f, .03f), new(.085f, .035f)], 24);
+        b.AddRoundShape(new(0, .84f, 0), [new(.035f, 0), new(.15f, .005f), new(.15f, .035f), new(.05f, .05f), new(.05f, .1f)], 24);
         UsePaint(b, accentColour.WithAlpha(0), .9f);
         var coilPath = new Vector3[190];
         for (var i = 0; i < coilPath.Length; i++)
@@ -236,14 +236,14 @@ public static class MachineShapes
         if (variant == 4)
         {
             UseMetal(b, Gold, .9f);
-            b.AddLathe(new(-.25f, .3f, 0), [new(0, 0), new(.04f, .01f), new(.046f, .03f), new(.046f, .3f), new(.03f, .32f), new(0, .325f)], 20);
+            b.AddRoundShape(new(-.25f, .3f, 0), [new(0, 0), new(.04f, .01f), new(.046f, .03f), new(.046f, .3f), new(.03f, .32f), new(0, .325f)], 20);
             UsePaint(b, Black, .5f);
-            AddTube(b, CreateBend(new(-.25f, .62f, 0), new(-.25f, .72f, 0), new(-.1f, .62f, .1f), new(-.06f, .48f, .05f)), .014f, 8);
+            AddTube(b, CreateCurvedPath(new(-.25f, .62f, 0), new(-.25f, .72f, 0), new(-.1f, .62f, .1f), new(-.06f, .48f, .05f)), .014f, 8);
         }
         UseMetal(b, accentColour.WithAlpha(0), .85f);
-        b.AddLathe(new(.26f, .2f, 0), [new(0, 0), new(.05f, .01f), new(.058f, .03f), new(.058f, .36f), new(.04f, .38f), new(0, .385f)], 20);
+        b.AddRoundShape(new(.26f, .2f, 0), [new(0, 0), new(.05f, .01f), new(.058f, .03f), new(.058f, .36f), new(.04f, .38f), new(0, .385f)], 20);
         UsePaint(b, Black, .5f);
-        AddTube(b, CreateBend(new(.26f, .58f, 0), new(.26f, .7f, 0), new(.1f, .6f, .1f), new(.06f, .46f, .05f)), .016f, 8);
+        AddTube(b, CreateCurvedPath(new(.26f, .58f, 0), new(.26f, .7f, 0), new(.1f, .6f, .1f), new(.06f, .46f, .05f)), .016f, 8);
         return FinishMesh(b, "suspension", variant);
     }
 
@@ -365,7 +365,7 @@ public static class MachineShapes
         b.Color = colour;
     }
 
-    private static Vector3[] CreateBend(Vector3 a, Vector3 b, Vector3 c, Vector3 d) => [.. Enumerable.Range(0, 17).Select(i =>
+    private static Vector3[] CreateCurvedPath(Vector3 a, Vector3 b, Vector3 c, Vector3 d) => [.. Enumerable.Range(0, 17).Select(i =>
     {
         var (t, u) = (i / 16f, 1 - i / 16f);
         return a * (u * u * u) + b * (3 * u * u * t) + c * (3 * u * t * t) + d * (t * t * t);

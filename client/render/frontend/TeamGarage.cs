@@ -15,7 +15,7 @@ internal sealed class TeamGarage
     public static readonly (Vector3 At, Vector3 Right)[] SignPositions =
         [(new(-7.4f, 2.25f, Gate - .06f), Vector3.UnitX), (new(7.4f, 2.25f, Gate - .06f), Vector3.UnitX), (new(0, 2.2f, Back + .06f), -Vector3.UnitX)];
 
-    private static readonly SKColor Wall = new(66, 72, 98), Steel = new(120, 128, 152), White = new(226, 232, 246), Cabinet = new(44, 48, 66);
+    private static readonly SKColor WallColour = new(66, 72, 98), Steel = new(120, 128, 152), White = new(226, 232, 246), CabinetColour = new(44, 48, 66);
 
     private static readonly (Vector3 At, Vector3 Towards)[] CrewPositions =
         [(new(-6.9f, 0, 4.9f), new(0, 0, 1)), (new(-7, 0, 3.9f), new(-6.9f, 0, 5.6f)), (new(7.2f, 0, 3.4f), new(0, 0, 0))];
@@ -61,7 +61,7 @@ internal sealed class TeamGarage
         AddCeiling(lamps);
         Glow(lamps, new(-HalfWidth, 0, Back), new(-HalfWidth, 0, Gate));
         Glow(lamps, new(HalfWidth, 0, Gate), new(HalfWidth, 0, Back));
-        AddWallStrip(lamps, Wall, new(-GateHalfWidth, 0, Gate - .05f), new(GateHalfWidth, 0, Gate - .05f), GateHeight, Height, .4f, .12f);
+        AddWallStrip(lamps, WallColour, new(-GateHalfWidth, 0, Gate - .05f), new(GateHalfWidth, 0, Gate - .05f), GateHeight, Height, .4f, .12f);
         FactoryScene.Show(_roomNode!, "Lamps", lamps, CircuitModel.CreatePlainMaterial(2), false).HasReflection = false;
         AddGateLight();
         AddScreens();
@@ -99,9 +99,9 @@ internal sealed class TeamGarage
     /// <summary>Adds a wall: panels in the team's colour between a dark base and a line of light.</summary>
     private void AddWall(MeshBuilder b, Vector3 from, Vector3 to)
     {
-        AddWallStrip(b, Wall, from, to, 0, 1.05f, .25f, .5f);
+        AddWallStrip(b, WallColour, from, to, 0, 1.05f, .25f, .5f);
         AddWallStrip(b, _teamColour, from, to, 1.05f, 3.1f, .5f, 1);
-        AddWallStrip(b, Wall, from, to, 3.1f, Height, .6f, .12f);
+        AddWallStrip(b, WallColour, from, to, 3.1f, Height, .6f, .12f);
         var (direction, inward) = (Vector3.Normalize(to - from), Vector3.Normalize(Vector3.Cross(Vector3.UnitY, to - from)));
         for (var distance = 2.4f; distance < Vector3.Distance(from, to) - 1; distance += 2.4f)
             AddWallStrip(b, Theme.Mix(_teamColour, Theme.Dark0, .6f), from + direction * distance + inward * .01f, from + direction * (distance + .05f) + inward * .01f, 1.05f, 3.1f, .5f, .8f);
@@ -131,11 +131,11 @@ internal sealed class TeamGarage
     {
         foreach (var side in (ReadOnlySpan<int>)[-1, 1])
         {
-            var (outer, inner) = (new Vector3(HalfWidth * side, 0, Gate), new Vector3(GateHalfWidth * side, 0, Gate));
-            var (left, right) = side < 0 ? (outer, inner) : (inner, outer);
-            AddWallStrip(b, Wall, left, right, 0, 1.05f, .25f, .5f);
+            var (outerEdge, innerEdge) = (new Vector3(HalfWidth * side, 0, Gate), new Vector3(GateHalfWidth * side, 0, Gate));
+            var (left, right) = side < 0 ? (outerEdge, innerEdge) : (innerEdge, outerEdge);
+            AddWallStrip(b, WallColour, left, right, 0, 1.05f, .25f, .5f);
             AddWallStrip(b, _teamColour, left, right, 1.05f, 3.1f, .5f, 1);
-            AddWallStrip(b, Wall, left, right, 3.1f, Height, .6f, .12f);
+            AddWallStrip(b, WallColour, left, right, 3.1f, Height, .6f, .12f);
             AddStripes(b, left + new Vector3(.4f, 0, -.02f), Vector3.UnitX);
         }
     }
@@ -147,18 +147,18 @@ internal sealed class TeamGarage
     private void AddGateLight()
     {
         const float halfWidth = .055f, depth = Gate - .09f;
-        var line = new MeshBuilder { Color = White };
+        var lightStrip = new MeshBuilder { Color = White };
         foreach (var side in (ReadOnlySpan<int>)[-1, 1])
-            line.Mark(new(side * GateHalfWidth, GateHeight / 2, depth), new(halfWidth, 0, 0), new(0, GateHeight / 2 + halfWidth, 0), .06f);
-        line.Mark(new(0, GateHeight, depth), new(GateHalfWidth - halfWidth, 0, 0), new(0, halfWidth, 0), .06f);
+            lightStrip.Mark(new(side * GateHalfWidth, GateHeight / 2, depth), new(halfWidth, 0, 0), new(0, GateHeight / 2 + halfWidth, 0), .06f);
+        lightStrip.Mark(new(0, GateHeight, depth), new(GateHalfWidth - halfWidth, 0, 0), new(0, halfWidth, 0), .06f);
         var light = new Material("Mark") { Blending = Blending.Alpha, Order = 3, IsTwoSided = true };
         light.SetKeyword("DRAWN", true);
-        FactoryScene.Show(_roomNode!, "Frame", line, light, false).HasReflection = false;
+        FactoryScene.Show(_roomNode!, "Frame", lightStrip, light, false).HasReflection = false;
     }
 
     private static void AddCeiling(MeshBuilder b)
     {
-        (b.Color, b.Occlusion) = (Wall, .14f);
+        (b.Color, b.Occlusion) = (WallColour, .14f);
         b.AddFace(new(-HalfWidth, Height, Back), new(HalfWidth, Height, Back), new(HalfWidth, Height, Gate), new(-HalfWidth, Height, Gate));
         (b.Color, b.Kind, b.Occlusion) = (White, SurfaceKind.Lamp, 1);
         foreach (var x in (ReadOnlySpan<float>)[-5.4f, -1.8f, 1.8f, 5.4f])
@@ -172,7 +172,7 @@ internal sealed class TeamGarage
         b.Occlusion = .6f;
         foreach (var side in (ReadOnlySpan<int>)[-1, 1])
         {
-            FactoryScene.AddBox(b, Cabinet, new(side * (HalfWidth - .4f), 0, -1), new(.8f, .92f, 9.4f));
+            FactoryScene.AddBox(b, CabinetColour, new(side * (HalfWidth - .4f), 0, -1), new(.8f, .92f, 9.4f));
             FactoryScene.AddBox(b, Steel, new(side * (HalfWidth - .4f), .92f, -1), new(.84f, .05f, 9.5f));
             for (var i = 0; i < 3; i++) Tyres(b, new(side * 7.5f, 0, 6.9f - i * .78f), 4 - i);
         }
@@ -184,9 +184,9 @@ internal sealed class TeamGarage
         for (var i = 0; i < count; i++)
         {
             b.Color = new SKColor(30, 31, 38);
-            b.AddLathe(position + new Vector3(0, i * .36f, 0), [new(.35f, 0), new(.35f, .34f), new(0, .34f)], 16);
+            b.AddRoundShape(position + new Vector3(0, i * .36f, 0), [new(.35f, 0), new(.35f, .34f), new(0, .34f)], 16);
             b.Color = new SKColor(255, 196, 70);
-            b.AddLathe(position + new Vector3(0, i * .36f + .15f, 0), [new(.355f, 0), new(.355f, .035f)], 16);
+            b.AddRoundShape(position + new Vector3(0, i * .36f + .15f, 0), [new(.355f, 0), new(.355f, .035f)], 16);
         }
     }
 
@@ -203,15 +203,15 @@ internal sealed class TeamGarage
     }
 
     /// <summary>Paints four screens above each other, with curves like those of a car's speed over a lap.</summary>
-    private static Texture PaintScreens() => Texture.Paint(256, 4 * 148, static canvas =>
+    private static Texture PaintScreens() => Texture.CreateByDrawing(256, 4 * 148, static canvas =>
     {
         canvas.Clear(Theme.Hex("10182E"));
         SKColor[] curveColours = [Theme.Hex("6CB6FF"), Theme.Amber, Theme.Hex("7FE0D2")];
-        using var line = new SKPaint { IsAntialias = true, IsStroke = true, StrokeWidth = 4 };
+        using var curvePaint = new SKPaint { IsAntialias = true, IsStroke = true, StrokeWidth = 4 };
         for (var i = 0; i < 12; i++)
         {
             var (screen, row) = (i / 3, i % 3);
-            line.Color = curveColours[row];
+            curvePaint.Color = curveColours[row];
             using var curve = new SKPathBuilder();
             for (var x = 0; x <= 220; x += 4)
             {
@@ -220,7 +220,7 @@ internal sealed class TeamGarage
                 else curve.LineTo(18 + x, y);
             }
             using var path = curve.Detach();
-            canvas.DrawPath(path, line);
+            canvas.DrawPath(path, curvePaint);
         }
     });
 

@@ -68,13 +68,13 @@ public static class TrophyShapes
         var outline = Array.ConvertAll(Outline(name), point => point + new Vector2(0, PlinthHeight));
         var cup = new MeshBuilder { Kind = SurfaceKind.Metal, Gloss = .93f, Color = GetMetalColour(name) };
         var rimPoint = outline[^1];
-        cup.AddLathe(default, [.. outline, rimPoint - new Vector2(.03f, 0), rimPoint - new Vector2(.06f, .05f), new(rimPoint.X * .7f, rimPoint.Y - .45f), new(0, rimPoint.Y - .55f)], SideCount);
+        cup.AddRoundShape(default, [.. outline, rimPoint - new Vector2(.03f, 0), rimPoint - new Vector2(.06f, .05f), new(rimPoint.X * .7f, rimPoint.Y - .45f), new(0, rimPoint.Y - .55f)], SideCount);
         var handle = Array.ConvertAll(GetHandlePath(name), point => point + new Vector2(0, PlinthHeight));
         foreach (var side in new[] { 1, -1 }) AddTube(cup, Array.ConvertAll(handle, point => new Vector3(point.X * side, point.Y, 0)), .034f);
 
         cup.Kind = SurfaceKind.Plain;
         (cup.Color, cup.Gloss) = (new SKColor(34, 30, 40, 0), .8f);
-        cup.AddLathe(default, [new(PlinthRadius, 0), new(PlinthRadius, PlinthHeight - .06f), new(PlinthRadius - .06f, PlinthHeight), new(0, PlinthHeight)], SideCount);
+        cup.AddRoundShape(default, [new(PlinthRadius, 0), new(PlinthRadius, PlinthHeight - .06f), new(PlinthRadius - .06f, PlinthHeight), new(0, PlinthHeight)], SideCount);
         cup.SmoothShading(50);
         return cup.Build(name);
     }

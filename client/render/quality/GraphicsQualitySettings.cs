@@ -45,10 +45,10 @@ public sealed class FramerateManager
 
     public bool IsFramerateLow(Sensibility inSensibility) => inSensibility switch
     {
-        Sensibility.Instant => Quality.SlowSeconds > 0,
-        Sensibility.High => Quality.SlowSeconds >= 0.1f,
-        Sensibility.Low => Quality.SlowSeconds >= 0.75f,
-        _ => Quality.SlowSeconds >= 0.3f,
+        Sensibility.Instant => Quality.SecondsOfSlowFrames > 0,
+        Sensibility.High => Quality.SecondsOfSlowFrames >= 0.1f,
+        Sensibility.Low => Quality.SecondsOfSlowFrames >= 0.75f,
+        _ => Quality.SecondsOfSlowFrames >= 0.3f,
     };
 }
 

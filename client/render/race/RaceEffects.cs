@@ -55,11 +55,11 @@ public sealed class RaceEffects : Component
         {
             var (position, back) = (place.Position, -place.Forward);
             var distance = Vector3.Distance(position, cameraPosition);
-            var smoke = UpdateSmoke(place, position, speed);
+            var smokeAmount = UpdateSmoke(place, position, speed);
             if (distance > MaxDistance) continue;
-            if (smoke > 0.05f && atmosphere.RoadWetness < 0.2f && distance < 130)
-                foreach (var side in new[] { -0.8f, 0.8f }) AddTrail(position - back * 3.2f + place.Right * side, back, 3, new(0.86f, 0.87f, 0.9f, 0.42f * smoke), 0.42f);
-            if (atmosphere.RoadWetness > 0.25f && speed > 12) AddTrail(position, back, distance < 45 ? 7 : distance < 120 ? 4 : 2, new(0.62f, 0.67f, 0.72f, 0.62f * Math.Min(1, speed / 60) * atmosphere.RoadWetness), 1.15f, rearLight: atmosphere.LampBrightness);
+            if (smokeAmount > 0.05f && atmosphere.RoadWetness < 0.2f && distance < 130)
+                foreach (var side in new[] { -0.8f, 0.8f }) AddTrail(position - back * 3.2f + place.Right * side, back, 3, new(0.86f, 0.87f, 0.9f, 0.42f * smokeAmount), 0.42f);
+            if (atmosphere.RoadWetness > 0.25f && speed > 12) AddTrail(position, back, distance < 45 ? 7 : distance < 120 ? 4 : 2, new(0.62f, 0.67f, 0.72f, 0.62f * Math.Min(1, speed / 60) * atmosphere.RoadWetness), 1.15f, rearLightBrightness: atmosphere.LampBrightness);
             else if (MathF.Abs(roadOffset) > 8.4f && speed > 8) AddTrail(position, back, 3, new(0.62f, 0.52f, 0.38f, 0.25f), 0.7f);
             if (atmosphere.LampBrightness < 0.5f) continue;
             var right = place.Right;
@@ -75,28 +75,28 @@ public sealed class RaceEffects : Component
         // car brakes, the more smoke there is. It fades away a moment later.
         float UpdateSmoke(Transform place, Vector3 position, float speed)
         {
-            const float hardBraking = 2.3f, smokeDecay = 0.86f, speedSmoothing = 0.3f;
-            var frames = Clock.SmoothDelta * 30;
-            var (previousSpeed, smoke, from) = _previousStates.GetValueOrDefault(place, (speed, 0, position));
+            const float minHardBraking = 2.3f, smokeDecay = 0.86f, speedSmoothing = 0.3f;
+            var elapsedFrames = Clock.CappedDelta * 30;
+            var (previousSpeed, smokeAmount, from) = _previousStates.GetValueOrDefault(place, (speed, 0, position));
             // A car that has moved by more than 30 m since the previous frame
             // didn't drive there, but was put there. So it didn't brake either.
-            if (Vector3.DistanceSquared(from, position) >= 900) (previousSpeed, smoke, from) = (speed, 0, position);
+            if (Vector3.DistanceSquared(from, position) >= 900) (previousSpeed, smokeAmount, from) = (speed, 0, position);
             _carMovement = position - from;
             // Smooth the speed, because frames of uneven length make it jump, which would look like braking.
-            speed = float.Lerp(previousSpeed, speed, 1 - MathF.Pow(1 - speedSmoothing, frames));
-            smoke = Math.Max(smoke * MathF.Pow(smokeDecay, frames), speed > 14 ? Math.Clamp(((previousSpeed - speed) / frames - hardBraking) / hardBraking, 0, 1) : 0);
-            _previousStates[place] = (speed, smoke, position);
-            return smoke;
+            speed = float.Lerp(previousSpeed, speed, 1 - MathF.Pow(1 - speedSmoothing, elapsedFrames));
+            smokeAmount = Math.Max(smokeAmount * MathF.Pow(smokeDecay, elapsedFrames), speed > 14 ? Math.Clamp(((previousSpeed - speed) / elapsedFrames - minHardBraking) / minHardBraking, 0, 1) : 0);
+            _previousStates[place] = (speed, smokeAmount, position);
+            return smokeAmount;
         }
 
-        void AddTrail(Vector3 from, Vector3 back, int puffCount, Vector4 colour, float size, float rearLight = 0)
+        void AddTrail(Vector3 from, Vector3 back, int puffCount, Vector4 colour, float size, float rearLightBrightness = 0)
         {
             for (var i = 0; i < puffCount; i++)
             {
                 var puffDistance = 2.6f + i * (17.4f / puffCount);
                 var sideways = MathF.Sin((float)(Clock.Time % 1000) * 7 + i * 2.1f + from.X) * 0.25f;
                 // The rear lamp turns the nearest puffs red.
-                var redness = rearLight < 0.5f ? 0 : rearLight * Math.Max(0, 1 - i * 0.4f);
+                var redness = rearLightBrightness < 0.5f ? 0 : rearLightBrightness * Math.Max(0, 1 - i * 0.4f);
                 var puffColour = new Vector4(colour.X + 1.5f * redness, colour.Y * (1 - 0.55f * redness), colour.Z * (1 - 0.6f * redness), colour.W * (1 - i / (float)puffCount * 0.75f));
                 _spray.Add(from + back * puffDistance + new Vector3(sideways, 0.35f + i * 0.22f * size, 0), (2 + i * (6f / puffCount)) * size, puffColour, _carMovement);
             }

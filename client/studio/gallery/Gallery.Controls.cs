@@ -7,14 +7,14 @@ public static partial class Gallery
     {
         page.Heading("Buttons").At(24, 20, 200, 26);
         string[] states = ["Rest", "Hover", "Pressed", "Disabled"];
-        string[] kinds = ["Primary", "Secondary", "Danger", "Quiet", "Icon"];
+        string[] buttonKinds = ["Primary", "Secondary", "Danger", "Quiet", "Icon"];
         for (var column = 0; column < 4; column++)
         {
             var x = 120 + column * 129;
             page.Small(states[column], TextColour.Faint).At(x, 60, 100, 18);
             for (var row = 0; row < 5; row++)
             {
-                if (column == 0) page.Small(kinds[row], TextColour.Faint).At(24, 106 + row * 58, 90, 18);
+                if (column == 0) page.Small(buttonKinds[row], TextColour.Faint).At(24, 106 + row * 58, 90, 18);
                 var y = 91 + row * 58;
                 var placedButton = row switch
                 {
@@ -122,7 +122,7 @@ public static partial class Gallery
     {
         page.Pay(out _, text, isMain).At(x, 420, width, 48).Part<Label>(out var label, "Price");
         label.Text = price;
-        label.TintSprites = isMain;
+        label.ShouldTintSprites = isMain;
         page.Small(explanation, TextColour.Faint).At(x, 476, 200, 18);
     }
 
@@ -151,14 +151,14 @@ public static partial class Gallery
             foreach (var i in order)
             {
                 row.Add(out DriverCard card).Size(196, 300);
-                card.Setup(DriverCardData.Of(Samples.Drivers[i], 9 - i - (i > 0 ? 1 : 0)));
+                card.Setup(DriverCardData.Of(SampleGameData.Drivers[i], 9 - i - (i > 0 ? 1 : 0)));
             }
         }, 11).At(24, 24, 1240, 300);
         page.Small("Driver card in six qualities. The sky behind the head climbs from night to sunset as quality rises.", TextColour.Faint).At(24, 334, 900, 18);
         page.Row(row =>
         {
             row.Add(out StrategyCard strategy);
-            strategy.Setup(Samples.Strategies[0]);
+            strategy.Setup(SampleGameData.Strategies[0]);
             row.Add(out UIEngineInfoWidget engine);
             engine.Setup("Brimway V6", "Italy", 338, 352, new(Theme.Hex("FF7A45"), Theme.Bone, 0, 3),
                 [new("spanner", "Reliability", "72%"), new("fuel", "Fuel efficiency", "59%")], [("wet", Theme.Bone, false), ("smooth", Theme.Bone, true)],
@@ -168,17 +168,17 @@ public static partial class Gallery
         }, 16).At(24, 372, 1240, 324);
     }
 
-    private static void LayoutIdentity(Ui page)
+    private static void LayoutSymbols(Ui page)
     {
         page.Heading("Tyres").At(24, 20, 200, 26);
         int[] compounds = [7, 0, 1, 2, 3, 4, 8, 5, 6, 9];
-        string[] names = ["Hyper soft", "Ultra soft", "Super soft", "Soft", "Medium", "Hard", "Super hard", "Intermediate", "Wet", "All weather"];
+        string[] compoundNames = ["Hyper soft", "Ultra soft", "Super soft", "Soft", "Medium", "Hard", "Super hard", "Intermediate", "Wet", "All weather"];
         float[] left = [1, .9f, .75f, .62f, .8f, .45f, 1, .66f, .88f, .3f];
         for (var i = 0; i < 10; i++)
         {
             page.Put<TyreIcon>("Tyre", out var tyre).At(48 + i * 124.4f, 57, 62, 62);
             (tyre.Compound, tyre.Left) = (compounds[i], left[i]);
-            page.Text(out _, names[i], TextStyles.Small, TextColour.Soft, Align.Centre).At(20 + i * 124.4f, 125, 118, 18);
+            page.Text(out _, compoundNames[i], TextStyles.Small, TextColour.Soft, Align.Centre).At(20 + i * 124.4f, 125, 118, 18);
         }
 
         page.Heading("Portraits").At(24, 162, 200, 26);
@@ -187,7 +187,7 @@ public static partial class Gallery
             page.Put<HeadPortrait>("Head", out var head).At(24 + i * 103.5f, 198, 94, 94);
             var team = TeamLooks.Of(TeamLooks.TeamNames.ElementAt(i % 10));
             var staff = i is 9 or 10;
-            (head.Quality, head.Look) = (new[] { 3, 3, 5, 2, 4, 2, 1, 0, 1, 0, 0, 1 }[i], Samples.Faces[i] with
+            (head.Quality, head.Look) = (new[] { 3, 3, 5, 2, 4, 2, 1, 0, 1, 0, 0, 1 }[i], SampleGameData.Faces[i] with
             {
                 Primary = team.Primary,
                 Secondary = team.Secondary,
@@ -208,10 +208,10 @@ public static partial class Gallery
 
         page.Heading("Circuits").At(24, 454, 200, 26);
         column = 0;
-        foreach (var name in OutlineArt.CircuitNames)
+        foreach (var name in CircuitOutlineArt.CircuitNames)
         {
             page.Put<CircuitOutlineGraphic>("Circuit", out var circuit).At(24 + column % 4 * 207, 491 + column / 4 * 88, 100, 70);
-            circuit.Outline = OutlineArt.FindOutline(name);
+            circuit.Outline = CircuitOutlineArt.FindOutline(name);
             page.Small(char.ToUpper(name[0]) + name[1..]).At(144 + column % 4 * 207, 517 + column++ / 4 * 88, 70, 18);
         }
 

@@ -6,16 +6,16 @@ public static partial class Gallery
     /// <summary>Shows invented people with their faces, flags and names, to check that the faces differ and the names fit.</summary>
     private static void LayoutPeople(Ui ui)
     {
-        const int columns = 12, rows = 5;
-        for (var i = 0; i < columns * rows; i++)
+        const int columnCount = 12, rows = 5;
+        for (var i = 0; i < columnCount * rows; i++)
         {
             var person = new EngineerCreationData().RollData();
-            Show(ui.Node, i, columns, 97, person.PortraitData, Country(person.Nationality), person.FirstName, $"{person.LastName}, {person.Age}");
+            Show(ui.Node, i, columnCount, 97, person.PortraitData, Country(person.Nationality), person.FirstName, $"{person.LastName}, {person.Age}");
         }
     }
 
     private static string Country(int nationality) =>
-        Services.Current.Database.nationalitiesDatabase.GetNationalityByID(nationality)!.GetName().ToString();
+        Services.Current.ReferenceData.nationalitiesDatabase.GetNationalityByID(nationality)!.GetName().ToString();
 
     /// <summary>Shows all drivers that a team can sign.</summary>
     private static void Drivers(Ui ui)
@@ -25,15 +25,15 @@ public static partial class Gallery
             Show(ui.Node, i, 19, 61, drivers[i].Portrait, Countries.GetName(drivers[i].Nationality), drivers[i].FirstName, drivers[i].LastName);
     }
 
-    private static void Show(Node page, int index, int columns, float size, byte[] code, string country, string first, string last)
+    private static void Show(Node page, int index, int columnCount, float size, byte[] code, string country, string first, string last)
     {
         var box = new Node("Person", page);
-        box.Rect.PlaceTopLeft(14 + index % columns * (size + 5), 12 + index / columns * (size + 41), size, size + 36);
+        box.Rect.PlaceTopLeft(14 + index % columnCount * (size + 5), 12 + index / columnCount * (size + 41), size, size + 36);
         box.Add<Image>().Color = Theme.Dark4;
 
         var face = new Node("Face", box).Add<Portrait>();
         face.Node.Rect.PlaceTopLeft(0, 0, size, size);
-        face.Look = PortraitCode.Read(code) with
+        face.Look = PortraitCodeConverter.Read(code) with
         {
             Primary = new SKColor(0x13, 0x8A, 0x84),
             Secondary = new SKColor(0xF2, 0xED, 0xE2),
@@ -50,7 +50,7 @@ public static partial class Gallery
 
     private static void Flags(Ui ui)
     {
-        var nationalities = Services.Current.Database.nationalitiesDatabase;
+        var nationalities = Services.Current.ReferenceData.nationalitiesDatabase;
         for (var i = 0; i < NationalitiesDatabase.NumEntries; i++)
         {
             var entry = nationalities.GetNationalityByIndex(i)!;

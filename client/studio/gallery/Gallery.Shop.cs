@@ -5,7 +5,7 @@ public static partial class Gallery
     /// <summary>Shows the cards of the shops, and those for cars and liveries, side by side.</summary>
     private static void LayoutShop(Ui ui)
     {
-        SampleGrid.Prepare(World.Current, UIScreenType.GridScreen);
+        SampleStartingGrid.Prepare(World.Current, UIScreenType.GridScreen);
         Game.instance.financeManager.SetTournamentTokens(900);
 
         CosmeticWidget Card(int place)

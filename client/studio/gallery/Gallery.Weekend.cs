@@ -5,7 +5,7 @@ public static partial class Gallery
     /// <summary>Shows the components of the pages before a race: drivers, cars and the circuit.</summary>
     private static void Grid(Ui ui)
     {
-        SampleGrid.Prepare(World.Current, UIScreenType.GridScreen);
+        SampleStartingGrid.Prepare(World.Current, UIScreenType.GridScreen);
         var game = Game.instance;
         var (team, driver) = (game.player.team, game.player.team.driver1!);
 
@@ -36,9 +36,9 @@ public static partial class Gallery
     }
 
     /// <summary>Shows the components of the pages after a race: its rewards and the next race.</summary>
-    private static void LayoutFinish(Ui ui)
+    private static void LayoutAfterRace(Ui ui)
     {
-        SampleFinish.Prepare(World.Current, UIScreenType.PostRaceRewardsScreen);
+        SampleRaceResults.Prepare(World.Current, UIScreenType.PostRaceRewardsScreen);
         ui.Name("The next race large, the others small").At(24, 16, 500, 24);
         for (var i = 0; i < 3; i++) Roster(ui.Box().At(24, 48 + i * 84, 500, 76).On(Surface.Row).Node, Game.instance.circuitManager.circuits[i], i);
 
@@ -50,7 +50,7 @@ public static partial class Gallery
             drivers.Run();
         })).At(564, 48, 500, 268);
         ui.Add(out UISessionDriverPortrait portrait).At(1100, 48, 140, 140);
-        portrait.SetPortrait(PortraitCode.Write(new() { Head = 2, SkinTone = 2, Hair = 3, HairColour = 2 }));
+        portrait.SetPortrait(PortraitCodeConverter.Write(new() { Head = 2, SkinTone = 2, Hair = 3, HairColour = 2 }));
 
         ui.Column(column =>
         {

@@ -56,9 +56,9 @@ public static partial class Gallery
         {
             row.Tab(out var homeTab, "Home").Height(32);
             AddComponent<NavigationButton>(homeTab, navigation => navigation.goToScreen = nameof(UIScreenType.HomeScreen));
-            row.IconButton(out var console, "edit", 36);
+            row.IconButton(out var openConsoleButton, "edit", 36);
             new Ui(page.Node).Add(out UIButtonConsole commands).Fill();
-            AddComponent<UIConsoleButton>(console, consoleButton => consoleButton.buttonConsole = commands);
+            AddComponent<UIConsoleButton>(openConsoleButton, consoleButton => consoleButton.buttonConsole = commands);
             row.TextLine(out var hidden, "Debug");
             AddComponent<DebugButtonDisable>(hidden);
         });
@@ -75,13 +75,13 @@ public static partial class Gallery
             (line.targetAnchor, line.Color) = (icon.Node, Theme.Amber);
             row.Put("Mesh", out UIMesh mesh).Size(50, 34);
             mesh.SetMesh(new([new(-.5f, -.5f), new(.5f, -.5f), new(0, .5f)], [Theme.Bad, Theme.Good, Theme.Amber], [0, 1, 2]));
-            row.Put("Masked", out MaskedImageColors masked).Size(36, 36);
+            row.Put("Masked", out MaskedImageColors maskedImage).Size(36, 36);
             var disc = new DrawnSprite(36, 36, static (canvas, rect, colour) => canvas.Disc(rect.MidX, rect.MidY, rect.Width / 2, colour));
             var stripes = new DrawnSprite(36, 36, static (canvas, rect, colour) =>
             {
                 for (var i = 0; i < 4; i++) canvas.Fill(Shapes.At(rect.Left + i * 10, rect.Top, 5, rect.Height), colour);
             });
-            masked.SetPart(stripes, disc, Theme.Qualities[3].Light);
+            maskedImage.SetPart(stripes, disc, Theme.Qualities[3].Light);
         });
         tiles.Add("Only here, another each time, by car and platform", row =>
         {
@@ -177,9 +177,9 @@ public static partial class Gallery
         });
         tiles.Add("Tasks of a day", row =>
         {
-            var tasks = new ObjectiveManager();
+            var objectiveManager = new ObjectiveManager();
             for (var id = 1; id <= 3; id++)
-                if (tasks.GetDailyObjective(id) is { } task) row.Small($"{task.name} {task.value}/{task.max}");
+                if (objectiveManager.GetDailyObjective(id) is { } objective) row.Small($"{objective.name} {objective.value}/{objective.max}");
         });
         tiles.Add("As wide as what it lies in", row =>
         {
@@ -209,21 +209,21 @@ public static partial class Gallery
     private static void LayoutNumbers(Tiles tiles)
     {
         tiles.Add("A thousand draws round the middle").Put("Spread", out Graphic histogram).Fill();
-        var heights = new int[40];
+        var columnHeights = new int[40];
         for (var i = 0; i < 1000; i++)
-            heights[(int)StatisticsUtility.GetClampedSampleFromDistribution(StatisticsUtility.StatisticalDistribution.normal, 20, 6, 0, 39, 10)]++;
+            columnHeights[(int)StatisticsUtility.GetClampedSampleFromDistribution(StatisticsUtility.StatisticalDistribution.normal, 20, 6, 0, 39, 10)]++;
         histogram.Painter = (canvas, rect) =>
         {
-            for (var i = 0; i < heights.Length; i++)
-                canvas.Fill(Shapes.At(rect.Left + i * 7, rect.Bottom - heights[i] * rect.Height / 90, 6, heights[i] * rect.Height / 90), Theme.Bone2);
+            for (var i = 0; i < columnHeights.Length; i++)
+                canvas.Fill(Shapes.At(rect.Left + i * 7, rect.Bottom - columnHeights[i] * rect.Height / 90, 6, columnHeights[i] * rect.Height / 90), Theme.Bone2);
         };
         tiles.Add("One text over two lines; a value that counts", row =>
         {
             row.Column(lines =>
             {
-                lines.Small(out var upper);
-                lines.Small(out var lower);
-                AddComponent<UILocaliseLabelSplitText>(upper, splitLabel => splitLabel.splitTexts = [new() { textFieldsToPopulate = [upper] }, new() { textFieldsToPopulate = [lower] }])
+                lines.Small(out var upperLine);
+                lines.Small(out var lowerLine);
+                AddComponent<UILocaliseLabelSplitText>(upperLine, splitLabel => splitLabel.splitTexts = [new() { textFieldsToPopulate = [upperLine] }, new() { textFieldsToPopulate = [lowerLine] }])
                     .SetTextFromID(Texts.DeleteAccountTitle);
             }, 0).Width(150);
             row.Name(out var amount).With<CountingLabel>();

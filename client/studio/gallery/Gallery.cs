@@ -6,8 +6,8 @@ public static partial class Gallery
 {
     private static readonly Dictionary<string, Action<Ui>> Pages = new()
     {
-        ["controls"] = LayoutControls, ["cards"] = Cards, ["identity"] = LayoutIdentity, ["widgets"] = LayoutWidgets, ["stats"] = Stats, ["shop"] = LayoutShop,
-        ["grid"] = Grid, ["race"] = Race, ["orders"] = LayoutOrders, ["finish"] = LayoutFinish, ["scenery"] = LayoutScenery,
+        ["controls"] = LayoutControls, ["cards"] = Cards, ["identity"] = LayoutSymbols, ["widgets"] = LayoutWidgets, ["stats"] = Stats, ["shop"] = LayoutShop,
+        ["grid"] = Grid, ["race"] = Race, ["orders"] = LayoutOrders, ["finish"] = LayoutAfterRace, ["scenery"] = LayoutScenery,
         ["people"] = LayoutPeople, ["drivers"] = Drivers, ["flags"] = Flags, ["formats"] = LayoutFormats,
     };
 

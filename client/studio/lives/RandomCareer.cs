@@ -58,7 +58,7 @@ public sealed class RandomCareer : IDisposable
         var isLinked = false;
         PlayFabUtils.SendRequest(new LinkIdentityRequest(OtherMachine), _ => isLinked = true);
         World.RunUntil(() => isLinked);
-        Film.GoToTier(5, call => Backend.RewardFunctions.GiveMembership(call, "viptoken_infinite", "ZC", null));
+        Film.MoveCareerToTier(5, call => Backend.RewardFunctions.GiveMembership(call, "viptoken_infinite", "ZC", null));
         World.RunFrames(60);
         if (ReturnHome() is { } second) throw new InvalidDataException(second);
         CloseGame(isKilled: false);
@@ -389,7 +389,7 @@ public sealed class RandomCareer : IDisposable
         Start();
         _pressCounts.Clear();
         if (ReturnHome() is { } second) return second;
-        World.RunUntil(() => Services.Current.BackendCalls is { Open: 0, mRequestQueue.Count: 0 }, 300);
+        World.RunUntil(() => Services.Current.BackendCallState is { Open: 0, mRequestQueue.Count: 0 }, 300);
         _raceChecker.CheckAllRaces();
         return Fault ?? (Invariants.FindDifferenceFromService() is { } difference ? $"The game differs from the service: {difference}" : null) ?? EnterAnotherRace();
     }

@@ -13,7 +13,7 @@ public sealed class RandomCareersCommand : ICommand
                                             steps to each fault that it finds. With FILE in place of 100, repeats the steps in that file
         """;
 
-    public int? Run(Options options)
+    public int? Run(CommandLineOptions options)
     {
         if (options.Arguments is not ["--lives", var countOrFile, var folder]) return null;
         Directory.CreateDirectory(folder);

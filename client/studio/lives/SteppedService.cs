@@ -47,7 +47,7 @@ public sealed class SteppedService : IDisposable
     /// <summary>After how many seconds, at most, a game gives up waiting for an answer.</summary>
     private const int Timeout = 20;
     private const float FrameSeconds = 1 / 30f;
-    private static readonly MatchTimes MatchDurations = new() { Setup = 12, Qualifying = 3, Grid = 3, AfterRace = 20 };
+    private static readonly MatchTimes MatchDurations = new() { Setup = 12, Qualifying = 3, Grid = 3, StayOpenAfterRace = 20 };
 
     private readonly string _folder;
     private readonly int _seed;
@@ -88,7 +88,7 @@ public sealed class SteppedService : IDisposable
         {
             if (_lines.Count == 0) AddLine(address);
             foreach (var line in _lines) line.Network.SetServerAddress(address);
-            return new(address, _careerServer.Matches, _clock) { IsStepped = true, MatchThreadCount = 1, LapCount = 4, Times = MatchDurations, KeyFolder = _folder, PublicName = PublicName, Log = ServerLog.Add };
+            return new(address, _careerServer.Matches, _clock) { HasManualClock = true, MatchThreadCount = 1, LapCount = 4, StageDurations = MatchDurations, KeyFolder = _folder, PublicName = PublicName, Log = ServerLog.Add };
         });
     }
 

@@ -12,7 +12,7 @@ public sealed class FlickerDetector
     /// All in frames. <c>Short</c>: a state that lasts for less counts as a flicker. The other two say how long the screen
     /// is watched after a press: on most pages, and on pages that change by themselves, such as a race.
     /// </summary>
-    private const int Short = 6, WatchedFrames = 45, WatchedFramesLive = 14;
+    private const int Short = 6, FramesToWatch = 45, FramesToWatchOnLivePage = 14;
 
     /// <summary>How far something has to move to count as moved, in the interface's units. Less may come from rounding.</summary>
     private const float Step = 4;
@@ -20,9 +20,9 @@ public sealed class FlickerDetector
     private sealed record Snapshot(string Text, bool IsOpen, Vector2 Position);
 
     private readonly World _world;
-    private readonly List<Dictionary<Node, Snapshot>> _frames = [];
-    private (bool IsLive, int Width, int Height, int Part) _context;
-    private string _expectedChanges = "";
+    private readonly List<Dictionary<Node, Snapshot>> _recordedFrames = [];
+    private (bool IsLive, int Width, int Height, int Part) _recordedPageState;
+    private string _previousGameState = "";
 
     public FlickerDetector(World world)
     {
@@ -42,20 +42,20 @@ public sealed class FlickerDetector
     /// Whether changes on screen are ignored now: while the page is covered, because it may be
     /// rearranged, and on a bad connection, because a reply can change the page at any time.
     /// </summary>
-    private static bool IgnoresChanges => FaultyBackend.Current.IsFaulty || UIManager.instance is not { isScreenFadeActive: false } manager
-        || manager.currentScreen is SessionHUD hud && (hud.cover.Node.IsSwitchedOn || !SessionCameraController.instance.GetCamera().Enabled);
+    private static bool ShouldIgnoreChanges => FaultyBackend.Current.IsFaulty || UIManager.instance is not { isScreenFadeActive: false } manager
+        || manager.currentScreen is SessionHUD hud && (hud.sceneCover.Node.IsSwitchedOn || !SessionCameraController.instance.GetCamera().Enabled);
 
     /// <summary>Call before a press. What is on screen now counts as having been there all the time.</summary>
     public void Restart()
     {
-        _frames.Clear();
+        _recordedFrames.Clear();
         RecordFrame();
     }
 
     /// <summary>Runs and records the frames in which a press takes effect.</summary>
     public void RecordPress()
     {
-        for (var left = IsLive ? WatchedFramesLive : WatchedFrames; left > 0; left--)
+        for (var left = IsLive ? FramesToWatchOnLivePage : FramesToWatch; left > 0; left--)
         {
             _world.RunFrames(1);
             if (!IsLive) RecordFrame();
@@ -63,33 +63,33 @@ public sealed class FlickerDetector
     }
 
     /// <returns>A text or control that was on screen too briefly; null if there was none.</returns>
-    public string? FindFirstFlicker() => _frames.SelectMany(frame => frame.Keys).Distinct().Select(FindFlicker).FirstOrDefault(fault => fault != null);
+    public string? FindFirstFlicker() => _recordedFrames.SelectMany(frame => frame.Keys).Distinct().Select(FindFlicker).FirstOrDefault(fault => fault != null);
 
     private void RecordFrame()
     {
         var place = (IsLive, _world.Width, _world.Height, FirstRacePart);
-        if (IgnoresChanges || _context != place) _frames.Clear();
-        _context = place;
-        if (IgnoresChanges || _world.IsFrameHeld) return;
-        var (snapshot, expectedChanges) = (TakeSnapshot(), GetExpectedChanges());
+        if (ShouldIgnoreChanges || _recordedPageState != place) _recordedFrames.Clear();
+        _recordedPageState = place;
+        if (ShouldIgnoreChanges || _world.IsFrameHeld) return;
+        var (snapshot, gameState) = (TakeSnapshot(), DescribeGameState());
         // Forgets the earlier frames when the game's state has changed, because everything on screen may then change once.
-        if (_frames.Count > 0 && (_expectedChanges != expectedChanges || HasTimeShortened(_frames[^1], snapshot))) _frames.RemoveRange(0, _frames.Count - 1);
-        _expectedChanges = expectedChanges;
-        _frames.Add(snapshot);
+        if (_recordedFrames.Count > 0 && (_previousGameState != gameState || HasTimeShortened(_recordedFrames[^1], snapshot))) _recordedFrames.RemoveRange(0, _recordedFrames.Count - 1);
+        _previousGameState = gameState;
+        _recordedFrames.Add(snapshot);
     }
 
     /// <summary>
     /// Describes the part of the game's state that can change the whole screen at once. In a race, this is the flag and the order
     /// of the cars; elsewhere, which races can no longer be entered, and whether an amount of money is still counting up or down.
     /// </summary>
-    private static string GetExpectedChanges() => RaceDisplay.Race is { } race ? $"{race.Flag} {string.Join(' ', race.Standings.Select(car => car.Number))}" : !Game.IsActiveAndComplete() ? ""
-        : $"{Array.Exists(Services.Current.WalletAmounts, static figure => figure.IsCounting)} {string.Join(' ', Enum.GetValues<GameModes>().Where(static mode => Game.instance.raceQueueManager.GetSecondsToEntry(mode) == 0))}";
+    private static string DescribeGameState() => RaceDisplay.Race is { } race ? $"{race.Flag} {string.Join(' ', race.Standings.Select(car => car.Number))}" : !Game.IsActiveAndComplete() ? ""
+        : $"{Array.Exists(Services.Current.WalletAmounts, static walletAmount => walletAmount.IsCounting)} {string.Join(' ', Enum.GetValues<GameModes>().Where(static mode => Game.instance.raceQueueManager.GetSecondsUntilEntryOpens(mode) == 0))}";
 
     /// <summary>Everything on screen that can be read or pressed, and the lists that scroll.</summary>
     private Dictionary<Node, Snapshot> TakeSnapshot()
     {
         var snapshots = new Dictionary<Node, Snapshot>();
-        foreach (var root in ScreenInspector.Roots)
+        foreach (var root in ScreenInspector.RootNodes)
             if (root.GetFirstBelow<Canvas>() != null) Add(root, false);
         return snapshots;
 
@@ -111,7 +111,7 @@ public sealed class FlickerDetector
 
     /// <summary>Whether the text of a time has become shorter, as from "10s" to "9s". Everything beside it then moves.</summary>
     private static bool HasTimeShortened(Dictionary<Node, Snapshot> previousFrame, Dictionary<Node, Snapshot> now) =>
-        now.Any(seen => previousFrame.GetValueOrDefault(seen.Key) is { } last && last.Text.Length != seen.Value.Text.Length && Invariants.Time().IsMatch(last.Text) && Invariants.Time().IsMatch(seen.Value.Text));
+        now.Any(nodeSnapshot => previousFrame.GetValueOrDefault(nodeSnapshot.Key) is { } last && last.Text.Length != nodeSnapshot.Value.Text.Length && Invariants.Time().IsMatch(last.Text) && Invariants.Time().IsMatch(nodeSnapshot.Value.Text));
 
     /// <summary>
     /// Finds a flicker of one text or control. On pages that change by themselves, reports only what was on screen before and
@@ -123,7 +123,7 @@ public sealed class FlickerDetector
     private string? FindFlicker(Node node, Func<Snapshot?, Snapshot?, bool> isSame, Func<Snapshot?, Snapshot?, Snapshot?, bool> isFault)
     {
         var states = new List<(Snapshot? Look, int Frames)>();
-        foreach (var frame in _frames)
+        foreach (var frame in _recordedFrames)
         {
             var now = frame.GetValueOrDefault(node);
             if (states.Count > 0 && isSame(states[^1].Look, now)) states[^1] = (states[^1].Look, states[^1].Frames + 1);

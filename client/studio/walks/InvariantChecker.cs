@@ -16,13 +16,13 @@ public sealed class InvariantChecker
     /// <summary>In frames: how long an invariant may be broken on a bad connection, until lost messages have been sent again.</summary>
     private const int FramesToResend = 15 * 30;
 
-    private const int RememberedPages = 5;
+    private const int MaxRememberedPages = 5;
 
     private readonly World _world;
     private readonly GameGroup _games;
-    private readonly Queue<HashSet<string>> _recentPages = new();
+    private readonly Queue<HashSet<string>> _recentPageTexts = new();
     private readonly Dictionary<object, (string Why, long Since)> _violations = [];
-    private readonly HashSet<object> _checkedRequests = [];
+    private readonly HashSet<object> _checkedBackendCalls = [];
     private readonly FlickerDetector _flickerDetector;
     private RaceMotion? _raceMotion;
     private Dictionary<string, int> _balances = [];
@@ -38,7 +38,7 @@ public sealed class InvariantChecker
         FaultyBackend.Current.RequestSent += call =>
         {
             // Checks a call only when it is first sent. If it gets lost, it is sent again, and the player may then be on another page.
-            if (_checkedRequests.Add(call)) UnseenReferences.AddRange(Invariants.FindUnseenReferences(this, call));
+            if (_checkedBackendCalls.Add(call)) UnseenReferences.AddRange(Invariants.FindUnseenReferences(this, call));
         };
         FaultyBackend.Current.RequestCompleted += RecordPayments;
         Log.Received += line =>
@@ -62,7 +62,7 @@ public sealed class InvariantChecker
     public List<(object Call, string Sign, int Amount)> UnshownGains { get; } = [];
 
     /// <summary>The countdowns that were checked since the last step, and whether each of them is running.</summary>
-    public Dictionary<Label, bool> RunningClocks { get; } = [];
+    public Dictionary<Label, bool> CheckedCountdowns { get; } = [];
 
     public List<string> Errors { get; } = [];
 
@@ -84,16 +84,16 @@ public sealed class InvariantChecker
 
     public PlayerOrders Race { get; } = new();
 
-    public LegibilityChecker Texts { get; } = new();
+    public LegibilityChecker TextLegibilityChecker { get; } = new();
 
     /// <summary>The driver or engine whose name was beside the control that the player has just pressed; null if there was none.</summary>
-    public (string Name, int Kind)? PressedSubject { get; private set; }
+    public (string Name, int Kind)? NameBesidePressedControl { get; private set; }
 
     /// <summary>Call before the player presses a control, or with null before he presses a key.</summary>
     public void PreparePress(Control? control)
     {
         Race.RecordPress(control);
-        PressedSubject = control == null ? null : Invariants.FindNameBeside(control.Node);
+        NameBesidePressedControl = control == null ? null : Invariants.FindNameBeside(control.Node);
         _flickerDetector.Restart();
     }
 
@@ -125,15 +125,15 @@ public sealed class InvariantChecker
     }
 
     /// <summary>Whether this text was on one of the last pages.</summary>
-    public bool WasOnRecentPage(string text) => _recentPages.Any(page => ContainsText(page, text));
+    public bool WasOnRecentPage(string text) => _recentPageTexts.Any(pageTexts => ContainsText(pageTexts, text));
 
     /// <summary>Whether a text on one of the last pages matches, icons included.</summary>
-    public bool WasOnRecentPage(Regex text) => _recentPages.Any(page => page.Any(text.IsMatch));
+    public bool WasOnRecentPage(Regex text) => _recentPageTexts.Any(pageTexts => pageTexts.Any(text.IsMatch));
 
     /// <summary>Whether this text was on the page on which the player last pressed something.</summary>
-    public bool WasOnLastPage(string text) => ContainsText(_recentPages.Last(), text);
+    public bool WasOnLastPage(string text) => ContainsText(_recentPageTexts.Last(), text);
 
-    private static bool ContainsText(HashSet<string> page, string text) => page.Any(visibleText => visibleText.Contains(text, StringComparison.OrdinalIgnoreCase));
+    private static bool ContainsText(HashSet<string> pageTexts, string text) => pageTexts.Any(visibleText => visibleText.Contains(text, StringComparison.OrdinalIgnoreCase));
 
     /// <returns>The first invariant that doesn't hold, and why.</returns>
     public string? FindViolation()
@@ -149,14 +149,14 @@ public sealed class InvariantChecker
             return violation;
         }
         if (!_world.RunUntil(IsReady, Timeout)) return $"Nothing waits for ever: {UIManager.instance.currentScreenName} {GetNames(UIManager.instance.dialogBoxManager?.openDialogs ?? [])}";
-        if (!_world.RunUntil(() => Services.Current.BackendCalls is { Open: 0, mRequestQueue.Count: 0 } || UIManager.instance.currentScreen is SessionHUD, Timeout))
+        if (!_world.RunUntil(() => Services.Current.BackendCallState is { Open: 0, mRequestQueue.Count: 0 } || UIManager.instance.currentScreen is SessionHUD, Timeout))
             return $"Nobody asks the backend for ever: {UIManager.instance.currentScreenName}";
         _world.RunUntil(() => (violation = IsReady() ? FindFirstViolation() : null) == null, _games.IsConnectionUnstable ? FramesToResend : FramesToSettle);
         // Each fault is reported only once.
         if (violation != null)
         {
             Race.Clear();
-            Texts.IgnoreReportedTexts();
+            TextLegibilityChecker.IgnoreReportedTexts();
         }
         BeginNextStep();
         return violation;
@@ -190,28 +190,28 @@ public sealed class InvariantChecker
 
     private void RememberPage()
     {
-        _recentPages.Enqueue(Read());
+        _recentPageTexts.Enqueue(Read());
         Page = UIManager.instance.currentScreen;
         Dialogs.Clear();
         Dialogs.AddRange(UIManager.instance.dialogBoxManager?.openDialogs ?? []);
     }
 
-    private HashSet<string> Read() => [.. ScreenInspector.Labels.Where(label => _world.IsMiddleVisible(label.Node)).SelectMany(label => new[] { label.VisibleText, label.Text })];
+    private HashSet<string> Read() => [.. ScreenInspector.VisibleLabels.Where(label => _world.IsMiddleVisible(label.Node)).SelectMany(label => new[] { label.VisibleText, label.Text })];
 
     private void BeginNextStep()
     {
         RememberPage();
         // Keeps all pages while a dialog is open, because the player still remembers what he saw before it opened.
-        while (Dialogs.Count == 0 && _recentPages.Count > RememberedPages) _recentPages.Dequeue();
+        while (Dialogs.Count == 0 && _recentPageTexts.Count > MaxRememberedPages) _recentPageTexts.Dequeue();
         UnseenReferences.Clear();
         Payments.Clear();
-        RunningClocks.Clear();
+        CheckedCountdowns.Clear();
         StepsSinceCheck = 0;
         Errors.Clear();
         ImplausibleMovements.Clear();
         _flickerDetector.Restart();
         _balances = Invariants.GetBalances();
-        PressedSubject = null;
+        NameBesidePressedControl = null;
         Race.Update();
     }
 

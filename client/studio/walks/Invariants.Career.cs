@@ -11,7 +11,7 @@ public static partial class Invariants
         // has seen them, and worn or new parts are chosen on a page before the backend is told.
         if (!Game.IsActive() || !Game.instance.stateManager.IsInState(EGameState.Frontend) || UIManager.instance.currentScreen is PostRaceRewardsScreen or PostRaceMaterialsScreen or PartsDecayScreen or FitPartsScreen) return null;
         // Skips the comparison while calls are still under way, because game and backend may then differ.
-        if (Services.Current.BackendCalls is not { Open: 0, mRequestQueue.Count: 0 }) return null;
+        if (Services.Current.BackendCallState is not { Open: 0, mRequestQueue.Count: 0 }) return null;
         return ReadBackend(call => GetComparedValues(call).Select(record => FindDifference(record.Name, record.Own, record.Kept)).FirstOrDefault(difference => difference != null));
     }
 
@@ -46,7 +46,7 @@ public static partial class Invariants
         yield return ("Own engine", userData.customEngine, ReadPublicData("CustomEngine"));
         yield return ("Engine upgrade", userData.engineUpgradeInProgress, ReadPublicData("EngineUpgrade"));
         // Compares the season pass only if both have the same one, because the backend starts a new pass only when a call needs it.
-        if (game.seasonPassManager.playerData is { } pass && ReadPublicData("SeasonPassData") is { } storedPass && (int?)storedPass["seasonPassID"] == pass.seasonPassID) yield return ("Season pass", pass, storedPass);
+        if (game.seasonPassManager.playerData is { } seasonPass && ReadPublicData("SeasonPassData") is { } storedSeasonPass && (int?)storedSeasonPass["seasonPassID"] == seasonPass.seasonPassID) yield return ("Season pass", seasonPass, storedSeasonPass);
 
         // Leaves out the unlocked engine modes, because the game doesn't keep them in the engine's state.
         static object SelectLevels(EngineCardState engine) => new { engine.TopSpeedLevel, engine.ReliabilityLevel, engine.FuelEfficiencyLevel, engine.UpgradedTraitIndices };
@@ -73,9 +73,9 @@ public static partial class Invariants
     /// </summary>
     private static Dictionary<string, string> FlattenJson(string text)
     {
-        var flat = new Dictionary<string, string>();
+        var valuesByPath = new Dictionary<string, string>();
         Add(JsonNode.Parse(text), "");
-        return flat;
+        return valuesByPath;
 
         void Add(JsonNode? node, string path)
         {
@@ -83,7 +83,7 @@ public static partial class Invariants
                 foreach (var (field, child) in fields) Add(child, $"{path}.{field}");
             else if (node is JsonArray list)
                 for (var i = 0; i < list.Count; i++) Add(list[i], $"{path}[{i}]");
-            else if (node?.ToJsonString() is { } value and not ("0" or "false" or "\"\"")) flat[path] = value;
+            else if (node?.ToJsonString() is { } value and not ("0" or "false" or "\"\"")) valuesByPath[path] = value;
         }
     }
 }

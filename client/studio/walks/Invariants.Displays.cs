@@ -11,34 +11,34 @@ public static partial class Invariants
     /// </summary>
     private static string? FindWrongDisplay(InvariantChecker checker)
     {
-        if (UIManager.instance.currentScreen is not SessionHUD hud || RaceDisplay.Race is not { } race || IsTutorialRace || Game.instance.sessionManager.hasSessionEnded || SimulatedRace is not { } simulation) return null;
+        if (UIManager.instance.currentScreen is not SessionHUD hud || RaceDisplay.Race is not { } race || IsTutorialRace || Game.instance.sessionManager.hasSessionEnded || SimulatedRace is not { } simulatedRace) return null;
         var comparisons = Game.instance.stateManager.currentState switch
         {
-            LocalSimRaceState { IsPaused: false } => CompareDisplays(hud, race, simulation).Concat(Cars(race, simulation)),
+            LocalSimRaceState { IsPaused: false } => CompareDisplays(hud, race, simulatedRace).Concat(Cars(race, simulatedRace)),
             // Skips the displays in a match, because they are some seconds behind the simulation.
-            MultiplayerRaceState => Cars(race, simulation),
+            MultiplayerRaceState => Cars(race, simulatedRace),
             _ => [],
         };
-        return comparisons.Select(display => checker.ReportIfLasting(display.What, display.Wrong)).ToArray().FirstOrDefault(wrong => wrong != null);
+        return comparisons.Select(comparison => checker.ReportIfLasting(comparison.What, comparison.Wrong)).ToArray().FirstOrDefault(difference => difference != null);
     }
 
     /// <returns>
     /// The name of each display, and what it shows wrongly; null if it is right. A
     /// display may be wrong for a moment, until it is updated.
     /// </returns>
-    public static IEnumerable<(string What, string? Wrong)> CompareDisplays(SessionHUD hud, IRaceView race, SimRace simulation) =>
-        [.. hud.sessionDriverWidgets.SelectMany(driverWidget => CompareDriverWidget(driverWidget, race, simulation)), .. CompareStandings(hud.driverStandingsWidget, race, simulation), .. CompareRivals(hud.rivalStandings, race),
+    public static IEnumerable<(string What, string? Wrong)> CompareDisplays(SessionHUD hud, IRaceView race, SimRace simulatedRace) =>
+        [.. hud.sessionDriverWidgets.SelectMany(driverWidget => CompareDriverWidget(driverWidget, race, simulatedRace)), .. CompareStandings(hud.driverStandingsWidget, race, simulatedRace), .. CompareRivals(hud.rivalStandings, race),
             .. CompareBanners(hud, race)];
 
     /// <returns>
     /// The name of each value that the game has for a car, and how the value differs from the simulation; null
     /// if it doesn't. In a match, the game receives values some seconds later, so they may differ for as long.
     /// </returns>
-    public static IEnumerable<(string What, string? Wrong)> Cars(IRaceView race, SimRace simulation)
+    public static IEnumerable<(string What, string? Wrong)> Cars(IRaceView race, SimRace simulatedRace)
     {
         foreach (var car in race.Cars)
         {
-            if (car.IsOutOfRace || simulation.vehicleManager.GetVehicle(car.Number) is not { } own) continue;
+            if (car.IsOutOfRace || simulatedRace.vehicleManager.GetVehicle(car.Number) is not { } own) continue;
             var (name, fuel) = (car.LastName, own.performance.fuel);
             yield return Compare($"{name}'s tyres", car.Tyres, own.setup.tyreSet.GetCompound());
             yield return Compare($"{name}'s engine mode", car.EngineMode, fuel.engineMode);
@@ -58,9 +58,9 @@ public static partial class Invariants
         }
     }
 
-    private static IEnumerable<(string What, string? Wrong)> CompareDriverWidget(UISessionDriverWidget driverWidget, IRaceView race, SimRace simulation)
+    private static IEnumerable<(string What, string? Wrong)> CompareDriverWidget(UISessionDriverWidget driverWidget, IRaceView race, SimRace simulatedRace)
     {
-        if (driverWidget.vehicle is not { IsInPitLane: false, IsOutOfRace: false } car || simulation.vehicleManager.GetVehicle(car.Number) is not { } own) yield break;
+        if (driverWidget.vehicle is not { IsInPitLane: false, IsOutOfRace: false } car || simulatedRace.vehicleManager.GetVehicle(car.Number) is not { } own) yield break;
         if (driverWidget.outOfRaceContainer.IsSwitchedOn)
         {
             yield return Compare($"result of {car.LastName}", driverWidget.resultPointsLabel.Text, RaceDisplay.FormatPrizeOrPoints(race, own.standingsPosition));
@@ -84,9 +84,9 @@ public static partial class Invariants
         if (driverWidget.gapLabel.Text.Split('+') is [_, var gap]) yield return Compare($"gap of {car.LastName}", gap, car.GapToCarAhead, GapTolerance);
     }
 
-    private static IEnumerable<(string What, string? Wrong)> CompareStandings(SessionHUDStandings board, IRaceView race, SimRace simulation)
+    private static IEnumerable<(string What, string? Wrong)> CompareStandings(SessionHUDStandings board, IRaceView race, SimRace simulatedRace)
     {
-        var cars = simulation.vehicleManager.vehicles.ToArray().OrderBy(car => car.standingsPosition).Select(car => race.Cars[car.id]).Where(car => !car.IsHidden).ToList();
+        var cars = simulatedRace.vehicleManager.vehicles.ToArray().OrderBy(car => car.standingsPosition).Select(car => race.Cars[car.id]).Where(car => !car.IsHidden).ToList();
         string FormatPlaces(int team) => string.Join(" / ", cars.Where(car => car.Team == team).Select(car => GameUtility.OrdinalString(cars.IndexOf(car) + 1)));
         var last = 0f;
         for (var i = 0; i < cars.Count && board.driversContainer.IsSwitchedOn; i++)
@@ -94,10 +94,10 @@ public static partial class Invariants
             var (row, car) = (board.driverEntry[i], cars[i]);
             var name = row.driverNameLabel.Text;
             yield return Compare($"place {i + 1}", name, name == car.LastName || name == car.ThreeLetterName ? name : car.NameInRace);
-            yield return Compare($"rival on place {i + 1}", row.highlightedBacking.Rival, car.Team == race.RivalTeam);
-            if (i + 1 == race.SponsorTarget) yield return Compare("sponsor's place", row.sponsorObjectiveImage.Color == UIConstants.positiveColor, cars.Take(i + 1).Any(other => other.IsPlayerCar));
+            yield return Compare($"rival on place {i + 1}", row.highlightedBacking.Rival, car.Team == race.RivalTeamIndex);
+            if (i + 1 == race.SponsorTargetPlace) yield return Compare("sponsor's place", row.sponsorObjectiveImage.Color == UIConstants.positiveColor, cars.Take(i + 1).Any(other => other.IsPlayerCar));
             if (car.IsOutOfRace) continue;
-            yield return Compare($"gap of place {i + 1}", row.timerLabel.Text, last = Math.Max(last, simulation.vehicleManager.GetVehicle(car.Number)!.timer.gapToLeader), GapTolerance);
+            yield return Compare($"gap of place {i + 1}", row.timerLabel.Text, last = Math.Max(last, simulatedRace.vehicleManager.GetVehicle(car.Number)!.timer.gapToLeader), GapTolerance);
         }
         foreach (var row in board.teamEntry.Where(row => row.Node.Active && row.Node.IsSwitchedOn))
             if (cars.Find(car => car.TeamName == row.teamNameLabel.Text) is { } first) yield return Compare(first.TeamName, row.driverPositionsLabel.Text, FormatPlaces(first.Team));
@@ -119,15 +119,15 @@ public static partial class Invariants
         string? Read<T>() where T : UIElement => hud.Node.GetAllBelow<T>(shouldIncludeInactive: false).FirstOrDefault() is { } banner ? string.Join(' ', banner.Node.GetAllBelow<Label>(shouldIncludeInactive: false).Select(label => label.Text)) : null;
     }
 
-    private static IEnumerable<(string What, string? Wrong)> CompareRivals(UIRivalStandings rivals, IRaceView race)
+    private static IEnumerable<(string What, string? Wrong)> CompareRivals(UIRivalStandings rivalStandings, IRaceView race)
     {
-        if (!rivals.isShown) yield break;
-        var points = new[] { race.PlayersCars(), race.Cars.Where(car => car.Team == race.RivalTeam) }.Select(cars => cars.Sum(car => race.GetPoints(car.Position))).ToArray();
+        if (!rivalStandings.isShown) yield break;
+        var points = new[] { race.PlayersCars(), race.Cars.Where(car => car.Team == race.RivalTeamIndex) }.Select(cars => cars.Sum(car => race.GetPoints(car.Position))).ToArray();
         for (var side = 0; side < 2; side++)
         {
-            yield return Compare($"points of rival {side}", rivals.pointsLabel[side].Text, points[side], 0);
-            yield return Compare($"difference of rival {side}", rivals.pointsDifferenceLabel[side].Text.Contains('-'), points[side] < points[1 - side]);
-            if (points[0] != points[1]) yield return Compare($"lead of rival {side}", rivals.leading[side].IsSwitchedOn, points[side] > points[1 - side]);
+            yield return Compare($"points of rival {side}", rivalStandings.pointsLabel[side].Text, points[side], 0);
+            yield return Compare($"difference of rival {side}", rivalStandings.pointsDifferenceLabel[side].Text.Contains('-'), points[side] < points[1 - side]);
+            if (points[0] != points[1]) yield return Compare($"lead of rival {side}", rivalStandings.leading[side].IsSwitchedOn, points[side] > points[1 - side]);
         }
     }
 

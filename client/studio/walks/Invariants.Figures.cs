@@ -8,7 +8,7 @@ public static partial class Invariants
 
     /// <summary>How much the player has of each currency and material, by its icon.</summary>
     public static Dictionary<string, int> GetBalances() => ReadBackend(call => Enumerable.Range(0, (int)CurrencyType.Count).Select(type => (Sign: UIConstants.CURRENCY_ICON_ARRAY[type], Has: call.Player[(CurrencyType)type]))
-        .Concat(DevelopmentItem.DevIcon.Select((sign, kind) => (sign, call.Materials.DevItems.ElementAtOrDefault(kind)))).ToDictionary(one => one.Item1, one => one.Item2)) ?? [];
+        .Concat(DevelopmentItem.DevIcon.Select((icon, kind) => (icon, call.Materials.DevItems.ElementAtOrDefault(kind)))).ToDictionary(one => one.Item1, one => one.Item2)) ?? [];
 
     private static string? FindUnshownPrice(InvariantChecker checker) =>
         checker.Payments.Where(paid => !checker.WasOnRecentPage(Amount(paid.Sign, paid.Amount))).Select(paid => $"{paid.Amount} {paid.Sign} for {paid.Call}").FirstOrDefault();
@@ -19,8 +19,8 @@ public static partial class Invariants
     /// </summary>
     private static string? FindUnshownGain(InvariantChecker checker)
     {
-        checker.UnshownGains.RemoveAll(won => Amount(won.Sign, won.Amount, isGain: true) is var text && (checker.WasOnRecentPage(text) || ScreenInspector.Labels.Any(label => text.IsMatch(label.Text))));
-        return IsBetweenRaces && Dialogs.Count == 0 && UIManager.instance.currentScreen is not PostRaceRewardsScreen && checker.UnshownGains is [var (call, sign, amount), ..] ? $"{amount} {sign} on {UIManager.instance.currentScreenName} for {call}" : null;
+        checker.UnshownGains.RemoveAll(gain => Amount(gain.Sign, gain.Amount, isGain: true) is var text && (checker.WasOnRecentPage(text) || ScreenInspector.VisibleLabels.Any(label => text.IsMatch(label.Text))));
+        return IsBetweenRaces && Dialogs.Count == 0 && UIManager.instance.currentScreen is not PostRaceRewardsScreen && checker.UnshownGains is [var (call, icon, amount), ..] ? $"{amount} {icon} on {UIManager.instance.currentScreenName} for {call}" : null;
     }
 
     /// <summary>Matches an amount behind its icon or, if the player has won it, behind a plus. "5" doesn't match a part of "50".</summary>
@@ -37,8 +37,8 @@ public static partial class Invariants
         if (!Game.IsActive() || UIManager.instance.currentScreen is SessionHUD) yield break;
         foreach (var (place, circuits) in FindNamedItems(Game.instance.circuitManager.circuits, circuit => Localisation.Localise(circuit.Name)))
         {
-            foreach (var sign in In<CircuitOutlineGraphic>(place))
-                if (sign.Outline != null && !circuits.Any(circuit => CircuitLooks.OutlineOf(circuit) == sign.Outline)) yield return DescribeFault(sign.Node, "its line");
+            foreach (var circuitOutline in In<CircuitOutlineGraphic>(place))
+                if (circuitOutline.Outline != null && !circuits.Any(circuit => CircuitPresentation.GetOutline(circuit) == circuitOutline.Outline)) yield return DescribeFault(circuitOutline.Node, "its line");
             foreach (var flag in In<FlagGraphic>(place))
                 if (flag.Country.Length > 0 && !circuits.Any(circuit => Countries.GetName(circuit.Country) == flag.Country)) yield return DescribeFault(flag.Node, flag.Country);
 
@@ -50,7 +50,7 @@ public static partial class Invariants
         // Includes the drivers of all teams, because a rival may have the same driver with other skills.
         var cards = Game.instance.teamManager.teams.OfType<Team>().SelectMany(team => new[] { team.driver1, team.driver2 }).OfType<DriverInventoryItem>()
             .Concat(Game.instance.inventoryManager.Drivers).ToLookup(driver => driver.data.LastName);
-        foreach (var (place, namesakes) in FindNamedItems(Game.instance.titleDataManager.career.Cards.Drivers, driver => driver.LastName))
+        foreach (var (place, namesakes) in FindNamedItems(Game.instance.titleDataManager.careerContent.Cards.Drivers, driver => driver.LastName))
         {
             var (faces, drivers) = (namesakes.Select(driver => DriverCardData.Of(driver)).ToList(), cards[namesakes.First().LastName]);
             foreach (var (node, look) in FindFaces(place))
@@ -69,9 +69,9 @@ public static partial class Invariants
         }
 
         foreach (var fault in FindWrongValues(cards.Select(drivers => drivers.First()), driver => driver.data.LastName,
-            [.. UIEditDeckDriverStatBar.SkillNames.Select((skill, i) => CreateFact(skill, driver => GetSkillValues(driver, (DriverBalanceData.DriverStats)i))), CreateFact(Texts.TopSpeed, GetTopSpeeds)])) yield return fault;
+            [.. UIEditDeckDriverStatBar.SkillNames.Select((skill, i) => CreateExpectedValue(skill, driver => GetSkillValues(driver, (DriverBalanceData.DriverStats)i))), CreateExpectedValue(Texts.TopSpeed, GetTopSpeeds)])) yield return fault;
 
-        static (string, Func<DriverInventoryItem, IEnumerable<string>>) CreateFact(string caption, Func<DriverInventoryItem, IEnumerable<int>> getValues) => (caption, driver => getValues(driver).Select(value => $"{value}"));
+        static (string, Func<DriverInventoryItem, IEnumerable<string>>) CreateExpectedValue(string caption, Func<DriverInventoryItem, IEnumerable<int>> getValues) => (caption, driver => getValues(driver).Select(value => $"{value}"));
         IEnumerable<int> GetSkillValues(DriverInventoryItem driver, DriverBalanceData.DriverStats skill) =>
             cards[driver.data.LastName].SelectMany(one => new[] { one.GetStat(skill), one.GetStatWithoutTeam(skill), one.GetUnmodifiedStat(skill), one.data.GetStat(skill) });
         IEnumerable<int> GetTopSpeeds(DriverInventoryItem driver) =>
@@ -87,28 +87,28 @@ public static partial class Invariants
 
     /// <summary>Choices with the same text, which a player can't tell apart.</summary>
     private static IEnumerable<string> FindDuplicateChoices() =>
-        from choices in ScreenInspector.Roots.SelectMany(root => root.GetAllBelow<ToggleGroup>(shouldIncludeInactive: false))
-        from textCount in choices.Toggles.Where(choice => choice.Node.Active).CountBy(choice => string.Join(' ', choice.Node.GetAllBelow<Label>(shouldIncludeInactive: false).Select(label => label.VisibleText)))
+        from toggleGroup in ScreenInspector.RootNodes.SelectMany(root => root.GetAllBelow<ToggleGroup>(shouldIncludeInactive: false))
+        from textCount in toggleGroup.Toggles.Where(toggle => toggle.Node.Active).CountBy(toggle => string.Join(' ', toggle.Node.GetAllBelow<Label>(shouldIncludeInactive: false).Select(label => label.VisibleText)))
         where textCount is { Key.Length: > 0, Value: > 1 }
-        select $"{ScreenInspector.GetPath(choices.Node)} offers the same twice{RandomWalkRunner.ExampleSeparator}{textCount.Key}";
+        select $"{ScreenInspector.GetPath(toggleGroup.Node)} offers the same twice{RandomWalkRunner.ExampleSeparator}{textCount.Key}";
 
     private static IEnumerable<string> FindWrongValues()
     {
-        var (series, projects) = (Game.instance.seriesManager, Game.instance.titleDataManager.career.Projects.Projects);
+        var (series, projects) = (Game.instance.seriesManager, Game.instance.titleDataManager.careerContent.Projects.Projects);
         return
         [
             .. FindWrongValues(projects, project => Localisation.Localise(project.name),
                 (Texts.ProjectTakes, project => [GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(project.buildTimeMins))]), (Texts.Money, project => [GameUtility.Money(project.cost)])),
             .. FindWrongValues(series.series.SelectMany(tier => tier.Championships).Select(id => series.GetChampionship(id)!), championship => Localisation.Localise(championship.Name),
-                (Texts.FirstPlace, championship => [GameUtility.Cash(ChampionshipLooks.FirstPrize(championship), true)]), (Texts.Calendar, championship => [Localisation.Format(Texts.Races, championship.Races.Count)]),
-                (Texts.EntryFee, championship => [ChampionshipLooks.Amount(championship.RaceEntryFee, championship.RaceEntryFeeTokens)])),
+                (Texts.FirstPlace, championship => [GameUtility.Cash(ChampionshipTexts.GetFirstPrize(championship), true)]), (Texts.Calendar, championship => [Localisation.Format(Texts.Races, championship.Races.Count)]),
+                (Texts.EntryFee, championship => [ChampionshipTexts.Amount(championship.RaceEntryFee, championship.RaceEntryFeeTokens)])),
         ];
     }
 
     /// <summary>Finds values, such as "12K" behind "Entry fee", that are wrong for the item whose name is shown beside them.</summary>
-    private static IEnumerable<string> FindWrongValues<T>(IEnumerable<T> items, Func<T, string> name, params (string Caption, Func<T, IEnumerable<string>> Is)[] facts)
+    private static IEnumerable<string> FindWrongValues<T>(IEnumerable<T> items, Func<T, string> name, params (string Caption, Func<T, IEnumerable<string>> Is)[] expectedValues)
     {
-        var captions = facts.ToDictionary(fact => Localisation.Localise(fact.Caption), fact => fact.Is);
+        var captions = expectedValues.ToDictionary(expectedValue => Localisation.Localise(expectedValue.Caption), expectedValue => expectedValue.Is);
         foreach (var (place, namedItems) in FindNamedItems(items, name))
             foreach (var label in In<Label>(place))
                 if (captions.TryGetValue(label.VisibleText, out var getValues) && label.Node.Parent!.GetAllBelow<Label>(shouldIncludeInactive: false)[^1] is { Text.Length: > 0 } valueLabel && valueLabel != label && !namedItems.SelectMany(getValues).Contains(valueLabel.Text))
@@ -119,16 +119,16 @@ public static partial class Invariants
     private static IEnumerable<(Node Place, IEnumerable<T> Meant)> FindNamedItems<T>(IEnumerable<T> items, Func<T, string> name)
     {
         var itemsByName = items.ToLookup(name, StringComparer.OrdinalIgnoreCase);
-        var (labels, nameOfArea) = (ScreenInspector.Labels.Where(label => itemsByName.Contains(label.VisibleText)).ToList(), new Dictionary<Node, string?>());
+        var (labels, onlyNameByNode) = (ScreenInspector.VisibleLabels.Where(label => itemsByName.Contains(label.VisibleText)).ToList(), new Dictionary<Node, string?>());
         foreach (var label in labels)
             for (var node = label.Node; node != null; node = node.Parent)
-                nameOfArea[node] = !nameOfArea.TryGetValue(node, out var other) || string.Equals(other, label.VisibleText, StringComparison.OrdinalIgnoreCase) ? label.VisibleText : null;
+                onlyNameByNode[node] = !onlyNameByNode.TryGetValue(node, out var other) || string.Equals(other, label.VisibleText, StringComparison.OrdinalIgnoreCase) ? label.VisibleText : null;
         return labels.Select(label =>
         {
             var place = label.Node;
-            while (place.Get<Control>() == null && place.Parent is { Name: not ("Page" or "DialogBoxes") } parent && nameOfArea[parent] != null) place = parent;
+            while (place.Get<Control>() == null && place.Parent is { Name: not ("Page" or "DialogBoxes") } parent && onlyNameByNode[parent] != null) place = parent;
             return (place, itemsByName[label.VisibleText]);
-        }).DistinctBy(found => found.place);
+        }).DistinctBy(namedPlace => namedPlace.place);
     }
 
     /// <summary>
@@ -148,33 +148,33 @@ public static partial class Invariants
     private static string? FindWrongCountdown(InvariantChecker checker)
     {
         if (!IsBetweenRaces) return null;
-        var clocks = ScreenInspector.Labels.Select(label => (label, Read: CountdownPattern().Match(label.VisibleText))).Where(clock => clock.Read.Success).ToList();
-        if (clocks.Count == 0) return null;
+        var countdowns = ScreenInspector.VisibleLabels.Select(label => (label, Read: CountdownPattern().Match(label.VisibleText))).Where(countdown => countdown.Read.Success).ToList();
+        if (countdowns.Count == 0) return null;
         var (now, endTimes) = (Services.Current.Clock.UtcNow, GetEndTimes().ToList());
-        return clocks.Where(clock => !endTimes.Exists(end => MatchesTimeLeft(clock.Read, end - now))).Select(clock => (clock.label, Says: $"{ScreenInspector.GetPath(clock.label.Node)}{RandomWalkRunner.ExampleSeparator}{clock.label.VisibleText} at {now:ddd HH:mm:ss}"))
-            .FirstOrDefault(clock => IsRunning(checker, clock.label)).Says;
+        return countdowns.Where(countdown => !endTimes.Exists(end => MatchesTimeLeft(countdown.Read, end - now))).Select(countdown => (countdown.label, Says: $"{ScreenInspector.GetPath(countdown.label.Node)}{RandomWalkRunner.ExampleSeparator}{countdown.label.VisibleText} at {now:ddd HH:mm:ss}"))
+            .FirstOrDefault(countdown => IsRunning(checker, countdown.label)).Says;
     }
 
     /// <summary>Whether a displayed time is counting down. A time that only says how long some work would take doesn't change.</summary>
     private static bool IsRunning(InvariantChecker checker, Label label)
     {
-        if (checker.RunningClocks.TryGetValue(label, out var isRunning)) return isRunning;
+        if (checker.CheckedCountdowns.TryGetValue(label, out var isRunning)) return isRunning;
         var (previousText, unit) = (label.Text, GetSmallestUnit(CountdownPattern().Match(label.VisibleText)));
         Services.Current.Clock.Move(unit);
         World.Current.RunFrames(35);
-        return checker.RunningClocks[label] = label.Text != previousText;
+        return checker.CheckedCountdowns[label] = label.Text != previousText;
     }
 
     /// <summary>The smallest unit that a countdown shows.</summary>
-    private static TimeSpan GetSmallestUnit(Match clock) => clock.Groups["s"].Success ? TimeSpan.FromSeconds(1) : clock.Groups["m"].Success ? TimeSpan.FromMinutes(1) : TimeSpan.FromHours(1);
+    private static TimeSpan GetSmallestUnit(Match countdown) => countdown.Groups["s"].Success ? TimeSpan.FromSeconds(1) : countdown.Groups["m"].Success ? TimeSpan.FromMinutes(1) : TimeSpan.FromHours(1);
 
     /// <summary>Whether a countdown shows the time that is left. It may be off by two seconds, because it may be about to be updated.</summary>
-    private static bool MatchesTimeLeft(Match clock, TimeSpan left)
+    private static bool MatchesTimeLeft(Match countdown, TimeSpan left)
     {
         var (shownTime, tolerance) = (new TimeSpan(Number("d"), Number("h"), Number("m"), Number("s")), TimeSpan.FromSeconds(2));
-        return left >= shownTime - tolerance && left <= shownTime + GetSmallestUnit(clock) + tolerance;
+        return left >= shownTime - tolerance && left <= shownTime + GetSmallestUnit(countdown) + tolerance;
 
-        int Number(string unit) => clock.Groups[unit] is { Success: true, ValueSpan: var digits } ? int.Parse(digits) : 0;
+        int Number(string unit) => countdown.Groups[unit] is { Success: true, ValueSpan: var digits } ? int.Parse(digits) : 0;
     }
 
     /// <summary>
@@ -195,8 +195,8 @@ public static partial class Invariants
         yield return Calendar.LeaderboardPrizeTime(leaderboardWeek - 1);
         for (var race = 0; race < TournamentSchedule.RaceDayCount; race++) yield return TournamentSchedule.GetRaceDayStart(tournament, race);
         yield return TournamentSchedule.Start(tournament + 1);
-        var shop = Backend.TitleData.GetTournamentStores(now);
-        yield return Calendar.DayStart(day + shop.longStoreLength - shop.longStoreDayIndex);
+        var tournamentStores = Backend.TitleData.GetTournamentStores(now);
+        yield return Calendar.DayStart(day + tournamentStores.longStoreLength - tournamentStores.longStoreDayIndex);
         var eventData = server.TitleData.Event(now).data;
         yield return Calendar.FromMilliseconds(eventData.startDateUTCMS);
         yield return Calendar.FromMilliseconds(eventData.startDateUTCMS).AddDays(eventData.durationDays);
@@ -211,6 +211,6 @@ public static partial class Invariants
             yield return now + game.gmaManager.GetVoteTickCountdown(ban);
         }
         foreach (var mode in Enum.GetValues<GameModes>()) yield return now + game.raceQueueManager.GetTimeToNextStart(mode);
-        yield return now + game.raceQueueManager.GetTimeToOpenRace();
+        yield return now + game.raceQueueManager.GetTimeToNextOpenRace();
     }
 }

@@ -3,8 +3,8 @@ using System.Text.RegularExpressions;
 /// <summary>Checks that a page looks the same after a refresh, and keeps what the player has typed, chosen or begun.</summary>
 public static partial class Invariants
 {
-    private const string SameAfterRefresh = "A redrawn screen looks the same";
-    private const int FramesToOpen = 75, Waiting = 30 * 30;
+    private const string SameAfterRefreshRule = "A redrawn screen looks the same";
+    private const int FramesUntilPageIsOpen = 75, Waiting = 30 * 30;
 
     /// <summary>Checks that the current page looks the same after a refresh. Takes some seconds of game time.</summary>
     /// <returns>What differs after the refresh; null if nothing does.</returns>
@@ -12,23 +12,23 @@ public static partial class Invariants
     {
         var (ui, page) = (UIManager.instance, UIManager.instance.currentScreen);
         // Skips the benchmark's page, because it is running a measurement.
-        if (page is BenchmarkScreen || !world.RunUntil(IsPageStill, FramesToOpen)) return null;
+        if (page is BenchmarkScreen || !world.RunUntil(IsPageStill, FramesUntilPageIsOpen)) return null;
         // Moves the pointer away, because controls under the pointer may show more.
         world.MovePointer(0, 0);
         // Waits until no race starts and no work ends within the next seconds, because that would change the page.
         var (races, notifications) = (Game.instance.raceQueueManager, App.instance.notifications);
         notifications.PlanReminders();
         world.RunUntil(() => Enum.GetValues<GameModes>().All(mode => IsFarAway(races.GetTimeToNextStart(mode))) && notifications.PlannedReminders.All(entry => IsFarAway(entry.Reminder.Due - Services.Current.Clock.UtcNow)), Waiting);
-        world.RunFrames(FramesToOpen);
+        world.RunFrames(FramesUntilPageIsOpen);
         if (!IsPageStill()) return null;
         var contentBefore = CountPageContent(page!);
-        if (FindBlinkingControl(page!) is { } missingControl) return $"{SameAfterRefresh}: {ui.currentScreenName} {missingControl.Node.Name} was gone for a moment";
-        world.RunFrames(FramesToOpen);
+        if (FindBlinkingControl(page!) is { } missingControl) return $"{SameAfterRefreshRule}: {ui.currentScreenName} {missingControl.Node.Name} was gone for a moment";
+        world.RunFrames(FramesUntilPageIsOpen);
         if (!IsPageStill()) return null;
         var after = CountPageContent(page!);
         foreach (var (item, count) in contentBefore)
-            if (after.GetValueOrDefault(item) is var now && now != count) return $"{SameAfterRefresh}: {ui.currentScreenName} {item} was there {count} times, is {now} times";
-        return after.Keys.FirstOrDefault(item => !contentBefore.ContainsKey(item)) is { } newItem ? $"{SameAfterRefresh}: {ui.currentScreenName} {newItem} wasn't there" : null;
+            if (after.GetValueOrDefault(item) is var now && now != count) return $"{SameAfterRefreshRule}: {ui.currentScreenName} {item} was there {count} times, is {now} times";
+        return after.Keys.FirstOrDefault(item => !contentBefore.ContainsKey(item)) is { } newItem ? $"{SameAfterRefreshRule}: {ui.currentScreenName} {newItem} wasn't there" : null;
 
         bool IsPageStill() => Game.IsActiveAndComplete() && ui is { isChangingScreen: false, isScreenFadeActive: false } && ui.currentScreen == page && page != null && ui.isReady && Dialogs.Count == 0 && !FaultyBackend.Current.IsFaulty
             // Waits while the shop's offers are out of date, because the shop is about to replace them.
@@ -55,10 +55,10 @@ public static partial class Invariants
     /// </returns>
     public static Func<string?> CreateResizeCheck(World world)
     {
-        if (UIManager.instance is not { isReady: true, isChangingScreen: false, currentScreen: { } page, dialogBoxManager: { } dialogs } ui) return static () => null;
-        var (openDialogs, lesson, open) = (dialogs.openDialogs.ToArray(), NovicePlayer.Lesson, ScreenInspector.GetClickableControls(world));
-        return () => UIManager.instance == ui && ui is { isChangingScreen: false, isScreenFadeActive: false } && ui.dialogBoxManager == dialogs && ui.currentScreen == page
-            && dialogs.openDialogs.SequenceEqual(openDialogs) && NovicePlayer.Lesson == lesson
+        if (UIManager.instance is not { isReady: true, isChangingScreen: false, currentScreen: { } page, dialogBoxManager: { } dialogManager } ui) return static () => null;
+        var (openDialogs, tutorialLesson, open) = (dialogManager.openDialogs.ToArray(), NovicePlayer.Lesson, ScreenInspector.GetClickableControls(world));
+        return () => UIManager.instance == ui && ui is { isChangingScreen: false, isScreenFadeActive: false } && ui.dialogBoxManager == dialogManager && ui.currentScreen == page
+            && dialogManager.openDialogs.SequenceEqual(openDialogs) && NovicePlayer.Lesson == tutorialLesson
             && open.Find(control => control.IsAlive() && control is { AcceptsInput: true, Node.Active: true } && ScreenInspector.IsVisible(control.Node) && !world.CanClick(control.Node)
                 && (control is Toggle { On: true } || control.Node.GetAbove<ScrollView>() == null)
                 // Accepts a control whose middle is now covered by another control on the same card.
@@ -82,7 +82,7 @@ public static partial class Invariants
             World.Current.RunFrame();
             return ReadTexts();
         }
-        static List<string> ReadTexts() => [.. ScreenInspector.Roots.SelectMany(root => root.GetAllBelow<Label>(shouldIncludeInactive: false)).Select(label => label.Text)];
+        static List<string> ReadTexts() => [.. ScreenInspector.RootNodes.SelectMany(root => root.GetAllBelow<Label>(shouldIncludeInactive: false)).Select(label => label.Text)];
     }
 
     /// <summary>
@@ -90,7 +90,7 @@ public static partial class Invariants
     /// only if it stays so, because texts there fade in and out.
     /// </summary>
     private static string? FindUnreadableText(InvariantChecker checker) =>
-        checker.Texts.FindUnreadableText() is var text && UIManager.instance.currentScreen is SessionHUD ? checker.ReportIfLasting(nameof(FindUnreadableText), text) : text;
+        checker.TextLegibilityChecker.FindUnreadableText() is var text && UIManager.instance.currentScreen is SessionHUD ? checker.ReportIfLasting(nameof(FindUnreadableText), text) : text;
 
     /// <summary>Matches times such as "4:05" or "3 min". Comparisons of a page leave them out, because they change by themselves.</summary>
     [GeneratedRegex(@"\d+:\d\d|\b\d+ ?(d|h|m|s|min|j|g|T|д|ч|м|с)\b")]
@@ -109,7 +109,7 @@ public static partial class Invariants
         void Add(Node node, string path)
         {
             // Skips what changes by itself: offers, chat, news, leaderboards and votes.
-            if (!node.Active || node == (page as HomeScreen)?.newsLine.Node || node.Get<UIHomeScreenDynamicBanner>() != null || node.Get<StoreScreenMainOffer>() != null || node.Get<UILobbyMemberChat>() != null || node.Get<LeaderboardPanel>() != null
+            if (!node.Active || node == (page as HomeScreen)?.newsButton.Node || node.Get<UIHomeScreenDynamicBanner>() != null || node.Get<StoreScreenMainOffer>() != null || node.Get<UILobbyMemberChat>() != null || node.Get<LeaderboardPanel>() != null
                 || page is GMAOverviewScreen { voteAmountText: var voteShares } && Array.Exists(voteShares, share => share.Node == node)) return;
             if (node.Get<Label>() is { VisibleText.Length: > 0 } label && !Time().IsMatch(label.VisibleText)) Count($"{path} \"{label.VisibleText}\"");
             if (node.Get<Control>() is { } control and not Scrollbar) Count($"{path} {(control.AcceptsInput ? "open" : "closed")}{(control is Toggle { On: true } ? " and on" : "")}");

@@ -13,7 +13,7 @@ public static partial class Invariants
         checker.ReportIfLasting(check, UIManager.instance.currentScreen is SessionHUD hud && RaceDisplay.Race is { } race && !IsTutorialRace ? check(hud, race, checker.Race) : null);
 
     /// <summary>Whether this is a tutorial race. It isn't checked, because the tutorial also gives orders, and pauses the race.</summary>
-    private static bool IsTutorialRace => RaceDisplay.IsScripted || Game.instance.localSimManager.isTrialRace;
+    private static bool IsTutorialRace => RaceDisplay.IsScriptedRace || Game.instance.localSimManager.isTrialRace;
 
     private static bool IsRacing(ICarView car) => car is { IsOutOfRace: false, HasFinished: false };
 
@@ -28,9 +28,9 @@ public static partial class Invariants
             if (!playerOrders.PitStopOrders.TryGetValue(car.TeamCarIndex, out var pitOrder))
             {
                 // Allows a stop that the player has cancelled, because over a bad connection his cancellation may arrive too late.
-                if (car.IsGoingToPit && !playerOrders.CancelledStops.Contains(car.TeamCarIndex)) return $"{car.LastName} stops, and nobody has called him in";
+                if (car.IsGoingToPit && !playerOrders.CarsWithCancelledStop.Contains(car.TeamCarIndex)) return $"{car.LastName} stops, and nobody has called him in";
             }
-            else if (car.PitStopCount == pitOrder.PreviousStops && (!car.IsGoingToPit || (car.Orders!.OrderedTyres ?? car.Tyres) != pitOrder.Tyres || car.Orders.IsRepairOrdered != pitOrder.Repair))
+            else if (car.PitStopCount == pitOrder.PreviousStopCount && (!car.IsGoingToPit || (car.Orders!.OrderedTyres ?? car.Tyres) != pitOrder.Tyres || car.Orders.IsRepairOrdered != pitOrder.Repair))
                 return $"{car.LastName} was called in for {pitOrder}, and {(car.IsGoingToPit ? $"stops for {car.Orders!.OrderedTyres} {car.Orders.IsRepairOrdered}" : "drives on")}";
         }
         return null;
@@ -69,17 +69,17 @@ public static partial class Invariants
         foreach (var car in race.PlayersCars().Where(car => IsRacing(car) && !car.IsInPitLane))
         {
             if (first != null && car.PitStopCount == 0 && car.Tyres != first[car.TeamCarIndex].tyreCompound) return $"{car.LastName} starts on {car.Tyres}, chosen was {first[car.TeamCarIndex].tyreCompound}";
-            if (!playerOrders.PitStopOrders.TryGetValue(car.TeamCarIndex, out var pitOrder) || car.PitStopCount == pitOrder.PreviousStops) continue;
+            if (!playerOrders.PitStopOrders.TryGetValue(car.TeamCarIndex, out var pitOrder) || car.PitStopCount == pitOrder.PreviousStopCount) continue;
             if (car.Tyres != pitOrder.Tyres || pitOrder.Repair && car.CarCondition < pitOrder.Condition) return $"{car.LastName} was to get {pitOrder}, has {car.Tyres} {car.CarCondition}";
         }
         return null;
     }
 
-    private static string? FindLateChoice(SessionHUD hud, IRaceView race, PlayerOrders playerOrders)
+    private static string? FindChoiceForFinishedCar(SessionHUD hud, IRaceView race, PlayerOrders playerOrders)
     {
         foreach (var driverWidget in hud.sessionDriverWidgets)
             // Ignores the panel with the driver's traits, because it may stay open after the finish.
-            if (driverWidget.vehicle is { } car && !IsRacing(car) && PlayerOrders.GetOpenChoices(driverWidget).FirstOrDefault(panel => panel != driverWidget.traitsPanel.panel) is { } open) return $"{open.Node.Name} of {car.LastName}";
+            if (driverWidget.vehicle is { } car && !IsRacing(car) && PlayerOrders.GetOpenChoicePanels(driverWidget).FirstOrDefault(panel => panel != driverWidget.traitsPanel.panel) is { } open) return $"{open.Node.Name} of {car.LastName}";
         return null;
     }
 
@@ -98,7 +98,7 @@ public static partial class Invariants
         if (chosenToggle != null && chosenToggle.IsAlive() && chosenToggle.Node.Active && chosenToggle.On != on && !hud.sessionDriverWidgets.Any(driverWidget => driverWidget.ersWidget.FindMode(chosenToggle) != null))
             return $"{ScreenInspector.GetPath(chosenToggle.Node)} \"{ScreenInspector.GetText(chosenToggle.Node)}\" was {(on ? "on" : "off")}";
         // The camera may leave a car that is out of the race. At the end of the race, it shows the winner.
-        return followedCar is { IsOutOfRace: false, IsFollowed: false } && race.Flag != RaceFlag.Chequered ? $"the camera has left {followedCar.LastName}" : null;
+        return followedCar is { IsOutOfRace: false, IsFollowedByCamera: false } && race.Flag != RaceFlag.Chequered ? $"the camera has left {followedCar.LastName}" : null;
     }
 
     private static string? FindCoveringDialog(SessionHUD hud, IRaceView race, PlayerOrders playerOrders) => Dialogs.FirstOrDefault(dialog => dialog is not (WeatherForecastDialogBox or ConnectionStatusDialogBox))?.GetType().Name;
@@ -115,13 +115,13 @@ public static partial class Invariants
         return race.Cars.Sum(car => car.LapProgress) == previousProgress ? null : coveringDialog;
     }
 
-    private static string? FindDeadButton(InvariantChecker checker)
+    private static string? FindButtonWithoutEffect(InvariantChecker checker)
     {
-        if (checker.Race is not { PressedControl: { } control, HasChanged: false } || !control.IsAlive() || !Game.IsActive() || IsTutorialRace || Game.instance.stateManager.IsInState(EGameState.Frontend)) return null;
+        if (checker.Race is not { PressedControl: { } control, HasPressChangedAnything: false } || !control.IsAlive() || !Game.IsActive() || IsTutorialRace || Game.instance.stateManager.IsInState(EGameState.Frontend)) return null;
         var race = RaceDisplay.Race;
         // A press needn't change anything if the option was already chosen, or if the camera was already
         // following the chosen car. Once both of the player's cars have finished, the camera stays with the winner.
-        var needsNoChange = control is Slider or Toggle { On: true } || checker.Race.WasCameraAtCar || race is { Flag: RaceFlag.Chequered } && !race.PlayersCars().Any(IsRacing);
+        var needsNoChange = control is Slider or Toggle { On: true } || checker.Race.WasPressedCarFollowed || race is { Flag: RaceFlag.Chequered } && !race.PlayersCars().Any(IsRacing);
         return needsNoChange ? null : $"{ScreenInspector.GetPath(control.Node)} \"{ScreenInspector.GetText(control.Node)}\"";
     }
 }

@@ -9,26 +9,26 @@ public static partial class Invariants
     private const int MaxWaitFrames = 120 * 30;
 
     /// <summary>The number of frames within which a room notices that a member doesn't answer any more.</summary>
-    private const int FramesUntilNoticed = 20 * 30;
+    private const int FramesUntilAbsenceIsNoticed = 20 * 30;
 
-    private delegate string? RoomCheck(PlayerLocation location, PlayWithFriends rooms);
+    private delegate string? RoomCheck(PlayerLocation location, PlayWithFriends playWithFriends);
 
-    private static PlayerLocation? Place => Game.IsActiveAndComplete() && App.instance.stateManager.currentState is PlayingAppState ? FaultyBackend.MatchServerHub?.GetPlayerLocation(MultiplayerClient.instance.data.mPlayfabPlayerID) : null;
+    private static PlayerLocation? LocationOnMatchServer => Game.IsActiveAndComplete() && App.instance.stateManager.currentState is PlayingAppState ? FaultyBackend.MatchServerHub?.GetPlayerLocation(MultiplayerClient.instance.data.mPlayfabPlayerID) : null;
 
     /// <summary>
     /// Turns a check of a friends' room into an invariant that is only checked between races. It isn't checked either while
     /// the player is being returned to his room, or before the match server knows that he has left a race.
     /// </summary>
     private static Func<InvariantChecker, string?> BetweenRaces(RoomCheck check) => _ =>
-        Place is { } location && Game.instance.stateManager.IsInState(EGameState.Frontend) && Open<FriendsLobbyReconnectDialogBox>() == null && !PlayWithFriends.instance.lobbyManager.dataManager.mIsLeavingRace ? check(location, PlayWithFriends.instance) : null;
+        LocationOnMatchServer is { } location && Game.instance.stateManager.IsInState(EGameState.Frontend) && Open<FriendsLobbyReconnectDialogBox>() == null && !PlayWithFriends.instance.lobbyManager.dataManager.mIsLeavingRace ? check(location, PlayWithFriends.instance) : null;
 
-    private static string? FindRoomDifference(PlayerLocation location, PlayWithFriends rooms)
+    private static string? FindRoomDifference(PlayerLocation location, PlayWithFriends playWithFriends)
     {
-        if (!rooms.mIsPlayerInLobby) return null;
+        if (!playWithFriends.mIsPlayerInLobby) return null;
         if (location.Room is not var (code, state)) return "the player is in none";
-        if (rooms.dataManager.GetUniqueCode() != code) return "the player is in another one";
-        var room = rooms.lobbyManager;
-        return FindDifference("Room", DescribeRoom(room.dataManager.mState, room.GetRaceDetails(), room.GetLobbyOptions(), room.GetGroupData().Select(slot => (slot.playfabID, slot.status, slot.isReady))),
+        if (playWithFriends.dataManager.GetUniqueCode() != code) return "the player is in another one";
+        var lobbyManager = playWithFriends.lobbyManager;
+        return FindDifference("Room", DescribeRoom(lobbyManager.dataManager.mState, lobbyManager.GetRaceDetails(), lobbyManager.GetLobbyOptions(), lobbyManager.GetGroupData().Select(slot => (slot.playfabID, slot.status, slot.isReady))),
                 DescribeRoom(state.state, state.raceDetails, state.lobbyOptions, state.slots.Select(slot => (slot.playfabID, slot.status, slot.isReady))))
             ?? (state.state == GroupState.Queue && Open<RaceStartDialogBox>() == null ? "it counts down, and nobody says so" : null);
 
@@ -36,26 +36,26 @@ public static partial class Invariants
             new { State = $"{state}", Race = race, Options = options, Slots = slots.Select(slot => $"{slot}").ToArray() };
     }
 
-    private static string? FindPageWithoutRoom(PlayerLocation location, PlayWithFriends rooms) =>
-        UIManager.instance.currentScreen is LobbyScreen or PlayWithFriendsTrackSetupScreen && !rooms.mIsPlayerInLobby && Dialogs.Count == 0 ? UIManager.instance.currentScreenName : null;
+    private static string? FindPageWithoutRoom(PlayerLocation location, PlayWithFriends playWithFriends) =>
+        UIManager.instance.currentScreen is LobbyScreen or PlayWithFriendsTrackSetupScreen && !playWithFriends.mIsPlayerInLobby && Dialogs.Count == 0 ? UIManager.instance.currentScreenName : null;
 
-    private static string? FindAbsentMember(InvariantChecker checker) => checker.ReportIfLasting(nameof(FindAbsentMember), Place?.Room is var (_, room) && !PlayWithFriends.instance.mIsPlayerInLobby
-        && Array.Exists(room.slots, slot => slot.status == GroupSlotStatus.Player && slot.playfabID == MultiplayerClient.instance.data.mPlayfabPlayerID) ? $"he is on {UIManager.instance.currentScreenName}" : null, FramesUntilNoticed);
+    private static string? FindAbsentMember(InvariantChecker checker) => checker.ReportIfLasting(nameof(FindAbsentMember), LocationOnMatchServer?.Room is var (_, room) && !PlayWithFriends.instance.mIsPlayerInLobby
+        && Array.Exists(room.slots, slot => slot.status == GroupSlotStatus.Player && slot.playfabID == MultiplayerClient.instance.data.mPlayfabPlayerID) ? $"he is on {UIManager.instance.currentScreenName}" : null, FramesUntilAbsenceIsNoticed);
 
     /// <summary>Finds a player who is on another page although the friends in his room are racing.</summary>
-    private static string? FindMemberOutsideRace(PlayerLocation location, PlayWithFriends rooms) => location.Room is (_, { state: GroupState.Race }) && Dialogs.Count == 0 ? $"he is on {UIManager.instance.currentScreenName}" : null;
+    private static string? FindMemberOutsideRace(PlayerLocation location, PlayWithFriends playWithFriends) => location.Room is (_, { state: GroupState.Race }) && Dialogs.Count == 0 ? $"he is on {UIManager.instance.currentScreenName}" : null;
 
-    private static string? FindUnreturnedFee(PlayerLocation location, PlayWithFriends rooms) =>
+    private static string? FindUnreturnedFee(PlayerLocation location, PlayWithFriends playWithFriends) =>
         UIManager.instance.currentScreen is HomeScreen && Dialogs.Count == 0 && location is { Race: null, IsInQueue: false } && !Game.instance.raceQueueManager.isInQueue
             && ReadBackend(call => call.Player.Has(RaceEntryFunctions.FeeKey) ? Json.Write(call.Player.Get<Career.PaidFee>(RaceEntryFunctions.FeeKey)) : null) is { } fee ? fee : null;
 
-    private static string? FindEndlessWait(InvariantChecker checker) => checker.ReportIfLasting(nameof(FindEndlessWait), Place is { } location && Game.instance.stateManager.currentState is { type: var state }
+    private static string? FindEndlessWait(InvariantChecker checker) => checker.ReportIfLasting(nameof(FindEndlessWait), LocationOnMatchServer is { } location && Game.instance.stateManager.currentState is { type: var state }
         && (state is EGameState.MultiplayerMatchmaking or EGameState.MultiplayerResources or EGameState.MultiplayerSetupState or EGameState.MultiplayerJoinLobbyState
             || location is { Race: null, IsInQueue: false } && state is > EGameState.MultiplayerSetupState and < EGameState.MultiplayerRaceEndState) ? $"{state}" : null, MaxWaitFrames);
 
     private static string? FindResultDifference(InvariantChecker checker)
     {
-        if (Place?.Race?.Results is not { } results || Game.instance.stateManager.currentState is not { type: EGameState.MultiplayerPostRaceState }) return null;
+        if (LocationOnMatchServer?.Race?.Results is not { } results || Game.instance.stateManager.currentState is not { type: EGameState.MultiplayerPostRaceState }) return null;
         var storedResults = results.Results.SelectMany(team => new[] { (team.D1Pos, team.ID), (team.D2Pos, team.ID) }).OrderBy(car => car.Item1).Select(car => car.ID);
         var shownResults = Game.instance.sessionManager.eventResultsManager.driverResults.Select(car => car.teamFrontend.GetPlayfabID());
         return shownResults.SequenceEqual(storedResults) ? null : $"{string.Join(' ', shownResults)} here, {string.Join(' ', storedResults)} there";

@@ -42,13 +42,13 @@ public static partial class Invariants
         new("A car's panel shows its real state", InRace(FindWrongDriverWidget)),
         new("The race displays show the right values", FindWrongDisplay),
         new("A car gets the chosen tyres", InRace(FindWrongTyres)),
-        new("A car that has finished or retired has no open choices", InRace(FindLateChoice)),
+        new("A car that has finished or retired has no open choices", InRace(FindChoiceForFinishedCar)),
         new("An open choice doesn't move or close by itself", InRace(FindMovedPanel)),
         new("Selections don't change by themselves", InRace(FindChangedSelection)),
         new("No dialog covers a race", InRace(FindCoveringDialog)),
         new("Cars and camera move plausibly", checker => checker.ImplausibleMovements.FirstOrDefault()),
         new("A covered race is paused", FindUnpausedRace, AppliesOnBadConnection: true),
-        new("Every enabled button does something", FindDeadButton),
+        new("Every enabled button does something", FindButtonWithoutEffect),
     ];
 
     private static IReadOnlyList<UIDialogBox> Dialogs => UIManager.instance.dialogBoxManager.openDialogs;
@@ -64,7 +64,7 @@ public static partial class Invariants
     private static string? FindLeftOverDialog(InvariantChecker checker) => checker.Page == UIManager.instance.currentScreen || Open<TweetDialogBox>() != null || !Game.IsActiveAndComplete() ? null
         : Dialogs.FirstOrDefault(dialog => checker.Dialogs.Contains(dialog) && !(dialog is RaceStartDialogBox && PlayWithFriends.IsPlayerInLobby())
             // All notices share one dialog, so it may show a new notice that belongs to the new page.
-            && !(dialog is GenericConfirmationDialogBox notice && !checker.WasOnRecentPage(notice.text.VisibleText))) is { } leftOverDialog
+            && !(dialog is GenericConfirmationDialogBox noticeDialog && !checker.WasOnRecentPage(noticeDialog.text.VisibleText))) is { } leftOverDialog
             ? $"{leftOverDialog.GetType().Name} came along from {checker.Page?.GetType().Name}" : null;
 
     private static string? Hidden(InvariantChecker checker) => Dialogs.FirstOrDefault(dialog => !dialog.Node.Active) is { } hiddenDialog ? $"{hiddenDialog.GetType().Name} can't be seen"
@@ -73,7 +73,7 @@ public static partial class Invariants
     /// <summary>Finds a press beside the name of a driver or engine that has opened a page about other drivers or engines.</summary>
     private static string? FindWrongDestination(InvariantChecker checker)
     {
-        if (checker.PressedSubject is not var (pressedName, kind) || !IsBetweenRaces) return null;
+        if (checker.NameBesidePressedControl is not var (pressedName, kind) || !IsBetweenRaces) return null;
         if (checker.Page == UIManager.instance.currentScreen || UIManager.instance.navigationType == UIManager.NavigationType.Back || Dialogs.Count > 0) return null;
         var shownNames = FindNames(UIManager.instance.currentScreen!.Node, kind);
         return shownNames.Count > 0 && !shownNames.Contains(pressedName) ? $"{pressedName} on {checker.Page?.GetType().Name}, {shownNames.First()} on {UIManager.instance.currentScreenName}" : null;
@@ -114,7 +114,7 @@ public static partial class Invariants
     /// <summary>The name of the thing whose ID is in this field of a call, as the player sees it; null if it has no name.</summary>
     private static string? GetReferencedName(JsonProperty field, InvariantChecker checker)
     {
-        var (game, cars, value) = (Game.instance, CarRenderManager.instance, field.Value);
+        var (game, carRenderManager, value) = (Game.instance, CarRenderManager.instance, field.Value);
         if (value.ValueKind == JsonValueKind.String)
             return (field.Name, value.GetString()!) switch
             {
@@ -129,9 +129,9 @@ public static partial class Invariants
         return field.Name switch
         {
             // If the player chooses a car without choosing a livery, the car keeps its last one. So he need only have seen the car's name.
-            "liveryID" or "livID" when cars.GetLivery(number) is { } livery => Localisation.Localise(
-                cars.liveryData!.Exists(other => other.VehicleID == livery.VehicleID && checker.WasOnLastPage(Localisation.Localise(other.NameCVNID))) ? livery.NameCVNID : cars.GetVehicle(livery.VehicleID)?.nameCVNID),
-            "vehicleID" => Localisation.Localise(cars.GetVehicle(number)?.nameCVNID),
+            "liveryID" or "livID" when carRenderManager.GetLivery(number) is { } livery => Localisation.Localise(
+                carRenderManager.liveryData!.Exists(other => other.VehicleID == livery.VehicleID && checker.WasOnLastPage(Localisation.Localise(other.NameCVNID))) ? livery.NameCVNID : carRenderManager.GetVehicle(livery.VehicleID)?.nameCVNID),
+            "vehicleID" => Localisation.Localise(carRenderManager.GetVehicle(number)?.nameCVNID),
             "PartId" => Localisation.Localise(Workshop.NameOf((PartType)number)),
             "ProjectID" => Localisation.Localise(ProjectsManager.GetProject(number)?.name),
             _ => null,

@@ -13,34 +13,34 @@ public sealed class PageWalk : RandomWalk
     /// <summary>Steps that skip to the end of some work or of the day, whatever page is open.</summary>
     private static readonly string[] TimeSkips = ["over work", "over day"];
 
-    private readonly HashSet<string> _testedEnds = [];
+    private readonly HashSet<string> _testedCountdownsAndTimeSkips = [];
     private string? _lastStep;
 
-    public override IEnumerable<string> GetFirstSteps(Random dice) => ["home", $"tier {dice.Next(1, TierCount + 1)} {dice.Next(1000)}", "alone", "watch"];
+    public override IEnumerable<string> GetFirstSteps(Random random) => ["home", $"tier {random.Next(1, TierCount + 1)} {random.Next(1000)}", "alone", "watch"];
 
-    public override string? Next(World world, RandomPresser walker) => _lastStep = ChooseStep(world, walker);
+    public override string? Next(World world, RandomPresser randomPresser) => _lastStep = ChooseStep(world, randomPresser);
 
-    private string? ChooseStep(World world, RandomPresser walker)
+    private string? ChooseStep(World world, RandomPresser randomPresser)
     {
-        var random = walker.RandomNumbers;
+        var random = randomPresser.RandomNumbers;
         // Repairs a bad connection after some steps. Sometimes minimises the game for ten minutes instead,
         // so that it restarts with the bad connection, because starts fail most easily.
         if (FaultyBackend.Current.IsFaulty && random.Next(12) is < 4 and var chance) return chance == 0 ? "away 10" : "line good";
         if (!Game.IsActiveAndComplete() || UIManager.instance is not { isReady: true, currentScreen: not null })
         {
-            if (FaultyBackend.Current.IsFaulty && random.Next(4) == 0) return BreakConnection(random);
+            if (FaultyBackend.Current.IsFaulty && random.Next(4) == 0) return ChooseConnectionFault(random);
             // Answers a dialog if one is open, because the game's start may need an answer before it can go on.
-            return (UIManager.instance?.dialogBoxManager?.openDialogs is { Count: > 0 } ? walker.ChooseNextPress(world) : null) ?? "wait 1";
+            return (UIManager.instance?.dialogBoxManager?.openDialogs is { Count: > 0 } ? randomPresser.ChooseNextPress(world) : null) ?? "wait 1";
         }
         if (!Game.instance.stateManager.IsInState(EGameState.Frontend)) return null;
         var hasNoDialog = UIManager.instance.dialogBoxManager.openDialogs.Count == 0;
         // After a countdown has ended, redraws the page, to check that it had already updated itself.
         if (hasNoDialog && _lastStep?.StartsWith("over") == true) return "anew";
         // Lets each kind of countdown run out once while the page shows it.
-        if (ScreenInspector.GetCountdowns().FirstOrDefault(countdown => !_testedEnds.Contains(GetKind(countdown))) is { } untestedCountdown && random.Next(3) == 0 && _testedEnds.Add(GetKind(untestedCountdown))) return $"over {ScreenInspector.GetPath(untestedCountdown.Node)}";
+        if (ScreenInspector.GetCountdowns().FirstOrDefault(countdown => !_testedCountdownsAndTimeSkips.Contains(GetKind(countdown))) is { } untestedCountdown && random.Next(3) == 0 && _testedCountdownsAndTimeSkips.Add(GetKind(untestedCountdown))) return $"over {ScreenInspector.GetPath(untestedCountdown.Node)}";
         // On each page in each tier, skips once to the end of some work, and once to the next day.
         var place = $"{Game.instance.player.playerChampionshipData.currentSeriesID} {UIManager.instance.currentScreenName}";
-        if (hasNoDialog && !FaultyBackend.Current.IsFaulty && random.Next(4) == 0 && Array.Find(TimeSkips, timeSkip => _testedEnds.Add($"{place} {timeSkip}")) is { } timeSkip) return timeSkip;
+        if (hasNoDialog && !FaultyBackend.Current.IsFaulty && random.Next(4) == 0 && Array.Find(TimeSkips, timeSkip => _testedCountdownsAndTimeSkips.Add($"{place} {timeSkip}")) is { } timeSkip) return timeSkip;
         // After moving the focus to a control, mostly press a key there.
         if (_lastStep?.StartsWith("focus") == true && random.Next(4) > 0) return $"key {Keys[random.Next(Keys.Length)]}";
         return random.Next(200) switch
@@ -52,15 +52,15 @@ public sealed class PageWalk : RandomWalk
             < 11 => "over",
             < 14 => "over work",
             < 16 => "over day",
-            < 22 => BreakConnection(random),
+            < 22 => ChooseConnectionFault(random),
             < 36 when hasNoDialog => "anew",
             // Breaks the connection more often while a dialog is open, because most answers to dialogs call the backend.
-            < 46 when !hasNoDialog => BreakConnection(random),
+            < 46 when !hasNoDialog => ChooseConnectionFault(random),
             < 62 => Back,
-            _ => walker.ChooseNextPress(world, byKeyboard: random.Next(5) == 0) ?? Back,
+            _ => randomPresser.ChooseNextPress(world, byKeyboard: random.Next(5) == 0) ?? Back,
         };
     }
 
     private static string GetKind(UITextCountdown countdown) => RandomPresser.RemoveDigits(ScreenInspector.GetPath(countdown.Node));
-    private static string BreakConnection(Random random) => $"line {ConnectionFaults[random.Next(ConnectionFaults.Length)]} {random.Next(6)}";
+    private static string ChooseConnectionFault(Random random) => $"line {ConnectionFaults[random.Next(ConnectionFaults.Length)]} {random.Next(6)}";
 }

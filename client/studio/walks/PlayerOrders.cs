@@ -1,19 +1,19 @@
 using System.Numerics;
 
 /// <summary>The orders that a car follows until the player changes them.</summary>
-public sealed record CarOrders(EngineMode Engine, DrivingStyle Style, EnergyMode Energy, bool LetsTeamMateBy)
+public sealed record CarOrders(EngineMode Engine, DrivingStyle Style, EnergyMode Energy, bool IsLettingTeamMateBy)
 {
     public static CarOrders Of(ICarView car) => new(car.EngineMode, car.DrivingStyle, car.EnergyMode, car.IsLettingTeamMateBy);
 }
 
 /// <summary>What the player has ordered for a car's pit stop.</summary>
-/// <param name="PreviousStops">How many stops the car had made before.</param>
-public sealed record PitStopOrder(Compound Tyres, bool Repair, int PreviousStops, float Condition);
+/// <param name="PreviousStopCount">How many stops the car had made before.</param>
+public sealed record PitStopOrder(Compound Tyres, bool Repair, int PreviousStopCount, float Condition);
 
 /// <summary>Remembers which orders the player has given in a race, and what the screen showed when he last pressed something.</summary>
 public sealed class PlayerOrders
 {
-    private int _previousState;
+    private int _previousStateHash;
     private Game? _game;
     private bool _isChoosingTyres;
 
@@ -22,7 +22,7 @@ public sealed class PlayerOrders
     public Dictionary<int, PitStopOrder> PitStopOrders { get; } = [];
 
     /// <summary>The cars whose stop the player has cancelled in a race on a match server.</summary>
-    public HashSet<int> CancelledStops { get; } = [];
+    public HashSet<int> CarsWithCancelledStop { get; } = [];
 
     /// <summary>The control that was pressed in the last step.</summary>
     public Control? PressedControl { get; private set; }
@@ -31,7 +31,7 @@ public sealed class PlayerOrders
     /// Whether the player has pressed the row of the car that the camera already followed. A row next
     /// to it counts as well, because the two cars may just have changed places.
     /// </summary>
-    public bool WasCameraAtCar { get; private set; }
+    public bool WasPressedCarFollowed { get; private set; }
 
     /// <summary>The panel that has been open since the last press, and its position on screen.</summary>
     public (UISessionDriverWidget Console, UIDriverPanel Panel, Vector2 At)? Open { get; private set; }
@@ -42,31 +42,31 @@ public sealed class PlayerOrders
     /// <summary>The page on which the player chose the tyres for this race; null if the crew chose them.</summary>
     public TyreSelectScreen? TyreSelectPage { get; private set; }
 
-    public bool HasChanged => ComputeStateHash() != _previousState;
+    public bool HasPressChangedAnything => ComputeStateHash() != _previousStateHash;
 
     /// <summary>Call before a control is pressed.</summary>
     public void RecordPress(Control? control)
     {
         (PressedControl, Open, LastChoice) = (control, null, null);
-        WasCameraAtCar = control?.Node.Get<SessionHUDStandingsEntry>()?.vehicle is { } pressedCar && RaceDisplay.Race?.Cars.Any(car => car.IsFollowed && Math.Abs(car.Position - pressedCar.Position) <= 1) == true;
+        WasPressedCarFollowed = control?.Node.Get<SessionHUDStandingsEntry>()?.vehicle is { } pressedCar && RaceDisplay.Race?.Cars.Any(car => car.IsFollowedByCamera && Math.Abs(car.Position - pressedCar.Position) <= 1) == true;
         if (UIManager.instance.currentScreen is SessionHUD hud && control != null)
             foreach (var driverWidget in hud.sessionDriverWidgets) RecordOrders(driverWidget, control, hud.driverStandingsWidget.strategyEntry);
-        _previousState = ComputeStateHash();
+        _previousStateHash = ComputeStateHash();
     }
 
     private void RecordOrders(UISessionDriverWidget driverWidget, Control control, SessionHUDStrategyEntry board)
     {
         if (driverWidget.vehicle is not { } car) return;
         // Records a cancellation even while the connection is down, because the order to stop may already have reached the server.
-        if (control == driverWidget.driverActions.cancelButton && Game.instance.sessionManager.orderReceiver == null) CancelledStops.Add(car.TeamCarIndex);
+        if (control == driverWidget.driverActions.cancelButton && Game.instance.sessionManager.orderReceiver == null) CarsWithCancelledStop.Add(car.TeamCarIndex);
         if (!DrivingOrders.TryGetValue(car.TeamCarIndex, out var orders)) return;
         var (panel, pitWidget) = (driverWidget.strategyRollover, driverWidget.pitWidget);
         if (Array.IndexOf(panel.strategyButtons, control) is >= 0 and var style) orders = orders with { Style = (DrivingStyle)style };
         if (Array.Find(panel.engineModeOptions, option => option.button == control) is { } engine) orders = orders with { Engine = engine.mode };
         if (driverWidget.ersWidget.FindMode(control) is { } energyMode) orders = orders with { Energy = energyMode };
-        if (control == board.equalPriorityButton) orders = orders with { LetsTeamMateBy = false };
-        if (control == board.driver1PriorityButton) orders = orders with { LetsTeamMateBy = car.TeamCarIndex == 1 };
-        if (control == board.driver2PriorityButton) orders = orders with { LetsTeamMateBy = car.TeamCarIndex == 0 };
+        if (control == board.equalPriorityButton) orders = orders with { IsLettingTeamMateBy = false };
+        if (control == board.driver1PriorityButton) orders = orders with { IsLettingTeamMateBy = car.TeamCarIndex == 1 };
+        if (control == board.driver2PriorityButton) orders = orders with { IsLettingTeamMateBy = car.TeamCarIndex == 0 };
         DrivingOrders[car.TeamCarIndex] = orders;
         if (control == pitWidget.confirmPitButton) PitStopOrders[car.TeamCarIndex] = new(pitWidget.tyreWidget.chosenCompound ?? car.Tyres, pitWidget.carCondition.repairToggle.On, car.PitStopCount, car.CarCondition);
         if (control == driverWidget.driverActions.cancelButton) PitStopOrders.Remove(car.TeamCarIndex);
@@ -82,7 +82,7 @@ public sealed class PlayerOrders
         {
             var first = UIManager.instance.currentScreen as TyreSelectScreen ?? (Game.IsActive() && !Game.instance.stateManager.IsInState(EGameState.Frontend) ? TyreSelectPage : null);
             Clear();
-            CancelledStops.Clear();
+            CarsWithCancelledStop.Clear();
             TyreSelectPage = first;
             return;
         }
@@ -98,11 +98,11 @@ public sealed class PlayerOrders
             // The energy mode changes by itself when the battery is empty, or if the player lets the engineer manage it.
             if (currentOrders.Energy is EnergyMode.Harvest or EnergyMode.Off || Preferences.GetInt(PreferencesScreen.autoManageERSPreference) == 1) orders = orders with { Energy = currentOrders.Energy };
             DrivingOrders[car.TeamCarIndex] = orders;
-            if (PitStopOrders.TryGetValue(car.TeamCarIndex, out var pitStopOrder) && car.PitStopCount > pitStopOrder.PreviousStops && !car.IsInPitLane) PitStopOrders.Remove(car.TeamCarIndex);
+            if (PitStopOrders.TryGetValue(car.TeamCarIndex, out var pitStopOrder) && car.PitStopCount > pitStopOrder.PreviousStopCount && !car.IsInPitLane) PitStopOrders.Remove(car.TeamCarIndex);
         }
-        LastChoice ??= (PressedControl as Toggle, PressedControl is Toggle { On: true }, race.Cars.FirstOrDefault(car => car.IsFollowed));
+        LastChoice ??= (PressedControl as Toggle, PressedControl is Toggle { On: true }, race.Cars.FirstOrDefault(car => car.IsFollowedByCamera));
         PressedControl = null;
-        if (Open == null && hud.sessionDriverWidgets.SelectMany(console => GetOpenChoices(console).Select(panel => (console, panel))).FirstOrDefault() is (not null, _) open)
+        if (Open == null && hud.sessionDriverWidgets.SelectMany(console => GetOpenChoicePanels(console).Select(panel => (console, panel))).FirstOrDefault() is (not null, _) open)
             Open = (open.console, open.panel, open.panel.Node.Rect.ScreenPosition);
     }
 
@@ -117,7 +117,7 @@ public sealed class PlayerOrders
     }
 
     /// <summary>The open panels above a driver's console in which the player has to choose something.</summary>
-    public static IEnumerable<UIDriverPanel> GetOpenChoices(UISessionDriverWidget driverWidget) => driverWidget.Node.GetAllBelow<UIDriverPanel>(shouldIncludeInactive: false)
+    public static IEnumerable<UIDriverPanel> GetOpenChoicePanels(UISessionDriverWidget driverWidget) => driverWidget.Node.GetAllBelow<UIDriverPanel>(shouldIncludeInactive: false)
         .Where(panel => panel != driverWidget.radioPanel && panel != driverWidget.dilemmaPanel && panel.Node != driverWidget.pitProgressPanel.Node);
 
     /// <summary>A hash of everything that a press can change.</summary>
@@ -125,14 +125,14 @@ public sealed class PlayerOrders
     {
         var hash = new HashCode();
         hash.Add(UIManager.instance.currentScreen);
-        foreach (var control in ScreenInspector.Roots.SelectMany(root => root.GetAllBelow<Control>(shouldIncludeInactive: false)))
+        foreach (var control in ScreenInspector.RootNodes.SelectMany(root => root.GetAllBelow<Control>(shouldIncludeInactive: false)))
         {
             hash.Add(control);
             hash.Add(control.AcceptsInput);
             hash.Add(control is Toggle { On: true });
         }
         // Leaves out the texts in a race, because they change all the time.
-        if (UIManager.instance.currentScreen is not SessionHUD) foreach (var label in ScreenInspector.Labels) hash.Add(label.Text);
+        if (UIManager.instance.currentScreen is not SessionHUD) foreach (var label in ScreenInspector.VisibleLabels) hash.Add(label.Text);
         foreach (var car in RaceDisplay.Race?.PlayersCars() ?? []) hash.Add((CarOrders.Of(car), car.IsGoingToPit, car.AttackMode, car.FanBoostMode));
         hash.Add(App.instance.sessionCameraManager?.target);
         hash.Add(App.instance.sessionCameraManager?.cameraController?.type);

@@ -8,23 +8,23 @@ public sealed class RaceWalk : RandomWalk
 {
     private const int TierCount = 7, MaxLaps = 6;
 
-    private bool _hasClosedDialogs, _isNetworkHeld, _isTutorialRace;
+    private bool _hasClosedDialogs, _isCutOffFromMatchServer, _isTutorialRace;
 
-    public override IEnumerable<string> GetFirstSteps(Random dice)
+    public override IEnumerable<string> GetFirstSteps(Random random)
     {
-        _hasClosedDialogs = _isNetworkHeld = false;
-        _isTutorialRace = dice.Next(5) == 0;
-        if (_isTutorialRace) return ["home", $"trial {dice.Next(3)}", "watch"];
-        return ["home", $"tier {dice.Next(1, TierCount + 1)}", "alone", $"laps {dice.Next(3, MaxLaps + 1)}", "watch"];
+        _hasClosedDialogs = _isCutOffFromMatchServer = false;
+        _isTutorialRace = random.Next(5) == 0;
+        if (_isTutorialRace) return ["home", $"trial {random.Next(3)}", "watch"];
+        return ["home", $"tier {random.Next(1, TierCount + 1)}", "alone", $"laps {random.Next(3, MaxLaps + 1)}", "watch"];
     }
 
-    public override string? Next(World world, RandomPresser walker)
+    public override string? Next(World world, RandomPresser randomPresser)
     {
         if (!Game.IsActiveAndComplete()) return null;
         // Ends the walk on the pages after a tutorial race, because only the tutorial leads on from them.
         if (_isTutorialRace && UIManager.instance.currentScreen is HomeScreen or TutorialPodiumScreen or TutorialChooseCarScreen) return null;
-        if (_isNetworkHeld && UIManager.instance.currentScreen is not SessionHUD) return Switch();
-        var random = walker.RandomNumbers;
+        if (_isCutOffFromMatchServer && UIManager.instance.currentScreen is not SessionHUD) return Switch();
+        var random = randomPresser.RandomNumbers;
         // Waits on a bad connection, because the dialog that covers the race has nothing to press.
         if (FaultyBackend.Current.IsFaulty) return random.Next(3) == 0 ? "outage ends" : $"wait {random.Next(1, 4)}";
         var isHome = UIManager.instance.currentScreen is HomeScreen;
@@ -35,8 +35,8 @@ public sealed class RaceWalk : RandomWalk
         if (UIManager.instance.currentScreen is MatchmakingScreen && random.Next(20) > 0) return "wait 5";
         // Goes home now and then, because result pages have so much to press that there would be few races otherwise.
         if (IsAfterRace && random.Next(12) == 0) return "home";
-        if (UIManager.instance.currentScreen is not SessionHUD) return random.Next(6) == 0 ? $"wait {random.Next(1, 8)}" : walker.ChooseNextPress(world) ?? "wait 1";
-        if (IsOnMatchServer && random.Next(_isNetworkHeld ? 4 : 60) == 0) return Switch();
+        if (UIManager.instance.currentScreen is not SessionHUD) return random.Next(6) == 0 ? $"wait {random.Next(1, 8)}" : randomPresser.ChooseNextPress(world) ?? "wait 1";
+        if (IsOnMatchServer && random.Next(_isCutOffFromMatchServer ? 4 : 60) == 0) return Switch();
         return random.Next(100) switch
         {
             < 2 when CanShowFlag => $"flag {(random.Next(2) == 0 ? RaceFlag.Yellow : RaceFlag.VirtualSafetyCar)}",
@@ -46,7 +46,7 @@ public sealed class RaceWalk : RandomWalk
             < 7 => "key Escape",
             < 25 => "wait 1",
             < 45 => $"wait {random.Next(2, 12)}",
-            _ => walker.ChooseNextPress(world) ?? "wait 1",
+            _ => randomPresser.ChooseNextPress(world) ?? "wait 1",
         };
     }
 
@@ -54,7 +54,7 @@ public sealed class RaceWalk : RandomWalk
         || Game.instance.stateManager.currentState?.type is EGameState.LocalSimPostRaceState or EGameState.MultiplayerPostRaceState;
 
     /// <summary>The step that cuts the connection to the match server or, if it is cut, restores it.</summary>
-    private string Switch() => (_isNetworkHeld = !_isNetworkHeld) ? "network held" : "network good";
+    private string Switch() => (_isCutOffFromMatchServer = !_isCutOffFromMatchServer) ? "network held" : "network good";
 
     /// <summary>Whether the race runs on the match server, not in the game itself.</summary>
     private static bool IsOnMatchServer => Game.instance.sessionManager.orderReceiver == null;
@@ -63,15 +63,15 @@ public sealed class RaceWalk : RandomWalk
     /// Whether a step can trigger a flag now. This doesn't work on the grid, on
     /// the match server and in the scripted first race.
     /// </summary>
-    private static bool CanShowFlag => RaceDisplay.Race is { Flag: RaceFlag.Green, LeaderLap: > 0, RaceProgress: > .02f } && !IsOnMatchServer && !RaceDisplay.IsScripted;
+    private static bool CanShowFlag => RaceDisplay.Race is { Flag: RaceFlag.Green, LeaderLap: > 0, RaceProgress: > .02f } && !IsOnMatchServer && !RaceDisplay.IsScriptedRace;
 
     private static GameModes ChooseRaceMode(Random random)
     {
         var (queue, series) = (Game.instance.raceQueueManager, Game.instance.player.playerChampionshipData.currentSeriesID);
         List<GameModes> open = [GameModes.Championship];
         if (series > 0) open.Add(GameModes.Exhibition);
-        if (series > 0 && HasOpenEvent && queue.GetSecondsToEntry(GameModes.Event) == 0) open.AddRange([GameModes.Event, GameModes.Event]);
-        if (UIMastersTournamentRace.IsUnlocked && Game.instance.tournamentManager.TournamentActive && queue.GetSecondsToEntry(GameModes.Tournament) == 0) open.Add(GameModes.Tournament);
+        if (series > 0 && HasOpenEvent && queue.GetSecondsUntilEntryOpens(GameModes.Event) == 0) open.AddRange([GameModes.Event, GameModes.Event]);
+        if (UIMastersTournamentRace.IsUnlocked && Game.instance.tournamentManager.TournamentActive && queue.GetSecondsUntilEntryOpens(GameModes.Tournament) == 0) open.Add(GameModes.Tournament);
         return open[random.Next(open.Count)];
     }
 

@@ -7,7 +7,7 @@ public abstract class RandomWalk
     public abstract IEnumerable<string> GetFirstSteps(Random random);
 
     /// <returns>The next step; null if the walk ends here.</returns>
-    public abstract string? Next(World world, RandomPresser walker);
+    public abstract string? Next(World world, RandomPresser randomPresser);
 }
 
 /// <summary>
@@ -19,7 +19,7 @@ public sealed class RandomWalkRunner(int seed, string folder)
     /// <summary>The number of steps after which a walk is ended.</summary>
     private const int MaxSteps = 500;
 
-    private const int MaxTries = 40;
+    private const int MaxShorteningTries = 40;
 
     /// <summary>
     /// In the text of a fault, stands between the kind of fault and an example
@@ -28,7 +28,7 @@ public sealed class RandomWalkRunner(int seed, string folder)
     public const string ExampleSeparator = ", e.g. ";
 
     /// <summary>In seconds: how long to look for a shorter film that shows the same fault.</summary>
-    private const int MaxSearchSeconds = 60;
+    private const int MaxShorteningSeconds = 60;
 
     /// <summary>Window sizes to test, from the smallest possible one to wide screens and halves of them.</summary>
     private static readonly (int Width, int Height)[] WindowSizes = [(800, 450), (1024, 576), (1280, 720), (1366, 768), (1920, 1080), (2340, 1080), (2560, 1080), (960, 1080)];
@@ -45,31 +45,31 @@ public sealed class RandomWalkRunner(int seed, string folder)
     /// </summary>
     private static DeviceLanguage GetLanguage(DateTime day) => Localisation.supportedLanguages[day.Minute % Localisation.supportedLanguages.Count];
 
-    private readonly RandomPresser _walker = new(new(seed));
+    private readonly RandomPresser _randomPresser = new(new(seed));
     private readonly HashSet<string> _knownFaults = [];
 
     /// <returns>How many faults were found.</returns>
-    public int WalkUntilFault(RandomWalk walk, int pressCount)
+    public int FindFaults(RandomWalk walk, int pressCount)
     {
-        var (faultCount, last) = (0, _walker.PressCount + pressCount);
-        while (_walker.PressCount < last)
+        var (faultCount, last) = (0, _randomPresser.PressCount + pressCount);
+        while (_randomPresser.PressCount < last)
         {
-            var (day, steps) = (Year.AddMinutes(_walker.RandomNumbers.Next(365 * 24 * 60)), new List<string>());
-            if (WalkUntilFault(walk, day, steps, last) is not { } fault) continue;
+            var (day, steps) = (Year.AddMinutes(_randomPresser.RandomNumbers.Next(365 * 24 * 60)), new List<string>());
+            if (FindFaults(walk, day, steps, last) is not { } fault) continue;
             faultCount++;
             Report(fault, day, Shorten(steps, fault, day));
         }
         return faultCount;
     }
 
-    private string? WalkUntilFault(RandomWalk walk, DateTime day, List<string> steps, int last) => Play(day, film =>
+    private string? FindFaults(RandomWalk walk, DateTime day, List<string> steps, int last) => Play(day, film =>
     {
-        foreach (var step in walk.GetFirstSteps(_walker.RandomNumbers).Prepend(ChooseWindowSize()))
+        foreach (var step in walk.GetFirstSteps(_randomPresser.RandomNumbers).Prepend(ChooseWindowSize()))
         {
             steps.Add(step);
             if (film.Step(step) is { } failure) return failure;
         }
-        while (_walker.PressCount < last && steps.Count < MaxSteps && Next(walk, film.Games) is { } step)
+        while (_randomPresser.PressCount < last && steps.Count < MaxSteps && Next(walk, film.Games) is { } step)
         {
             steps.Add(step);
             if (film.Step(step) is { } fault && _knownFaults.Add(GetKind(fault))) return fault;
@@ -80,7 +80,7 @@ public sealed class RandomWalkRunner(int seed, string folder)
     /// <summary>Returns a step that gives the window a random size, or the size of a common screen.</summary>
     private string ChooseWindowSize()
     {
-        var random = _walker.RandomNumbers;
+        var random = _randomPresser.RandomNumbers;
         var (width, height) = random.Next(3) == 0 ? (random.Next(800, 2561), random.Next(450, 1081)) : WindowSizes[random.Next(WindowSizes.Length)];
         return $"size {width} {height}";
     }
@@ -88,8 +88,8 @@ public sealed class RandomWalkRunner(int seed, string folder)
     /// <summary>The next step, in a game chosen at random; null if the walk ends.</summary>
     private string? Next(RandomWalk walk, GameGroup games)
     {
-        var game = _walker.RandomNumbers.Next(games.Count) + 1;
-        var step = games.In(game, () => World.Current.Quitting ? null : _walker.RandomNumbers.Next(25) == 0 ? ChooseWindowSize() : walk.Next(World.Current, _walker));
+        var game = _randomPresser.RandomNumbers.Next(games.Count) + 1;
+        var step = games.In(game, () => World.Current.Quitting ? null : _randomPresser.RandomNumbers.Next(25) == 0 ? ChooseWindowSize() : walk.Next(World.Current, _randomPresser));
         return game == 1 || step == null ? step : $"{game}: {step}";
     }
 
@@ -100,7 +100,7 @@ public sealed class RandomWalkRunner(int seed, string folder)
         try
         {
             using var run = new GameRun(new() { Profile = profile.FullName, Seed = seed, ClockAhead = day - new GameClock().UtcNow, Language = $"{GetLanguage(day)}" });
-            FilmClock.Start(startsAtFullTenSeconds: true);
+            FilmClock.Start(shouldRoundStartTime: true);
             var film = new Film(run, folder);
             using var games = film.Games;
             return play(film);
@@ -121,19 +121,19 @@ public sealed class RandomWalkRunner(int seed, string folder)
         if (!ShowsSameFault(steps)) return ["# This fault didn't happen again.", .. steps];
         // Tries only the last steps first, because one of them has mostly caused the fault.
         var firstWalkStep = steps.IndexOf("watch") + 1;
-        for (var last = 4; last < steps.Count - firstWalkStep && searchTime.Elapsed.TotalSeconds < MaxSearchSeconds; last *= 2)
+        for (var last = 4; last < steps.Count - firstWalkStep && searchTime.Elapsed.TotalSeconds < MaxShorteningSeconds; last *= 2)
         {
-            List<string> shorter = [.. steps[..firstWalkStep], .. steps[^last..]];
-            if (!ShowsSameFault(shorter)) continue;
-            steps = shorter;
+            List<string> shorterSteps = [.. steps[..firstWalkStep], .. steps[^last..]];
+            if (!ShowsSameFault(shorterSteps)) continue;
+            steps = shorterSteps;
             break;
         }
         var tries = 0;
         for (var size = (steps.Count - firstWalkStep) / 2; size > 0; size /= 2)
-            for (var from = steps.Count - 1 - size; from >= firstWalkStep && tries < MaxTries && searchTime.Elapsed.TotalSeconds < MaxSearchSeconds; from -= size, tries++)
+            for (var from = steps.Count - 1 - size; from >= firstWalkStep && tries < MaxShorteningTries && searchTime.Elapsed.TotalSeconds < MaxShorteningSeconds; from -= size, tries++)
             {
-                List<string> shorter = [.. steps[..from], .. steps[(from + size)..]];
-                if (ShowsSameFault(shorter)) steps = shorter;
+                List<string> shorterSteps = [.. steps[..from], .. steps[(from + size)..]];
+                if (ShowsSameFault(shorterSteps)) steps = shorterSteps;
             }
         return steps;
 
@@ -143,9 +143,9 @@ public sealed class RandomWalkRunner(int seed, string folder)
     private void Report(string fault, DateTime day, List<string> steps)
     {
         Directory.CreateDirectory(folder);
-        var film = Path.Combine(folder, $"{seed}-{_knownFaults.Count}.film");
-        var again = string.Create(CultureInfo.InvariantCulture, $"--film-game {film} {folder} --seed {seed} --clock {day:s} --language {GetLanguage(day)}");
-        File.WriteAllLines(film, [$"# {fault.ReplaceLineEndings(" ")}", $"# {LaunchCommands.Game} {again}", .. steps]);
+        var filmPath = Path.Combine(folder, $"{seed}-{_knownFaults.Count}.film");
+        var again = string.Create(CultureInfo.InvariantCulture, $"--film-game {filmPath} {folder} --seed {seed} --clock {day:s} --language {GetLanguage(day)}");
+        File.WriteAllLines(filmPath, [$"# {fault.ReplaceLineEndings(" ")}", $"# {LaunchCommands.Game} {again}", .. steps]);
         Console.WriteLine($"{fault}\n    {LaunchCommands.Game} {again}");
     }
 }

@@ -4,7 +4,7 @@
 /// </summary>
 public sealed class RoomWalk : RandomWalk
 {
-    private const int TierCount = 7, MaxGames = 3;
+    private const int TierCount = 7, MaxGameCount = 3;
 
     /// <summary>The buttons that lead into a room of friends, through its race and back.</summary>
     private static readonly string[] RoomButtonTexts =
@@ -16,24 +16,24 @@ public sealed class RoomWalk : RandomWalk
     /// <summary>For how many more steps the games are cut off from the match server.</summary>
     private int _stepsUntilReconnection;
 
-    public override IEnumerable<string> GetFirstSteps(Random dice)
+    public override IEnumerable<string> GetFirstSteps(Random random)
     {
         _stepsUntilReconnection = 0;
-        var gameCount = dice.Next(2, MaxGames + 1);
+        var gameCount = random.Next(2, MaxGameCount + 1);
         return
         [
-            "home", $"tier {dice.Next(2, TierCount + 1)}", "alone", $"laps {dice.Next(1, 3)}", .. Enumerable.Range(2, gameCount - 1).SelectMany(game => new[] { "join", $"{game}: alone" }),
+            "home", $"tier {random.Next(2, TierCount + 1)}", "alone", $"laps {random.Next(1, 3)}", .. Enumerable.Range(2, gameCount - 1).SelectMany(game => new[] { "join", $"{game}: alone" }),
             "watch", .. Enumerable.Range(2, gameCount - 1).Select(game => $"{game}: watch"),
         ];
     }
 
-    public override string? Next(World world, RandomPresser walker)
+    public override string? Next(World world, RandomPresser randomPresser)
     {
-        var random = walker.RandomNumbers;
+        var random = randomPresser.RandomNumbers;
         if (_stepsUntilReconnection > 0 && --_stepsUntilReconnection == 0) return random.Next(3) == 0 ? "network .15 .05" : "network good";
         if (!Game.IsActiveAndComplete() || App.instance.stateManager.currentState is not PlayingAppState) return "wait 1";
         var page = UIManager.instance.currentScreen;
-        if (page is SessionHUD) return random.Next(12) switch { 0 => "key Escape", 1 => Press(Texts.Leave, Texts.Retire) ?? walker.ChooseNextPress(world), _ => $"wait {random.Next(5, 20)}" };
+        if (page is SessionHUD) return random.Next(12) switch { 0 => "key Escape", 1 => Press(Texts.Leave, Texts.Retire) ?? randomPresser.ChooseNextPress(world), _ => $"wait {random.Next(5, 20)}" };
         if (page is LobbyScreen lobbyScreen && !Clipboard.Text.Contains(lobbyScreen.lobbyCode.Text) && random.Next(3) == 0) return Press(Texts.CopyLink) ?? "key Escape";
         if (page is CreateLobbyScreen createLobbyScreen && Clipboard.Text.Length > 0 && world.CanClick(createLobbyScreen.lobbyCode.Node) && random.Next(3) == 0)
             return Engine.Input.FocusedControl == createLobbyScreen.lobbyCode ? "type code" : "click lobbyCode";
@@ -47,10 +47,10 @@ public sealed class RoomWalk : RandomWalk
                 _stepsUntilReconnection = random.Next(3, 7);
                 return random.Next(3) == 0 ? "network 0 1" : "network held";
             case < 18 when page is HomeScreen: return Press(Texts.AllEvents) ?? "wait 1";
-            case < 70: return Press(RoomButtonTexts) ?? (page is LobbyScreen ? walker.ChooseNextPress(world) : null) ?? (random.Next(2) == 0 ? "key Escape" : "wait 3");
-            default: return walker.ChooseNextPress(world) ?? "wait 1";
+            case < 70: return Press(RoomButtonTexts) ?? (page is LobbyScreen ? randomPresser.ChooseNextPress(world) : null) ?? (random.Next(2) == 0 ? "key Escape" : "wait 3");
+            default: return randomPresser.ChooseNextPress(world) ?? "wait 1";
         }
 
-        string? Press(params string[] textKeys) => walker.ChooseNextPress(world, allowedTexts: [.. textKeys.Select(textKey => Localisation.Localise(textKey))]);
+        string? Press(params string[] textKeys) => randomPresser.ChooseNextPress(world, allowedTexts: [.. textKeys.Select(textKey => Localisation.Localise(textKey))]);
     }
 }

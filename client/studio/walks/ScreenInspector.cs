@@ -1,16 +1,16 @@
 /// <summary>Finds the texts that a player sees on screen, and the controls that he can press.</summary>
 public static class ScreenInspector
 {
-    public static IEnumerable<Node> Roots => Scenes.LoadedScenes.SelectMany(scene => scene.Roots).Where(root => root.Active);
+    public static IEnumerable<Node> RootNodes => Scenes.LoadedScenes.SelectMany(scene => scene.Roots).Where(root => root.Active);
 
-    public static IEnumerable<Label> Labels => Roots.SelectMany(root => root.GetAllBelow<Label>(shouldIncludeInactive: false)).Where(label => label.Text.Length > 0 && IsVisible(label.Node));
+    public static IEnumerable<Label> VisibleLabels => RootNodes.SelectMany(root => root.GetAllBelow<Label>(shouldIncludeInactive: false)).Where(label => label.Text.Length > 0 && IsVisible(label.Node));
 
     /// <summary>A text on screen that is cut off; null if there is none. Names of people and teams don't count.</summary>
-    public static string? CutOffText => Labels.FirstOrDefault(static label => label is { IsPlainText: false, IsTruncated: true } && World.Current.IsMiddleVisible(label.Node)) is { } text
+    public static string? CutOffText => VisibleLabels.FirstOrDefault(static label => label is { IsPlainText: false, IsTruncated: true } && World.Current.IsMiddleVisible(label.Node)) is { } text
         ? $"{UIManager.instance.currentScreenName} {GetPath(text.Node)} \"{text.VisibleText}\"" : null;
 
     /// <param name="includesClosedPages">Whether to include countdowns on pages that aren't open any more.</param>
-    public static IEnumerable<UITextCountdown> GetCountdowns(bool includesClosedPages = false) => Roots.SelectMany(root => root.GetAllBelow<UITextCountdown>(shouldIncludeInactive: includesClosedPages));
+    public static IEnumerable<UITextCountdown> GetCountdowns(bool includesClosedPages = false) => RootNodes.SelectMany(root => root.GetAllBelow<UITextCountdown>(shouldIncludeInactive: includesClosedPages));
 
     public static bool IsVisible(Node? node)
     {
@@ -20,7 +20,7 @@ public static class ScreenInspector
     }
 
     /// <summary>All controls that can be clicked now.</summary>
-    public static List<Control> GetClickableControls(World world) => [.. Roots.SelectMany(root => root.GetAllBelow<Control>(shouldIncludeInactive: false))
+    public static List<Control> GetClickableControls(World world) => [.. RootNodes.SelectMany(root => root.GetAllBelow<Control>(shouldIncludeInactive: false))
         .Where(control => control is { AcceptsInput: true } and not (Scrollbar or TextInput) && world.CanClick(control.Node))];
 
     public static string GetText(Node node) => node.GetAllBelow<Label>(shouldIncludeInactive: false).FirstOrDefault(label => label.VisibleText.Trim().Length > 0)?.VisibleText.Trim() ?? "";
@@ -31,19 +31,19 @@ public static class ScreenInspector
         var precedingNamesakes = GetSiblings(node).TakeWhile(other => other != node).Count(other => other.Name == node.Name);
         return $"{(node.Parent == null ? "" : GetPath(node.Parent))}/{node.Name}{(precedingNamesakes > 0 ? $"#{precedingNamesakes}" : "")}";
 
-        static IEnumerable<Node> GetSiblings(Node node) => node.Parent?.Children ?? Roots;
+        static IEnumerable<Node> GetSiblings(Node node) => node.Parent?.Children ?? RootNodes;
     }
 
     public static Node? FindNode(string path)
     {
-        var (at, candidates) = ((Node?)null, Roots);
+        var (currentNode, candidates) = ((Node?)null, RootNodes);
         foreach (var step in path.Split('/').Skip(1))
         {
             var parts = step.Split('#');
-            at = candidates.Where(node => node.Name == parts[0]).ElementAtOrDefault(parts.Length > 1 ? int.Parse(parts[1]) : 0);
-            if (at == null) return null;
-            candidates = at.Children;
+            currentNode = candidates.Where(node => node.Name == parts[0]).ElementAtOrDefault(parts.Length > 1 ? int.Parse(parts[1]) : 0);
+            if (currentNode == null) return null;
+            candidates = currentNode.Children;
         }
-        return at;
+        return currentNode;
     }
 }

@@ -16,7 +16,7 @@ public sealed class SessionTutorialInstance : IRaceOrderReceiver
     public SessionTutorialSplineHolder[] tutorialSplines = [];
 
     /// <summary>The index of the car that the camera follows in each stage.</summary>
-    private int[] mFollowedCars = [];
+    private int[] mFollowedCarIndices = [];
     private ScriptedRace mRace = new();
     private readonly List<TutorialVehicleStateController> mTutorialStateControllers = [];
     private Action? onAnimationComplete;
@@ -31,8 +31,8 @@ public sealed class SessionTutorialInstance : IRaceOrderReceiver
     /// <summary>Ignores all orders of the player except his choice of tyres, because the cars follow a script.</summary>
     public void Receive(MultiplayerOrder order)
     {
-        if (order is ORDPitVehicle { changeTyre: true } stop && mTutorialStateControllers.ElementAtOrDefault(order.targetVehicleID) is { } controller)
-            controller.chosenTyres = TyreSet.GetTyreCompound((TyreOption)stop.tyreOption);
+        if (order is ORDPitVehicle { changeTyre: true } pitStopOrder && mTutorialStateControllers.ElementAtOrDefault(order.targetVehicleID) is { } controller)
+            controller.chosenTyres = TyreSet.GetTyreCompound((TyreOption)pitStopOrder.tyreOption);
     }
 
     public float? EstimatePitTime(int car, bool tyres, bool repair) => null;
@@ -44,7 +44,7 @@ public sealed class SessionTutorialInstance : IRaceOrderReceiver
     public void Load(ScriptedRace inRace)
     {
         mRace = inRace;
-        mFollowedCars = [.. inRace.Stages.Select(stage => stage.Follow)];
+        mFollowedCarIndices = [.. inRace.Stages.Select(stage => stage.Follow)];
         tutorialSplines = [.. Enumerable.Range(0, inRace.Stages[0].Cars.Count).Select(car => new SessionTutorialSplineHolder
         {
             animationSplines = [.. inRace.Stages.Select(stage => Read(stage.Cars[car]))],
@@ -52,7 +52,7 @@ public sealed class SessionTutorialInstance : IRaceOrderReceiver
         ValidateSteps();
         foreach (var carPaths in tutorialSplines)
             for (var stage = 1; stage < carPaths.GetClipCount(); stage++) carPaths.animationSplines[stage - 1].Next = carPaths.animationSplines[stage];
-        ExtendBeyondFinish(tutorialSplines[mFollowedCars[^1]].animationSplines[^1]);
+        ExtendBeyondFinish(tutorialSplines[mFollowedCarIndices[^1]].animationSplines[^1]);
     }
 
     /// <summary>
@@ -88,7 +88,7 @@ public sealed class SessionTutorialInstance : IRaceOrderReceiver
             state.Set(DataType.DrivingStyle, mark.DrivingStyle);
             state.Set(DataType.Pause, mark.Pause);
             if (mark.Path != null || mark.Lap != null) point.RoadState = new() { path = (PathController.PathType?)mark.Path, lap = mark.Lap };
-            if (mark.Stop is { } stop) point.PitState = new() { pitDuration = stop.Duration, compoundIndex = stop.Compound };
+            if (mark.Stop is { } pitStop) point.PitState = new() { pitDuration = pitStop.Duration, compoundIndex = pitStop.Compound };
             if (mark.Standings is { } standings)
                 point.StandingsState = new() { carIDStandingsOrder = standings.Places, lapNumber = standings.Lap, normalizedSessionTime = standings.Time };
         }
@@ -99,7 +99,7 @@ public sealed class SessionTutorialInstance : IRaceOrderReceiver
     public void ValidateSteps()
     {
         var stages = GetAnimationStepCount();
-        if (stages < 1 || tutorialSplines.Length != 2 * TutorialSessionState.sessionTeamCount || Array.Exists(tutorialSplines, holder => holder.GetClipCount() != stages))
+        if (stages < 1 || tutorialSplines.Length != 2 * TutorialSessionState.sessionTeamCount || Array.Exists(tutorialSplines, carPaths => carPaths.GetClipCount() != stages))
             throw new InvalidDataException($"The scripted race has {tutorialSplines.Length} cars and {stages} stages.");
     }
 
@@ -136,16 +136,16 @@ public sealed class SessionTutorialInstance : IRaceOrderReceiver
             controller.PlaceCar(0);
             if (spline.ControlPoints[0].StandingsState is { } standings) Show(standings);
         }
-        CutCameraTo(mFollowedCars[stage - 1]);
+        SwitchCameraTo(mFollowedCarIndices[stage - 1]);
         if (mPlayQueued) PlayState();
         return true;
     }
 
     /// <summary>Switches the camera to this car at once, because a camera flight would lead through grandstands and trees.</summary>
-    private void CutCameraTo(int car)
+    private void SwitchCameraTo(int car)
     {
-        if (!App.IsActive() || App.instance.sessionCameraManager is not { } cameraManager || mTutorialStateControllers[car].vehicle is not { visualVehicle: { } figure } vehicle) return;
-        if (cameraManager.target != figure.Node) cameraManager.SetTarget(vehicle, false);
+        if (!App.IsActive() || App.instance.sessionCameraManager is not { } cameraManager || mTutorialStateControllers[car].vehicle is not { visualVehicle: { } carOnScreen } vehicle) return;
+        if (cameraManager.target != carOnScreen.Node) cameraManager.SetTarget(vehicle, false);
     }
 
     public void PlayCurrentState(Action callback)
@@ -193,7 +193,7 @@ public sealed class SessionTutorialInstance : IRaceOrderReceiver
         {
             var path = controller.vehicle.pathController;
             var behind = leader.pathController.GetDistanceAlongTrackPath01() - path.GetDistanceAlongTrackPath01();
-            controller.vehicle.timer.gapToLeader = controller.GetSecondsNeeded((behind - MathF.Round(behind)) * path.lapLength) * mRace.Pace;
+            controller.vehicle.timer.gapToLeader = controller.GetSecondsToDrive((behind - MathF.Round(behind)) * path.lapLength) * mRace.Pace;
         }
     }
 
@@ -202,7 +202,7 @@ public sealed class SessionTutorialInstance : IRaceOrderReceiver
         var controller = mTutorialStateControllers.Find(other => other.splineController == follower)!;
         if (point.RoadState is { } road) controller.EnterRoad(road);
         if (point.VehicleState is { } state) controller.ProcessVehicleState(state);
-        if (point.PitState is { } stop) controller.ProcessVehiclePit(stop);
+        if (point.PitState is { } pitStop) controller.ProcessVehiclePit(pitStop);
         if (point.StandingsState is { } standings) Show(standings);
     }
 

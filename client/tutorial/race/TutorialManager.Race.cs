@@ -17,7 +17,7 @@ public sealed partial class TutorialManager
         for (var row = GetTutorialData(mFirstTutorialID); row != null; row = GetTutorialData(row.nextTutorialId))
         {
             var step = GetTutorialByID(row.Id) as TutorialStep;
-            if (step != null) sessionTutorialId = GetStageAfter(step) ?? sessionTutorialId;
+            if (step != null) sessionTutorialId = GetStageAfterStep(step) ?? sessionTutorialId;
             if (row.Id != mNextTutorial && row.nextTutorialId != mNextTutorial) continue;
             if (step?.ID is WornTyresStepID or FreshTyresStepID) PostRaceRewards.GetPostRaceStatsAndRewards();
             else if (step?.ID == FirstVisitStepID) Game.instance.userDataManager.SetNewUserFlag();
@@ -25,7 +25,7 @@ public sealed partial class TutorialManager
         }
     }
 
-    private static int? GetStageAfter(TutorialStep step)
+    private static int? GetStageAfterStep(TutorialStep step)
     {
         foreach (var (action, stage) in new[]
         {
@@ -40,18 +40,18 @@ public sealed partial class TutorialManager
     /// The index of the next race in the calendar of the tutorial championship.
     /// While the player is entering a race, the index of that race.
     /// </summary>
-    public int nextTrialRaceIndex => Game.instance.stateManager.isChangingState ? Game.instance.player.playerChampionshipData.raceIndex
+    public int nextTutorialRaceIndex => Game.instance.stateManager.isChangingState ? Game.instance.player.playerChampionshipData.raceIndex
         : Ahead().Any(row => GetTutorialByID(row.Id) is TutorialStep step && step.optionalOnCompleteActions.Contains(OnCompleteAction.GoToRace2)) ? 0 : 2;
 
     /// <summary>Starts the next race of the tutorial championship.</summary>
     public void LoadTutorialRace()
     {
         // Joins the tutorial championship first, if the connection broke before the player had joined it.
-        if (Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true) StartTrialRace();
-        else Game.instance.player.playerChampionshipData.JoinChampionship(Game.instance.seriesManager.GetChampionship(ChampionshipData.TutorialChampionshipID), StartTrialRace);
+        if (Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true) StartTutorialRace();
+        else Game.instance.player.playerChampionshipData.JoinChampionship(Game.instance.seriesManager.GetChampionship(ChampionshipData.TutorialChampionshipID), StartTutorialRace);
     }
 
-    private static void StartTrialRace()
+    private static void StartTutorialRace()
     {
         var progress = Game.instance.player.playerChampionshipData;
         MultiplayerGame.LoadDataForCircuit(progress.GetCurrentRace(), progress.currentChampionship!.RaceLength, progress.currentChampionship.Ruleset);
@@ -62,7 +62,7 @@ public sealed partial class TutorialManager
     }
 
     /// <summary>Call when a tutorial race couldn't take place. Goes back to the step on the home page that starts the race.</summary>
-    public void OnRaceCalledOff()
+    public void OnTutorialRaceCancelled()
     {
         if (!tutorialFirstCoreLoop) return;
         var rows = Game.instance.titleDataManager.tutorialData;

@@ -5,7 +5,7 @@
 public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessionState)
 {
     public const int sessionTeamCount = 3;
-    private const int ShortRaceRulesID = 5, ElectricTeamCount = 11, ThirdTeamsLiveryID = 126;
+    private const int ShortRaceRulesID = 5, ElectricTeamCount = 11, SecondOpponentLiveryID = 126;
 
     /// <summary>The drivers of the electric teams. One of these teams, picked at random, is the player's rival.</summary>
     private static readonly string[] formulaEFirstNames =
@@ -124,11 +124,11 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
     {
         Game.instance.teamManager.ClearTeams();
         Game.instance.championship.PrepareSimTeams();
-        var electricTeam = RandomUtility.GetRandom(0, ElectricTeamCount);
+        var electricTeamIndex = RandomUtility.GetRandom(0, ElectricTeamCount);
         string[] first = [.. tutorialFirstNames], last = [.. tutorialLastNames], threeLetterNames = [.. tutorialThreeLetterNames];
-        UseElectricDriver(0, 2 * electricTeam);
-        UseElectricDriver(1, 2 * electricTeam + 1);
-        UseElectricDriver(3, electricTeam >= 1 ? 2 * electricTeam - 2 : 3);
+        ReplaceWithElectricDriver(0, 2 * electricTeamIndex);
+        ReplaceWithElectricDriver(1, 2 * electricTeamIndex + 1);
+        ReplaceWithElectricDriver(3, electricTeamIndex >= 1 ? 2 * electricTeamIndex - 2 : 3);
 
         for (short i = 0; i < sessionTeamCount; i++)
         {
@@ -141,7 +141,7 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
                 var opponent = (OpponentTeam)Game.instance.teamManager.AddOpponentTeam(record, "Bot1", simulationTeam);
                 for (var driver = 0; driver < SimulationTeamData.mainDriverCount; driver++)
                     simulationTeam.GetSimulationDriver(driver)!.SetName(first[2 * i - 2 + driver], last[2 * i - 2 + driver], threeLetterNames[2 * i - 2 + driver]);
-                opponent.SetupForScriptedRace(tutorialTeamNames[i * (Tutorials.sessionTutorialId + 1)], i == 1 ? formulaELiveries[electricTeam] : ThirdTeamsLiveryID);
+                opponent.SetupForScriptedRace(tutorialTeamNames[i * (Tutorials.sessionTutorialId + 1)], i == 1 ? formulaELiveries[electricTeamIndex] : SecondOpponentLiveryID);
             }
             Game.instance.teamManager.GetTeamByIndex(i)!.SetupQualifyingData(new()
             {
@@ -151,7 +151,7 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
         Game.instance.player.team.PopulateSimulationDataFromTeam();
         Game.instance.teamManager.SetPlayerRival();
 
-        void UseElectricDriver(int place, int from) =>
+        void ReplaceWithElectricDriver(int place, int from) =>
             (first[place], last[place], threeLetterNames[place]) = (formulaEFirstNames[from], formulaELastNames[from], formulaEThreeLetterNames[from]);
     }
 }

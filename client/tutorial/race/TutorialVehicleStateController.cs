@@ -32,9 +32,9 @@ public sealed class TutorialVehicleStateController
     }
 
     private const float mMinSpeed = 20;
-    private const TutorialVehicleDataType FirstInstantType = TutorialVehicleDataType.TyreCompound;
+    private const TutorialVehicleDataType FirstInstantDataType = TutorialVehicleDataType.TyreCompound;
 
-    private readonly LerpingVehicleData[] mStateData = [.. Enumerable.Range(0, (int)FirstInstantType).Select(_ => new LerpingVehicleData())];
+    private readonly LerpingVehicleData[] mStateData = [.. Enumerable.Range(0, (int)FirstInstantDataType).Select(_ => new LerpingVehicleData())];
     private RacingVehicle mRacingVehicle = null!;
     private SplineFollower mSplineController = null!;
     private float mPauseTimer = -1;
@@ -45,7 +45,7 @@ public sealed class TutorialVehicleStateController
     public SplineFollower splineController => mSplineController;
     public RacingVehicle vehicle => mRacingVehicle;
     public bool isFinished => mIsFinished;
-    public static bool IsDataInstantSet(TutorialVehicleDataType type) => type is >= FirstInstantType and < TutorialVehicleDataType.Count;
+    public static bool IsDataInstantSet(TutorialVehicleDataType type) => type is >= FirstInstantDataType and < TutorialVehicleDataType.Count;
 
     public void Setup(RacingVehicle inVehicle, SplineFollower inFollower) => (mRacingVehicle, mSplineController, mIsFinished) = (inVehicle, inFollower, false);
 
@@ -60,7 +60,7 @@ public sealed class TutorialVehicleStateController
             foreach (var data in mStateData) data.Clear();
             return;
         }
-        for (var type = TutorialVehicleDataType.Fuel; type < FirstInstantType; type++)
+        for (var type = TutorialVehicleDataType.Fuel; type < FirstInstantDataType; type++)
             if (first.Contains(type)) mStateData[(int)type].Init(first.GetValue(type));
             else mStateData[(int)type].Clear();
         ProcessVehicleState(first);
@@ -163,7 +163,7 @@ public sealed class TutorialVehicleStateController
     /// How many real seconds the car needs to drive the next <paramref name="metres"/>. If this stage's path is too short for them, the car
     /// continues on the next stage's path. If there is no next stage, the time for the last metres of this path is returned.
     /// </returns>
-    public float GetSecondsNeeded(float metres)
+    public float GetSecondsToDrive(float metres)
     {
         if (metres <= 0 || mSplineController.Spline is not { Length: > 0 } spline) return 0;
         var (pathPosition, left) = (mSplineController.DistanceFromStart, spline.Length - mSplineController.DistanceFromStart);

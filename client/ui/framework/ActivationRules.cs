@@ -34,9 +34,9 @@ public class ActivateForGameState : UIWidget
         if (this.IsAlive() && UIGame.Current.IsActive) Apply(this, type == Type.EnableObject, availableStates.Contains(UIGame.Current.State));
     }
 
-    internal static void Apply(Component rule, bool isWholeObject, bool isAllowed)
+    internal static void Apply(Component rule, bool shouldHideObject, bool isAllowed)
     {
-        if (isWholeObject)
+        if (shouldHideObject)
         {
             GameUtility.SetActive(rule.Node, isAllowed);
             return;
@@ -81,12 +81,12 @@ public class ActivateForScreen : UIWidget
         if (!this.IsAlive() || !UIGame.Current.IsActive) return;
         var screen = UIManager.instance.currentScreen;
         ActivateForGameState.Apply(this, type == Type.EnableObject, UIManager.instance.currentScreenName == screenName
-            && (screen is not IHasMode team || team.Mode == myTeamScreenMode));
+            && (screen is not IScreenWithModes team || team.Mode == myTeamScreenMode));
     }
 }
 
 /// <summary>A screen with several modes, which buttons can choose by number.</summary>
-public interface IHasMode
+public interface IScreenWithModes
 {
     int Mode { get; set; }
 }
@@ -115,8 +115,8 @@ public class ActivateForVehicleType : Component
 
         // IDs 7, 10 and 11 are later electric cars, which belong to the electric group, too.
         var vehicle = UIGame.Current.PlayerVehicleId is var id and not (7 or 10 or 11) ? id : 2;
-        Node[][] groups = [wgp, endurance, formulaE, gt, concept, stock, wgp80s];
-        for (var i = 0; i < groups.Length; i++) GameUtility.SetActive(groups[i], i == vehicle);
+        Node[][] objectsByVehicleType = [wgp, endurance, formulaE, gt, concept, stock, wgp80s];
+        for (var i = 0; i < objectsByVehicleType.Length; i++) GameUtility.SetActive(objectsByVehicleType[i], i == vehicle);
     }
 }
 
@@ -142,7 +142,7 @@ public class UIEnableForGameMode : Component
     {
         var game = UIGame.Current;
         if (!game.IsActive) return;
-        if (game.SessionTutorial == 0)
+        if (game.SessionTutorialId == 0)
         {
             GameUtility.SetActive(Node, eventType == 0);
             return;
@@ -154,7 +154,7 @@ public class UIEnableForGameMode : Component
             GameUtility.SetActive(Node, mCurrentGameMode == gameMode);
             if (!Node.IsSwitchedOn) return;
         }
-        if (checkForEventType && mCurrentGameMode != UIGame.EventMode) GameUtility.SetActive(Node, eventType == 0);
+        if (checkForEventType && mCurrentGameMode != UIGame.EventGameMode) GameUtility.SetActive(Node, eventType == 0);
     }
 }
 
@@ -179,7 +179,7 @@ public class UIOpenScreenButton : Component
         var type = Enum.Parse<UIScreenType>(goToScreen);
         var screen = manager.GetScreen(type);
         var isCurrent = screen != null && screen == manager.currentScreen;
-        if (screen is IHasMode team)
+        if (screen is IScreenWithModes team)
         {
             if (preventSameScreenChange && isCurrent && team.Mode == myTeamScreenMode) return;
             team.Mode = myTeamScreenMode;

@@ -17,7 +17,7 @@ public class GenericConfirmationDialogBox : QuestionDialogBox
     /// Tells the player why a button does nothing. The notice belongs
     /// to the current page, and closes when the player leaves it.
     /// </summary>
-    public static void ShowReason(string title, string text, string button)
+    public static void ExplainUnavailableAction(string title, string text, string button)
     {
         ShowMessage(title, text, button);
         if (Free is { } notice) notice.closesWithPage = true;

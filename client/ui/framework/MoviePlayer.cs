@@ -32,8 +32,8 @@ public sealed class MoviePlayer : Component
         var root = UIScenes.CreateCanvas("MoviePlayer", null, UIScenes.Tutorial + 1);
         var player = sInstance = root.Add<MoviePlayer>();
         var ui = new Ui(root);
-        ui.Put<Graphic>("Dark", out var dark).Fill();
-        dark.Painter = static (canvas, rect) => canvas.Fill(rect, SKColors.Black);
+        ui.Put<Graphic>("Dark", out var darkBackground).Fill();
+        darkBackground.Painter = static (canvas, rect) => canvas.Fill(rect, SKColors.Black);
         ui.Text(out player.mTitle, "", TextStyles.Title, alignment: Align.Centre).Fill();
         root.SetActive(true);
     }

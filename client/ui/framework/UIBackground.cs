@@ -39,13 +39,13 @@ public sealed class UIBackground : UIElement
     /// Shows the evening sky as it is seen from a page. Fades
     /// from the previous page's view of the sky to the new one.
     /// </summary>
-    public void SetBackground(Type inType, SkyArt.EveningSky evening)
+    public void SetBackground(Type inType, SkyArt.EveningSky eveningSky)
     {
         var wasSkyShown = frontEnd.IsSwitchedOn;
         SetBackground(inType);
-        if (!frontEnd.IsSwitchedOn || (_isFrontSkyCurrent ? _frontSky : _backSky).Sky == evening) return;
+        if (!frontEnd.IsSwitchedOn || (_isFrontSkyCurrent ? _frontSky : _backSky).Sky == eveningSky) return;
         _isFrontSkyCurrent = !_isFrontSkyCurrent;
-        (_isFrontSkyCurrent ? _frontSky : _backSky).Sky = evening;
+        (_isFrontSkyCurrent ? _frontSky : _backSky).Sky = eveningSky;
         _fadeProgress = wasSkyShown ? 0 : 1;
         UpdateSkyFade();
     }
@@ -91,7 +91,7 @@ public sealed class UIBackground : UIElement
     protected override void OnFrame()
     {
         if (_fadeProgress >= 1 || _isPaused) return;
-        _fadeProgress = Math.Min(1, _fadeProgress + Clock.SmoothDelta / .4f);
+        _fadeProgress = Math.Min(1, _fadeProgress + Clock.CappedDelta / .4f);
         UpdateSkyFade();
     }
 }

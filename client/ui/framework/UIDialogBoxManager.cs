@@ -20,7 +20,7 @@ public sealed class UIDialogBoxManager : UIElement
     {
         tutorialHolder = ui.Node.Add<UIDialogBoxTutorialHolder>();
         ui.Add(out topBar);
-        topBar.Node.Add<Canvas>().SortingOrder = UIScenes.Dialogs + 1;
+        topBar.Node.Add<Canvas>().SortingOrder = UIScenes.DialogLayer + 1;
         topBar.Get<Canvas>()!.HasOwnSortingOrder = true;
     }
 
@@ -151,8 +151,8 @@ public sealed class UIDialogBoxManager : UIElement
         var open = mOpenDialogBoxes;
         var screen = !open.Exists(d => d.hideScreenCanvases);
         foreach (var pageCanvas in UIManager.instance.currentScreen?.canvases ?? []) pageCanvas.Enabled = screen;
-        if (UIManager.instance.navigationBars is { } bars) bars.SetBelowDialog(!screen, open.Exists(ShouldHideBars));
-        UIGame.Current.SetCameras(!open.Exists(d => d.disableSessionCamera), !open.Exists(d => d.hideCarRendererCameras));
+        if (UIManager.instance.navigationBars is { } bars) bars.SetCoveredByDialog(!screen, open.Exists(ShouldHideBars));
+        UIGame.Current.SetCamerasEnabled(!open.Exists(d => d.disableSessionCamera), !open.Exists(d => d.hideCarRendererCameras));
     }
 
     private const float BarHeight = 64;

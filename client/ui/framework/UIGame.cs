@@ -23,23 +23,23 @@ public class UIGame
 
     /// <summary>The mode of the current match; 0 if there is none.</summary>
     public virtual int GameMode { get; set; }
-    public const int EventMode = 4;
+    public const int EventGameMode = 4;
 
     /// <summary>Whether the tutorial locks all controls except those that it has unlocked.</summary>
     public virtual bool IsInRingFenceMode { get; set; }
-    public virtual int SessionTutorial { get; set; } = -1;
+    public virtual int SessionTutorialId { get; set; } = -1;
 
     public virtual bool IsInRaceQueue { get; set; }
     public virtual bool IsRaceReminderOn { get; set; }
     public virtual TimeSpan TimeToRace { get; set; }
-    public virtual int PlayersOnline { get; set; }
+    public virtual int OnlinePlayerCount { get; set; }
     public virtual bool HasVIP { get; set; }
     public virtual bool HasVIPReward { get; set; }
 
     public Dictionary<CurrencyType, int> Wallet { get; } = [];
     public virtual int GetBalance(CurrencyType currency) => Wallet.GetValueOrDefault(currency);
-    public virtual int AvailableStaff { get; set; }
-    public virtual int BusyStaff { get; set; }
+    public virtual int AvailableStaffCount { get; set; }
+    public virtual int BusyStaffCount { get; set; }
 
     /// <summary>The current race, for the top bars before and after it; null if there is none.</summary>
     public virtual RaceHeaderData? Race { get; set; }
@@ -58,7 +58,7 @@ public class UIGame
     /// Switches the cameras of the race and of the studio on or off.
     /// A dialog switches off the cameras whose picture it covers.
     /// </summary>
-    public virtual void SetCameras(bool session, bool studio) { }
+    public virtual void SetCamerasEnabled(bool session, bool studio) { }
 
     public virtual void AddToCrashReports(string key, string value) { }
 
@@ -70,8 +70,8 @@ public class UIGame
 
     /// <summary>Opens a page about the game, such as its privacy policy, in the browser or in a dialog.</summary>
     public virtual void OpenPage(InfoPage page) { }
-    public virtual bool HasPage(InfoPage page) => true;
-    public virtual void WarnOfDisabledPurchases(bool show) { }
+    public virtual bool CanOpenPage(InfoPage page) => true;
+    public virtual void SetDisabledPurchasesWarning(bool show) { }
     public virtual void ReloadIntoFrontend() { }
 
     /// <summary>Called when the player taps a currency in the wallet: opens its shop or its explanation.</summary>
@@ -84,7 +84,7 @@ public enum InfoPage { Privacy, Terms, Support, News, Friends, Update }
 
 /// <summary>The details of a race that the top bars show.</summary>
 /// <param name="Country">The country's name, as in the table of nationalities.</param>
-public sealed record RaceHeaderData(string? CircuitNameKey, string Country, int Laps, string? TraitNameKey = null);
+public sealed record RaceHeaderData(string? CircuitNameKey, string Country, int LapCount, string? TraitNameKey = null);
 
 public sealed partial class Services
 {

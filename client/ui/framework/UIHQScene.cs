@@ -38,7 +38,7 @@ public sealed class UIHQSceneManager
     public bool Prepare()
     {
         if (mHeadquartersBackground == null) return true;
-        if (FactoryScene.Current is { } factory) return factory.areMeshesReady;
+        if (FactoryScene.Current is { } factory) return factory.areBuildingsReady;
         mHeadquartersBackground.Node.SetActive(true);
         mHeadquartersBackground.Hide();
         // Building the land is enough work for one frame. The walls are checked at the next call.

@@ -6,7 +6,7 @@ public sealed class UIScreenNavData(UIScreen inScreen)
     public readonly UIScreen screen = inScreen;
 
     /// <summary>Restores the state in which the player left the page; null if the page always shows the same.</summary>
-    public readonly Action? restoreState = inScreen.CreateRestoreAction();
+    public readonly Action? restoreAction = inScreen.CreateRestoreAction();
 
     public bool IsEqual(UIScreenNavData? inNavigationData) => inNavigationData?.screen == screen;
     public bool IsEqual(UIScreen? inScreen) => inScreen == screen;
@@ -27,7 +27,7 @@ public sealed partial class UIManager
     private bool mHasDeferredCommand, mIsChangingScreen, mIsPageOutOfDate;
 
     /// <summary>How many changes of page have been requested, and the number of the one that began last.</summary>
-    private int mRequestedChanges, mLastStartedChange;
+    private int mRequestedChangeCount, mLastStartedChangeNumber;
 
     public UIScreen? currentScreen => mCurrentScreen;
     public string currentScreenName => mCurrentScreenName;
@@ -56,13 +56,13 @@ public sealed partial class UIManager
             Debug.LogWarning($"Prevented ChangeScreen from {mCurrentScreenLabel} to None");
             return;
         }
-        if (Services.Current.BackendCalls.IsStaleReply) return;
+        if (Services.Current.BackendCallState.IsHandlingStaleReply) return;
         if (mHasDeferredCommand)
         {
             if (inDeferredCheck) Debug.LogWarning($"Prevented ChangeScreen from {mCurrentScreenLabel} to {inScreenType} during screen Fade");
             return;
         }
-        var own = ++mRequestedChanges;
+        var own = ++mRequestedChangeCount;
         if (GetScreen(inScreenType) != null)
         {
             OpenLoadedScreen();
@@ -76,7 +76,7 @@ public sealed partial class UIManager
         void OpenLoadedScreen()
         {
             // Does nothing if another change has begun while this page was loading, for instance to a race, or through a friend's link.
-            if (own < mLastStartedChange) return;
+            if (own < mLastStartedChangeNumber) return;
             if (GetScreen(inScreenType) is not { } screen)
             {
                 // Doesn't run the caller's actions, because they would use a page that doesn't exist.
@@ -84,7 +84,7 @@ public sealed partial class UIManager
                 Debug.LogWarning($"{inScreenType} can't be opened, because it didn't load.");
                 return;
             }
-            if (screen != mCurrentScreen) mLastStartedChange = own;
+            if (screen != mCurrentScreen) mLastStartedChangeNumber = own;
             // If the page is already open, it is closed and opened again, because it will show something else.
             var isOpen = inPreScreenChangeAction != null && screen == mCurrentScreen;
             if (isOpen)
@@ -133,7 +133,7 @@ public sealed partial class UIManager
 
     private IEnumerator<Wait> DoScreenTransition(ScreenTransition inTransition, float inDuration, Action? inScreenChangingAction)
     {
-        mIsFadeHurried = false;
+        mIsFadeAccelerated = false;
         switch (inTransition)
         {
             case ScreenTransition.Fade:
@@ -184,9 +184,9 @@ public sealed partial class UIManager
     }
 
     private int mFades;
-    private bool mIsFadeHurried;
+    private bool mIsFadeAccelerated;
 
-    private IEnumerator<bool> FadeOverlay(Func<float, float, float, float> ease, float from, float to, float duration)
+    private IEnumerator<bool> FadeOverlay(Func<float, float, float, float> easingFunction, float from, float to, float duration)
     {
         const int hurriedSpeed = 6;
         var own = ++mFades;
@@ -195,9 +195,9 @@ public sealed partial class UIManager
         {
             // A press during the fade makes it faster, because the player wants to
             // go on. The press doesn't reach the page while the page can't be seen.
-            mIsFadeHurried |= Input.WasPointerPressed;
-            t += Clock.SmoothDelta * (mIsFadeHurried ? hurriedSpeed : 1);
-            ShowOverlay(ease(from, to, Math.Clamp(t / duration, 0, 1)), isUncovering: to < from);
+            mIsFadeAccelerated |= Input.WasPointerPressed;
+            t += Clock.CappedDelta * (mIsFadeAccelerated ? hurriedSpeed : 1);
+            ShowOverlay(easingFunction(from, to, Math.Clamp(t / duration, 0, 1)), isUncovering: to < from);
             yield return true;
             // Stops if another fade has begun, because the player has already gone on to the next page.
             if (own != mFades) yield break;
@@ -211,7 +211,7 @@ public sealed partial class UIManager
     /// <summary>Returns a routine that uncovers the page slowly. The caller has to run the routine.</summary>
     public IEnumerator<Wait> ScreenFadeOut(float inDuration)
     {
-        mIsFadeHurried = false;
+        mIsFadeAccelerated = false;
         ShowOverlay(1);
         for (var steps = FadeOverlay(EasingUtility.OutSin, 1, 0, inDuration); steps.MoveNext();) yield return Wait.NextFrame;
     }
@@ -260,7 +260,7 @@ public sealed partial class UIManager
     private void ShowNewFrameWhenReady()
     {
         const float usualReplySeconds = .1f;
-        var isMoreExpected = mIsChangingScreen || IsWaitingForReply || !IsBackendIdle && World.Current.HoldSeconds < usualReplySeconds;
+        var isMoreExpected = mIsChangingScreen || IsWaitingForReply || !IsBackendIdle && World.Current.SecondsSinceHold < usualReplySeconds;
         if (!isMoreExpected || isScreenFadeActive) World.Current.ReleaseFrame();
     }
 
@@ -304,7 +304,7 @@ public sealed partial class UIManager
         mCurrentScreen?.OnUpdate();
     }
 
-    internal static bool IsBackendIdle => Services.Current.BackendCalls is { Open: 0, mRequestQueue.Count: 0 };
+    internal static bool IsBackendIdle => Services.Current.BackendCallState is { Open: 0, mRequestQueue.Count: 0 };
 
     /// <summary>
     /// Call when the data that the page shows may have changed. The page is refreshed at the end
@@ -332,7 +332,7 @@ public sealed partial class UIManager
 
     public void OnBackButton()
     {
-        if (Services.Current.BackendCalls.IsStaleReply) return;
+        if (Services.Current.BackendCallState.IsHandlingStaleReply) return;
         if (mCurrentScreen is { hasFocus: true } screen && screen.OnBackButton() == UIScreen.NavigationButtonEvent.HandledByScreen) return;
         OnBackAction();
     }
@@ -349,7 +349,7 @@ public sealed partial class UIManager
         if (mBackStack.Count == 0) return;
         if (mCurrentScreen != null) mForwardStack.Push(CreateNavigationData(mCurrentScreen));
         var entry = mBackStack.Pop();
-        entry.restoreState?.Invoke();
+        entry.restoreAction?.Invoke();
         entry.screen.MarkEnterFromBackButton();
         if (entry.screen.shouldFadeInOnReturn) ChangeScreen(entry, ScreenTransition.Fade, .5f, NavigationType.Back);
         else ChangeScreen(entry, ScreenTransition.None, 0, NavigationType.Back);

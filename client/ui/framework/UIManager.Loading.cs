@@ -72,13 +72,13 @@ public sealed partial class UIManager
         IEnumerator<Wait> UnloadDialogsAndBars()
         {
             yield return Wait.NextFrame;
-            if (Scenes.Unload(UIScenes.DialogBoxes) is { } dialogs)
+            if (Scenes.Unload(UIScenes.DialogBoxes) is { } dialogsUnloadOperation)
             {
-                while (!dialogs.Done) yield return Wait.NextFrame;
+                while (!dialogsUnloadOperation.Done) yield return Wait.NextFrame;
                 yield return Wait.NextFrame;
             }
-            if (Scenes.Unload(UIScenes.NavigationMenu) is { } bars)
-                while (!bars.Done) yield return Wait.NextFrame;
+            if (Scenes.Unload(UIScenes.NavigationMenu) is { } barsUnloadOperation)
+                while (!barsUnloadOperation.Done) yield return Wait.NextFrame;
             mUnloadingCount--;
         }
     }
@@ -115,43 +115,43 @@ public sealed partial class UIManager
     private IEnumerator<Wait> DoScreenLoading(bool inForceLoad, Action? inOnComplete, UIScreenType[] inScreens)
     {
         yield return Wait.NextFrame;
-        var requests = new List<(UIScreenType Type, SceneOperation Load)>();
+        var loadOperations = new List<(UIScreenType Type, SceneOperation Load)>();
         foreach (var type in inScreens)
         {
             if (Scenes.IsLoaded(type.ToString())) continue;
             if (!inForceLoad && UIScreenAttribute.GetLoadType(type) == UIScreenAttribute.LoadType.Temporary) continue;
-            requests.Add((type, Scenes.Load(type.ToString())));
+            loadOperations.Add((type, Scenes.Load(type.ToString())));
             yield return Wait.NextFrame;
             foreach (var required in UIScreenRequiredAttribute.GetRequiredScreens(type))
             {
-                if (requests.Exists(r => r.Type == required)) continue;
-                requests.Add((required, Scenes.Load(required.ToString())));
+                if (loadOperations.Exists(r => r.Type == required)) continue;
+                loadOperations.Add((required, Scenes.Load(required.ToString())));
                 yield return Wait.NextFrame;
             }
         }
 
-        var loadedScreens = new UIScreen?[requests.Count];
-        var done = new bool[requests.Count];
+        var loadedScreens = new UIScreen?[loadOperations.Count];
+        var done = new bool[loadOperations.Count];
         while (Array.Exists(done, d => !d))
         {
-            for (var i = 0; i < requests.Count; i++)
+            for (var i = 0; i < loadOperations.Count; i++)
             {
-                if (done[i] || !requests[i].Load.Done) continue;
+                if (done[i] || !loadOperations[i].Load.Done) continue;
                 done[i] = true;
-                var type = requests[i].Type;
+                var type = loadOperations[i].Type;
                 if (!IsTutorialScreen(type) && (loadedScreens[i] = FindScreen<UIScreen>(type.ToString())) == null)
                     Debug.LogError($"Attempting to load a non-existent screen {type}");
-                else mLoadingProgress += .9f / requests.Count;
+                else mLoadingProgress += .9f / loadOperations.Count;
             }
             if (Array.Exists(done, d => !d)) yield return Wait.NextFrame;
         }
 
-        for (var i = 0; i < requests.Count; i++)
+        for (var i = 0; i < loadOperations.Count; i++)
         {
-            var type = requests[i].Type;
+            var type = loadOperations[i].Type;
             if (IsTutorialScreen(type))
             {
-                mLoadingProgress += .1f / requests.Count;
+                mLoadingProgress += .1f / loadOperations.Count;
                 continue;
             }
             if (loadedScreens[i] is not { } screen) continue;
@@ -164,7 +164,7 @@ public sealed partial class UIManager
             screen.SetScreenType(type);
             screen.OnStart();
             mScreens.Add(screen);
-            mLoadingProgress += .1f / requests.Count;
+            mLoadingProgress += .1f / loadOperations.Count;
             yield return Wait.NextFrame;
         }
 
@@ -184,7 +184,7 @@ public sealed partial class UIManager
         IEnumerator<Wait> UnloadOneByOne()
         {
             yield return Wait.NextFrame;
-            var requests = new List<SceneOperation>();
+            var unloadOperations = new List<SceneOperation>();
             foreach (var type in inScreens)
             {
                 var screen = GetScreen(type);
@@ -198,14 +198,14 @@ public sealed partial class UIManager
                     screen.OnUnload();
                     mScreens.Remove(screen);
                 }
-                if (Scenes.Unload(type.ToString()) is not { } unload) continue;
+                if (Scenes.Unload(type.ToString()) is not { } unloadOperation) continue;
                 Debug.Log($"Unloading - {type}");
-                requests.Add(unload);
+                unloadOperations.Add(unloadOperation);
             }
-            foreach (var request in requests)
+            foreach (var request in unloadOperations)
             {
                 while (!request.Done) yield return Wait.NextFrame;
-                mLoadingProgress += 1f / requests.Count;
+                mLoadingProgress += 1f / unloadOperations.Count;
             }
             inOnComplete?.Invoke();
             mUnloadingCount--;

@@ -98,19 +98,19 @@ public sealed partial class UIManager : Component
     /// </summary>
     private void HandleBackKey()
     {
-        if (!isReady || !Input.Back || IsLedByTutorial) return;
-        if (Game.IsActive() && !dialogBoxManager.IsDialogOpen() && Game.instance.tutorialManager.OnBackKey())
+        if (!isReady || !Input.Back || IsBackKeyBlockedByTutorial) return;
+        if (Game.IsActive() && !dialogBoxManager.IsDialogOpen() && Game.instance.tutorialManager.TryHandleBackKey())
         {
             Input.TakeBackPress();
             return;
         }
         if (navigationBars.menu.Active) navigationBars.menu.Get<UINavigationPanel>()?.OnBackingButton();
         else if (dialogBoxManager.IsDialogOpen()) dialogBoxManager.OnAndroidBackButton();
-        else if (isChangingScreen || mCurrentScreen?.OnBackKey() != true && !TryGoBack()) return;
+        else if (isChangingScreen || mCurrentScreen?.TryHandleBackKey() != true && !TryGoBack()) return;
         Input.TakeBackPress();
     }
 
-    private static bool IsLedByTutorial => Game.IsActive() && Game.instance.tutorialManager is { tutorialsActive: true, tutorialSandboxActive: false };
+    private static bool IsBackKeyBlockedByTutorial => Game.IsActive() && Game.instance.tutorialManager is { tutorialsActive: true, tutorialSandboxActive: false };
 
     private bool TryGoBack()
     {

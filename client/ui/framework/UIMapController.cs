@@ -72,16 +72,16 @@ public class UIMapController : PointerTarget
         mUseZoom = offset.Length() > zoomDistance;
         var up = isZoomedOut ? yOffsetWhenZoomedOut : offsetForStartNode ? yOffsetStartNode : yOffset;
         var (x, y) = (scrollRect.NormalizedX, scrollRect.NormalizedY);
-        var (toX, toY) = (x - offset.X / range.X, y - offset.Y / range.Y);
+        var (targetX, targetY) = (x - offset.X / range.X, y - offset.Y / range.Y);
         if (inAnimate)
         {
-            mXposition.SetValue(x, toX, AnimatedFloat.Animation.Animate, 0, lerpToPositionDuration, EasingUtility.Easing.OutSin);
-            mYposition.SetValue(y, toY + up, AnimatedFloat.Animation.Animate, 0, lerpToPositionDuration, EasingUtility.Easing.OutSin);
+            mXposition.SetValue(x, targetX, AnimatedFloat.Animation.Animate, 0, lerpToPositionDuration, EasingUtility.Easing.OutSin);
+            mYposition.SetValue(y, targetY + up, AnimatedFloat.Animation.Animate, 0, lerpToPositionDuration, EasingUtility.Easing.OutSin);
             return;
         }
-        if (y == toY || x == toX) return;
-        mXposition.SetValueNoAnimation(toX);
-        mYposition.SetValueNoAnimation(toY + up);
+        if (y == targetY || x == targetX) return;
+        mXposition.SetValueNoAnimation(targetX);
+        mYposition.SetValueNoAnimation(targetY + up);
         mSetPositionInstant = true;
     }
 
@@ -104,17 +104,17 @@ public class UIMapController : PointerTarget
         {
             scrollRect.StopMovement();
             scrollRect.NormalizedPosition = new(mXposition.value, mYposition.value);
-            if (mUseZoom && !isZoomedOut) UpdateTravelZoom(Math.Max(GetProgress(mXposition), GetProgress(mYposition)));
+            if (mUseZoom && !isZoomedOut) UpdateZoomDuringMove(Math.Max(GetProgress(mXposition), GetProgress(mYposition)));
         }
         if (mSetPositionInstant) scrollRect.NormalizedPosition = new(mXposition.value, mYposition.value);
         mSetPositionInstant = false;
-        if (mIsReady) canvasGroup.Alpha = Math.Min(1, canvasGroup.Alpha + Clock.SmoothDelta * 4);
+        if (mIsReady) canvasGroup.Alpha = Math.Min(1, canvasGroup.Alpha + Clock.CappedDelta * 4);
 
         static float GetProgress(AnimatedFloat of) => float.IsNaN(of.value01) ? 0 : Math.Clamp(of.value01, 0, 1);
     }
 
     /// <summary>Zooms out on the first half of the way, and in again on the second.</summary>
-    private void UpdateTravelZoom(float progress)
+    private void UpdateZoomDuringMove(float progress)
     {
         var back = progress < .5f ? EasingUtility.OutSin(0, 1, progress * 2) : 1 - EasingUtility.InSin(0, 1, (progress - .5f) * 2);
         var zoom = mCurrentZoomLevel - zoomWhenFocusingOffset * Math.Clamp(back, 0, 1);

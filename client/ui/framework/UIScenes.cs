@@ -6,14 +6,14 @@ public static class UIScenes
     public const string DialogBoxes = "DialogBoxes", NavigationMenu = "NavigationMenu";
 
     // The order in which the layers are drawn: higher ones are in front.
-    public const int Behind = -10, Screens = 0, Hud = 6, Bars = 10, Dialogs = 20, Payouts = 25, Tutorial = 30, Fade = 40, Blocker = 50;
+    public const int Behind = -10, ScreenLayer = 0, HudLayer = 6, BarLayer = 10, DialogLayer = 20, PayoutLayer = 25, Tutorial = 30, Fade = 40, BlockerLayer = 50;
 
-    private static readonly Dictionary<string, Type> ScreenClasses = FindClasses(typeof(UIScreen));
+    private static readonly Dictionary<string, Type> ScreenClassesByName = FindSubclassesByName(typeof(UIScreen));
 
     /// <summary>Every dialog by its class's name.</summary>
-    public static readonly Dictionary<string, Type> DialogClasses = FindClasses(typeof(UIDialogBox));
+    public static readonly Dictionary<string, Type> DialogClassesByName = FindSubclassesByName(typeof(UIDialogBox));
 
-    private static Dictionary<string, Type> FindClasses(Type type) => typeof(UIScenes).Assembly.GetTypes()
+    private static Dictionary<string, Type> FindSubclassesByName(Type type) => typeof(UIScenes).Assembly.GetTypes()
         .Where(t => t.IsSubclassOf(type) && !t.IsAbstract).ToDictionary(t => t.Name);
 
     /// <summary>
@@ -27,41 +27,41 @@ public static class UIScenes
         foreach (var type in PageTypes)
         {
             var name = type.ToString();
-            if (!ScreenClasses.TryGetValue(name, out var screen)) throw new InvalidOperationException($"UIScreenType names {name}, but no page is called so.");
+            if (!ScreenClassesByName.TryGetValue(name, out var screen)) throw new InvalidOperationException($"UIScreenType names {name}, but no page is called so.");
             Scenes.Register(name, _ => BuildScreen(name, screen));
         }
         FactoryScene.RegisterScene();
         TutorialSceneBuilder.RegisterScenes();
         Scenes.Register(DialogBoxes, _ =>
         {
-            var root = CreateCanvas(DialogBoxes, null, Dialogs);
+            var root = CreateCanvas(DialogBoxes, null, DialogLayer);
             Build<UIDialogBoxManager>(root);
             root.SetActive(true);
         });
         Scenes.Register(NavigationMenu, _ =>
         {
-            var root = CreateCanvas(NavigationMenu, null, Bars);
+            var root = CreateCanvas(NavigationMenu, null, BarLayer);
             Build<UINavigationBars>(root);
             root.SetActive(true);
         });
     }
 
     /// <summary>Pages that have no <see cref="UIScreenType"/>.</summary>
-    public static IEnumerable<string> PagesWithoutType => ScreenClasses.Keys
-        .Where(name => IsPageWithoutType(name) && !ScreenClasses.Values.Any(other => other.BaseType == ScreenClasses[name])).Order(StringComparer.Ordinal);
+    public static IEnumerable<string> PageNamesWithoutType => ScreenClassesByName.Keys
+        .Where(name => IsPageWithoutType(name) && !ScreenClassesByName.Values.Any(other => other.BaseType == ScreenClassesByName[name])).Order(StringComparer.Ordinal);
 
-    public static bool IsPageWithoutType(string name) => !Enum.TryParse<UIScreenType>(name, out _) && ScreenClasses.ContainsKey(name);
+    public static bool IsPageWithoutType(string name) => !Enum.TryParse<UIScreenType>(name, out _) && ScreenClassesByName.ContainsKey(name);
 
     public static UIScreen BuildPageWithoutType(string name)
     {
-        var screen = BuildScreen(name, ScreenClasses[name]);
+        var screen = BuildScreen(name, ScreenClassesByName[name]);
         screen.Node.SetActive(true);
         return screen;
     }
 
     private static UIScreen BuildScreen(string name, Type type)
     {
-        var root = CreateCanvas(name, null, name == nameof(UIScreenType.SessionHUD) ? Hud : Screens);
+        var root = CreateCanvas(name, null, name == nameof(UIScreenType.SessionHUD) ? HudLayer : ScreenLayer);
         var screen = (UIScreen)Activator.CreateInstance(type)!;
         root.Add(screen);
         if (screen.screenName.Length == 0) screen.screenName = name;
@@ -80,7 +80,7 @@ public static class UIScenes
     }
 
     /// <summary>Finds widget fields that an element's layout has left null, although they have no <see cref="NotBuiltAttribute"/>.</summary>
-    public static IEnumerable<string> FindEmptyFields(UIElement element)
+    public static IEnumerable<string> FindNullWidgetFields(UIElement element)
     {
         for (var type = element.GetType(); type != null && type != typeof(UIElement) && type != typeof(Component); type = type.BaseType)
             foreach (var field in type.GetFields(BindingFlags.Instance | BindingFlags.Public | BindingFlags.DeclaredOnly))

@@ -82,7 +82,7 @@ public abstract class UIScreen : UIElement
         foreach (var list in scrollsToReset) list.Offset = default;
         canUseEscapeButton = true;
         dontAddToBackStack = false;
-        UIGame.Current.WarnOfDisabledPurchases(navBarSettings.showPurchaseDisabledWarning && UIGame.Current.IsInRaceQueue);
+        UIGame.Current.SetDisabledPurchasesWarning(navBarSettings.showPurchaseDisabledWarning && UIGame.Current.IsInRaceQueue);
         foreach (var widget in mWidgets) widget.OnScreenEnter();
     }
 
@@ -149,7 +149,7 @@ public abstract class UIScreen : UIElement
 
     /// <summary>Called when the back key is pressed, before it closes the page.</summary>
     /// <returns>Whether the key has closed something on the page. The page itself then stays open.</returns>
-    public virtual bool OnBackKey() => false;
+    public virtual bool TryHandleBackKey() => false;
 
     public virtual void OpenConfirmDialogBox(Action inAction) { }
     public virtual void PlayScreenTransition() => UIGame.Current.PlaySound("screenTransition");

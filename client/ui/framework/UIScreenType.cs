@@ -46,10 +46,10 @@ public sealed class UIScreenAttribute(UIScreenAttribute.LoadType type) : Attribu
 
     public readonly LoadType loadType = type;
 
-    private static readonly Dictionary<UIScreenType, LoadType> LoadTypes = Enum.GetValues<UIScreenType>().ToDictionary(type => type,
+    private static readonly Dictionary<UIScreenType, LoadType> LoadTypeByScreen = Enum.GetValues<UIScreenType>().ToDictionary(type => type,
         type => typeof(UIScreenType).GetField(type.ToString())!.GetCustomAttribute<UIScreenAttribute>()?.loadType ?? Permanent);
 
-    public static LoadType GetLoadType(UIScreenType type) => LoadTypes.GetValueOrDefault(type, Permanent);
+    public static LoadType GetLoadType(UIScreenType type) => LoadTypeByScreen.GetValueOrDefault(type, Permanent);
 }
 
 /// <summary>The screens that have to be loaded together with this one.</summary>

@@ -82,7 +82,7 @@ public abstract class UIScreenWipeBase : UIElement
     /// <summary>Draws a slanted band that comes in from the left and leaves to the right.</summary>
     protected static void DrawBand(SKCanvas canvas, SKRect rect, float progress, SKColor colour, float delay)
     {
-        var slant = rect.Height * Theme.Lean;
+        var slant = rect.Height * Theme.Slant;
         var width = rect.Width + slant * 2;
         var front = Ease.InOutCubic(Math.Clamp(progress * 2.2f - delay, 0, 1)) * width;
         var back = Ease.InOutCubic(Math.Clamp(progress * 2.2f - 1.2f + delay, 0, 1)) * width;
@@ -118,8 +118,8 @@ public sealed class LampWipe : UIScreenWipe
 {
     protected override void Draw(SKCanvas canvas, SKRect rect, float progress)
     {
-        DrawBand(canvas, rect, progress, Theme.Sky[3], 0);
-        DrawBand(canvas, rect, progress, Theme.Sky[1], .05f);
+        DrawBand(canvas, rect, progress, Theme.SkyColours[3], 0);
+        DrawBand(canvas, rect, progress, Theme.SkyColours[1], .05f);
         DrawBand(canvas, rect, progress, Theme.Dark0, .1f);
     }
 }
@@ -154,7 +154,7 @@ public sealed class UITutorialScreenWipe : UIScreenWipeBase
         base.OnActivate();
         var game = UIGame.Current;
         if (!game.IsActive) return;
-        GameUtility.SetActive(raceData, true, game.SessionTutorial);
+        GameUtility.SetActive(raceData, true, game.SessionTutorialId);
         game.PlaySound("rewardingJingle");
     }
 

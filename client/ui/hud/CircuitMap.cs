@@ -3,43 +3,43 @@ using SkiaSharp;
 /// <summary>The circuit from above, with every car on it.</summary>
 public class CircuitMap : UIElement
 {
-    public Graphic track, cars;
+    public Graphic track, carDots;
     private SKPath? _trackPath;
     private SKRect _trackBounds;
     private readonly List<(float X, float Y, SKColor Colour, bool Own)> _carPositions = [];
     private System.Numerics.Vector3? _safetyCarPosition;
     private SimVector3[] _trackPoints = [];
     private string _circuitName = "";
-    private float _secondsToUpdate;
+    private float _secondsUntilUpdate;
 
     protected override void Layout(Ui ui)
     {
         ui.Put("Track", out track).Fill();
-        ui.Put("Cars", out cars).Fill();
-        track.CatchesTouches = cars.CatchesTouches = false;
+        ui.Put("Cars", out carDots).Fill();
+        track.CatchesTouches = carDots.CatchesTouches = false;
         track.Painter = PaintTrack;
-        cars.Painter = PaintCars;
+        carDots.Painter = PaintCars;
     }
 
     protected override void OnActivate() => _circuitName = "";
 
     protected override void OnFrame()
     {
-        _secondsToUpdate -= Clock.RealDelta;
-        if (_secondsToUpdate > 0 || RaceDisplay.Race is not { } race) return;
-        _secondsToUpdate = .1f;
-        if (race.Circuit != _circuitName || _trackPoints.Length == 0) TraceTrack(race);
+        _secondsUntilUpdate -= Clock.RealDelta;
+        if (_secondsUntilUpdate > 0 || RaceDisplay.Race is not { } race) return;
+        _secondsUntilUpdate = .1f;
+        if (race.Circuit != _circuitName || _trackPoints.Length == 0) CreateTrackPath(race);
         if (_trackPoints.Length == 0) return;
         _carPositions.Clear();
         foreach (var car in race.Standings)
             if (!car.IsOutOfRace) _carPositions.Add((car.WorldPosition.x, car.WorldPosition.z, car.TeamColour, car.IsPlayerCar));
         _safetyCarPosition = race.Flag == RaceFlag.SafetyCar ? race.SafetyCarPosition : null;
-        cars.Repaint();
+        carDots.Repaint();
     }
 
-    private void TraceTrack(IRaceView race)
+    private void CreateTrackPath(IRaceView race)
     {
-        _trackPoints = race.TrackLine;
+        _trackPoints = race.RacingLinePoints;
         if (_trackPoints.Length == 0) return;
         _circuitName = race.Circuit;
         _trackPath?.Dispose();
@@ -50,7 +50,7 @@ public class CircuitMap : UIElement
         track.Repaint();
     }
 
-    private (float Scale, float X, float Y) FitTrack(SKRect rect)
+    private (float Scale, float X, float Y) ComputeTrackTransform(SKRect rect)
     {
         var scale = Math.Min((rect.Width - 28) / _trackBounds.Width, (rect.Height - 24) / _trackBounds.Height);
         return (scale, rect.MidX - _trackBounds.MidX * scale, rect.MidY - _trackBounds.MidY * scale);
@@ -62,7 +62,7 @@ public class CircuitMap : UIElement
 
         // Darken the background, because the line would be hard to see in front of crowds and sky.
         canvas.Fill(rect, Theme.Dark1.Alpha(.55f), Theme.PanelCorner);
-        var (scale, x, y) = FitTrack(rect);
+        var (scale, x, y) = ComputeTrackTransform(rect);
         using var scaledTrack = new SKPath(_trackPath);
         scaledTrack.Transform(new SKMatrix(scale, 0, x, 0, scale, y, 0, 0, 1));
         canvas.Stroke(scaledTrack, Theme.Dark0.Alpha(.7f), 7);
@@ -74,7 +74,7 @@ public class CircuitMap : UIElement
     private void PaintCars(SKCanvas canvas, SKRect rect)
     {
         if (_trackPath == null || _trackBounds.IsEmpty) return;
-        var (scale, x, y) = FitTrack(rect);
+        var (scale, x, y) = ComputeTrackTransform(rect);
         for (var i = _carPositions.Count - 1; i >= 0; i--) if (!_carPositions[i].Own) Dot(_carPositions[i]);
         foreach (var own in _carPositions) if (own.Own) Dot(own);
         if (_safetyCarPosition is { } leading) Dot((leading.X, leading.Z, Theme.Caution, true));

@@ -4,19 +4,19 @@ using System.Globalization;
 public static class RaceDisplay
 {
     /// <summary>A race that is shown without a running game, as in tests and sample pages; null in the game.</summary>
-    public static IRaceView? StandaloneRace
+    public static IRaceView? RaceWithoutGame
     {
-        get => Services.Current.StandaloneRace;
-        set => Services.Current.StandaloneRace = value;
+        get => Services.Current.RaceWithoutGame;
+        set => Services.Current.RaceWithoutGame = value;
     }
 
     /// <summary>
     /// The race on screen; null if there is none. An online race is already available while its cars are on the grid, before the start.
     /// </summary>
-    public static IRaceView? Race => StandaloneRace ?? (Game.IsActive() && (Game.instance.sessionManager.isSessionActive || Game.instance.stateManager.currentState is MatchPhaseState) ? Game.instance.sessionManager.view : null);
+    public static IRaceView? Race => RaceWithoutGame ?? (Game.IsActive() && (Game.instance.sessionManager.isSessionActive || Game.instance.stateManager.currentState is MatchPhaseState) ? Game.instance.sessionManager.view : null);
 
     /// <summary>Seconds since the last frame; 0 while the race is paused by its menu or by the tutorial.</summary>
-    public static float ViewDeltaTime => Game.IsActive() && Game.instance.stateManager.currentState is LocalSimRaceState { IsPaused: true } ? 0 : Clock.SmoothDelta;
+    public static float ViewDeltaTime => Game.IsActive() && Game.instance.stateManager.currentState is LocalSimRaceState { IsPaused: true } ? 0 : Clock.CappedDelta;
 
     /// <summary>Race time since the last frame, in seconds. It can run faster than real time.</summary>
     public static float DeltaTime => ViewDeltaTime * DesignData.instance.sessionData.timeScale;
@@ -31,25 +31,25 @@ public static class RaceDisplay
         && race.Standings is [{ DrawnPosition: not null } winner, ..] ? winner : null;
 
     /// <summary>Whether this is one of the first races, in which the tutorial guides the player.</summary>
-    public static bool IsTutorial => Game.IsActive() && Game.instance.tutorialManager.tutorialFirstCoreLoop;
+    public static bool IsTutorialRace => Game.IsActive() && Game.instance.tutorialManager.tutorialFirstCoreLoop;
 
     /// <summary>Whether this is a new player's first race, which is scripted.</summary>
-    public static bool IsScripted => Game.IsActive() && Game.instance.tutorialManager.isRunningSessionTutorial;
+    public static bool IsScriptedRace => Game.IsActive() && Game.instance.tutorialManager.isRunningSessionTutorial;
 
     /// <summary>The game mode, which decides if the cars race for points, for money or for neither.</summary>
-    public static GameModes Mode => StandaloneRace != null ? GameModes.Championship : MultiplayerClient.instance.data.mGameMode;
+    public static GameModes Mode => RaceWithoutGame != null ? GameModes.Championship : MultiplayerClient.instance.data.mGameMode;
 
     /// <summary>
     /// Whether the player is new. For new players, values such as tyre wear are shown as words ("High") instead of numbers.
     /// </summary>
-    public static bool ShowsLevelsAsWords => StandaloneRace == null && Game.IsActive() && Game.instance.player.playerChampionshipData.currentSeriesID <= 0;
+    public static bool ShowsLevelsAsWords => RaceWithoutGame == null && Game.IsActive() && Game.instance.player.playerChampionshipData.currentSeriesID <= 0;
 
     /// <summary>The prize money or points for a place, as a text; empty in races without either.</summary>
     public static string FormatPrizeOrPoints(IRaceView race, int position) =>
         Mode == GameModes.Exhibition ? Prize(race.GetPrizeMoney(position)) : race.GetPoints(1) > 0 ? Points(race.GetPoints(position)) : "";
 
     /// <summary>Formats the prize money for a place.</summary>
-    public static string Prize(int thousands) => GameUtility.Cash(thousands, true);
+    public static string Prize(int moneyInThousands) => GameUtility.Cash(moneyInThousands, true);
 
     /// <summary>Formats the points for a place, always with a sign, because in the top tier a place can cost points.</summary>
     public static string Points(int points) => $"{points:+0;-0;+0}";
@@ -61,17 +61,17 @@ public static class RaceDisplay
     private const float CarefulDrivingFactor = 1.04f;
 
     /// <summary>How many whole laps tyres last.</summary>
-    public static int GetWholeLaps(float laps) => (int)Math.Max(0, laps * CarefulDrivingFactor);
+    public static int GetWholeTyreLaps(float laps) => (int)Math.Max(0, laps * CarefulDrivingFactor);
 
     /// <summary>How many laps tyres last, as a range, because it depends on how they are driven.</summary>
-    public static string FormatLapRange(float laps)
+    public static string FormatTyreLapRange(float laps)
     {
-        var max = GetWholeLaps(laps);
-        return max < 2 ? $"{max}" : $"{GetMinLaps(max)} - {max}";
+        var max = GetWholeTyreLaps(laps);
+        return max < 2 ? $"{max}" : $"{GetMinTyreLaps(max)} - {max}";
     }
 
     /// <summary>How many laps tyres last, as a range with its unit.</summary>
-    public static string FormatLaps(float laps) => GetWholeLaps(laps) == 1 ? Localisation.Localise(Texts.OneLap) : Localisation.Format(Texts.LapsOf, FormatLapRange(laps));
+    public static string FormatTyreLaps(float laps) => GetWholeTyreLaps(laps) == 1 ? Localisation.Localise(Texts.OneLap) : Localisation.Format(Texts.LapsOf, FormatTyreLapRange(laps));
 
     /// <summary>How many more laps the car's current tyres last.</summary>
     public static float GetLapsOfCurrentTyres(ICarView car) => car.Orders!.GetTyreLaps(car.Tyres) * car.TyreCondition;
@@ -82,7 +82,7 @@ public static class RaceDisplay
     public static int ToWholePercent(float share) => (int)(share * 100 + .001f);
 
     /// <summary>How many laps tyres last at least, if they last <paramref name="laps"/> laps at most.</summary>
-    public static int GetMinLaps(int laps) => Math.Max(1, laps - 2);
+    public static int GetMinTyreLaps(int laps) => Math.Max(1, laps - 2);
 
     /// <summary>Writes why the car is out of the race: eliminated or retired.</summary>
     public static void ShowRetirementReason(this Label label, ICarView car) =>
@@ -122,5 +122,5 @@ public static class RaceDisplay
 
 public sealed partial class Services
 {
-    public IRaceView? StandaloneRace { get; set; }
+    public IRaceView? RaceWithoutGame { get; set; }
 }

@@ -30,7 +30,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     public CircuitMap map;
 
     /// <summary>Covers the scene while the cars are moved to their positions.</summary>
-    public Graphic cover;
+    public Graphic sceneCover;
     public Node lastLapAnimation;
     public Label fullScreenTitle;
     public UIDriverPanelManager driverPanelManager;
@@ -44,10 +44,10 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     /// In this order: the top edge of the row of buttons; the width of the buttons to the right of the chat button; and the top edge
     /// of the first widget below the map.
     /// </summary>
-    private const float ButtonsTop = 16, WidthBesideChat = 3 * 56, MapBottom = 204;
+    private const float ButtonsTop = 16, ButtonsWidthBesideChat = 3 * 56, TopBelowMap = 204;
 
-    private Node mRaceControl = null!, mMessageFeed = null!, mButtons = null!;
-    private float mStoppedSeconds;
+    private Node mRaceControlBanners = null!, mMessageFeed = null!, mButtons = null!;
+    private float mSecondsSinceCarStopped;
     private ICarView? mStoppedCar;
     private int mLap;
 
@@ -57,8 +57,8 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         navBarSettings = new() { showTopBar = false, showMenu = false, showBottomBar = false, showBackground = false };
         canEnterPreferencesScreen = false;
         ui.Add(out infoHUD).Fill();
-        ui.Put("Cover", out cover).Fill().Hidden();
-        (cover.CatchesTouches, cover.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Dark0));
+        ui.Put("Cover", out sceneCover).Fill().Hidden();
+        (sceneCover.CatchesTouches, sceneCover.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Dark0));
         ui.RaceOverlay(page =>
         {
             page.Standings(board => board.Add(out driverStandingsWidget).Fill().On(Surface.Panel));
@@ -74,7 +74,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
             });
             page.Ui.Add(out map).Right(16, 72, 160, 124);
             page.Ui.Add(out followedCar);
-            page.Ui.Add(out rivalStandings).Right(16, MapBottom, 244, 76);
+            page.Ui.Add(out rivalStandings).Right(16, TopBelowMap, 244, 76);
             page.Ui.Column(feed =>
             {
                 feed.Add(out newWeatherWidget);
@@ -104,8 +104,8 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
 
     private void LayoutRaceControl(Ui column)
     {
-        mRaceControl = column.Node;
-        mRaceControl.Add<SlidingRows>();
+        mRaceControlBanners = column.Node;
+        mRaceControlBanners.Add<SlidingRows>();
         column.Add(out UISessionFlagsControlWidget flags);
         var safetyCar = Ui.Make<UISessionSafetyCarWidget>(column.Node);
         var virtualSafetyCar = Ui.Make<UISessionVSCWidget>(column.Node);
@@ -136,10 +136,10 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         for (var i = 0; i < consoles.Length; i++) consoles[i].OnStart(this, i);
         panels.OnStart();
         infoHUD.CoveringNodes = [driverStandingsWidget.Node, header.Node, gridLights.Node, lastLapAnimation, mButtons, map.Node, followedCar.Node, .. consoles.Select(console => console.Node),
-            .. rivalStandings.Node.Children, .. chat.playerChatEntryOptionsRoot.Children, .. mRaceControl.Children, .. mMessageFeed.Children, .. consoles.SelectMany(console => console.panels)];
+            .. rivalStandings.Node.Children, .. chat.playerChatEntryOptionsRoot.Children, .. mRaceControlBanners.Children, .. mMessageFeed.Children, .. consoles.SelectMany(console => console.panels)];
         MenuOptionsButton.Clicked.Add(optionsMenu.Show);
         continueButton.Clicked.Add(() => UIGame.Current.Continue());
-        chat.ListOffset = (MapBottom - ButtonsTop, WidthBesideChat);
+        chat.ReceivedSmileysOffset = (TopBelowMap - ButtonsTop, ButtonsWidthBesideChat);
     }
 
     public override void OnEnter()
@@ -148,7 +148,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         // Don't add the race to the back stack. Otherwise, a player who has left a race with friends could go back from the lobby
         // to an empty race display.
         dontAddToBackStack = true;
-        if (RaceDisplay.StandaloneRace == null && Game.IsActive())
+        if (RaceDisplay.RaceWithoutGame == null && Game.IsActive())
         {
             Game.instance.sessionManager.SetCircuitActive(true);
             (Game.instance.stateManager.currentState as MultiplayerSessionState)?.UpdateStandings();
@@ -171,7 +171,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     /// Whether the player can use the buttons for chat, camera and menu. He
     /// can't before his first championship, while the tutorial guides him.
     /// </summary>
-    private static bool CanUseButtons => RaceDisplay.StandaloneRace != null || !Game.IsActive() || Game.instance.localSimManager.quickRace != null
+    private static bool CanUseButtons => RaceDisplay.RaceWithoutGame != null || !Game.IsActive() || Game.instance.localSimManager.quickRace != null
         || Game.instance.player.playerChampionshipData.currentChampionshipID != Career.ChampionshipData.TutorialChampionshipID;
 
     public override void OnExit()
@@ -184,16 +184,16 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         driverPanelManager.CloseAll();
         foreach (var console in sessionDriverWidgets) console.OnExit();
         optionsMenu.Hide();
-        if (UIManager.instance.dialogBoxManager.TryGetCachedDialog<WeatherForecastDialogBox>() is { } forecast && forecast.IsActive()) forecast.Hide();
+        if (UIManager.instance.dialogBoxManager.TryGetCachedDialog<WeatherForecastDialogBox>() is { } forecastDialog && forecastDialog.IsActive()) forecastDialog.Hide();
     }
 
     public override void OnUpdate()
     {
         base.OnUpdate();
         if (RaceDisplay.Race is not { } race) return;
-        var coverOpacity = MultiplayerGame.instance.resyncFade.CoveredShare;
-        cover.SetActive(coverOpacity > 0);
-        (cover.Node.Rect.Fade, map.Node.Rect.Fade) = (coverOpacity, 1 - coverOpacity);
+        var coverOpacity = MultiplayerGame.instance.resyncFade.CoverOpacity;
+        sceneCover.SetActive(coverOpacity > 0);
+        (sceneCover.Node.Rect.Fade, map.Node.Rect.Fade) = (coverOpacity, 1 - coverOpacity);
         continueButton.SetActive(Game.IsActive() && Game.instance.stateManager?.currentState is LocalSimRaceState { CanSkipRemainingRace: true });
 
         // The static camera shows the whole track, and names on it, so neither the map nor the name labels are needed.
@@ -208,9 +208,9 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         // Update the points as soon as they appear again, because otherwise they are only updated once a second.
         if (!isRivalHidden && rivalStandings.Node.Rect.Fade == 0) rivalStandings.UpdateUI();
         rivalStandings.Node.Rect.Fade = isRivalHidden ? 0 : 1;
-        var columnBottom = rivalStandings.isChoosing ? 326 : rivalStandings.isShown ? 288 : MapBottom;
+        var columnBottom = rivalStandings.isChoosingSmiley ? 326 : rivalStandings.isShown ? 288 : TopBelowMap;
         followedCar.OnUpdate(columnBottom);
-        chat.ListOffset = (columnBottom + (followedCar.Node.IsSwitchedOn ? 96 : 0) - ButtonsTop, WidthBesideChat);
+        chat.ReceivedSmileysOffset = (columnBottom + (followedCar.Node.IsSwitchedOn ? 96 : 0) - ButtonsTop, ButtonsWidthBesideChat);
         commentaryWidget.OnUpdate();
         foreach (var console in sessionDriverWidgets) console.OnUpdate();
         foreach (var widget in eventWidgets) widget.CheckForEvent(race);
@@ -228,18 +228,18 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     /// </summary>
     private void LimitBanners()
     {
-        var freeBanners = gridLights.Node.IsSwitchedOn ? 0 : lastLapAnimation.IsSwitchedOn ? 2 : 3;
-        foreach (var banner in mRaceControl.Children)
-            if (banner is { IsSwitchedOn: true, Rect.Height: > 0 } && banner.Get<UISessionNoticeWidget>() == null && --freeBanners < 0) banner.SetActive(false);
-        foreach (var isShown in (ReadOnlySpan<bool>)[true, false])
+        var freeBannerSlots = gridLights.Node.IsSwitchedOn ? 0 : lastLapAnimation.IsSwitchedOn ? 2 : 3;
+        foreach (var banner in mRaceControlBanners.Children)
+            if (banner is { IsSwitchedOn: true, Rect.Height: > 0 } && banner.Get<UISessionNoticeWidget>() == null && --freeBannerSlots < 0) banner.SetActive(false);
+        foreach (var wasAlreadyShown in (ReadOnlySpan<bool>)[true, false])
             foreach (var widget in eventWidgets)
-                if (widget is UISessionNoticeWidget notice && notice.Node.IsSwitchedOn == isShown && notice.ShowIfRoom(freeBanners > 0)) freeBanners--;
+                if (widget is UISessionNoticeWidget notice && notice.Node.IsSwitchedOn == wasAlreadyShown && notice.ShowIfRoom(freeBannerSlots > 0)) freeBannerSlots--;
     }
 
     private void OnNewLap(IRaceView race)
     {
         mLap = race.LeaderLap;
-        SetFullScreenAnimationState(mLap == race.LapCount && !RaceDisplay.IsScripted ? FullScreenAnimationState.LastLap : FullScreenAnimationState.None);
+        SetFullScreenAnimationState(mLap == race.LapCount && !RaceDisplay.IsScriptedRace ? FullScreenAnimationState.LastLap : FullScreenAnimationState.None);
     }
 
     /// <summary>Shows an announcement that crosses the screen once and then disappears.</summary>
@@ -266,13 +266,13 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     // ---- Keyboard ----
 
     /// <summary>Closes all open panels and radio messages. If nothing is open, opens the menu.</summary>
-    public override bool OnBackKey()
+    public override bool TryHandleBackKey()
     {
-        if (RaceDisplay.IsTutorial) return true;
+        if (RaceDisplay.IsTutorialRace) return true;
         // Don't close messages that are hidden while a stop is being planned, because the player hasn't seen them yet.
         var openMessages = sessionDriverWidgets.SelectMany(console => console.radioMessages).Where(message => message.Node.IsSwitchedOn).ToArray();
         if (optionsMenu.Node.IsSwitchedOn) optionsMenu.GoBack();
-        else if (!driverPanelManager.isDeciding && openMessages.Length == 0) optionsMenu.Show();
+        else if (!driverPanelManager.isPlayerDeciding && openMessages.Length == 0) optionsMenu.Show();
         else
         {
             driverPanelManager.CloseAll();
@@ -284,7 +284,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     // ---- Sound and camera ----
 
     internal static SessionCameraController? Camera =>
-        RaceDisplay.StandaloneRace == null && App.IsActive() && App.instance.sessionCameraManager?.target != null ? App.instance.sessionCameraManager.cameraController : null;
+        RaceDisplay.RaceWithoutGame == null && App.IsActive() && App.instance.sessionCameraManager?.target != null ? App.instance.sessionCameraManager.cameraController : null;
 
     /// <summary>The camera that follows a car; null while another camera is on.</summary>
     internal static CarLockCameraBehaviour? CarLock => Camera is { type: SessionCameraController.Behaviour.CarLock } camera
@@ -298,8 +298,8 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
 
     private static void SetTargetToWinnerVehicle(IRaceView race)
     {
-        if (race.WinnerToShow() is not { IsFollowed: false } winner) return;
-        winner.Follow();
+        if (race.WinnerToShow() is not { IsFollowedByCamera: false } winner) return;
+        winner.FollowWithCamera();
         UIGame.Current.PlaySound("cameraTransition");
     }
 
@@ -309,10 +309,10 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     private void LeaveStoppedVehicle(IRaceView race)
     {
         const float secondsToShow = 2;
-        var stoppedCar = race.Cars.FirstOrDefault(car => car is { IsOutOfRace: true, IsFollowed: true, Speed: < 1 });
+        var stoppedCar = race.Cars.FirstOrDefault(car => car is { IsOutOfRace: true, IsFollowedByCamera: true, Speed: < 1 });
         // If another car is followed now and has stopped as well, start the time again, so that each stopped car is shown for two seconds.
-        if (stoppedCar != mStoppedCar) (mStoppedCar, mStoppedSeconds) = (stoppedCar, 0);
-        else if (stoppedCar != null && (mStoppedSeconds += Clock.SmoothDelta) > secondsToShow) (race.PlayersCars().FirstOrDefault(car => !car.IsOutOfRace) ?? race.Standings[0]).Follow();
+        if (stoppedCar != mStoppedCar) (mStoppedCar, mSecondsSinceCarStopped) = (stoppedCar, 0);
+        else if (stoppedCar != null && (mSecondsSinceCarStopped += Clock.CappedDelta) > secondsToShow) (race.PlayersCars().FirstOrDefault(car => !car.IsOutOfRace) ?? race.Standings[0]).FollowWithCamera();
     }
 
     // ---- Called by other classes ----

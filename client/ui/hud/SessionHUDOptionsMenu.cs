@@ -6,13 +6,13 @@ public class SessionHUDOptionsMenu : UIElement
     public Node regularOptions, forfeitOptions;
     public Label entryFeeLabel, tokenFeeLabel;
     public Node tokenFeeObject;
-    private Label _starFeeLabel = null!, _question = null!;
-    private Node _drivesOnText = null!, _feeContainer = null!, _moneyFeeRow = null!, _starFeeRow = null!;
+    private Label _starFeeLabel = null!, _questionLabel = null!;
+    private Node _carsDriveToFinishText = null!, _feeContainer = null!, _moneyFeeRow = null!, _starFeeRow = null!;
 
     protected override void Layout(Ui ui)
     {
-        ui.Put<Graphic>("Scrim", out var scrim).Fill();
-        scrim.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Scrim);
+        ui.Put<Graphic>("Scrim", out var overlay).Fill();
+        overlay.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Scrim);
         ui.Column(menu =>
         {
             menu.Row(head =>
@@ -31,8 +31,8 @@ public class SessionHUDOptionsMenu : UIElement
         }, 12).Pad(24).On(Surface.Dialog).Centre(440, 364).As(out regularOptions);
         ui.Column(leavePanel =>
         {
-            leavePanel.Title(out _question).Height(48);
-            leavePanel.Body(Texts.CarsDriveToFinish).As(out _drivesOnText);
+            leavePanel.Title(out _questionLabel).Height(48);
+            leavePanel.Body(Texts.CarsDriveToFinish).As(out _carsDriveToFinishText);
             leavePanel.Column(fees =>
             {
                 fees.Body(Texts.FeeIsLost);
@@ -96,15 +96,15 @@ public class SessionHUDOptionsMenu : UIElement
 
     private static int vibrationLevel => Preferences.GetInt(PreferencesScreen.vibrationPreference, (int)PreferencesScreen.VibrationLevel.Medium);
 
-    private static bool HasSound => RaceDisplay.StandaloneRace == null && App.IsActive();
+    private static bool HasSound => RaceDisplay.RaceWithoutGame == null && App.IsActive();
 
-    private static void SavePreference(string preference, int value)
+    private static void SavePreference(string preferenceKey, int value)
     {
-        Preferences.SetInt(preference, value);
+        Preferences.SetInt(preferenceKey, value);
         Preferences.Save();
     }
 
-    private static bool CanForfeit => RaceDisplay.StandaloneRace == null && Game.IsActive()
+    private static bool CanForfeit => RaceDisplay.RaceWithoutGame == null && Game.IsActive()
         && (Game.instance.localSimManager.quickRace != null || Game.instance.sessionManager.CanPlayerForfeitRace());
 
     public void Show()
@@ -124,11 +124,11 @@ public class SessionHUDOptionsMenu : UIElement
     /// </summary>
     private void ShowConsequences()
     {
-        var areCarsOut = RaceDisplay.Race?.PlayersCars().All(static car => car.IsOutOfRace) == true;
-        var isLeaving = areCarsOut || HasOtherPlayers;
-        _question.SetLocalisedText(isLeaving ? Texts.QuitRaceTitle : Texts.RetireBothTitle);
-        _drivesOnText.SetActive(isLeaving && !areCarsOut);
-        foreach (var button in new[] { forfeitRaceButton, confirmForfeitButton }) button.Label.SetLocalisedText(isLeaving ? Texts.Leave : Texts.Retire);
+        var areCarsOutOfRace = RaceDisplay.Race?.PlayersCars().All(static car => car.IsOutOfRace) == true;
+        var canLeaveWithoutRetiring = areCarsOutOfRace || HasOtherPlayers;
+        _questionLabel.SetLocalisedText(canLeaveWithoutRetiring ? Texts.QuitRaceTitle : Texts.RetireBothTitle);
+        _carsDriveToFinishText.SetActive(canLeaveWithoutRetiring && !areCarsOutOfRace);
+        foreach (var button in new[] { forfeitRaceButton, confirmForfeitButton }) button.Label.SetLocalisedText(canLeaveWithoutRetiring ? Texts.Leave : Texts.Retire);
     }
 
     private static bool HasOtherPlayers => Game.IsActive() && Game.instance.localSimManager.quickRace == null
@@ -187,9 +187,9 @@ public class SessionHUDOptionsMenu : UIElement
         HideForfeitMenu();
         Hide();
         if (!canLeave) return;
-        if (Game.instance.stateManager.currentState is MultiplayerRaceState match)
+        if (Game.instance.stateManager.currentState is MultiplayerRaceState raceState)
         {
-            match.LeaveRace();
+            raceState.LeaveRace();
             return;
         }
         if (Game.instance.localSimManager.quickRace == null) ForfeitRace.OnForfeitRace();

@@ -27,11 +27,11 @@ public class SessionHUDStandings : UIElement
             team.Put("Logo", out teamLogo).Size(36, 36);
             team.Put("Colour", out teamColour).Size(4, 32);
             (teamColour.CatchesTouches, teamColour.Painter) = (false, (canvas, rect) => canvas.Fill(rect, teamColour.Color, 2));
-            team.Column(names =>
+            team.Column(nameColumn =>
             {
-                names.Name(out teamNameLabel).ShrinkToFit(12);
-                names.Small(out teamPointsLabel);
-                names.Small(out teamPointsExhibitionLabel).As(out exhibitionObject).Hidden();
+                nameColumn.Name(out teamNameLabel).ShrinkToFit(12);
+                nameColumn.Small(out teamPointsLabel);
+                nameColumn.Small(out teamPointsExhibitionLabel).As(out exhibitionObject).Hidden();
             }, -2).Grow();
             team.Column(place =>
             {
@@ -74,42 +74,42 @@ public class SessionHUDStandings : UIElement
     private static bool ShowRows(UIElement[] rows, int count, float height)
     {
         const float boardHeight = 560;
-        var areFew = count * height <= boardHeight;
+        var hasFreeSpace = count * height <= boardHeight;
         for (var i = 0; i < rows.Length; i++)
         {
             rows[i].SetActive(i < count);
-            new PlacedElement(rows[i].Node).Height(height).Grow(areFew ? 0 : 1);
+            new PlacedElement(rows[i].Node).Height(height).Grow(hasFreeSpace ? 0 : 1);
         }
-        return areFew;
+        return hasFreeSpace;
     }
 
-    private static bool IsForMoney => RaceDisplay.Mode == GameModes.Exhibition;
+    private static bool IsRaceForMoney => RaceDisplay.Mode == GameModes.Exhibition;
 
     public void OnEnter()
     {
         if (RaceDisplay.Race is not { } race) return;
         foreach (var toggle in new[] { driversToggle, teamsToggle, strategyToggle })
         {
-            toggle.Changed.RemoveAll();
+            toggle.Changed.RemoveTemporaryListeners();
             toggle.Changed.Add(OnToggleValueChanged);
         }
         SetMode(race.IsElectric ? Mode.FormulaE : Mode.Normal);
         var carCount = race.Cars.Count(car => !car.IsHidden);
-        var hasRoom = ShowRows(driverEntry, carCount, driverRowHeight);
-        var isSimple = RaceDisplay.IsTutorial || Game.IsActive() && Game.instance.tutorialManager.isInFirstSandboxState;
-        toggleContainer.SetActive(!isSimple);
-        driversContainer.Rect.Fill(0, isSimple ? tabsTop : rowsTop, 0, bottomMargin);
+        var hasFreeSpace = ShowRows(driverEntry, carCount, driverRowHeight);
+        var hasOnlyDriversPage = RaceDisplay.IsTutorialRace || Game.IsActive() && Game.instance.tutorialManager.isInFirstSandboxState;
+        toggleContainer.SetActive(!hasOnlyDriversPage);
+        driversContainer.Rect.Fill(0, hasOnlyDriversPage ? tabsTop : rowsTop, 0, bottomMargin);
         // If only the drivers' page can be opened, make the board as short as its rows. Other pages may need the full height.
-        if (isSimple && hasRoom) Node.Rect.PlaceAlongTop(tabsTop + carCount * driverRowHeight + bottomMargin);
+        if (hasOnlyDriversPage && hasFreeSpace) Node.Rect.PlaceAlongTop(tabsTop + carCount * driverRowHeight + bottomMargin);
         else Node.Rect.Fill();
-        foreach (var entry in driverEntry) entry.ShowTeamName(hasRoom);
+        foreach (var entry in driverEntry) entry.ShowTeamName(hasFreeSpace);
         ShowRows(teamEntry, carCount / 2, teamRowHeight);
         var own = race.PlayersCars().FirstOrDefault();
         teamNameLabel.Text = own?.TeamName ?? "";
         teamLogo.Look = own == null ? TeamLooks.Of("Corvane") : TeamAppearance.LogoOf(own);
         teamColour.Color = own?.TeamColour ?? teamLogo.Look.Primary;
-        teamPointsLabel.SetActive(race.GetPoints(1) > 0 && !IsForMoney);
-        exhibitionObject.SetActive(IsForMoney);
+        teamPointsLabel.SetActive(race.GetPoints(1) > 0 && !IsRaceForMoney);
+        exhibitionObject.SetActive(IsRaceForMoney);
         strategyEntry.OnStart(race);
         (RaceDisplay.Mode == GameModes.PlayWithFriends ? teamsToggle : driversToggle).On = true;
         UpdateStandings(initial: true);
@@ -160,15 +160,15 @@ public class SessionHUDStandings : UIElement
     {
         mTimer = 0;
         if (RaceDisplay.Race is not { } race) return;
-        var (standings, lowestPointsPlace) = (race.Standings, 0);
-        while (lowestPointsPlace < standings.Count && race.GetPoints(lowestPointsPlace + 1) > 0) lowestPointsPlace++;
+        var (standings, lastPlaceWithPoints) = (race.Standings, 0);
+        while (lastPlaceWithPoints < standings.Count && race.GetPoints(lastPlaceWithPoints + 1) > 0) lastPlaceWithPoints++;
         if (driversContainer.IsSwitchedOn)
         {
             for (var i = 0; i < Math.Min(standings.Count, driverEntry.Length); i++)
-                driverEntry[i].UpdateData(race, standings[i], i + 1, lowestPointsPlace, RaceDisplay.GapToLeader(race, standings[i]));
+                driverEntry[i].UpdateData(race, standings[i], i + 1, lastPlaceWithPoints, RaceDisplay.GapToLeader(race, standings[i]));
         }
         else if (strategyContainer.IsSwitchedOn) strategyEntry.UpdateData();
-        UpdateTeamPoints(race, standings, lowestPointsPlace, initial);
+        UpdateTeamPoints(race, standings, lastPlaceWithPoints, initial);
     }
 
     private readonly List<Team> mTeams = [];
@@ -178,13 +178,13 @@ public class SessionHUDStandings : UIElement
     /// Orders the teams by the points that they would get now, or by the
     /// money in races for money. With equal points, the better car decides.
     /// </summary>
-    private void UpdateTeamPoints(IRaceView race, IReadOnlyList<ICarView> standings, int lowestPointsPlace, bool initial)
+    private void UpdateTeamPoints(IRaceView race, IReadOnlyList<ICarView> standings, int lastPlaceWithPoints, bool initial)
     {
         mTeams.Clear();
         foreach (var car in standings)
         {
             var teamIndex = mTeams.FindIndex(team => team.First.Team == car.Team);
-            var points = IsForMoney ? race.GetPrizeMoney(car.Position) : race.GetPoints(car.Position);
+            var points = IsRaceForMoney ? race.GetPrizeMoney(car.Position) : race.GetPoints(car.Position);
             if (teamIndex < 0) mTeams.Add(new(car, null, points));
             else mTeams[teamIndex] = mTeams[teamIndex] with { Second = car, Points = mTeams[teamIndex].Points + points };
         }
@@ -193,15 +193,15 @@ public class SessionHUDStandings : UIElement
         for (var i = 0; i < mTeams.Count; i++)
         {
             var (team, position) = (mTeams[i], i + 1);
-            if (RaceDisplay.StandaloneRace == null && Game.IsActive())
+            if (RaceDisplay.RaceWithoutGame == null && Game.IsActive())
                 FindSimulationTeam(team.First)?.SetTeamStandingsPosition(position, position < mTeams.Count ? mTeams[position].First.TeamName : "", initial);
             if (team.First.IsPlayerCar)
             {
                 GameUtility.OrdinalStringSetRichText(position, teamPositionLabel);
-                if (IsForMoney) teamPointsExhibitionLabel.Text = GameUtility.Cash(team.Points, true);
+                if (IsRaceForMoney) teamPointsExhibitionLabel.Text = GameUtility.Cash(team.Points, true);
                 else teamPointsLabel.SetLocalisedText(Texts.PointsOfMaximum, team.Points, (race.GetPoints(1) + race.GetPoints(2)).ToString(Localisation.numberFormatter));
             }
-            if (teamsContainer.IsSwitchedOn && i < teamEntry.Length) teamEntry[i].UpdateData(team.First, team.Second, position, lowestPointsPlace, team.Points);
+            if (teamsContainer.IsSwitchedOn && i < teamEntry.Length) teamEntry[i].UpdateData(team.First, team.Second, position, lastPlaceWithPoints, team.Points);
         }
     }
 
@@ -215,39 +215,39 @@ public class SessionHUDTeamEntry : UIElement
     public UITeamLogo teamLogo;
     public Label positionLabel, teamNameLabel, driverPositionsLabel, pointsLabel;
     public Icon chequeredFlag;
-    private Node _names = null!;
-    private int _team = -1;
+    private Node _nameColumn = null!;
+    private int _teamIndex = -1;
 
     protected override void Layout(Ui ui)
     {
         ui.Put("Backing", out highlightedBacking).Fill();
         ui.Text(out positionLabel, "", TextStyles.LiveMedium, alignment: Align.End).AlongLeft(24, 1);
         ui.Add(out teamLogo).Anchor(0, .5f, 0, .5f, 22, paddingLeft: 42, paddingRight: -64);
-        ui.Column(names =>
+        ui.Column(nameColumn =>
         {
-            names.Text(out teamNameLabel, "", TextStyles.NameSmall).ShrinkToFit(12);
-            names.Row(places =>
+            nameColumn.Text(out teamNameLabel, "", TextStyles.NameSmall).ShrinkToFit(12);
+            nameColumn.Row(places =>
             {
                 places.Small(out driverPositionsLabel);
                 places.Icon(out chequeredFlag, "chequered", 14).Hidden();
             }, 6);
-        }, -1, Align.Centre).As(out _names);
+        }, -1, Align.Centre).As(out _nameColumn);
         teamNameLabel.IsPlainText = teamNameLabel.ShouldAvoidInitials = true;
         ui.Text(out pointsLabel, "", TextStyles.LiveMedium, alignment: Align.End).AlongRight(70, 8).ShrinkToFit(13);
     }
 
-    public void UpdateData(ICarView first, ICarView? second, int position, int lowestPointsPlace, int points)
+    public void UpdateData(ICarView first, ICarView? second, int position, int lastPlaceWithPoints, int points)
     {
         chequeredFlag.SetActive(first.HasFinished && second?.HasFinished != false);
-        (highlightedBacking.Team, highlightedBacking.IsHighlighted, highlightedBacking.Rival) = (first.TeamColour, first.IsPlayerCar, first.Team == RaceDisplay.Race?.RivalTeam);
+        (highlightedBacking.Team, highlightedBacking.IsHighlighted, highlightedBacking.Rival) = (first.TeamColour, first.IsPlayerCar, first.Team == RaceDisplay.Race?.RivalTeamIndex);
         positionLabel.Text = position.ToString(Localisation.numberFormatter);
-        positionLabel.Color = lowestPointsPlace > 0 && position > lowestPointsPlace ? highlightedBacking.FaintTextColour : Theme.Bone;
-        if (_team != first.Team) teamLogo.Setup(first);
-        _team = first.Team;
+        positionLabel.Color = lastPlaceWithPoints > 0 && position > lastPlaceWithPoints ? highlightedBacking.FaintTextColour : Theme.Bone;
+        if (_teamIndex != first.Team) teamLogo.Setup(first);
+        _teamIndex = first.Team;
         teamNameLabel.Text = first.TeamName;
         driverPositionsLabel.Text = second == null ? GameUtility.OrdinalString(first.Position) : $"{GameUtility.OrdinalString(first.Position)} / {GameUtility.OrdinalString(second.Position)}";
         // In the row of the player's team, leave room for the points. The rows of other teams don't show any.
-        _names.Rect.Fill(70, 0, first.IsPlayerCar ? 84 : 8);
+        _nameColumn.Rect.Fill(70, 0, first.IsPlayerCar ? 84 : 8);
         pointsLabel.Text = !first.IsPlayerCar ? "" : RaceDisplay.Mode == GameModes.Exhibition ? RaceDisplay.Prize(points) : RaceDisplay.Points(points);
     }
 }
@@ -264,8 +264,8 @@ public class SessionHUDStrategyEntry : UIElement
     protected override void Layout(Ui ui) => ui.Column(rows =>
     {
         rows.Name(Texts.OrdersTeam).Height(30);
-        AddOrderRow(rows, out equalPriorityButton, out var equalLabel, "neutral");
-        equalLabel.SetLocalisedText(Texts.TeamOrderEqual);
+        AddOrderRow(rows, out equalPriorityButton, out var equalPriorityLabel, "neutral");
+        equalPriorityLabel.SetLocalisedText(Texts.TeamOrderEqual);
         AddOrderRow(rows, out driver1PriorityButton, out driverNameLabel[0], "up");
         AddOrderRow(rows, out driver2PriorityButton, out driverNameLabel[1], "up");
         Ui.JoinGroup(rows.Node);
@@ -278,7 +278,7 @@ public class SessionHUDStrategyEntry : UIElement
             rows.Add(out driverStrategy[i]);
 
             // Make the strategy fit into the narrow board, because its widget is designed for a whole page.
-            driverStrategy[i].NarrowPicture();
+            driverStrategy[i].MakePictureNarrower();
             (driverStrategy[i].title.Style, driverStrategy[i].description.Wrap) = (TextStyles.NameSmall, true);
             driverStrategy[i].description.Node.Rect.Fill();
             driverStrategy[i].tip.SetActive(false);
@@ -302,9 +302,9 @@ public class SessionHUDStrategyEntry : UIElement
             driverNameLabel[i].Text = Localisation.Format(Texts.TeamOrderPriority, _cars[i].LastName);
             var strategy = _cars[i].Orders?.Traits.FirstOrDefault(trait => trait.Source == TraitSource.Strategy)?.Trait;
             driverStrategy[i].SetActive(strategy != null);
-            if (strategy != null) driverStrategy[i].Show(strategy, RaceDisplay.StandaloneRace == null ? Game.instance.player.team.GetCar(i).strategy?.data?.UnlockSeries ?? 0 : 0);
+            if (strategy != null) driverStrategy[i].Show(strategy, RaceDisplay.RaceWithoutGame == null ? Game.instance.player.team.GetCar(i).strategy?.data?.UnlockSeries ?? 0 : 0);
         }
-        foreach (var toggle in new[] { equalPriorityButton, driver1PriorityButton, driver2PriorityButton }) toggle.Changed.RemoveAll();
+        foreach (var toggle in new[] { equalPriorityButton, driver1PriorityButton, driver2PriorityButton }) toggle.Changed.RemoveTemporaryListeners();
         SetTeamOrders(false, false);
         UpdateTeamOrderButtons();
         equalPriorityButton.Changed.Add(on => { if (on) OnEqualPriority(); });

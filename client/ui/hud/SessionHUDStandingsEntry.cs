@@ -29,8 +29,8 @@ public sealed class BoardRowBackground : Graphic
         if (Rival) PaintRivalBackground(canvas, rect);
         if (!HasIcon)
         {
-            using var slash = Shapes.Polygon((rect.Left + 34.5f, rect.MidY - 8, 1), (rect.Left + 38.5f, rect.MidY - 8, 1), (rect.Left + 34.5f, rect.MidY + 8, 1), (rect.Left + 30.5f, rect.MidY + 8, 1));
-            canvas.Fill(slash, IsHighlighted ? Theme.Bone : Team);
+            using var teamStripe = Shapes.Polygon((rect.Left + 34.5f, rect.MidY - 8, 1), (rect.Left + 38.5f, rect.MidY - 8, 1), (rect.Left + 34.5f, rect.MidY + 8, 1), (rect.Left + 30.5f, rect.MidY + 8, 1));
+            canvas.Fill(teamStripe, IsHighlighted ? Theme.Bone : Team);
         }
         canvas.Fill(new SKRect(rect.Left, rect.Bottom - 1, rect.Right, rect.Bottom), Theme.Line.Alpha(IsLastWithPoints ? .4f : .05f));
         if (TargetLineColour is { } colour) canvas.Fill(new SKRect(rect.Left, rect.Bottom - 2, rect.Right, rect.Bottom), colour);
@@ -80,7 +80,7 @@ public class SessionHUDStandingsEntry : UIElement
     private ICarView? mLastVehicle;
     private int mPosition = -1;
     private string mPoints = "";
-    private bool mIsOut;
+    private bool mIsOutOfRace;
 
     public ICarView? vehicle => mLastVehicle;
 
@@ -90,7 +90,7 @@ public class SessionHUDStandingsEntry : UIElement
         followButton = ui.Node.Add<Button>();
         followButton.Clicked.Add(() =>
         {
-            mLastVehicle?.Follow();
+            mLastVehicle?.FollowWithCamera();
             UIGame.Current.PlaySound("cameraTransition");
         });
         ui.Icon(out sponsorObjectiveImage, "target", 10).At(1, 2, 10, 10).Hidden();
@@ -166,22 +166,22 @@ public class SessionHUDStandingsEntry : UIElement
     private static void Sign(Ui row, out Icon icon, string name) => row.Icon(out icon, name, 14).Hidden();
 
     /// <param name="gap">Seconds to the leader.</param>
-    public void UpdateData(IRaceView race, ICarView vehicle, int position, int lowestPointsPlace, float? gap)
+    public void UpdateData(IRaceView race, ICarView vehicle, int position, int lastPlaceWithPoints, float? gap)
     {
         if (vehicle != mLastVehicle || position != mPosition)
         {
             positionLabel.Text = position.ToString(Localisation.numberFormatter);
-            (highlightedBacking.Team, highlightedBacking.IsLastWithPoints) = (vehicle.TeamColour, position == lowestPointsPlace);
-            highlightedBacking.Rival = vehicle.Team == race.RivalTeam;
+            (highlightedBacking.Team, highlightedBacking.IsLastWithPoints) = (vehicle.TeamColour, position == lastPlaceWithPoints);
+            highlightedBacking.Rival = vehicle.Team == race.RivalTeamIndex;
             driverNameLabel.Text = driverNameType == DriverNameType.Abbreviated ? vehicle.ThreeLetterName : teamNameLabel.Node.IsSwitchedOn ? vehicle.LastName : vehicle.NameInRace;
             teamNameLabel.Text = vehicle.TeamName;
             ShowPointsOrPrize(race, vehicle, position);
             (mLastVehicle, mPosition) = (vehicle, position);
-            mIsOut = !vehicle.IsOutOfRace;
+            mIsOutOfRace = !vehicle.IsOutOfRace;
         }
-        highlightedBacking.IsHighlighted = highlightMode == HighlightMode.PlayerDrivers ? vehicle.IsPlayerCar : vehicle.IsFollowed;
-        if (position == race.SponsorTarget || sponsorObjectiveImage.Node.IsSwitchedOn) ShowSponsorTarget(race, position);
-        DataOnlyUpdate(vehicle, lowestPointsPlace, gap);
+        highlightedBacking.IsHighlighted = highlightMode == HighlightMode.PlayerDrivers ? vehicle.IsPlayerCar : vehicle.IsFollowedByCamera;
+        if (position == race.SponsorTargetPlace || sponsorObjectiveImage.Node.IsSwitchedOn) ShowSponsorTarget(race, position);
+        DataOnlyUpdate(vehicle, lastPlaceWithPoints, gap);
     }
 
     /// <summary>Shows the points or prize money for the place of one of the player's cars.</summary>
@@ -199,30 +199,30 @@ public class SessionHUDStandingsEntry : UIElement
 
     private void ShowSponsorTarget(IRaceView race, int position)
     {
-        sponsorObjectiveImage.SetActive(position == race.SponsorTarget);
+        sponsorObjectiveImage.SetActive(position == race.SponsorTargetPlace);
         sponsorObjectiveImage.Color = race.PlayersCars().Any(car => car.Position <= position) ? UIConstants.positiveColor : UIConstants.negativeColor;
-        highlightedBacking.TargetLineColour = position == race.SponsorTarget ? sponsorObjectiveImage.Color : null;
+        highlightedBacking.TargetLineColour = position == race.SponsorTargetPlace ? sponsorObjectiveImage.Color : null;
     }
 
-    public void DataOnlyUpdate(ICarView vehicle, int lowestPointsPlace, float? gap)
+    public void DataOnlyUpdate(ICarView vehicle, int lastPlaceWithPoints, float? gap)
     {
         var races = !vehicle.IsOutOfRace && !vehicle.HasFinished;
         attackModeObject.SetActive(races && vehicle.AttackMode == AttackModeController.Mode.Active);
         attackModeCharge.Value = vehicle.AttackModeCharge;
-        var isBoosted = races && vehicle.FanBoostMode == FanBoostController.Mode.Active;
-        fanBoost.SetActive(isBoosted && !vehicle.IsPlayerCar);
+        var isFanBoostActive = races && vehicle.FanBoostMode == FanBoostController.Mode.Active;
+        fanBoost.SetActive(isFanBoostActive && !vehicle.IsPlayerCar);
         eliminationDanger.SetActive(races && vehicle.IsInEliminationDanger);
 
         // In the rows of the player's cars, show the icon instead of the stripe in the team's colour, because the points take up
         // the room where other rows have their icons.
-        var isFollowed = vehicle.IsFollowed && highlightMode != HighlightMode.CameraTarget;
-        ownCarIcon.Name = vehicle.HasFinished ? "chequered" : isBoosted ? "star" : "camera";
-        ownCarIcon.SetActive(highlightedBacking.HasIcon = vehicle.IsPlayerCar && !vehicle.IsOutOfRace && (vehicle.HasFinished || isBoosted || isFollowed));
+        var isFollowed = vehicle.IsFollowedByCamera && highlightMode != HighlightMode.CameraTarget;
+        ownCarIcon.Name = vehicle.HasFinished ? "chequered" : isFanBoostActive ? "star" : "camera";
+        ownCarIcon.SetActive(highlightedBacking.HasIcon = vehicle.IsPlayerCar && !vehicle.IsOutOfRace && (vehicle.HasFinished || isFanBoostActive || isFollowed));
         cameraIcon.SetActive(isFollowed && !vehicle.IsPlayerCar);
         pitIcon.SetActive(races && vehicle.IsInPitLane && !vehicle.IsPlayerCar);
         chequeredFlag.SetActive(vehicle.HasFinished && !vehicle.IsOutOfRace && !vehicle.IsPlayerCar);
-        if (vehicle.IsOutOfRace != mIsOut) ShowRetirement(vehicle, lowestPointsPlace);
-        if (mIsOut) return;
+        if (vehicle.IsOutOfRace != mIsOutOfRace) ShowRetirement(vehicle, lastPlaceWithPoints);
+        if (mIsOutOfRace) return;
 
         timerLabel.Text = RaceDisplay.FormatGap(mPosition, gap, timerDetail == TimerDetail.High);
         tyreWearIcon?.SetTyre(UITyreWearIcon.Mode.IconOnly, (int)vehicle.Tyres, vehicle.TyreCondition);
@@ -237,14 +237,14 @@ public class SessionHUDStandingsEntry : UIElement
         batteryChargeLabel.Color = UISessionBatteryInfoWidget.GetChargeColour(vehicle.FuelDelta);
     }
 
-    private void ShowRetirement(ICarView vehicle, int lowestPointsPlace)
+    private void ShowRetirement(ICarView vehicle, int lastPlaceWithPoints)
     {
-        mIsOut = vehicle.IsOutOfRace;
-        foreach (var part in retiredTurnOn) part.SetActive(mIsOut);
-        foreach (var part in retiredTurnOff) part.SetActive(!mIsOut);
-        driverNameLabel.Color = mIsOut ? highlightedBacking.FaintTextColour : Theme.Bone;
+        mIsOutOfRace = vehicle.IsOutOfRace;
+        foreach (var part in retiredTurnOn) part.SetActive(mIsOutOfRace);
+        foreach (var part in retiredTurnOff) part.SetActive(!mIsOutOfRace);
+        driverNameLabel.Color = mIsOutOfRace ? highlightedBacking.FaintTextColour : Theme.Bone;
         timerLabel.Color = vehicle.IsPlayerCar ? Theme.Bone : Theme.Bone2;
-        positionLabel.Color = mIsOut || lowestPointsPlace > 0 && mPosition > lowestPointsPlace ? highlightedBacking.FaintTextColour : Theme.Bone;
+        positionLabel.Color = mIsOutOfRace || lastPlaceWithPoints > 0 && mPosition > lastPlaceWithPoints ? highlightedBacking.FaintTextColour : Theme.Bone;
         retiredLabel.ShowRetirementReason(vehicle);
     }
 }

@@ -8,7 +8,7 @@ public class UISessionDriverWidget : UIElement
 {
     public enum State { None, OnGrid, OnLap, OnTimedOutLap, OnTimedInLap, OnTimedPitExit, RacePitlane, Garage, SendingOut, Retired, GoingToPit, Eliminated, ChequeredFlag }
 
-    private const float secondsOnWornTyres = 15;
+    private const float secondsOnWornTyresBeforeDilemma = 15;
 
     /// <summary>
     /// The smallest step by which the lap progress bar moves, as a share of
@@ -156,7 +156,7 @@ public class UISessionDriverWidget : UIElement
             }, 12).AlongBottom(44, 12, 12, 12);
         }, "Dilemma").Height(128);
         column.Add(out traitsPanel);
-        ersWidget.LayoutModes(column);
+        ersWidget.LayoutModePanel(column);
         column.Add(out pitWidget);
         column.Add(out strategyRollover);
     }
@@ -189,12 +189,12 @@ public class UISessionDriverWidget : UIElement
     public void OnEnter()
     {
         if (RaceDisplay.Race is { } race && race.PlayersCars().ElementAtOrDefault(selectedDriverID) is { } car) SetVehicle(car);
-        if (RaceDisplay.StandaloneRace == null && Game.IsActive()) Game.instance.sessionManager.radioMessageManager.OnNewRadioMessage += OnNewRadioMessage;
+        if (RaceDisplay.RaceWithoutGame == null && Game.IsActive()) Game.instance.sessionManager.radioMessageManager.OnNewRadioMessage += OnNewRadioMessage;
     }
 
     public void OnExit()
     {
-        if (RaceDisplay.StandaloneRace == null && Game.IsActive()) Game.instance.sessionManager.radioMessageManager.OnNewRadioMessage -= OnNewRadioMessage;
+        if (RaceDisplay.RaceWithoutGame == null && Game.IsActive()) Game.instance.sessionManager.radioMessageManager.OnNewRadioMessage -= OnNewRadioMessage;
         pitProgressPanel.Close();
         vehicle = null;
     }
@@ -227,7 +227,7 @@ public class UISessionDriverWidget : UIElement
         mWidth = Node.Rect.Width;
         const float head = 108, readOutsWidth = 156, lapTimesWidth = 60, margin = 16, iconColumnWidth = 44;
         // If each energy mode has a button, the energy column contains only icons, so it can be narrow.
-        var energyColumnWidth = ersWidget.Node.IsSwitchedOn && ersWidget.showsModes ? iconColumnWidth + 8 : 0;
+        var energyColumnWidth = ersWidget.Node.IsSwitchedOn && ersWidget.hasButtonForEachMode ? iconColumnWidth + 8 : 0;
         var orders = modesContainer.Children.Count(child => child.IsSwitchedOn) - (energyColumnWidth > 0 ? 1 : 0);
         var order = MathF.Floor(Math.Clamp((mWidth - head - readOutsWidth - margin - energyColumnWidth) / orders - 8, 52, 64));
         mIsNarrow = order < 58;
@@ -240,7 +240,7 @@ public class UISessionDriverWidget : UIElement
         tyreFuelContainer.Rect.Fill(head, 48, right, 14);
         foreach (var child in modesContainer.Children) child.Rect.Width = energyColumnWidth > 0 && child == ersWidget.Node ? iconColumnWidth : order;
         modesContainer.Get<HorizontalGroup>()!.Spacing = gap;
-        sessionFuelInfo.SetNarrow(mIsNarrow);
+        sessionFuelInfo.SetNarrowLayout(mIsNarrow);
         mPitEntryMark.Rect.PlaceTopLeft(LapBarMargin + (mWidth - 2 * LapBarMargin) * (vehicle?.Orders?.PitCallDeadline ?? 1), 0, 3, 7);
     }
 
@@ -264,7 +264,7 @@ public class UISessionDriverWidget : UIElement
         if (ersWidget.isActive != wasEnergyShown) mWidth = 0;
         pitProgressPanel.OnUpdate();
 
-        var isFollowed = car.IsFollowed;
+        var isFollowed = car.IsFollowedByCamera;
         selectedToggle.SetActive(isFollowed);
         portraitButton.Interactable = !isFollowed;
         var lap = ShouldShowLapFill(car) ? car.LapProgress : 0;
@@ -277,7 +277,7 @@ public class UISessionDriverWidget : UIElement
         foreach (var message in radioMessages) message.SetActive(message.isShown && !(isPlanningStop && message.canWait));
         if (car.IsPenalised && !mWasPenalised) penaltyMessage.ShowTab();
         mWasPenalised = car.IsPenalised;
-        if (!RaceDisplay.IsScripted && race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)) UpdateDilemma(race, car);
+        if (!RaceDisplay.IsScriptedRace && race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)) UpdateDilemma(race, car);
         // Update this panel last, so that its banner disappears as soon as another panel opens and needs the room.
         strategyRollover.OnUpdate();
     }
@@ -340,19 +340,19 @@ public class UISessionDriverWidget : UIElement
     {
         if (state == mState && !isReset) return;
         mState = state;
-        var isOver = state is State.Retired or State.Eliminated or State.ChequeredFlag;
-        tyreFuelContainer.SetActive(!isOver);
-        modesContainer.SetActive(!isOver && !IsQualifying);
-        gapLabel.SetActive(!isOver);
+        var isRaceOver = state is State.Retired or State.Eliminated or State.ChequeredFlag;
+        tyreFuelContainer.SetActive(!isRaceOver);
+        modesContainer.SetActive(!isRaceOver && !IsQualifying);
+        gapLabel.SetActive(!isRaceOver);
         inGarage.SetActive(state == State.Garage);
-        reliabilityInfo.SetVisibility(!isOver && !IsQualifying);
-        ersWidget.SetVisibility(!isOver && !IsQualifying);
-        outOfRaceContainer.SetActive(isOver);
-        if (!isOver) return;
+        reliabilityInfo.SetVisibility(!isRaceOver && !IsQualifying);
+        ersWidget.SetVisibility(!isRaceOver && !IsQualifying);
+        outOfRaceContainer.SetActive(isRaceOver);
+        if (!isRaceOver) return;
         goingToPit.SetActive(false);
         ShowResult();
         if (!isReset) outOfRaceAnimator.Play("Highlight");
-        mHud.driverPanelManager.ClosePanelsOf(selectedDriverID);
+        mHud.driverPanelManager.ClosePanelsOfCar(selectedDriverID);
     }
 
     /// <summary>
@@ -402,7 +402,7 @@ public class UISessionDriverWidget : UIElement
 
     private void OnPortraitButton()
     {
-        vehicle?.Follow();
+        vehicle?.FollowWithCamera();
         UIGame.Current.PlaySound("cameraTransition");
     }
 
@@ -422,7 +422,7 @@ public class UISessionDriverWidget : UIElement
             return;
         }
         mShowDilemmaCooldown += RaceDisplay.ViewDeltaTime;
-        if (!mCanShowTyreConditionDilemma || !isStopWorthwhile || mShowDilemmaCooldown <= secondsOnWornTyres || mHud.driverPanelManager.isAnyOpen) return;
+        if (!mCanShowTyreConditionDilemma || !isStopWorthwhile || mShowDilemmaCooldown <= secondsOnWornTyresBeforeDilemma || mHud.driverPanelManager.isAnyPanelOpen) return;
         (mShowDilemmaCooldown, mCanShowTyreConditionDilemma) = (0, false);
         dilemmaTyreInfo.Setup(car);
         mHud.driverPanelManager.ShowPanel(UIDriverPanelManager.PanelType.Dilemma, car.TeamCarIndex);
@@ -440,15 +440,15 @@ public class UISessionDriverWidget : UIElement
         // Always show calls to the pits as tyre messages. Otherwise they could replace a weather message, because when the rain
         // ends, both come at the same moment.
         radioMessages[(int)(asksForStop ? RadioMessagesManager.Category.Tyres : category)]
-            .SetupNewMessage(vehicle, text, SubjectOf(category, source), asksForStop, isReplyToOrder: source == RadioMessagesManager.Source.NextLap);
+            .SetupNewMessage(vehicle, text, GetMessageSubject(category, source), asksForStop, isReplyToOrder: source == RadioMessagesManager.Source.PitCallTooLate);
     }
 
-    private static string SubjectOf(RadioMessagesManager.Category category, RadioMessagesManager.Source source) => (category, source) switch
+    private static string GetMessageSubject(RadioMessagesManager.Category category, RadioMessagesManager.Source source) => (category, source) switch
     {
         (RadioMessagesManager.Category.Fuel, _) => IsElectric ? Texts.Battery : Texts.Fuel,
         (RadioMessagesManager.Category.Condition, _) or (_, RadioMessagesManager.Source.TeamOrdersTellDriverToRetire) => Texts.Car,
         (_, RadioMessagesManager.Source.WeatherChangeToRainy or RadioMessagesManager.Source.WeatherChangeRainStops) => Texts.Weather,
-        (_, RadioMessagesManager.Source.NextLap) => Texts.Pit,
+        (_, RadioMessagesManager.Source.PitCallTooLate) => Texts.Pit,
         // The last of these messages comes right after a stop for which the car queued behind its team-mate. So its subject is
         // "Team", because "Pit" would look like another call to the pits.
         (_, RadioMessagesManager.Source.TeamOrdersLetTeammateThrough or RadioMessagesManager.Source.TeamOrdersTeammateOvertaken

@@ -67,7 +67,7 @@ public sealed class StartingGridLayout : Component
 }
 
 /// <summary>Scales the large number on a result page to the height that the canvas leaves free, 248 at most.</summary>
-internal sealed class FittedResultNumber : Component
+internal sealed class ResultNumberScaler : Component
 {
     protected override void OnActivate() => UpdateSize();
     protected override void OnLateFrame() => UpdateSize();
@@ -84,7 +84,7 @@ internal sealed class FittedResultNumber : Component
 }
 
 /// <summary>Hides the least important part of a panel if the window is low.</summary>
-internal sealed class HiddenInLowWindow : Component
+internal sealed class LowWindowHider : Component
 {
     /// <summary>The part that is hidden. This component belongs to the part's parent.</summary>
     public Node Target { get; set; } = null!;
@@ -104,7 +104,7 @@ public static class LowWindowExtensions
     /// <summary>Hides this part of a panel if the window is low.</summary>
     public static PlacedElement HideInLowWindow(this PlacedElement element)
     {
-        element.Node.Parent!.Add<HiddenInLowWindow>().Target = element.Node;
+        element.Node.Parent!.Add<LowWindowHider>().Target = element.Node;
         return element;
     }
 }
@@ -131,17 +131,17 @@ public sealed class Confetti : Graphic
 {
     private const float FadeDistance = 80;
 
-    private readonly record struct Piece(float X, float Start, float Width, float Height, float Speed, float StartAngle, float Alpha);
+    private readonly record struct ConfettiPiece(float X, float Start, float Width, float Height, float Speed, float StartAngle, float Alpha);
 
-    private readonly Piece[] _pieces;
+    private readonly ConfettiPiece[] _pieces;
     private ResultSky _sky = null!;
-    private float _time;
+    private float _fallingTime;
 
     public Confetti()
     {
         CatchesTouches = false;
         var random = new Random(5);
-        _pieces = [.. Enumerable.Range(0, 70).Select(_ => new Piece(random.NextSingle(), random.NextSingle(), 5 + random.NextSingle() * 9,
+        _pieces = [.. Enumerable.Range(0, 70).Select(_ => new ConfettiPiece(random.NextSingle(), random.NextSingle(), 5 + random.NextSingle() * 9,
             14 + random.NextSingle() * 26, 30 + random.NextSingle() * 50, random.NextSingle() * MathF.Tau, .35f + .4f * random.NextSingle()))];
     }
 
@@ -152,7 +152,7 @@ public sealed class Confetti : Graphic
     protected override void OnFrame()
     {
         if (!_sky.HasConfetti) return;
-        _time += Clock.RealDelta;
+        _fallingTime += Clock.RealDelta;
         Repaint();
     }
 
@@ -166,8 +166,8 @@ public sealed class Confetti : Graphic
         for (var i = 0; i < _pieces.Length; i++)
         {
             var piece = _pieces[i];
-            var y = (piece.Start * rect.Height + piece.Speed * _time) % rect.Height;
-            var width = piece.Width * (.3f + .7f * MathF.Abs(MathF.Cos(piece.StartAngle + _time * piece.Speed / 30)));
+            var y = (piece.Start * rect.Height + piece.Speed * _fallingTime) % rect.Height;
+            var width = piece.Width * (.3f + .7f * MathF.Abs(MathF.Cos(piece.StartAngle + _fallingTime * piece.Speed / 30)));
             var opacity = Math.Min(1, Math.Min(y, rect.Height - y) / FadeDistance);
             using var shape = Shapes.SlantedBox(Shapes.At(piece.X * rect.Width - width / 2, y - piece.Height / 2, width, piece.Height));
             canvas.Fill(shape, colours[i % colours.Length].Alpha(piece.Alpha * opacity));

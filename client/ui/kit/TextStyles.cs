@@ -26,7 +26,7 @@ public static class TextStyles
     // Text that changes while the player watches is slanted: live race data and running clocks.
     public static readonly TextStyle LiveSmall = AddSlant(NameSmall), LiveMedium = AddSlant(NameMedium), LiveLarge = AddSlant(NameLarge), Clock = AddSlant(Title) with { RaisedBy = 0 }, Banner = AddSlant(HugeName);
 
-    private static TextStyle AddSlant(TextStyle style) => style with { Slant = Theme.Lean };
+    private static TextStyle AddSlant(TextStyle style) => style with { Slant = Theme.Slant };
 }
 
 /// <summary>Text colours by meaning. <see cref="Theme"/> has the colour for each.</summary>

@@ -12,7 +12,7 @@ public static class Theme
 
     // Colours of texts, and the background of selected controls.
     public static readonly SKColor Bone = Hex("F6EFE3"), Bone2 = Hex("BFBAC6"), Bone3 = Hex("9B97AC");
-    public static readonly SKColor ChosenTop = Hex("FFF9EE"), ChosenBottom = Hex("EBE2D3");
+    public static readonly SKColor SelectedControlTop = Hex("FFF9EE"), SelectedControlBottom = Hex("EBE2D3");
     public static readonly SKColor OnBone = Hex("1B1B1F"), OnBone2 = Hex("5B5760"), OnAmber = Hex("1D1304");
     public static readonly SKColor Line = Bone.WithAlpha(26), QuietLine = Bone.WithAlpha(61);
 
@@ -35,11 +35,11 @@ public static class Theme
     // The evening light on the top edge of panels, and the colours of the sky behind the pages.
     public static readonly SKColor PanelEdgeLight = Hex("FFC08F");
     public static readonly SKColor SunCore = Hex("FFD08A"), SunRim = Hex("FF9A52");
-    public static readonly SKColor[] Sky = [Hex("131733"), Hex("2F2850"), Hex("6B3F5C"), Hex("B85F4E"), Hex("E58A4E")];
+    public static readonly SKColor[] SkyColours = [Hex("131733"), Hex("2F2850"), Hex("6B3F5C"), Hex("B85F4E"), Hex("E58A4E")];
     public static readonly float[] SkyColourPositions = [0, .42f, .72f, .9f, 1];
 
     // Distances between elements, corner radii, and the slant of shapes and text, as a share of their height.
-    public const float Gap = 8, Space = 16, Margin = 24, Corner = 4, PanelCorner = 8, LeanCorner = 2, Lean = .25f;
+    public const float Gap = 8, Space = 16, Margin = 24, Corner = 4, PanelCorner = 8, SlantedCorner = 2, Slant = .25f;
 
     /// <summary>The colours of the six steps of quality and rarity, from average to legendary.</summary>
     public static readonly QualityColours[] Qualities =

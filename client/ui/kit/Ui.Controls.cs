@@ -12,7 +12,7 @@ public sealed partial class Ui
         var controlFace = element.Node.Add<ButtonFace>();
         controlFace.Kind = kind;
         var row = element.Node.Add<HorizontalGroup>();
-        (row.Spacing, row.AlignmentAlong, row.AlignmentAcross, row.StretchChildren) = (12, Align.Centre, Align.Centre, false);
+        (row.Spacing, row.MainAxisAlignment, row.CrossAxisAlignment, row.ShouldStretchChildren) = (12, Align.Centre, Align.Centre, false);
         var isMain = kind == ButtonKind.Main;
         var colour = isMain ? Theme.OnAmber : Theme.Bone;
         var buttonUi = new Ui(element.Node);
@@ -21,7 +21,7 @@ public sealed partial class Ui
         if (trailingIcon.Length > 0) buttonUi.Icon(out var next, trailingIcon, isMain ? 20 : 18).WithTint(controlFace, next, colour);
 
         // A main button is slanted at the right, so its text is a little left of the middle.
-        var padding = kind == ButtonKind.Bare ? 8 : 20;
+        var padding = kind == ButtonKind.Borderless ? 8 : 20;
         element.Pad(padding, 0, isMain ? padding + 8 : padding, 0);
         return element.Height(isMain ? 56 : 48);
     }
@@ -36,7 +36,7 @@ public sealed partial class Ui
         var element = Put("IconButton", out button);
         var controlFace = element.Node.Add<ButtonFace>();
         controlFace.Kind = kind;
-        new Ui(element.Node).Icon(out var iconWidget, icon, size > 40 ? 22 : 20).Centre(24, 24).WithTint(controlFace, iconWidget, kind == ButtonKind.Bare || size < 48 ? Theme.Bone2 : Theme.Bone);
+        new Ui(element.Node).Icon(out var iconWidget, icon, size > 40 ? 22 : 20).Centre(24, 24).WithTint(controlFace, iconWidget, kind == ButtonKind.Borderless || size < 48 ? Theme.Bone2 : Theme.Bone);
         return element.Size(size, size);
     }
 
@@ -60,7 +60,7 @@ public sealed partial class Ui
         var controlFace = element.Node.Add<ButtonFace>();
         controlFace.Kind = isMain ? ButtonKind.Main : ButtonKind.Normal;
         var row = element.Node.Add<HorizontalGroup>();
-        (row.Spacing, row.AlignmentAlong, row.AlignmentAcross, row.StretchChildren) = (Theme.Gap, Align.Centre, Align.Centre, false);
+        (row.Spacing, row.MainAxisAlignment, row.CrossAxisAlignment, row.ShouldStretchChildren) = (Theme.Gap, Align.Centre, Align.Centre, false);
         element.Pad(24, 0, isMain ? 36 : 24, 0);
         var colour = isMain ? Theme.OnAmber : Theme.Bone;
         var buttonUi = new Ui(element.Node);
@@ -70,20 +70,20 @@ public sealed partial class Ui
     }
 
     /// <summary>A whole area that acts as a button; the caller adds its content. Usually leads to another page.</summary>
-    public PlacedElement ClickableBox(out Button button, Action<Ui> content, ButtonKind kind = ButtonKind.Bare)
+    public PlacedElement ClickableBox(out Button button, Action<Ui> layoutContent, ButtonKind kind = ButtonKind.Borderless)
     {
         var element = Put("Press", out button);
         element.Node.Add<ButtonFace>().Kind = kind;
-        content(new Ui(element.Node));
+        layoutContent(new Ui(element.Node));
         return element;
     }
 
     // ---- Tabs and other choices ----
 
     /// <summary>A row of tabs, of which one is on.</summary>
-    public PlacedElement Tabs(Action<Ui> content, float gap = 4)
+    public PlacedElement Tabs(Action<Ui> layoutContent, float gap = 4)
     {
-        var element = Row(content, gap, name: "Tabs");
+        var element = Row(layoutContent, gap, name: "Tabs");
         element.Node.Add<ToggleGroup>();
         JoinGroup(element.Node);
         return element;
@@ -103,7 +103,7 @@ public sealed partial class Ui
         var controlFace = element.Node.Add<ChoiceFace>();
         controlFace.Shape = ChoiceFace.Form.Tab;
         var row = element.Node.Add<HorizontalGroup>();
-        (row.Spacing, row.AlignmentAlong, row.AlignmentAcross, row.StretchChildren) = (9, Align.Centre, Align.Centre, false);
+        (row.Spacing, row.MainAxisAlignment, row.CrossAxisAlignment, row.ShouldStretchChildren) = (9, Align.Centre, Align.Centre, false);
         element.Pad(18, 0, 18, 0);
         var tabUi = new Ui(element.Node);
         if (icon.Length > 0) tabUi.Icon(out var iconWidget, icon, 16).WithTint(controlFace, iconWidget, Theme.Bone2, Theme.OnBone);
@@ -121,12 +121,12 @@ public sealed partial class Ui
     }
 
     /// <summary>A row, card or picture that can be selected. Its texts and icons turn dark while it is selected, except on a picture.</summary>
-    public PlacedElement Choice(out Toggle toggle, ChoiceFace.Form form, Action<Ui> content)
+    public PlacedElement Choice(out Toggle toggle, ChoiceFace.Form form, Action<Ui> layoutContent)
     {
         var element = Put("Choice", out toggle);
         var controlFace = element.Node.Add<ChoiceFace>();
         controlFace.Shape = form;
-        content(new Ui(element.Node));
+        layoutContent(new Ui(element.Node));
         if (form == ChoiceFace.Form.Picture) return element;
 
         // A selected row or card has a light background, so its texts and icons turn dark.
@@ -169,10 +169,10 @@ public sealed partial class Ui
         var element = Put("Input", out input);
         element.Node.Add<InputFace>();
         var inputUi = new Ui(element.Node);
-        inputUi.TextLine(out var hint, placeholder, TextColour.Faint).Fill(14, 0, 14).Named("Placeholder");
+        inputUi.TextLine(out var placeholderLabel, placeholder, TextColour.Faint).Fill(14, 0, 14).Named("Placeholder");
         inputUi.TextLine(out var label, "", TextColour.Bone).Fill(14, 0, 14);
         input.Label = label;
-        input.Placeholder = hint.Node;
+        input.Placeholder = placeholderLabel.Node;
         input.MaxLength = limit;
         input.CaretColor = Theme.Amber;
         return element.Height(48);
@@ -196,7 +196,7 @@ public sealed partial class Ui
         var element = Put<PlateGraphic>("Plate", out var plate);
         plate.Color = colour ?? Theme.Bone;
         var row = element.Node.Add<HorizontalGroup>();
-        (row.AlignmentAlong, row.StretchChildren) = (Align.Centre, true);
+        (row.MainAxisAlignment, row.ShouldStretchChildren) = (Align.Centre, true);
         element.Pad(12, 0, 12, 0);
         new Ui(element.Node).Text(out label, text, isLive ? TextStyles.LiveMedium : TextStyles.NameSmall, alignment: Align.Centre);
         label.Color = Theme.GetTextColourOn(plate.Color);

@@ -1,29 +1,29 @@
 public sealed partial class Ui
 {
     /// <summary>Lays out a dialog with a message and one button.</summary>
-    public void Notice(Action<DialogFrame> content) => LayoutDialog(376, 0, content);
+    public void Notice(Action<DialogFrame> layoutContent) => LayoutDialog(376, 0, layoutContent);
 
     /// <summary>Lays out a dialog with a question and two buttons.</summary>
-    public void Question(Action<DialogFrame> content) => LayoutDialog(376, 0, content);
+    public void Question(Action<DialogFrame> layoutContent) => LayoutDialog(376, 0, layoutContent);
 
     /// <summary>Lays out a dialog that shows a reward in front of sun rays.</summary>
-    public void RewardCard(Action<DialogFrame> content) => LayoutDialog(376, 576, frame =>
+    public void RewardCard(Action<DialogFrame> layoutContent) => LayoutDialog(376, 576, frame =>
     {
         frame.Panel.Put<PanelSkyGraphic>("Sky", out var sky).AlongTop(420).Node.MoveToBack();
         (sky.Kind, sky.Head, sky.FadeHeight) = (Field.Reward, true, 190);
-        content(frame);
+        layoutContent(frame);
     });
 
     /// <summary>Lays out a dialog with a list.</summary>
-    public void ListDialog(Action<DialogFrame> content) => LayoutDialog(560, 560, content);
+    public void ListDialog(Action<DialogFrame> layoutContent) => LayoutDialog(560, 560, layoutContent);
 
     /// <summary>Lays out a dialog with a few fields to fill in.</summary>
-    public void FormDialog(Action<DialogFrame> content) => LayoutDialog(560, 0, content);
+    public void FormDialog(Action<DialogFrame> layoutContent) => LayoutDialog(560, 0, layoutContent);
 
     /// <summary>Lays out a wide dialog, for things that are compared side by side.</summary>
-    public void WideDialog(float width, float height, Action<DialogFrame> content) => LayoutDialog(width, height, content);
+    public void WideDialog(float width, float height, Action<DialogFrame> layoutContent) => LayoutDialog(width, height, layoutContent);
 
-    private void LayoutDialog(float width, float height, Action<DialogFrame> content)
+    private void LayoutDialog(float width, float height, Action<DialogFrame> layoutContent)
     {
         Node.Rect.Fill();
         Put<Graphic>("Scrim", out var scrim).Fill(-2, -2, -2, -2);
@@ -33,7 +33,7 @@ public sealed partial class Ui
         animator.Add("Enter", Motions.SlideInGrowing);
         animator.DefaultState = "Enter";
         var frame = new DialogFrame(new Ui(dialogBox.Node), width, height);
-        content(frame);
+        layoutContent(frame);
     }
 
     /// <summary>Lays out a dialog that covers the whole screen and, after a moment, shows a loading spinner.</summary>
@@ -52,7 +52,7 @@ public sealed class DialogFrame
     private readonly Ui _column;
     private readonly bool _isFittedToContent;
     private readonly float _width;
-    private bool _isCentred, _hasAction;
+    private bool _isCentred, _hasFullWidthButton;
 
     internal DialogFrame(Ui panel, float width, float height)
     {
@@ -64,7 +64,7 @@ public sealed class DialogFrame
         var column = node.Add<VerticalGroup>();
         column.Padding = Theme.Margin;
         column.Spacing = 12;
-        column.FitHeight = _isFittedToContent;
+        column.ShouldFitContentHeight = _isFittedToContent;
         _column = new Ui(node);
     }
 
@@ -75,9 +75,9 @@ public sealed class DialogFrame
     public Ui Content => _column;
 
     /// <summary>A picture at the top, in front of an evening sky that fades into the box.</summary>
-    public PlacedElement Picture(Action<Ui> content, float height = 208)
+    public PlacedElement Picture(Action<Ui> layoutContent, float height = 208)
     {
-        var field = Panel.Box(content, "Picture").AlongTop(height).IgnoreLayout();
+        var field = Panel.Box(layoutContent, "Picture").AlongTop(height).IgnoreLayout();
         field.Node.MoveToBack();
         new Ui(field.Node).Put<PanelSkyGraphic>("Sky", out var sky).Fill().Node.MoveToBack();
         (sky.Kind, sky.Head, sky.FadeHeight) = (Field.Dusk, true, height / 2);
@@ -114,10 +114,10 @@ public sealed class DialogFrame
     public PlacedElement Body(string text) => Body(out _, text);
 
     /// <summary>A column for the rows of a form or offer, without gaps between them.</summary>
-    public PlacedElement Rows(Action<Ui> content) => _column.Column(content, 0);
+    public PlacedElement Rows(Action<Ui> layoutContent) => _column.Column(layoutContent, 0);
 
     /// <summary>The close button in the corner. Only for dialogs that can be closed without an answer.</summary>
-    public PlacedElement Close(out Button button) => Panel.IconButton(out button, "close", 48, ButtonKind.Bare).Right(8, 8, 48, 48).IgnoreLayout();
+    public PlacedElement Close(out Button button) => Panel.IconButton(out button, "close", 48, ButtonKind.Borderless).Right(8, 8, 48, 48).IgnoreLayout();
 
     /// <summary>Adds the buttons, in one row at the bottom. Add the main one last, so that it is at the right.</summary>
     public void Buttons(Action<DialogButtons> layoutButtons)
@@ -131,8 +131,8 @@ public sealed class DialogFrame
     public PlacedElement Action(out Button button, string text = "")
     {
         // Leaves some space between the text and the first button. In a dialog with a fixed height, there is enough space anyway.
-        if (_isFittedToContent && !_hasAction) _column.Space(4);
-        _hasAction = true;
+        if (_isFittedToContent && !_hasFullWidthButton) _column.Space(4);
+        _hasFullWidthButton = true;
         PushButtonsDown();
         PlacedElement mainButton = default;
         _column.Box(footer => mainButton = footer.MainButton(out _, text, "").Fill()).Height(56);
@@ -162,24 +162,24 @@ internal sealed class LoadingSpinner : Graphic
 {
     public const float Pause = .35f;
 
-    private float _time;
+    private float _waitedSeconds;
 
-    protected override void OnActivate() => _time = 0;
+    protected override void OnActivate() => _waitedSeconds = 0;
 
     protected override void OnFrame()
     {
-        _time += Clock.SmoothDelta;
+        _waitedSeconds += Clock.CappedDelta;
         Repaint();
     }
 
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {
-        var opacity = Math.Clamp((_time - Pause) * 5, 0, 1);
+        var opacity = Math.Clamp((_waitedSeconds - Pause) * 5, 0, 1);
         if (opacity <= 0) return;
         for (var i = 0; i < 3; i++)
         {
             using var lamp = Shapes.SlantedBox(Shapes.At(8 + i * 30, 8, 20, 24));
-            var light = Math.Clamp(1 - MathF.Abs((_time * 2.4f % 3.6f) - i - .4f), 0, 1);
+            var light = Math.Clamp(1 - MathF.Abs((_waitedSeconds * 2.4f % 3.6f) - i - .4f), 0, 1);
             canvas.Fill(lamp, Theme.Mix(Theme.Dark4, Theme.Bone, light).Alpha(opacity));
         }
     }

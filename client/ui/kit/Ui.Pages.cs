@@ -64,12 +64,12 @@ public abstract class TabbedPage(Ui ui) : Page(ui)
 
     private Ui Tabs => _tabs ??= new(Ui.Tabs(_ => { }).At(32, 84, 760, 40).Node);
 
-    public PlacedElement Tab(out Toggle toggle, string text) => JoinTabGroup(Tabs.Tab(out toggle, text));
+    public PlacedElement Tab(out Toggle toggle, string text) => AddToTabGroup(Tabs.Tab(out toggle, text));
 
     /// <summary>A tab with a count after its name.</summary>
-    public PlacedElement Tab(out Toggle toggle, string text, out Label count) => JoinTabGroup(Tabs.Tab(out toggle, text, out count));
+    public PlacedElement Tab(out Toggle toggle, string text, out Label count) => AddToTabGroup(Tabs.Tab(out toggle, text, out count));
 
-    private PlacedElement JoinTabGroup(PlacedElement tab)
+    private PlacedElement AddToTabGroup(PlacedElement tab)
     {
         Ui.JoinGroup(_tabs!.Node);
         return tab;
@@ -80,15 +80,15 @@ public abstract class TabbedPage(Ui ui) : Page(ui)
 public sealed class ListPage(Ui ui) : TabbedPage(ui)
 {
     /// <summary>The headings of the columns. Those by which the list can be sorted are toggles.</summary>
-    public void Headers(Action<Ui> content) => content(new(Ui.Box(name: "Heads").AlongTop(32, 132, 24, 496).Node));
+    public void Headers(Action<Ui> layoutContent) => layoutContent(new(Ui.Box(name: "Heads").AlongTop(32, 132, 24, 496).Node));
 
     public PlacedElement List<T>(out T list) where T : Component, new() => Ui.Add(out list).Fill(24, 170, 496, 32);
 
     /// <summary>The panel at the right with the details of the selected item.</summary>
-    public PlacedElement DetailPanel(Action<Ui> content)
+    public PlacedElement DetailPanel(Action<Ui> layoutContent)
     {
         var panel = Ui.Box(name: "Detail").AlongRight(432, 24, Top, SpaceForButtons).On(Surface.Panel);
-        content(new(panel.Node));
+        layoutContent(new(panel.Node));
         return panel;
     }
 }
@@ -97,17 +97,17 @@ public sealed class ListPage(Ui ui) : TabbedPage(ui)
 public sealed class SubjectPage(Ui ui) : Page(ui)
 {
     /// <summary>The area for the large person or thing, 464 wide, from the top bar down to the lower edge.</summary>
-    public void Subject(Action<Ui> content) => content(new(Ui.Box(name: "Subject").AlongLeft(464, 24, Top).Node));
+    public void Subject(Action<Ui> layoutContent) => layoutContent(new(Ui.Box(name: "Subject").AlongLeft(464, 24, Top).Node));
 
-    public PlacedElement Stats(Action<Ui> content) => Panel(content, 404, Top, SpaceForButtons, false);
+    public PlacedElement Stats(Action<Ui> layoutContent) => Panel(layoutContent, 404, Top, SpaceForButtons, false);
 
     /// <summary>The upper one of the two panels at the right edge, which share the height.</summary>
-    public PlacedElement UpperPanel(Action<Ui> content) => Panel(content, 24, Top, 0, true);
-    public PlacedElement LowerPanel(Action<Ui> content) => Panel(content, 24, 0, SpaceForButtons, true);
+    public PlacedElement UpperPanel(Action<Ui> layoutContent) => Panel(layoutContent, 24, Top, 0, true);
+    public PlacedElement LowerPanel(Action<Ui> layoutContent) => Panel(layoutContent, 24, 0, SpaceForButtons, true);
 
-    private PlacedElement Panel(Action<Ui> content, float right, float top, float bottom, bool isHalfHeight)
+    private PlacedElement Panel(Action<Ui> layoutContent, float right, float top, float bottom, bool isHalfHeight)
     {
-        var panel = Ui.Column(content, 0, name: "Panel").Pad(24, 16, 24, 16).On(Surface.Panel);
+        var panel = Ui.Column(layoutContent, 0, name: "Panel").Pad(24, 16, 24, 16).On(Surface.Panel);
         if (!isHalfHeight) return panel.AlongRight(364, right, top, bottom);
 
         // Each panel takes up half of the height between the top bar and the buttons. They are 16 apart.
@@ -130,15 +130,15 @@ public sealed class TwoCarsPage(Ui ui) : Page(ui)
 
     private readonly Node?[] _carPanels = new Node?[2];
 
-    public PlacedElement First(Action<Ui> content) => CarPanel(content, 0);
-    public PlacedElement Second(Action<Ui> content) => CarPanel(content, 1);
+    public PlacedElement First(Action<Ui> layoutContent) => CarPanel(layoutContent, 0);
+    public PlacedElement Second(Action<Ui> layoutContent) => CarPanel(layoutContent, 1);
 
-    private PlacedElement CarPanel(Action<Ui> content, int side)
+    private PlacedElement CarPanel(Action<Ui> layoutContent, int side)
     {
         var panel = Ui.Box(name: side == 0 ? "Car 01" : "Car 02").On(Surface.Panel);
         _carPanels[side] = panel.Node;
         SetFooterHeight(FooterHeight);
-        content(new(panel.Node));
+        layoutContent(new(panel.Node));
         return panel;
     }
 
@@ -182,10 +182,10 @@ public sealed class ShopPage(Ui ui) : TabbedPage(ui)
 public sealed class ShowcasePage(Ui ui) : Page(ui)
 {
     /// <summary>The panel with facts at the right, only as high as its content.</summary>
-    public PlacedElement FactsPanel(Action<Ui> content) => Ui.Column(content, 8, name: "Facts").Pad(24, 16, 24, 16).Fit().Right(24, Top, 344, 100).On(Surface.Panel);
+    public PlacedElement FactsPanel(Action<Ui> layoutContent) => Ui.Column(layoutContent, 8, name: "Facts").Pad(24, 16, 24, 16).Fit().Right(24, Top, 344, 100).On(Surface.Panel);
 
     /// <summary>A row of cards along the bottom, each 182 by 120.</summary>
-    public PlacedElement CardRow(out ScrollView view, Action<Ui> content) => Ui.ScrollRow(out view, content).AlongBottom(120, 24, 24, 260);
+    public PlacedElement CardRow(out ScrollView view, Action<Ui> layoutContent) => Ui.ScrollRow(out view, layoutContent).AlongBottom(120, 24, 24, 260);
 }
 
 /// <summary>
@@ -230,20 +230,20 @@ public sealed class ResultPage(Ui ui) : Page(ui)
     {
         Ui.Put<ResultSky>("Rays", out _).Fill();
         var element = Ui.Text(out label, "", TextStyles.Result).At(24, 56, 520, 248);
-        element.Node.Add<FittedResultNumber>();
+        element.Node.Add<ResultNumberScaler>();
         return element;
     }
 
     /// <summary>The two drivers, each in a row 92 high.</summary>
-    public PlacedElement Drivers(Action<Ui> content) => Ui.Column(content, 8, Align.End, name: "Drivers").BottomLeft(24, 116, 496, 192);
+    public PlacedElement Drivers(Action<Ui> layoutContent) => Ui.Column(layoutContent, 8, Align.End, name: "Drivers").BottomLeft(24, 116, 496, 192);
 
     /// <summary>The list of everything that was earned.</summary>
-    public PlacedElement EarningsList(Action<Ui> content) => Ui.Column(content, 0, name: "Ledger").Pad(24, 16, 24, 24).Right(24, 24, 696, 336).On(Surface.Panel);
+    public PlacedElement EarningsList(Action<Ui> layoutContent) => Ui.Column(layoutContent, 0, name: "Ledger").Pad(24, 16, 24, 24).Right(24, 24, 696, 336).On(Surface.Panel);
 
-    public PlacedElement Progress(Action<Ui> content)
+    public PlacedElement Progress(Action<Ui> layoutContent)
     {
         var panel = Ui.Box(name: "Progress").AlongRight(696, 24, 376, 116).On(Surface.Panel);
-        content(new(panel.Node));
+        layoutContent(new(panel.Node));
         return panel;
     }
 }
@@ -251,19 +251,19 @@ public sealed class ResultPage(Ui ui) : Page(ui)
 /// <summary>A page for settings and long texts, with sections at the left and their rows beside them.</summary>
 public sealed class FormPage : Page
 {
-    private readonly Ui _sections, _fields;
-    private readonly List<Node> _pages = [];
-    private readonly ToggleGroup _group;
+    private readonly Ui _sections, _rowsPanel;
+    private readonly List<Node> _sectionContents = [];
+    private readonly ToggleGroup _sectionToggleGroup;
     private readonly PanelHeightFitter _panelFitter;
 
     public FormPage(Ui ui) : base(ui)
     {
         Ui.Put<PassingCar>("Car", out _).AlongBottom(CarHeight).Hidden().As(out var car);
         _sections = new(Ui.Column(_ => { }, 8, name: "Sections").AlongLeft(280, 24, Top, 24).Node);
-        _group = _sections.Node.Add<ToggleGroup>();
-        _fields = new(Ui.Box(name: "Fields").Fill(320, Top, 24, BottomMargin).On(Surface.Panel).Node);
-        _panelFitter = _fields.Node.Add<PanelHeightFitter>();
-        _panelFitter.CarBelow = car;
+        _sectionToggleGroup = _sections.Node.Add<ToggleGroup>();
+        _rowsPanel = new(Ui.Box(name: "Fields").Fill(320, Top, 24, BottomMargin).On(Surface.Panel).Node);
+        _panelFitter = _rowsPanel.Node.Add<PanelHeightFitter>();
+        _panelFitter.CarBelowPanel = car;
     }
 
     private const float BottomMargin = 24, RowMargin = 8, CarHeight = 230;
@@ -273,17 +273,17 @@ public sealed class FormPage : Page
     {
         private float _unusedHeight;
 
-        public ScrollView? ShownRows { get; set; }
-        public Node? CarBelow { get; set; }
+        public ScrollView? SelectedSectionRows { get; set; }
+        public Node? CarBelowPanel { get; set; }
 
         protected override void OnLateFrame()
         {
-            if (ShownRows?.Content.Rect is not { Height: > 0 } rows) return;
+            if (SelectedSectionRows?.Content.Rect is not { Height: > 0 } rows) return;
             var unusedHeight = MathF.Round(Math.Max(0, Node.Rect.Height + _unusedHeight - rows.Height - 2 * RowMargin));
             if (unusedHeight == _unusedHeight) return;
             _unusedHeight = unusedHeight;
             Node.Rect.Fill(320, Top, 24, BottomMargin + unusedHeight);
-            CarBelow?.SetActive(BottomMargin + unusedHeight > CarHeight - 40);
+            CarBelowPanel?.SetActive(BottomMargin + unusedHeight > CarHeight - 40);
         }
     }
 
@@ -298,21 +298,21 @@ public sealed class FormPage : Page
                 line.Text(out _, text, TextStyles.Button).Grow();
             }, 16).Fill(16, 0, 16);
         }).Height(56);
-        var page = _fields.Scroll(out var view, rows => layoutRows(new FormRows(rows)), 0).Fill(24, RowMargin, 24, RowMargin).Node;
-        _pages.Add(page);
-        toggle.Group = _group;
-        page.SetActive(_pages.Count == 1);
-        if (_pages.Count == 1)
+        var page = _rowsPanel.Scroll(out var view, rows => layoutRows(new FormRows(rows)), 0).Fill(24, RowMargin, 24, RowMargin).Node;
+        _sectionContents.Add(page);
+        toggle.Group = _sectionToggleGroup;
+        page.SetActive(_sectionContents.Count == 1);
+        if (_sectionContents.Count == 1)
         {
             toggle.SetWithoutEvent(true);
-            _panelFitter.ShownRows = view;
+            _panelFitter.SelectedSectionRows = view;
         }
         toggle.Changed.AddPermanent(on =>
         {
             page.SetActive(on);
             if (!on) return;
             view.NormalizedY = 1;
-            _panelFitter.ShownRows = view;
+            _panelFitter.SelectedSectionRows = view;
         });
         return choice;
     }
@@ -325,7 +325,7 @@ public sealed class FormRows(Ui column)
 
     public Ui Column => column;
 
-    public PlacedElement Row(string text, Action<Ui> control, string? hint = null)
+    public PlacedElement Row(string text, Action<Ui> layoutControl, string? hint = null)
     {
         var element = column.Row(row =>
         {
@@ -334,7 +334,7 @@ public sealed class FormRows(Ui column)
                 textColumn.TextLine(text, TextColour.Bone);
                 if (hint != null) textColumn.Small(hint, TextColour.Faint);
             }, 0).Grow();
-            control(row);
+            layoutControl(row);
         }, 16).Height(64);
         // The line above a row is a part of the row, so that both disappear together.
         if (_hasRows) new Ui(element.Node).Line().AlongTop(1).IgnoreLayout();
@@ -373,46 +373,46 @@ public sealed class RacePage(Ui ui) : Page(ui)
 {
     private const float PageMargin = 16;
 
-    public PlacedElement Standings(Action<Ui> content)
+    public PlacedElement Standings(Action<Ui> layoutContent)
     {
         var board = Ui.Box(name: "Board").AlongLeft(232, PageMargin, PageMargin, PageMargin);
-        content(new(board.Node));
+        layoutContent(new(board.Node));
         return board;
     }
 
     /// <summary>The lap and the weather, at the top.</summary>
-    public PlacedElement Head(Action<Ui> content) => Ui.Row(content, 16, name: "Head").At(264, PageMargin, 560, 48);
+    public PlacedElement Head(Action<Ui> layoutContent) => Ui.Row(layoutContent, 16, name: "Head").At(264, PageMargin, 560, 48);
 
     /// <summary>The buttons at the top right, each 48 wide.</summary>
-    public PlacedElement Buttons(Action<Ui> content) => Ui.Row(content, 8, Align.End, name: "Buttons").Right(PageMargin, PageMargin, 400, 48);
+    public PlacedElement Buttons(Action<Ui> layoutContent) => Ui.Row(layoutContent, 8, Align.End, name: "Buttons").Right(PageMargin, PageMargin, 400, 48);
 
     /// <summary>The banners of race control, above the view of the track and to the right of the commentary.</summary>
-    public void RaceControl(Action<Ui> content)
+    public void RaceControl(Action<Ui> layoutContent)
     {
         var area = new Ui(Ui.Box(name: "RaceControl").AlongTop(300, 84, 308).Node);
-        content(new(area.Column(_ => { }, 6).Anchor(.5f, 0, .5f, 1).Width(448).Node));
+        layoutContent(new(area.Column(_ => { }, 6).Anchor(.5f, 0, .5f, 1).Width(448).Node));
     }
 
     /// <summary>The consoles for the player's cars, which share the width to the right of the standings.</summary>
-    public void Consoles(Action<Ui> content) => content(new(Ui.Row(_ => { }, 8, stretch: true, name: "Consoles").AlongBottom(116, PageMargin, 264, PageMargin).Node));
+    public void Consoles(Action<Ui> layoutContent) => layoutContent(new(Ui.Row(_ => { }, 8, stretch: true, name: "Consoles").AlongBottom(116, PageMargin, 264, PageMargin).Node));
 }
 
 /// <summary>The home page. A live scene fills the page, with buttons round it that lead to other pages.</summary>
 public sealed class HubPage(Ui ui) : Page(ui)
 {
-    public PlacedElement Shortcuts(Action<Ui> content) => Ui.Row(content, 8, name: "Shortcuts").At(24, 96, 800, 48);
+    public PlacedElement Shortcuts(Action<Ui> layoutContent) => Ui.Row(layoutContent, 8, name: "Shortcuts").At(24, 96, 800, 48);
 
     /// <summary>The largest button to another page, at the right. Its picture gets smaller in low windows.</summary>
-    public PlacedElement MainEntry(Action<Ui> content)
+    public PlacedElement MainPageLink(Action<Ui> layoutContent)
     {
         var panel = Ui.Box(name: "Entry").AlongRight(352, 24, Top, 280).On(Surface.Panel);
-        content(new(panel.Node));
+        layoutContent(new(panel.Node));
         return panel;
     }
 
     /// <summary>Three more buttons to other pages, below the largest one. Each is 70 high.</summary>
-    public PlacedElement FurtherEntries(Action<Ui> content) => Ui.Column(content, 0, name: "Entries").Pad(24, 10, 24, 10).BottomRight(24, 24, 352, 240).On(Surface.Panel);
+    public PlacedElement FurtherPageLinks(Action<Ui> layoutContent) => Ui.Column(layoutContent, 0, name: "Entries").Pad(24, 10, 24, 10).BottomRight(24, 24, 352, 240).On(Surface.Panel);
 
     /// <summary>The tiles at the lower left, each 120 high.</summary>
-    public PlacedElement Tiles(Action<Ui> content) => Ui.Row(content, 16, stretch: true, name: "Tiles").AlongBottom(120, 24, 24, 392);
+    public PlacedElement Tiles(Action<Ui> layoutContent) => Ui.Row(layoutContent, 16, stretch: true, name: "Tiles").AlongBottom(120, 24, 24, 392);
 }

@@ -6,7 +6,7 @@ public sealed partial class Ui
     /// A dialog in which a person speaks. His head and shoulders are at the left and reach above the low panel, and the text is
     /// beside them.
     /// </summary>
-    public void SpeechDialog(float width, float height, out Speaker speaker, Action<DialogFrame> content)
+    public void SpeechDialog(float width, float height, out Speaker speaker, Action<DialogFrame> layoutContent)
     {
         Speaker createdSpeaker = null!;
         LayoutDialog(width, height, frame =>
@@ -14,7 +14,7 @@ public sealed partial class Ui
             frame.Panel.Add(out createdSpeaker).AlongLeft(Speaker.Width).IgnoreLayout();
             createdSpeaker.Node.MoveToBack();
             frame.Content.Node.Get<VerticalGroup>()!.PaddingLeft = Speaker.Width + 28;
-            content(frame);
+            layoutContent(frame);
         });
         speaker = createdSpeaker;
     }
@@ -46,8 +46,8 @@ public sealed class Speaker : UIElement
             frame.Put<Graphic>("Foot", out var bottom).AlongBottom(90);
             bottom.CatchesTouches = false;
             bottom.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Dark2.Alpha(0), Theme.Dark2.Alpha(.8f)));
-        }).Clipped(Theme.PanelCorner).Part(out ClippingArea? clip);
-        clip.Margins = new(0, HeadOverhang, 0, 0);
+        }).Clipped(Theme.PanelCorner).Part(out ClippingArea? clippingArea);
+        clippingArea.Margins = new(0, HeadOverhang, 0, 0);
         ui.Box(logoBox => logoBox.Put("Logo", out mediaLogo).Centre(150, 150)).Hidden().As(out mediaObject);
         driverPortrait.body.picture.Crop = engineerPortrait.body.picture.Crop = Crop.Bust;
     }

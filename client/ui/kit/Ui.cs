@@ -17,60 +17,60 @@ public sealed partial class Ui(Node node)
     // ---- Boxes ----
 
     /// <summary>An area in which each element has a position of its own, instead of being in a row or column.</summary>
-    public PlacedElement Box(Action<Ui>? content = null, string name = "Box")
+    public PlacedElement Box(Action<Ui>? layoutContent = null, string name = "Box")
     {
         var child = new Node(name, Node);
         if (Node.Get<LayoutGroup>() == null) child.Rect.Fill();
-        content?.Invoke(new Ui(child));
+        layoutContent?.Invoke(new Ui(child));
         return new(child);
     }
 
     /// <summary>
     /// Lays out elements side by side. Each keeps its own height and is centred vertically, unless <paramref name="stretch"/> is set.
     /// </summary>
-    public PlacedElement Row(Action<Ui> content, float gap = Theme.Gap, Align alignment = Align.Start, bool stretch = false, string name = "Row")
+    public PlacedElement Row(Action<Ui> layoutContent, float gap = Theme.Gap, Align alignment = Align.Start, bool stretch = false, string name = "Row")
     {
         var element = Put<HorizontalGroup>(name, out var group);
         group.Spacing = gap;
-        group.AlignmentAlong = alignment;
-        group.StretchChildren = stretch;
-        group.AlignmentAcross = Align.Centre;
-        content(new Ui(element.Node));
+        group.MainAxisAlignment = alignment;
+        group.ShouldStretchChildren = stretch;
+        group.CrossAxisAlignment = Align.Centre;
+        layoutContent(new Ui(element.Node));
         return element;
     }
 
     /// <summary>Lays out elements below each other, each as wide as the column.</summary>
-    public PlacedElement Column(Action<Ui> content, float gap = Theme.Gap, Align alignment = Align.Start, string name = "Column")
+    public PlacedElement Column(Action<Ui> layoutContent, float gap = Theme.Gap, Align alignment = Align.Start, string name = "Column")
     {
         var element = Put<VerticalGroup>(name, out var group);
         group.Spacing = gap;
-        group.AlignmentAlong = alignment;
-        group.StretchChildren = true;
-        content(new Ui(element.Node));
+        group.MainAxisAlignment = alignment;
+        group.ShouldStretchChildren = true;
+        layoutContent(new Ui(element.Node));
         return element;
     }
 
-    public PlacedElement Grid(Action<Ui> content, float cellWidth, float cellHeight, int columns = 0, float gap = Theme.Space, bool stretch = false)
+    public PlacedElement Grid(Action<Ui> layoutContent, float cellWidth, float cellHeight, int columns = 0, float gap = Theme.Space, bool stretch = false)
     {
         var element = Put<GridGroup>("Grid", out var group);
-        (group.CellWidth, group.CellHeight, group.ColumnCount, group.Spacing, group.StretchCells) = (cellWidth, cellHeight, columns, gap, stretch);
-        content(new Ui(element.Node));
+        (group.CellWidth, group.CellHeight, group.ColumnCount, group.Spacing, group.ShouldStretchCells) = (cellWidth, cellHeight, columns, gap, stretch);
+        layoutContent(new Ui(element.Node));
         return element;
     }
 
     /// <summary>A column that scrolls, with its bar at the right edge.</summary>
-    public PlacedElement Scroll(out ScrollView view, Action<Ui> content, float gap = Theme.Gap)
+    public PlacedElement Scroll(out ScrollView view, Action<Ui> layoutContent, float gap = Theme.Gap)
     {
         var element = ScrollArea(out view);
         var column = view.Content.Add<VerticalGroup>();
         column.Spacing = gap;
-        column.FitHeight = true;
-        content(new Ui(view.Content));
+        column.ShouldFitContentHeight = true;
+        layoutContent(new Ui(view.Content));
         return element;
     }
 
     /// <summary>A row that scrolls sideways.</summary>
-    public PlacedElement ScrollRow(out ScrollView view, Action<Ui> content, float gap = Theme.Gap)
+    public PlacedElement ScrollRow(out ScrollView view, Action<Ui> layoutContent, float gap = Theme.Gap)
     {
         var element = Put("Scroll", out view);
         view.Horizontal = true;
@@ -80,8 +80,8 @@ public sealed partial class Ui(Node node)
         element.Node.Add<ClippingArea>().Margins = new(8, 12, 8, 12);
         var row = view.Content.Add<HorizontalGroup>();
         row.Spacing = gap;
-        row.FitWidth = true;
-        content(new Ui(view.Content));
+        row.ShouldFitContentWidth = true;
+        layoutContent(new Ui(view.Content));
         return element;
     }
 
@@ -204,7 +204,7 @@ public readonly struct PlacedElement(Node node)
     }
 
     /// <summary>Gives the element a position of its own although it is in a row or column, which then ignores it.</summary>
-    public PlacedElement IgnoreLayout() { Node.GetOrAdd<LayoutElement>().IgnoreLayout = true; return this; }
+    public PlacedElement IgnoreLayout() { Node.GetOrAdd<LayoutElement>().ShouldIgnoreLayout = true; return this; }
 
     // A position of its own, measured from the edges of the parent.
 
@@ -250,7 +250,7 @@ public readonly struct PlacedElement(Node node)
     public PlacedElement Fit(bool width = false, bool height = true)
     {
         var group = Node.Get<LayoutGroup>()!;
-        (group.FitWidth, group.FitHeight) = (width, height);
+        (group.ShouldFitContentWidth, group.ShouldFitContentHeight) = (width, height);
         return this;
     }
 

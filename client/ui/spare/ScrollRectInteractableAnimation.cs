@@ -17,13 +17,13 @@ public class ScrollRectInteractableAnimation : Component
 
     protected override void OnFrame()
     {
-        mStateTimer += Clock.SmoothDelta;
+        mStateTimer += Clock.CappedDelta;
         switch (mState)
         {
             case State.StartDelay when mStateTimer >= startDelay: SetState(State.Animating); break;
             case State.Animating when IsTouched: SetState(State.WaitAfterUserInput); break;
             case State.Animating:
-                var step = Clock.SmoothDelta / animationDuration * (inverseScroll ? -1 : 1);
+                var step = Clock.CappedDelta / animationDuration * (inverseScroll ? -1 : 1);
                 if (scrollRect.Vertical) scrollRect.NormalizedY = Math.Clamp(scrollRect.NormalizedY - step, 0, 1);
                 else scrollRect.NormalizedX = Math.Clamp(scrollRect.NormalizedX + step, 0, 1);
                 break;

@@ -6,7 +6,7 @@ public class UIAnimationToggleStates : Component
     public string animationNameON = "", animationNameOFF = "";
     private bool mUpdateFlag, mState;
 
-    protected override void OnCreate() => animator.KeepStateWhileOff = true;
+    protected override void OnCreate() => animator.ShouldKeepStateWhileOff = true;
     protected override void OnActivate() => mUpdateFlag = true;
 
     protected override void OnLateFrame()

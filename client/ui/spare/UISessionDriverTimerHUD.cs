@@ -34,16 +34,16 @@ public class UISessionDriverTimerHUD : UIElement
         var race = RaceDisplay.Race!;
         leaderDelta.SetActive(race.LeaderLap == 0);
         pace.SetActive(race.LeaderLap > 0);
-        objectiveDelta.SetActive(race.SponsorTarget > 0);
+        objectiveDelta.SetActive(race.SponsorTargetPlace > 0);
         GameUtility.OrdinalStringSetRichText(1, leaderDeltaPositionLabel);
-        GameUtility.OrdinalStringSetRichText(Math.Max(1, race.SponsorTarget), objectiveDeltaPositionLabel);
+        GameUtility.OrdinalStringSetRichText(Math.Max(1, race.SponsorTargetPlace), objectiveDeltaPositionLabel);
     }
 
     protected override void OnFrame()
     {
         if (_car is not { } car || RaceDisplay.Race is not { } race) return;
         if (car.GapToLeader is { } gap) Show(gap, leaderDeltaTimeLabel);
-        if (race.SponsorTarget > 0 && car.GapToLeader - race.Standings[race.SponsorTarget - 1].GapToLeader is { } toTarget) Show(toTarget, objectiveDeltaTimeLabel);
+        if (race.SponsorTargetPlace > 0 && car.GapToLeader - race.Standings[race.SponsorTargetPlace - 1].GapToLeader is { } toTarget) Show(toTarget, objectiveDeltaTimeLabel);
         if (car.LastLapTime > 0) Show(car.LastLapTime - car.FastestLapTime, paceTimeLabel);
     }
 

@@ -75,7 +75,7 @@ public class UIVehicleDataWidget : UIElement
 
     internal static void Follow(Toggle toggle, bool on, Action<bool> changed)
     {
-        toggle.Changed.RemoveAll();
+        toggle.Changed.RemoveTemporaryListeners();
         toggle.SetWithoutEvent(on);
         toggle.Changed.Add(changed);
     }
@@ -97,9 +97,9 @@ public class UIVehicleDataWidget : UIElement
 
     public void OnExit()
     {
-        foreach (var entry in engineModeToggles) entry.toggle.Changed.RemoveAll();
-        foreach (var entry in drivingStyleToggles) entry.toggle.Changed.RemoveAll();
-        foreach (var entry in teamOrderToggles) entry.toggle.Changed.RemoveAll();
+        foreach (var entry in engineModeToggles) entry.toggle.Changed.RemoveTemporaryListeners();
+        foreach (var entry in drivingStyleToggles) entry.toggle.Changed.RemoveTemporaryListeners();
+        foreach (var entry in teamOrderToggles) entry.toggle.Changed.RemoveTemporaryListeners();
     }
 }
 

@@ -49,7 +49,7 @@ public class WeatherForecastWidget : UIElement
         mLapNumberOnLastUpdate = Math.Max(1, race.LeaderLap);
         var first = Math.Max(1, mLapNumberOnLastUpdate - Past);
         var last = Math.Min(mLapNumberOnLastUpdate + MiniWeatherForecastWidget.Range, race.LapCount);
-        var offer = WeatherGraph.GetTyreOffer(race);
+        var offer = WeatherGraph.GetAvailableCompounds(race);
         for (var i = 0; i < informationBar.Length; i++)
         {
             var lap = first + i;

@@ -5,9 +5,9 @@ namespace Engine;
 /// <summary>A piece of music: its chords, tunes and beats, and which track plays what in each section.</summary>
 public sealed class MusicPiece
 {
-    internal readonly Dictionary<string, float[]> Chords = [];
+    internal readonly Dictionary<string, float[]> ChordsByName = [];
     internal readonly Dictionary<string, string[]> Parts = [];
-    internal readonly Dictionary<string, string> Tunes = [], Rhythms = [];
+    internal readonly Dictionary<string, string> TunesByName = [], RhythmsByName = [];
     internal readonly List<(string Voice, SoundLayer Options, string[] Plays)> Tracks = [];
     internal string[] SectionOrder = [], QuietTracks = [];
 
@@ -51,16 +51,16 @@ public sealed class MusicPiece
         {
             case "chords":
                 foreach (var word in words[1..])
-                    if (word.Split('=') is [var name, var notes]) Chords[name] = [.. notes.Split(',').Select(Curve.Number)];
+                    if (word.Split('=') is [var name, var notes]) ChordsByName[name] = [.. notes.Split(',').Select(Curve.Number)];
                 break;
             case "parts":
                 foreach (var word in words[1..])
                     if (word.Split('=') is [var name, var bars]) Parts[name] = bars.Split(',');
                 break;
-            case "tune": Tunes[words[1]] = string.Join(' ', words[3..]); break;
+            case "tune": TunesByName[words[1]] = string.Join(' ', words[3..]); break;
             case "beats":
                 foreach (var word in words[1..])
-                    if (word.Split('=') is [var name, var steps]) Rhythms[name] = steps;
+                    if (word.Split('=') is [var name, var steps]) RhythmsByName[name] = steps;
                 break;
             case "form": SectionOrder = words[1..]; break;
             case "mix": QuietTracks = words[3..]; break;
@@ -76,8 +76,8 @@ public sealed class MusicPiece
 /// <summary>Plays a piece with the same voices that the game's sounds use.</summary>
 internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, string> voiceRecipes, IReadOnlyDictionary<string, EngineSound> engines)
 {
-    private const float Rate = SoundClip.SampleRate;
-    private const float TailSeconds = 8;
+    private const float SampleRate = SoundClip.SampleRate;
+    private const float ReverbTailSeconds = 8;
     private const int MaxParallelTracks = 2;
 
     private static readonly string[] DrumKit = ["kick", "rim", "shaker", "hat"];
@@ -89,9 +89,9 @@ internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, str
 
     private readonly record struct Note(float At, float Length, float Pitch, float Strength, string Voice);
 
-    public Buses Play(bool isQuiet)
+    public SoundBuses Play(bool isQuiet)
     {
-        var frames = (int)((piece.Seconds + TailSeconds) * Rate);
+        var frameCount = (int)((piece.Seconds + ReverbTailSeconds) * SampleRate);
         var tracks = new List<(List<Note> Notes, float Gain, float Pan, bool Ducks)>();
         var bassDrumTimes = new List<float>();
         foreach (var (voice, options, patterns) in piece.Tracks)
@@ -116,16 +116,16 @@ internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, str
         }
 
         // Render a few tracks at a time and reuse their buffers, because each track of a long piece needs some 150 megabytes.
-        var mixedBuses = new Buses(frames);
-        var places = new Buses[MaxParallelTracks];
+        var mixedBuses = new SoundBuses(frameCount);
+        var places = new SoundBuses[MaxParallelTracks];
         foreach (var trackGroup in tracks.Index().Chunk(places.Length))
         {
-            Parallel.For(0, trackGroup.Length, i => Play(places[i] ??= new(frames), trackGroup[i].Index, trackGroup[i].Item));
+            Parallel.For(0, trackGroup.Length, i => Play(places[i] ??= new(frameCount), trackGroup[i].Index, trackGroup[i].Item));
             for (var i = 0; i < trackGroup.Length; i++) mixedBuses.Add(places[i]);
         }
         return mixedBuses;
 
-        void Play(Buses buses, int index, (List<Note> Notes, float Gain, float Pan, bool Ducks) track)
+        void Play(SoundBuses buses, int index, (List<Note> Notes, float Gain, float Pan, bool Ducks) track)
         {
             buses.Clear();
             var synth = new Synth(voiceRecipes, engines, index + 1);
@@ -144,33 +144,33 @@ internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, str
     }
 
     /// <summary>Lowers the volume of long notes at each beat of the bass drum and raises it again (side-chain compression).</summary>
-    private void DuckAtBassDrum(Buses buses, List<float> bassDrumTimes)
+    private void DuckAtBassDrum(SoundBuses buses, List<float> bassDrumTimes)
     {
         var level = new float[buses.FrameCount];
         Array.Fill(level, 1);
         var min = MathF.Pow(10, -piece.DuckingDecibels / 20);
         foreach (var bassDrumTime in bassDrumTimes)
-            for (int n = Math.Max(0, (int)(bassDrumTime * Rate)), k = 0; n < level.Length && k < Rate * .5f; n++, k++)
-                level[n] = Math.Min(level[n], 1 - (1 - min) * MathF.Exp(-k / (Rate * .09f)) * Math.Min(1, k / 240f));
+            for (int n = Math.Max(0, (int)(bassDrumTime * SampleRate)), k = 0; n < level.Length && k < SampleRate * .5f; n++, k++)
+                level[n] = Math.Min(level[n], 1 - (1 - min) * MathF.Exp(-k / (SampleRate * .09f)) * Math.Min(1, k / 240f));
         foreach (var bus in new[] { buses.Dry, buses.ReverbInput, buses.EchoInput })
             for (var i = 0; i < bus.Length; i++) bus[i] *= level[i / 2];
     }
 
-    private void AddPattern(string voice, string pattern, string[] bars, float start, List<Note> notes)
+    private void AddPattern(string voice, string pattern, string[] chordNames, float start, List<Note> notes)
     {
         if (pattern == "-") return;
         var gainChange = 0f;
         if (pattern.IndexOf('-', 1) is > 0 and var dash) (pattern, gainChange) = (pattern[..dash], float.Parse(pattern[dash..], CultureInfo.InvariantCulture));
         var strength = MathF.Pow(10, gainChange / 20);
 
-        var chords = new float[bars.Length][];
-        for (var i = 0; i < bars.Length; i++) chords[i] = bars[i] == "." ? chords[i - 1] : piece.Chords[bars[i]];
+        var chords = new float[chordNames.Length][];
+        for (var i = 0; i < chordNames.Length; i++) chords[i] = chordNames[i] == "." ? chords[i - 1] : piece.ChordsByName[chordNames[i]];
 
         if (pattern == "once") notes.Add(new(start, 0, 0, strength, voice));
         else if (pattern is "hold" or "root") Hold(voice, pattern == "root" ? 0..1 : 1..5, chords, start, strength, notes);
-        else if (piece.Tunes.TryGetValue(pattern, out var tune)) AddTune(voice, tune, start, strength, notes);
-        else if (voice == "kit") AddDrumPattern(piece.Rhythms[pattern], bars.Length, start, strength, notes);
-        else AddChordPattern(voice, piece.Rhythms[pattern], chords, start, strength, notes);
+        else if (piece.TunesByName.TryGetValue(pattern, out var tune)) AddTune(voice, tune, start, strength, notes);
+        else if (voice == "kit") AddDrumPattern(piece.RhythmsByName[pattern], chordNames.Length, start, strength, notes);
+        else AddChordPattern(voice, piece.RhythmsByName[pattern], chords, start, strength, notes);
     }
 
     /// <summary>Adds chords that last for whole bars. A note that was also in the previous chord isn't played again.</summary>
@@ -228,17 +228,17 @@ internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, str
         for (var i = notes.Count - 1; i >= first && notes[i].Length == 0; i--) notes[i] = notes[i] with { Length = Math.Max(.05f, end - notes[i].At) };
     }
 
-    private void AddDrumPattern(string lanes, int bars, float start, float strength, List<Note> notes)
+    private void AddDrumPattern(string drumSteps, int barCount, float start, float strength, List<Note> notes)
     {
-        foreach (var (lane, steps) in lanes.Split('/').Index())
-            Step(steps, bars, start, (step, _, time, accent) =>
-                notes.Add(new(lane == 0 ? time : VaryTime(time), 0, 0, accent * strength * (step == 'o' ? .5f : 1), DrumKit[lane])));
+        foreach (var (drumIndex, steps) in drumSteps.Split('/').Index())
+            Step(steps, barCount, start, (step, _, time, accent) =>
+                notes.Add(new(drumIndex == 0 ? time : VaryTime(time), 0, 0, accent * strength * (step == 'o' ? .5f : 1), DrumKit[drumIndex])));
     }
 
-    private void Step(string steps, int bars, float start, Action<char, int, float, float> playStep)
+    private void Step(string steps, int barCount, float start, Action<char, int, float, float> playStep)
     {
         var stepsPerBar = piece.BeatsInBar * 4;
-        for (var i = 0; i < bars * stepsPerBar; i++)
+        for (var i = 0; i < barCount * stepsPerBar; i++)
         {
             var step = steps[i % steps.Length];
             if (step == '.') continue;

@@ -42,20 +42,20 @@ public sealed class EngineSound
         var wave = new float[WaveLength + 1];
         for (var n = 1; n <= HarmonicCount; n++)
         {
-            double re = 0, im = 0;
+            double realPart = 0, imaginaryPart = 0;
             for (var i = 0; i < firingAngles.Length; i++)
             {
                 var angle = -2 * Math.PI * n * firingAngles[i] / 720;
-                re += strengths[i] * Math.Cos(angle);
-                im += strengths[i] * Math.Sin(angle);
+                realPart += strengths[i] * Math.Cos(angle);
+                imaginaryPart += strengths[i] * Math.Sin(angle);
             }
-            var level = Math.Sqrt(re * re + im * im) / (1 + Math.Pow(n / colour, slope));
-            var phase = Math.Atan2(im, re) + 0.9 * n * n / (n + 30.0);
+            var level = Math.Sqrt(realPart * realPart + imaginaryPart * imaginaryPart) / (1 + Math.Pow(n / colour, slope));
+            var phase = Math.Atan2(imaginaryPart, realPart) + 0.9 * n * n / (n + 30.0);
             for (var s = 0; s < WaveLength; s++) wave[s] += (float)(level * Math.Cos(2 * Math.PI * n * s / WaveLength + phase));
         }
-        var rms = MathF.Sqrt(wave.Take(WaveLength).Sum(x => x * x) / WaveLength);
-        if (rms > 1e-6f)
-            for (var s = 0; s < WaveLength; s++) wave[s] *= 0.3f / rms;
+        var averageLevel = MathF.Sqrt(wave.Take(WaveLength).Sum(x => x * x) / WaveLength);
+        if (averageLevel > 1e-6f)
+            for (var s = 0; s < WaveLength; s++) wave[s] *= 0.3f / averageLevel;
         wave[WaveLength] = wave[0];
         return wave;
     }
@@ -70,10 +70,10 @@ public sealed class EngineVoice
     private readonly EngineSound _sound;
     private readonly float[] _whinePhases;
     private uint _seed;
-    private float _phase, _cycleLength = 1, _shaftStep, _smoothedSpeed, _smoothedLoad;
+    private float _cyclePhase, _cycleLength = 1, _turnsPerSample, _smoothedSpeed, _smoothedLoad;
     private StateFilter _hissFilter, _throttleFilter;
-    private Biquad _lowResonance, _highResonance;
-    private int _samplesToUpdate;
+    private FixedFilter _lowResonance, _highResonance;
+    private int _samplesUntilUpdate;
 
     public EngineVoice(EngineSound sound, uint seed)
     {
@@ -81,8 +81,8 @@ public sealed class EngineVoice
         _seed = seed * 2654435761 | 1;
         _whinePhases = new float[sound.WhineTones.Length];
         _hissFilter.Set(1500, 0.6f);
-        _lowResonance = Biquad.CreateBell(sound.ExhaustResonances[0], sound.ExhaustResonances[1], 1.6f);
-        _highResonance = Biquad.CreateBell(sound.ExhaustResonances[2], sound.ExhaustResonances[3], 2);
+        _lowResonance = FixedFilter.CreateBell(sound.ExhaustResonances[0], sound.ExhaustResonances[1], 1.6f);
+        _highResonance = FixedFilter.CreateBell(sound.ExhaustResonances[2], sound.ExhaustResonances[3], 2);
         _smoothedSpeed = _smoothedLoad = -1;
     }
 
@@ -103,22 +103,22 @@ public sealed class EngineVoice
     public float Next()
     {
         if (_smoothedSpeed < 0) (_smoothedSpeed, _smoothedLoad) = (EngineSpeed, Load);
-        if (_samplesToUpdate-- == 0)
+        if (_samplesUntilUpdate-- == 0)
         {
-            _samplesToUpdate = 31;
+            _samplesUntilUpdate = 31;
             _smoothedSpeed += (EngineSpeed - _smoothedSpeed) * 0.019f;      // time constant: 35 ms
             _smoothedLoad += (Load - _smoothedLoad) * 0.0165f;   // time constant: 40 ms
             _throttleFilter.Set(_sound.MinFilterFrequency * MathF.Pow(_sound.MaxFilterFrequency / _sound.MinFilterFrequency, (0.25f + 0.75f * _smoothedLoad) * _smoothedSpeed), 0.707f);
         }
 
         var turnsPerSample = Math.Max(_smoothedSpeed * _sound.Red, _sound.Idle) / 60 / SoundClip.SampleRate;
-        _phase += turnsPerSample / 2 * _cycleLength;
-        if (_phase >= 1)
+        _cyclePhase += turnsPerSample / 2 * _cycleLength;
+        if (_cyclePhase >= 1)
         {
-            _phase -= 1;
+            _cyclePhase -= 1;
             _cycleLength = 1 + 0.004f * GetNoise();
         }
-        var place = _phase * 2048;
+        var place = _cyclePhase * 2048;
         var index = (int)place;
         var share = place - index;
         var power = _sound.Power[index] + (_sound.Power[index + 1] - _sound.Power[index]) * share;
@@ -130,11 +130,11 @@ public sealed class EngineVoice
         x = 0.7f * MathF.Tanh(1.5f * x);
         x = _throttleFilter.Low(x);
 
-        _shaftStep = turnsPerSample;
+        _turnsPerSample = turnsPerSample;
         for (var i = 0; i < _whinePhases.Length; i++)
         {
             var (order, gain) = _sound.WhineTones[i];
-            _whinePhases[i] += _shaftStep * order;
+            _whinePhases[i] += _turnsPerSample * order;
             _whinePhases[i] -= MathF.Floor(_whinePhases[i]);
             x += MathF.Sin(_whinePhases[i] * MathF.Tau) * gain * (0.35f + 0.65f * _smoothedLoad);
         }

@@ -6,22 +6,22 @@ namespace Engine;
 /// </summary>
 internal struct StateFilter
 {
-    private float _g, _k, _a1, _low, _band;
+    private float _frequencyFactor, _damping, _inputFactor, _lowPassState, _bandPassState;
 
     public void Set(float frequency, float q)
     {
-        _g = MathF.Tan(MathF.PI * Math.Clamp(frequency, 10, 23_000) / SoundClip.SampleRate);
-        _k = 1 / q;
-        _a1 = 1 / (1 + _g * (_g + _k));
+        _frequencyFactor = MathF.Tan(MathF.PI * Math.Clamp(frequency, 10, 23_000) / SoundClip.SampleRate);
+        _damping = 1 / q;
+        _inputFactor = 1 / (1 + _frequencyFactor * (_frequencyFactor + _damping));
     }
 
     private (float Low, float Band) Step(float x)
     {
-        var v1 = _a1 * (_band + _g * (x - _low));
-        var v2 = _low + _g * v1;
-        _band = 2 * v1 - _band;
-        _low = 2 * v2 - _low;
-        return (v2, v1);
+        var bandOutput = _inputFactor * (_bandPassState + _frequencyFactor * (x - _lowPassState));
+        var lowOutput = _lowPassState + _frequencyFactor * bandOutput;
+        _bandPassState = 2 * bandOutput - _bandPassState;
+        _lowPassState = 2 * lowOutput - _lowPassState;
+        return (lowOutput, bandOutput);
     }
 
     public float Low(float x) => Step(x).Low;
@@ -29,20 +29,20 @@ internal struct StateFilter
     public float High(float x)
     {
         var (low, band) = Step(x);
-        return x - _k * band - low;
+        return x - _damping * band - low;
     }
 
     /// <summary>The band-pass output, scaled so that the middle of the band keeps its level.</summary>
-    public float Band(float x) => Step(x).Band * _k;
+    public float Band(float x) => Step(x).Band * _damping;
 }
 
 /// <summary>A sound filter whose frequency doesn't change (second order). The parameters are the factors of its formula.</summary>
-internal struct Biquad(double b0, double b1, double b2, double a1, double a2)
+internal struct FixedFilter(double b0, double b1, double b2, double a1, double a2)
 {
-    private double _x1, _x2, _y1, _y2;
+    private double _previousInput, _secondPreviousInput, _previousOutput, _secondPreviousOutput;
 
     /// <summary>A filter that raises or lowers the frequencies round a centre (peaking equaliser).</summary>
-    public static Biquad CreateBell(float frequency, float decibels, float q)
+    public static FixedFilter CreateBell(float frequency, float decibels, float q)
     {
         double a = Math.Pow(10, decibels / 40), w = 2 * Math.PI * frequency / SoundClip.SampleRate;
         double alpha = Math.Sin(w) / (2 * q), cos = Math.Cos(w), a0 = 1 + alpha / a;
@@ -51,8 +51,8 @@ internal struct Biquad(double b0, double b1, double b2, double a1, double a2)
 
     public float Next(float x)
     {
-        var y = b0 * x + b1 * _x1 + b2 * _x2 - a1 * _y1 - a2 * _y2;
-        (_x2, _x1, _y2, _y1) = (_x1, x, _y1, y);
+        var y = b0 * x + b1 * _previousInput + b2 * _secondPreviousInput - a1 * _previousOutput - a2 * _secondPreviousOutput;
+        (_secondPreviousInput, _previousInput, _secondPreviousOutput, _previousOutput) = (_previousInput, x, _previousOutput, y);
         return (float)y;
     }
 }
@@ -85,25 +85,25 @@ internal static class Reverb
 
         for (var n = 0; n < input.Length / 2; n++)
         {
-            float inLeft = left.High(input[n * 2]), inRight = right.High(input[n * 2 + 1]), sum = 0;
+            float leftInput = left.High(input[n * 2]), rightInput = right.High(input[n * 2 + 1]), sum = 0;
             for (var i = 0; i < 8; i++)
             {
-                var line = delayLines[i];
+                var delayLine = delayLines[i];
                 // Vary the lengths of the delays a little, otherwise the reverb would ring at fixed pitches.
-                var back = line.Length - 12 + 10 * MathF.Sin(n * delayVariations[i] + i);
+                var back = delayLine.Length - 12 + 10 * MathF.Sin(n * delayVariations[i] + i);
                 var place = writePositions[i] - back;
-                if (place < 0) place += line.Length;
+                if (place < 0) place += delayLine.Length;
                 var first = (int)place;
                 var share = place - first;
-                if (first >= line.Length) first -= line.Length;
-                var second = first + 1 < line.Length ? first + 1 : 0;
-                low[i] += lowPassFactor * (line[first] + (line[second] - line[first]) * share - low[i]);
+                if (first >= delayLine.Length) first -= delayLine.Length;
+                var second = first + 1 < delayLine.Length ? first + 1 : 0;
+                low[i] += lowPassFactor * (delayLine[first] + (delayLine[second] - delayLine[first]) * share - low[i]);
                 delayedSamples[i] = low[i] * feedback[i];
                 sum += delayedSamples[i];
             }
             for (var i = 0; i < 8; i++)
             {
-                delayLines[i][writePositions[i]] = delayedSamples[i] - sum / 4 + (i % 2 == 0 ? inLeft : inRight);
+                delayLines[i][writePositions[i]] = delayedSamples[i] - sum / 4 + (i % 2 == 0 ? leftInput : rightInput);
                 if (++writePositions[i] == delayLines[i].Length) writePositions[i] = 0;
                 output[n * 2 + i % 2] += delayedSamples[i] * 0.5f;
             }
@@ -125,11 +125,11 @@ internal static class Echo
         lowRight.Set(2600, 0.707f);
         for (int n = 0, position = 0; n < input.Length / 2; n++)
         {
-            float fromLeft = left[position], fromRight = right[position];
-            output[n * 2] += fromLeft;
-            output[n * 2 + 1] += fromRight;
-            left[position] = low.Low(high.High((input[n * 2] + input[n * 2 + 1]) * 0.7f + fromRight * 0.42f));
-            right[position] = lowRight.Low(highRight.High(fromLeft * 0.42f));
+            float leftEcho = left[position], rightEcho = right[position];
+            output[n * 2] += leftEcho;
+            output[n * 2 + 1] += rightEcho;
+            left[position] = low.Low(high.High((input[n * 2] + input[n * 2 + 1]) * 0.7f + rightEcho * 0.42f));
+            right[position] = lowRight.Low(highRight.High(leftEcho * 0.42f));
             if (++position == length) position = 0;
         }
     }
@@ -140,19 +140,19 @@ public static class Loudness
 {
     private static double[] GetWeightedPower(ReadOnlySpan<float> samples, int block)
     {
-        var shelves = new[] { Shelf(), Shelf() };
-        var highs = new[] { High(), High() };
+        var shelfFilters = new[] { CreateShelfFilter(), CreateShelfFilter() };
+        var highPassFilters = new[] { High(), High() };
         var sums = new double[Math.Max(1, samples.Length / 2 / block)];
         for (var n = 0; n < sums.Length * block && n * 2 + 1 < samples.Length; n++)
             for (var side = 0; side < 2; side++)
             {
-                var x = highs[side].Next(shelves[side].Next(samples[n * 2 + side]));
+                var x = highPassFilters[side].Next(shelfFilters[side].Next(samples[n * 2 + side]));
                 sums[n / block] += (double)x * x / block;
             }
         return sums;
 
-        static Biquad Shelf() => new(1.53512485958697, -2.69169618940638, 1.19839281085285, -1.69065929318241, 0.73248077421585);
-        static Biquad High() => new(1, -2, 1, -1.99004745483398, 0.99007225036621);
+        static FixedFilter CreateShelfFilter() => new(1.53512485958697, -2.69169618940638, 1.19839281085285, -1.69065929318241, 0.73248077421585);
+        static FixedFilter High() => new(1, -2, 1, -1.99004745483398, 0.99007225036621);
     }
 
     private static float ToLufs(double power) => (float)(-0.691 + 10 * Math.Log10(power + 1e-12));
@@ -190,22 +190,22 @@ public static class Loudness
     public static float[] GetBandLevels(ReadOnlySpan<float> samples)
     {
         Span<StateFilter> filters = stackalloc StateFilter[8];
-        float[] edges = [100, 400, 1600, 5000];
-        for (var i = 0; i < 8; i++) filters[i].Set(edges[i / 2], .707f);
-        var power = new double[5];
+        float[] bandBorders = [100, 400, 1600, 5000];
+        for (var i = 0; i < 8; i++) filters[i].Set(bandBorders[i / 2], .707f);
+        var powerByBand = new double[5];
         for (var n = 0; n < samples.Length; n += 2)
         {
             var rest = (samples[n] + samples[n + 1]) / 2;
             for (var i = 0; i < 4; i++)
             {
                 var low = filters[i * 2].Low(rest);
-                power[i] += low * low;
+                powerByBand[i] += low * low;
                 rest = filters[i * 2 + 1].High(rest);
             }
-            power[4] += rest * rest;
+            powerByBand[4] += rest * rest;
         }
-        var whole = power.Sum() + 1e-12;
-        return [.. power.Select(part => (float)(10 * Math.Log10(part / whole + 1e-9)))];
+        var whole = powerByBand.Sum() + 1e-12;
+        return [.. powerByBand.Select(part => (float)(10 * Math.Log10(part / whole + 1e-9)))];
     }
 
     public static void Scale(Span<float> samples, float decibels)
@@ -217,23 +217,23 @@ public static class Loudness
     /// <summary>Keeps peaks below −1.5 dB by lowering the volume shortly before and after them.</summary>
     public static void LimitPeaks(Span<float> samples)
     {
-        const float ceiling = 0.841f;
+        const float maxLevel = 0.841f;
         const int ahead = SoundClip.SampleRate / 400;
-        var frames = samples.Length / 2;
-        var gains = new float[frames];
+        var frameCount = samples.Length / 2;
+        var gains = new float[frameCount];
         var hasPeaks = false;
-        for (var n = 0; n < frames; n++)
+        for (var n = 0; n < frameCount; n++)
         {
             var peak = Math.Max(Math.Abs(samples[n * 2]), Math.Abs(samples[n * 2 + 1]));
-            gains[n] = peak > ceiling ? ceiling / peak : 1;
-            hasPeaks |= peak > ceiling;
+            gains[n] = peak > maxLevel ? maxLevel / peak : 1;
+            hasPeaks |= peak > maxLevel;
         }
         if (!hasPeaks) return;
 
         // The volume falls shortly before a peak and recovers slowly after it.
-        for (var n = frames - 2; n >= 0; n--) gains[n] = Math.Min(gains[n], gains[n + 1] + 1f / ahead);
-        for (var n = 1; n < frames; n++) gains[n] = Math.Min(gains[n], gains[n - 1] + 1f / (SoundClip.SampleRate / 12));
-        for (var n = 0; n < frames; n++)
+        for (var n = frameCount - 2; n >= 0; n--) gains[n] = Math.Min(gains[n], gains[n + 1] + 1f / ahead);
+        for (var n = 1; n < frameCount; n++) gains[n] = Math.Min(gains[n], gains[n - 1] + 1f / (SoundClip.SampleRate / 12));
+        for (var n = 0; n < frameCount; n++)
         {
             samples[n * 2] *= gains[n];
             samples[n * 2 + 1] *= gains[n];

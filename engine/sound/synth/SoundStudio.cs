@@ -6,8 +6,8 @@ namespace Engine;
 /// </summary>
 public sealed class SoundStudio
 {
-    private const float Rate = SoundClip.SampleRate;
-    private const int BlendFrames = 2 * SoundClip.SampleRate;
+    private const float SampleRate = SoundClip.SampleRate;
+    private const int LoopBlendFrameCount = 2 * SoundClip.SampleRate;
 
     private static readonly string[] CombustionCarClasses = ["gp", "endurance", "gt", "concept", "stock", "retro"];
 
@@ -56,15 +56,15 @@ public sealed class SoundStudio
     {
         var text = sound.IsPerCarClass && car.Length > 0 ? sound.Text.Replace("car=gp", $"car={car}") : sound.Text;
         var layers = SoundLayer.Parse(text, variant);
-        var room = layers.Select(layer => layer.Number("room", 0)).Max();
-        var frames = (int)(sound.Seconds * Rate);
-        var buses = new Buses(sound.Loop ? frames + BlendFrames : frames);
+        var reverbSeconds = layers.Select(layer => layer.Number("room", 0)).Max();
+        var frameCount = (int)(sound.Seconds * SampleRate);
+        var buses = new SoundBuses(sound.Loop ? frameCount + LoopBlendFrameCount : frameCount);
         new Synth(_voiceRecipes, _engineSounds, GetSeed(sound.Name) + variant).Play(layers, buses, sound.Loop);
-        if (buses.HasReverb && room > 0) Reverb.Add(buses.ReverbInput, buses.Dry, room);
+        if (buses.HasReverb && reverbSeconds > 0) Reverb.Add(buses.ReverbInput, buses.Dry, reverbSeconds);
 
         var samples = buses.Dry;
         RemoveRumble(samples);
-        if (sound.Loop) samples = Close(samples, frames);
+        if (sound.Loop) samples = Close(samples, frameCount);
         else FadeOut(samples);
         // Limiting the peaks makes the sound a little quieter, so the second pass raises it again.
         for (var pass = 0; pass < 2; pass++)
@@ -91,13 +91,13 @@ public sealed class SoundStudio
 
     private static void FadeOut(float[] samples)
     {
-        var frames = samples.Length / 2;
-        var length = (int)Math.Min(frames * .3f, .5f * Rate);
+        var frameCount = samples.Length / 2;
+        var length = (int)Math.Min(frameCount * .3f, .5f * SampleRate);
         for (var i = 0; i < length; i++)
         {
             var level = .5f + .5f * MathF.Cos(MathF.PI * (i + 1) / length);
-            samples[(frames - length + i) * 2] *= level;
-            samples[(frames - length + i) * 2 + 1] *= level;
+            samples[(frameCount - length + i) * 2] *= level;
+            samples[(frameCount - length + i) * 2 + 1] *= level;
         }
     }
 
@@ -105,37 +105,37 @@ public sealed class SoundStudio
     /// Makes a seamless loop: blends the sound after the loop's end into its
     /// beginning. The loudness stays even, however similar the two parts are.
     /// </summary>
-    private static float[] Close(float[] samples, int frames)
+    private static float[] Close(float[] samples, int frameCount)
     {
         // Don't blend short loops: they only have a few notes, which would be mixed with the silence after them.
-        if (frames < BlendFrames) return AddTailToStart(samples, frames);
-        double both = 0, one = 1e-9, two = 1e-9;
-        for (var i = 0; i < BlendFrames * 2; i++)
+        if (frameCount < LoopBlendFrameCount) return AddTailToStart(samples, frameCount);
+        double sumOfProducts = 0, one = 1e-9, two = 1e-9;
+        for (var i = 0; i < LoopBlendFrameCount * 2; i++)
         {
-            float head = samples[i], tail = samples[frames * 2 + i];
-            both += head * tail;
+            float head = samples[i], tail = samples[frameCount * 2 + i];
+            sumOfProducts += head * tail;
             one += head * head;
             two += tail * tail;
         }
-        var similarity = (float)Math.Clamp(both / Math.Sqrt(one * two), 0, 1);
-        for (var n = 0; n < BlendFrames; n++)
+        var similarity = (float)Math.Clamp(sumOfProducts / Math.Sqrt(one * two), 0, 1);
+        for (var n = 0; n < LoopBlendFrameCount; n++)
         {
-            var u = (float)n / BlendFrames;
+            var u = (float)n / LoopBlendFrameCount;
             var power = MathF.Sqrt(u * u + (1 - u) * (1 - u) + 2 * u * (1 - u) * similarity);
             for (var side = 0; side < 2; side++)
             {
                 ref var sample = ref samples[n * 2 + side];
-                sample = (sample * u + samples[(frames + n) * 2 + side] * (1 - u)) / power;
+                sample = (sample * u + samples[(frameCount + n) * 2 + side] * (1 - u)) / power;
             }
         }
-        return samples[..(frames * 2)];
+        return samples[..(frameCount * 2)];
     }
 
     /// <summary>Adds the sound that continues after the loop's end to its beginning, because the loop is repeated.</summary>
-    private static float[] AddTailToStart(float[] samples, int frames)
+    private static float[] AddTailToStart(float[] samples, int frameCount)
     {
-        for (var i = frames * 2; i < samples.Length; i++) samples[i % (frames * 2)] += samples[i];
-        return samples[..(frames * 2)];
+        for (var i = frameCount * 2; i < samples.Length; i++) samples[i % (frameCount * 2)] += samples[i];
+        return samples[..(frameCount * 2)];
     }
 
     public float[] Render(MusicPiece piece, bool isQuiet)
@@ -148,7 +148,7 @@ public sealed class SoundStudio
         RemoveRumble(samples);
         for (var side = 0; side < 2; side++)
         {
-            var bassFilter = Biquad.CreateBell(210, -2.6f, .6f);
+            var bassFilter = FixedFilter.CreateBell(210, -2.6f, .6f);
             StateFilter trebleFilter = default;
             trebleFilter.Set(2200, .707f);
             for (var i = side; i < samples.Length; i += 2)
@@ -159,7 +159,7 @@ public sealed class SoundStudio
         }
 
         // Apply the filters before joining the loop: they start from silence, which would click at the join.
-        samples = AddTailToStart(samples, (int)(piece.Seconds * Rate));
+        samples = AddTailToStart(samples, (int)(piece.Seconds * SampleRate));
 
         for (var pass = 0; pass < 2; pass++)
         {

@@ -2,7 +2,7 @@ namespace Engine;
 
 internal sealed partial class Synth
 {
-    private void Oscillate(SoundLayer layer, PlayedNote strike, Span<float> sound, float seconds)
+    private void Oscillate(SoundLayer layer, PlayedNote playedNote, Span<float> sound, float seconds)
     {
         if (layer.Source is "noise" or "pink" or "brown")
         {
@@ -11,52 +11,52 @@ internal sealed partial class Synth
         }
         if (layer.Source == "vox")
         {
-            RenderVoice(layer.Number("f", 190) * strike.PitchRatio, layer.Text("vow", "a>o"), sound);
+            RenderVoice(layer.Number("f", 190) * playedNote.PitchRatio, layer.Text("vow", "a>o"), sound);
             return;
         }
 
         var own = layer.Has("f");
-        var pitch = own ? layer.GetCurve("f", 440, seconds) : strike.Frequency > 0 ? strike.Frequency : 440;
-        var ratio = layer.Number("x", 1) * strike.PitchRatio;
-        var voicesCount = Math.Max(1, (int)layer.Number("uni", 1));
-        float detune = layer.Number("det", 0), width = layer.Number("w", 0), glide = layer.Number("gl", 0);
+        var pitch = own ? layer.GetCurve("f", 440, seconds) : playedNote.Frequency > 0 ? playedNote.Frequency : 440;
+        var ratio = layer.Number("x", 1) * playedNote.PitchRatio;
+        var voiceCount = Math.Max(1, (int)layer.Number("uni", 1));
+        float detuneCents = layer.Number("det", 0), width = layer.Number("w", 0), glideSeconds = layer.Number("gl", 0);
         var (vibratoRate, vibratoCents) = layer.Pair("vib");
-        float modulation = layer.Number("fr", 1), index = layer.Number("i", 0) * (.5f + .5f * strike.Strength), indexFall = layer.Number("id", 1);
+        float modulatorRatio = layer.Number("fr", 1), index = layer.Number("i", 0) * (.5f + .5f * playedNote.Strength), modulationDecaySeconds = layer.Number("id", 1);
         var kind = layer.Source;
 
-        Span<float> phases = stackalloc float[voicesCount], lefts = stackalloc float[voicesCount], rights = stackalloc float[voicesCount];
-        Span<float> pitchFactors = stackalloc float[voicesCount], steps = stackalloc float[voicesCount];
-        for (var v = 0; v < voicesCount; v++)
+        Span<float> phases = stackalloc float[voiceCount], leftVolumes = stackalloc float[voiceCount], rightVolumes = stackalloc float[voiceCount];
+        Span<float> pitchFactors = stackalloc float[voiceCount], steps = stackalloc float[voiceCount];
+        for (var v = 0; v < voiceCount; v++)
         {
-            var place = voicesCount == 1 ? 0 : 2f * v / (voicesCount - 1) - 1;
-            phases[v] = voicesCount == 1 ? 0 : Chance();
-            pitchFactors[v] = MathF.Pow(2, detune * place / 1200);
+            var place = voiceCount == 1 ? 0 : 2f * v / (voiceCount - 1) - 1;
+            phases[v] = voiceCount == 1 ? 0 : Chance();
+            pitchFactors[v] = MathF.Pow(2, detuneCents * place / 1200);
             // Place voices with neighbouring pitches on opposite sides, left and right.
             var angle = ((v % 2 == 0 ? place : -place) * width + 1) * MathF.PI / 4;
-            var power = 1.41421f / MathF.Sqrt(voicesCount);
-            (lefts[v], rights[v]) = (MathF.Cos(angle) * power, MathF.Sin(angle) * power);
+            var power = 1.41421f / MathF.Sqrt(voiceCount);
+            (leftVolumes[v], rightVolumes[v]) = (MathF.Cos(angle) * power, MathF.Sin(angle) * power);
         }
 
-        var frames = sound.Length / 2;
+        var frameCount = sound.Length / 2;
         var currentIndex = index;
         var modulatorPhase = 0f;
         var modulatorStep = 0f;
-        for (var n = 0; n < frames; n++)
+        for (var n = 0; n < frameCount; n++)
         {
-            if (n % ControlInterval == 0)
+            if (n % SamplesPerUpdate == 0)
             {
-                var time = n / Rate;
+                var time = n / SampleRate;
                 var frequency = pitch.At(time) * ratio;
-                if (glide > 0 && strike.PreviousFrequency > 0 && !own) frequency *= MathF.Pow(strike.PreviousFrequency / strike.Frequency, MathF.Exp(-time / glide));
+                if (glideSeconds > 0 && playedNote.PreviousFrequency > 0 && !own) frequency *= MathF.Pow(playedNote.PreviousFrequency / playedNote.Frequency, MathF.Exp(-time / glideSeconds));
                 if (vibratoCents > 0) frequency *= MathF.Pow(2, vibratoCents * Math.Min(1, time / .35f) * MathF.Sin(MathF.Tau * vibratoRate * time) / 1200);
-                for (var v = 0; v < voicesCount; v++) steps[v] = frequency * pitchFactors[v] / Rate;
-                currentIndex = index * MathF.Pow(10, -3 * time / indexFall);
-                modulatorStep = frequency * modulation / Rate;
+                for (var v = 0; v < voiceCount; v++) steps[v] = frequency * pitchFactors[v] / SampleRate;
+                currentIndex = index * MathF.Pow(10, -3 * time / modulationDecaySeconds);
+                modulatorStep = frequency * modulatorRatio / SampleRate;
             }
             float left = 0, right = 0;
             modulatorPhase += modulatorStep;
             if (modulatorPhase >= 1) modulatorPhase -= 1;
-            for (var v = 0; v < voicesCount; v++)
+            for (var v = 0; v < voiceCount; v++)
             {
                 var (phase, step) = (phases[v], steps[v]);
                 var x = kind switch
@@ -68,8 +68,8 @@ internal sealed partial class Synth
                     "fm" => MathF.Sin(phase * MathF.Tau + currentIndex * MathF.Sin(modulatorPhase * MathF.Tau)),
                     _ => throw new InvalidDataException($"Unknown sound source \"{kind}\"."),
                 };
-                left += x * lefts[v];
-                right += x * rights[v];
+                left += x * leftVolumes[v];
+                right += x * rightVolumes[v];
                 phase += step;
                 phases[v] = phase >= 1 ? phase - (int)phase : phase;
             }
@@ -100,16 +100,16 @@ internal sealed partial class Synth
         Span<float> state = stackalloc float[12];
         for (var n = 0; n < sound.Length / 2; n++)
         {
-            var middle = Next(layer.Source, state[..4]);
+            var sharedNoise = Next(layer.Source, state[..4]);
             if (width == 0)
             {
-                sound[n * 2] = sound[n * 2 + 1] = middle;
+                sound[n * 2] = sound[n * 2 + 1] = sharedNoise;
                 continue;
             }
             float left = Next(layer.Source, state[4..8]), right = Next(layer.Source, state[8..]);
             float own = MathF.Sqrt(width), shared = MathF.Sqrt(1 - width);
-            sound[n * 2] = middle * shared + left * own;
-            sound[n * 2 + 1] = middle * shared + right * own;
+            sound[n * 2] = sharedNoise * shared + left * own;
+            sound[n * 2 + 1] = sharedNoise * shared + right * own;
         }
     }
 
@@ -131,17 +131,17 @@ internal sealed partial class Synth
         }
     }
 
-    private void RenderHit(SoundLayer layer, PlayedNote strike, Span<float> sound)
+    private void RenderHit(SoundLayer layer, PlayedNote playedNote, Span<float> sound)
     {
-        var pitch = layer.Number("f", strike.Frequency > 0 ? strike.Frequency : 440) * strike.PitchRatio * layer.Number("x", 1);
-        float decay = layer.Number("d", .2f), gainPerPartial = layer.Number("br", 0), attack = Math.Max(1, layer.Number("a", .0005f) * Rate);
-        var partial = 0;
-        foreach (var (ratio, gain, share) in PartialsByBody[layer.Text("body", "wood")])
+        var pitch = layer.Number("f", playedNote.Frequency > 0 ? playedNote.Frequency : 440) * playedNote.PitchRatio * layer.Number("x", 1);
+        float decay = layer.Number("d", .2f), gainPerPartial = layer.Number("br", 0), attack = Math.Max(1, layer.Number("a", .0005f) * SampleRate);
+        var partialToneIndex = 0;
+        foreach (var (ratio, gain, share) in PartialTonesByMaterial[layer.Text("body", "wood")])
         {
-            var step = pitch * ratio / Rate;
+            var step = pitch * ratio / SampleRate;
             if (step > .45f) break;
-            var level = .6f * ToGain(gain + gainPerPartial * partial++);
-            var decayFactor = MathF.Pow(10, -3 / (decay * share * Rate));
+            var level = .6f * ToGain(gain + gainPerPartial * partialToneIndex++);
+            var decayFactor = MathF.Pow(10, -3 / (decay * share * SampleRate));
             // Compute the sine wave by rotating a vector, which is faster than computing a sine for each sample.
             float cos = MathF.Cos(MathF.Tau * step), sin = MathF.Sin(MathF.Tau * step), x = 0, y = level;
             for (var n = 0; n < sound.Length / 2; n++)
@@ -159,17 +159,17 @@ internal sealed partial class Synth
         var (from, to) = (FormantsByVowel[vowels[0]], FormantsByVowel[vowels[^1]]);
         Span<StateFilter> formantFilters = stackalloc StateFilter[3];
         var phase = Chance();
-        var frames = sound.Length / 2;
-        for (var n = 0; n < frames; n++)
+        var frameCount = sound.Length / 2;
+        for (var n = 0; n < frameCount; n++)
         {
-            if (n % ControlInterval == 0)
+            if (n % SamplesPerUpdate == 0)
             {
-                var share = (float)n / frames;
+                var share = (float)n / frameCount;
                 formantFilters[0].Set(from.Item1 + (to.Item1 - from.Item1) * share, 9);
                 formantFilters[1].Set(from.Item2 + (to.Item2 - from.Item2) * share, 11);
                 formantFilters[2].Set(from.Item3 + (to.Item3 - from.Item3) * share, 12);
             }
-            var step = pitch / Rate;
+            var step = pitch / SampleRate;
             phase += step;
             if (phase >= 1) phase -= 1;
             var x = 2 * phase - 1 - SmoothJump(phase, step) + .12f * GetNoise();
@@ -179,48 +179,48 @@ internal sealed partial class Synth
     }
 
     /// <summary>Renders something that sounds like speech, but has no words.</summary>
-    private void RenderSpeech(SoundLayer layer, PlayedNote strike, Buses buses)
+    private void RenderSpeech(SoundLayer layer, PlayedNote playedNote, SoundBuses buses)
     {
-        var syllables = (int)layer.Number("say", 4);
-        var pitch = layer.Number("f", 125) * strike.PitchRatio;
-        var speech = new float[(int)((syllables * .26f + .5f) * Rate) * 2];
+        var syllableCount = (int)layer.Number("say", 4);
+        var pitch = layer.Number("f", 125) * playedNote.PitchRatio;
+        var speech = new float[(int)((syllableCount * .26f + .5f) * SampleRate) * 2];
         var time = 0f;
-        for (var i = 0; i < syllables; i++)
+        for (var i = 0; i < syllableCount; i++)
         {
             var length = .09f + .12f * Chance();
-            var syllable = new float[(int)(length * Rate) * 2];
-            var pitchFactor = 1 - .25f * i / syllables;
+            var syllable = new float[(int)(length * SampleRate) * 2];
+            var pitchFactor = 1 - .25f * i / syllableCount;
             RenderVoice(pitch * pitchFactor * MathF.Pow(2, 2.5f * GetNoise() / 12), $"{"aeiou"[(int)(Chance() * 5)]}>{"aeiou"[(int)(Chance() * 5)]}", syllable);
             ApplyEnvelope(syllable, .018f, length * .55f, length * .5f, 0, float.PositiveInfinity, .1f);
             AddSound(speech, syllable, time, 1);
             if (Chance() < .5f)
             {
-                var hiss = new float[(int)(.07f * Rate) * 2];
-                StateFilter band = default;
-                band.Set(Chance() < .5f ? 2200 : 3200, 1.2f);
-                for (var n = 0; n < hiss.Length / 2; n++) hiss[n * 2] = hiss[n * 2 + 1] = band.Band(GetNoise()) * MathF.Sin(MathF.PI * n * 2 / hiss.Length);
+                var hiss = new float[(int)(.07f * SampleRate) * 2];
+                StateFilter hissFilter = default;
+                hissFilter.Set(Chance() < .5f ? 2200 : 3200, 1.2f);
+                for (var n = 0; n < hiss.Length / 2; n++) hiss[n * 2] = hiss[n * 2 + 1] = hissFilter.Band(GetNoise()) * MathF.Sin(MathF.PI * n * 2 / hiss.Length);
                 AddSound(speech, hiss, Math.Max(0, time - .03f), ToGain(-14));
             }
             time += length + (Chance() < 1 / 6f ? .14f : .01f);
         }
-        ApplyFilters(layer, strike, speech, time);
-        var frames = Math.Min(speech.Length / 2, buses.FrameCount - (int)(strike.At * Rate));
-        if (frames > 0) Send(layer, strike, speech.AsSpan()[..(frames * 2)], time, buses);
+        ApplyFilters(layer, playedNote, speech, time);
+        var frameCount = Math.Min(speech.Length / 2, buses.FrameCount - (int)(playedNote.At * SampleRate));
+        if (frameCount > 0) Send(layer, playedNote, speech.AsSpan()[..(frameCount * 2)], time, buses);
     }
 
     private static void AddSound(float[] target, float[] sound, float time, float gain)
     {
-        var first = (int)(time * Rate) * 2;
+        var first = (int)(time * SampleRate) * 2;
         for (var i = 0; i < sound.Length && first + i < target.Length; i++) target[first + i] += sound[i] * gain;
     }
 
-    private void Engine(SoundLayer layer, PlayedNote strike, Span<float> sound, float seconds)
+    private void Engine(SoundLayer layer, PlayedNote playedNote, Span<float> sound, float seconds)
     {
         Curve engineSpeed = layer.GetCurve("rev", .7f, seconds), load = layer.GetCurve("load", 1, seconds);
         var engine = new EngineVoice(engines[layer.Text("car")], _seed);
         for (var n = 0; n < sound.Length / 2; n++)
         {
-            if (n % ControlInterval == 0) (engine.EngineSpeed, engine.Load) = (engineSpeed.At(n / Rate) * strike.PitchRatio, load.At(n / Rate));
+            if (n % SamplesPerUpdate == 0) (engine.EngineSpeed, engine.Load) = (engineSpeed.At(n / SampleRate) * playedNote.PitchRatio, load.At(n / SampleRate));
             sound[n * 2] = sound[n * 2 + 1] = engine.Next();
         }
     }
@@ -229,29 +229,29 @@ internal sealed partial class Synth
     /// Renders a car that drives past. Sound takes time to reach the listener, so the engine is rendered first and
     /// then read at the moments when the sound left the car. This alone makes the pitch fall (Doppler effect).
     /// </summary>
-    private void Pass(SoundLayer layer, PlayedNote strike, Span<float> sound)
+    private void Pass(SoundLayer layer, PlayedNote playedNote, Span<float> sound)
     {
         const float c = 343;
-        float v = layer.Number("v", 80), m = layer.Number("m", 10), engineSpeed = layer.Number("rev", .9f) * strike.PitchRatio;
+        float v = layer.Number("v", 80), m = layer.Number("m", 10), engineSpeed = layer.Number("rev", .9f) * playedNote.PitchRatio;
         var side = layer.Has("rate") ? Chance() < .5f ? -1 : 1 : layer.Number("dir", 1);
-        var frames = sound.Length / 2;
-        var middle = .45f * frames / Rate;
+        var frameCount = sound.Length / 2;
+        var passingTime = .45f * frameCount / SampleRate;
 
         double Left(double t) => (c * c * t - Math.Sqrt(Math.Max(0, (double)c * c * c * c * t * t - (c * c - v * v) * (c * c * t * t - m * m)))) / (c * c - v * v);
 
-        double first = Left(-middle), last = Left(frames / Rate - middle);
+        double first = Left(-passingTime), last = Left(frameCount / SampleRate - passingTime);
         var engine = new EngineVoice(engines[layer.Text("car")], _seed) { EngineSpeed = engineSpeed, Load = .92f };
-        var engineSamples = new float[(int)((last - first) * Rate) + 4];
+        var engineSamples = new float[(int)((last - first) * SampleRate) + 4];
         for (var n = 0; n < engineSamples.Length; n++) engineSamples[n] = engine.Next();
 
         StateFilter airFilter = default, tyres = default;
         tyres.Set(900, .8f);
         var tyreVolume = layer.Number("tyre", .25f);
         float left = 1, right = 1, distanceVolume = 1;
-        for (var n = 0; n < frames; n++)
+        for (var n = 0; n < frameCount; n++)
         {
-            var tau = Left(n / Rate - middle);
-            if (n % ControlInterval == 0)
+            var tau = Left(n / SampleRate - passingTime);
+            if (n % SamplesPerUpdate == 0)
             {
                 var distance = MathF.Sqrt(m * m + (float)(v * v * tau * tau));
                 distanceVolume = MathF.Pow(m / distance, .9f);
@@ -259,11 +259,11 @@ internal sealed partial class Synth
                 var angle = (Math.Clamp(.85f * (float)(v * tau) / distance * side, -1, 1) + 1) * MathF.PI / 4;
                 (left, right) = (MathF.Cos(angle) * 1.41421f, MathF.Sin(angle) * 1.41421f);
             }
-            var place = (tau - first) * Rate;
+            var place = (tau - first) * SampleRate;
             var sampleIndex = Math.Clamp((int)place, 0, engineSamples.Length - 2);
             var x = engineSamples[sampleIndex] + (engineSamples[sampleIndex + 1] - engineSamples[sampleIndex]) * (float)(place - sampleIndex);
             x = airFilter.Low(x + tyres.Band(GetNoise()) * tyreVolume * .35f) * distanceVolume;
-            var fadeVolume = Math.Min(1, Math.Min(n, frames - n) / (frames * .25f));
+            var fadeVolume = Math.Min(1, Math.Min(n, frameCount - n) / (frameCount * .25f));
             sound[n * 2] = x * left * fadeVolume;
             sound[n * 2 + 1] = x * right * fadeVolume;
         }

@@ -18,11 +18,11 @@ internal readonly record struct PlayedNote(float At)
 }
 
 /// <summary>The mixed sound in three buffers: the direct sound, and the signals sent to reverb and echo.</summary>
-internal sealed class Buses(int frames)
+internal sealed class SoundBuses(int frameCount)
 {
-    public readonly float[] Dry = new float[frames * 2], ReverbInput = new float[frames * 2], EchoInput = new float[frames * 2];
+    public readonly float[] Dry = new float[frameCount * 2], ReverbInput = new float[frameCount * 2], EchoInput = new float[frameCount * 2];
     public bool HasReverb, HasEcho;
-    public int FrameCount => frames;
+    public int FrameCount => frameCount;
 
     public void Clear()
     {
@@ -32,7 +32,7 @@ internal sealed class Buses(int frames)
         HasReverb = HasEcho = false;
     }
 
-    public void Add(Buses other)
+    public void Add(SoundBuses other)
     {
         for (var i = 0; i < Dry.Length; i++)
         {
@@ -48,10 +48,10 @@ internal sealed class Buses(int frames)
 /// <summary>Renders the layers of sound recipes: oscillators, noise, struck objects, voices and engines.</summary>
 internal sealed partial class Synth(IReadOnlyDictionary<string, string> voiceRecipes, IReadOnlyDictionary<string, EngineSound> engines, int seed)
 {
-    private const int ControlInterval = 32;
-    private const float Rate = SoundClip.SampleRate;
+    private const int SamplesPerUpdate = 32;
+    private const float SampleRate = SoundClip.SampleRate;
 
-    private static readonly Dictionary<string, (float Ratio, float Gain, float Decay)[]> PartialsByBody = new()
+    private static readonly Dictionary<string, (float Ratio, float Gain, float Decay)[]> PartialTonesByMaterial = new()
     {
         ["wood"] = [(1, 0, 1), (2.57f, -6, .5f), (4.95f, -12, .3f)],
         ["metal"] = [(1, 0, 1), (2.76f, -3, .55f), (5.4f, -7, .32f), (8.93f, -12, .2f)],
@@ -85,17 +85,17 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> voiceRec
 
     private static float ToGain(float decibels) => MathF.Pow(10, decibels / 20);
 
-    public void Play(SoundLayer[] layers, Buses buses, bool loop)
+    public void Play(SoundLayer[] layers, SoundBuses buses, bool loop)
     {
         foreach (var layer in layers) Play(layer, new PlayedNote(0), buses, loop);
     }
 
     /// <summary>Renders a layer with all its repetitions, starting at the given note.</summary>
-    public void Play(SoundLayer layer, PlayedNote from, Buses buses, bool loop)
+    public void Play(SoundLayer layer, PlayedNote from, SoundBuses buses, bool loop)
     {
-        foreach (var playedNote in GetRepetitions(layer, from, buses.FrameCount / Rate))
+        foreach (var playedNote in GetRepetitions(layer, from, buses.FrameCount / SampleRate))
         {
-            if (playedNote.At * Rate >= buses.FrameCount) continue;
+            if (playedNote.At * SampleRate >= buses.FrameCount) continue;
             if (voiceRecipes.TryGetValue(layer.Source, out var recipe))
                 foreach (var part in SoundLayer.Parse(recipe))
                     Play(part, playedNote with { ReverbLevel = layer.Has("rv") ? layer.Text("rv") : playedNote.ReverbLevel }, buses, loop);
@@ -156,9 +156,9 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> voiceRec
         else yield return CreateRepetition(0, 1, 0);
     }
 
-    private void Render(SoundLayer layer, PlayedNote playedNote, Buses buses, bool loop)
+    private void Render(SoundLayer layer, PlayedNote playedNote, SoundBuses buses, bool loop)
     {
-        var whole = buses.FrameCount / Rate - playedNote.At;
+        var whole = buses.FrameCount / SampleRate - playedNote.At;
         float attack = layer.Number("a", .002f), hold = layer.Number("h", 0), decay = layer.Number("d", .2f), sustain = layer.Number("s", 0);
         var gate = playedNote.Length > 0 ? playedNote.Length : sustain > 0 ? whole : float.PositiveInfinity;
         var release = layer.Number("r", sustain > 0 ? .1f : decay);
@@ -167,11 +167,11 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> voiceRec
         var seconds = Math.Min(whole, kind == "pass" ? gate
             : Math.Min(gate + release * 1.3f, sustain > 0 ? float.PositiveInfinity : attack + hold + decay * 1.3f));
         if (loop && sustain > 0 && playedNote.Length == 0) seconds = whole;
-        var frames = Math.Min((int)(seconds * Rate), buses.FrameCount - (int)(playedNote.At * Rate));
-        if (frames <= 0) return;
+        var frameCount = Math.Min((int)(seconds * SampleRate), buses.FrameCount - (int)(playedNote.At * SampleRate));
+        if (frameCount <= 0) return;
 
-        if (_noteSamples.Length < frames * 2) _noteSamples = new float[frames * 2];
-        var sound = _noteSamples.AsSpan(0, frames * 2);
+        if (_noteSamples.Length < frameCount * 2) _noteSamples = new float[frameCount * 2];
+        var sound = _noteSamples.AsSpan(0, frameCount * 2);
         sound.Clear();
         switch (kind)
         {
@@ -187,10 +187,10 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> voiceRec
 
     private static void ApplyEnvelope(Span<float> sound, float attack, float hold, float decay, float sustain, float gate, float release)
     {
-        var decayFactor = MathF.Pow(10, -3 / (Math.Max(decay, .001f) * Rate));
-        var end = MathF.Pow(10, -3 / (Math.Max(release, .001f) * Rate));
+        var decayFactor = MathF.Pow(10, -3 / (Math.Max(decay, .001f) * SampleRate));
+        var end = MathF.Pow(10, -3 / (Math.Max(release, .001f) * SampleRate));
         float decayingVolume = 1 - sustain, releasingVolume = 1;
-        var (attackEnd, holdEnd, releaseStart) = ((int)(attack * Rate), (int)((attack + hold) * Rate), gate * Rate);
+        var (attackEnd, holdEnd, releaseStart) = ((int)(attack * SampleRate), (int)((attack + hold) * SampleRate), gate * SampleRate);
         for (var n = 0; n < sound.Length / 2; n++)
         {
             float level;
@@ -210,72 +210,72 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> voiceRec
     /// <summary>Applies the layer's filters and distortion. The frequencies of the filters may change over time.</summary>
     private static void ApplyFilters(SoundLayer layer, PlayedNote playedNote, Span<float> sound, float seconds)
     {
-        bool hasHigh = layer.Has("hp"), hasBand = layer.Has("bp"), hasLow = layer.Has("lp");
-        if (!hasHigh && !hasBand && !hasLow && !layer.Has("dr")) return;
+        bool hasHighPass = layer.Has("hp"), hasBandPass = layer.Has("bp"), hasLowPass = layer.Has("lp");
+        if (!hasHighPass && !hasBandPass && !hasLowPass && !layer.Has("dr")) return;
 
         Curve high = layer.GetCurve("hp", 0, seconds), band = layer.GetCurve("bp", 0, seconds), low = layer.GetCurve("lp", 0, seconds);
         var q = layer.Number("q", .707f);
         var (modulationRate, modulationDepth) = layer.Pair("lfo");
-        var drive = layer.Number("dr", 0);
+        var distortion = layer.Number("dr", 0);
         var noteFactor = playedNote.Frequency > 0 ? MathF.Pow(playedNote.Frequency / 261.6f, layer.Number("key", 0)) : 1;
         var open = .55f + .45f * playedNote.Strength;
-        Span<StateFilter> highs = stackalloc StateFilter[2], bands = stackalloc StateFilter[2], lows = stackalloc StateFilter[2];
+        Span<StateFilter> highPassFilters = stackalloc StateFilter[2], bandPassFilters = stackalloc StateFilter[2], lowPassFilters = stackalloc StateFilter[2];
         for (var n = 0; n < sound.Length / 2; n++)
         {
-            if (n % ControlInterval == 0)
+            if (n % SamplesPerUpdate == 0)
             {
-                var time = n / Rate;
+                var time = n / SampleRate;
                 var modulation = modulationDepth > 0 ? MathF.Pow(2, modulationDepth * MathF.Sin(MathF.Tau * modulationRate * (time + playedNote.At))) : 1;
                 for (var side = 0; side < 2; side++)
                 {
-                    if (hasHigh) highs[side].Set(high.At(time), .707f);
-                    if (hasBand) bands[side].Set(band.At(time) * playedNote.PitchRatio * (hasLow ? 1 : modulation), q);
-                    if (hasLow) lows[side].Set(low.At(time) * noteFactor * modulation * open, layer.Has("bp") ? .707f : q);
+                    if (hasHighPass) highPassFilters[side].Set(high.At(time), .707f);
+                    if (hasBandPass) bandPassFilters[side].Set(band.At(time) * playedNote.PitchRatio * (hasLowPass ? 1 : modulation), q);
+                    if (hasLowPass) lowPassFilters[side].Set(low.At(time) * noteFactor * modulation * open, layer.Has("bp") ? .707f : q);
                 }
             }
             for (var side = 0; side < 2; side++)
             {
                 ref var x = ref sound[n * 2 + side];
-                if (hasHigh) x = highs[side].High(x);
-                if (hasBand) x = bands[side].Band(x);
-                if (hasLow) x = lows[side].Low(x);
-                if (drive > 0) x = MathF.Tanh(x * drive) / MathF.Tanh(Math.Min(drive, 3));
+                if (hasHighPass) x = highPassFilters[side].High(x);
+                if (hasBandPass) x = bandPassFilters[side].Band(x);
+                if (hasLowPass) x = lowPassFilters[side].Low(x);
+                if (distortion > 0) x = MathF.Tanh(x * distortion) / MathF.Tanh(Math.Min(distortion, 3));
             }
         }
     }
 
-    private static void Send(SoundLayer layer, PlayedNote playedNote, Span<float> sound, float seconds, Buses buses)
+    private static void Send(SoundLayer layer, PlayedNote playedNote, Span<float> sound, float seconds, SoundBuses buses)
     {
         var gain = ToGain(layer.Number("g", 0) + playedNote.Gain) * playedNote.Strength;
         var pan = layer.GetCurve("pan", 0, seconds);
         var (tremoloRate, depth) = layer.Pair("trem");
-        var roomText = playedNote.ReverbLevel ?? layer.Text("rv");
-        float room = roomText.Length > 0 ? ToGain(Curve.Number(roomText)) : 0, echo = layer.Has("dl") ? ToGain(layer.Number("dl", 0)) : 0;
-        buses.HasReverb |= room > 0;
-        buses.HasEcho |= echo > 0;
-        var startIndex = (int)(playedNote.At * Rate) * 2;
+        var reverbText = playedNote.ReverbLevel ?? layer.Text("rv");
+        float reverbGain = reverbText.Length > 0 ? ToGain(Curve.Number(reverbText)) : 0, echoGain = layer.Has("dl") ? ToGain(layer.Number("dl", 0)) : 0;
+        buses.HasReverb |= reverbGain > 0;
+        buses.HasEcho |= echoGain > 0;
+        var startIndex = (int)(playedNote.At * SampleRate) * 2;
         float left = 1, right = 1;
         for (var n = 0; n < sound.Length / 2; n++)
         {
-            if (n % ControlInterval == 0)
+            if (n % SamplesPerUpdate == 0)
             {
-                var angle = (Math.Clamp(pan.At(n / Rate) + playedNote.Pan, -1, 1) + 1) * MathF.PI / 4;
-                var level = gain * (depth > 0 ? 1 - depth * (.5f + .5f * MathF.Sin(MathF.Tau * tremoloRate * n / Rate)) : 1);
+                var angle = (Math.Clamp(pan.At(n / SampleRate) + playedNote.Pan, -1, 1) + 1) * MathF.PI / 4;
+                var level = gain * (depth > 0 ? 1 - depth * (.5f + .5f * MathF.Sin(MathF.Tau * tremoloRate * n / SampleRate)) : 1);
                 (left, right) = (MathF.Cos(angle) * 1.41421f * level, MathF.Sin(angle) * 1.41421f * level);
             }
             float l = sound[n * 2] * left, r = sound[n * 2 + 1] * right;
             var place = startIndex + n * 2;
             buses.Dry[place] += l;
             buses.Dry[place + 1] += r;
-            if (room > 0)
+            if (reverbGain > 0)
             {
-                buses.ReverbInput[place] += l * room;
-                buses.ReverbInput[place + 1] += r * room;
+                buses.ReverbInput[place] += l * reverbGain;
+                buses.ReverbInput[place + 1] += r * reverbGain;
             }
-            if (echo > 0)
+            if (echoGain > 0)
             {
-                buses.EchoInput[place] += l * echo;
-                buses.EchoInput[place + 1] += r * echo;
+                buses.EchoInput[place] += l * echoGain;
+                buses.EchoInput[place + 1] += r * echoGain;
             }
         }
     }

@@ -29,7 +29,7 @@ public sealed record PlayerLocation((string Code, RSPGroupData State)? Room, Mat
 public sealed class Hub
 {
     private const double ReportIntervalSeconds = 5, SessionTimeoutSeconds = 60, MaxClosingSeconds = 60;
-    private const int MaxStatusCallers = 10_000;
+    private const int MaxStatusRequestAddresses = 10_000;
 
     private readonly MatchServer _server;
     private readonly MatchServerOptions _options;
@@ -78,14 +78,14 @@ public sealed class Hub
 
     public void Update()
     {
-        while (_socket.TryTake(out var bytes, out var from)) Receive(bytes, from);
+        while (_socket.TryTakeDatagram(out var bytes, out var from)) Receive(bytes, from);
         var now = _server.Now;
         _loginHandler.Update(now);
         foreach (var service in _services) service.Update(now);
         HasActiveRaces = _matchesByPlayer.Values.Any(match => !match.IsResultDelivered);
         if (now - _lastReportTime < ReportIntervalSeconds) return;
         Report();
-        foreach (var session in _sessions.Values.Where(session => now - session.LastHeard > SessionTimeoutSeconds && FindMatch(session.PlayerId) == null && !_lobbies.Contains(session.PlayerId)).ToArray()) Remove(session);
+        foreach (var session in _sessions.Values.Where(session => now - session.LastPacketTime > SessionTimeoutSeconds && FindMatch(session.PlayerId) == null && !_lobbies.Contains(session.PlayerId)).ToArray()) Remove(session);
         foreach (var (player, match) in _matchesByPlayer.Where(entry => entry.Value.IsClosed).ToArray()) _matchesByPlayer.Remove(player);
     }
 
@@ -93,9 +93,9 @@ public sealed class Hub
     {
         (_lastReportTime, MatchCount) = (_server.Now, Matches.Count);
         var report = new MatchServerReport(_instanceId, _options.PublicName ?? _options.Address.ToString(), _server.Certificate, _server.IsClosedToNewRaces ? _options.MaxPlayers : _sessions.Count, _options.MaxPlayers, _options.HostPlayerId);
-        _server.RunInBackground(() => _options.Backend.Report(report), (codeLetters, failure) =>
+        _server.RunInBackground(() => _options.Backend.Report(report), (roomCodeSuffix, failure) =>
         {
-            if (codeLetters != null) _lobbies.CodeLetters = codeLetters;
+            if (roomCodeSuffix != null) _lobbies.RoomCodeSuffix = roomCodeSuffix;
             if (failure != null) _server.Log($"This match server can't register with the backend: {failure.Message}");
         });
     }
@@ -129,10 +129,10 @@ public sealed class Hub
         if (isGenuine && !session.Address.Equals(from)) AskToLogIn(from);
         else if (packet != null)
         {
-            session.LastHeard = now;
+            session.LastPacketTime = now;
             try
             {
-                Dispatch(session, packet);
+                ForwardMessage(session, packet);
             }
             catch (Exception error)
             {
@@ -142,7 +142,7 @@ public sealed class Hub
         }
     }
 
-    private void Dispatch(PlayerSession session, NetworkPacket packet)
+    private void ForwardMessage(PlayerSession session, NetworkPacket packet)
     {
         var type = packet.GetNetworkMessageType();
         if (type is >= MessageType.PING_Queue and <= MessageType.PING_Race) SendPong(session, packet.Read<PingMessage>().id);
@@ -166,7 +166,7 @@ public sealed class Hub
     /// </summary>
     private bool CanRequestStatus(IPAddress who)
     {
-        if (_statusRequestLimits.Count >= MaxStatusCallers) _statusRequestLimits.Clear();
+        if (_statusRequestLimits.Count >= MaxStatusRequestAddresses) _statusRequestLimits.Clear();
         if (!_statusRequestLimits.TryGetValue(who, out var requestLimit)) _statusRequestLimits[who] = requestLimit = new(100, 200);
         return requestLimit.TryTakeToken(_server.Now);
     }
@@ -185,7 +185,7 @@ public sealed class Hub
 
     internal void Add(PlayerSession session)
     {
-        session.LastHeard = _server.Now;
+        session.LastPacketTime = _server.Now;
         if (_sessionsByPlayer.TryGetValue(session.PlayerId, out var previousSession))
         {
             session.ContinueFrom(previousSession);
@@ -233,7 +233,7 @@ public sealed class Hub
     {
         // Storing the last results can take long, for example if the disk is full. A match
         // server inside a game doesn't wait for that, because the player is closing his game.
-        var deadline = _options.IsStepped || _options.HostPlayerId != null ? 0 : _server.Now + MaxClosingSeconds;
+        var deadline = _options.HasManualClock || _options.HostPlayerId != null ? 0 : _server.Now + MaxClosingSeconds;
         Parallel.ForEach(_matchesByPlayer.Values.Distinct().ToArray(), match => match.Finish(deadline));
         _sessions.Clear();
         try

@@ -7,7 +7,7 @@ namespace MatchServer;
 internal sealed class LobbyMember(string player, LobbyPass pass, double now)
 {
     public const double DisconnectedAfterSeconds = 15;
-    private const double MaxReturnSeconds = 90;
+    private const double MaxReturnFromRaceSeconds = 90;
 
     public string Player => player;
     public LobbyPass Pass = pass;
@@ -21,12 +21,12 @@ internal sealed class LobbyMember(string player, LobbyPass pass, double now)
     public double RaceEnded = double.MinValue;
 
     /// <summary>The numbers of the player's chat lines that were already passed on. His game repeats each line until it is confirmed.</summary>
-    public readonly HashSet<int> ReceivedChatNumbers = [];
+    public readonly HashSet<int> ReceivedChatLineNumbers = [];
     public readonly TokenBucket ChatLimit = new(1, 5);
 
     /// <param name="isRacingOrQueued">Whether the player is in a race or waits for one.</param>
     public GroupSlotStatus GetStatus(double time, bool isRacingOrQueued) =>
-        isRacingOrQueued || IsAwayAtRace && time - RaceEnded < MaxReturnSeconds ? GroupSlotStatus.PlayerReserved
+        isRacingOrQueued || IsAwayAtRace && time - RaceEnded < MaxReturnFromRaceSeconds ? GroupSlotStatus.PlayerReserved
         : time - LastPingTime > DisconnectedAfterSeconds ? GroupSlotStatus.PlayerDisconnected : GroupSlotStatus.Player;
 }
 
@@ -38,7 +38,7 @@ internal sealed class Lobby(long id, string code, PWFRaceDetails race)
     private const long ChatLineLifetimeMs = 10_000;
 
     private readonly List<PWFChatEntry> _chatLines = [];
-    private long _chatTime;
+    private long _lastChatLineTime;
 
     public long Id => id;
     public string Code => code;
@@ -55,7 +55,7 @@ internal sealed class Lobby(long id, string code, PWFRaceDetails race)
     /// from the countdown until the race is over, otherwise -1 and empty.
     /// </summary>
     public double Start = -1;
-    public LobbyMember[] Starters = [];
+    public LobbyMember[] RaceParticipants = [];
     public Match? Match;
 
     /// <summary>When a member was last present, by the server's clock. An abandoned room is closed after a while.</summary>
@@ -72,8 +72,8 @@ internal sealed class Lobby(long id, string code, PWFRaceDetails race)
     {
         // A game recognises the lines that it already has by their
         // times, so each new line gets a later time than the one before.
-        _chatTime = Math.Max(now, _chatTime + 1);
-        _chatLines.Add(new() { authorPlayfabID = player, chatOption = chatOptionId, serverTimeMS = _chatTime });
+        _lastChatLineTime = Math.Max(now, _lastChatLineTime + 1);
+        _chatLines.Add(new() { authorPlayfabID = player, chatOption = chatOptionId, serverTimeMS = _lastChatLineTime });
         if (_chatLines.Count > MaxChatLines) _chatLines.RemoveAt(0);
         HasNewChat = true;
     }
@@ -81,8 +81,8 @@ internal sealed class Lobby(long id, string code, PWFRaceDetails race)
     /// <returns>The chat lines since the given time; null if there are none.</returns>
     public RSPChatSyncGroup? GetChatLines(long since, long now)
     {
-        _chatTime = Math.Max(now, _chatTime);
+        _lastChatLineTime = Math.Max(now, _lastChatLineTime);
         List<PWFChatEntry> newLines = [.. _chatLines.Where(line => line.serverTimeMS > since && now - line.serverTimeMS < ChatLineLifetimeMs)];
-        return newLines.Count == 0 ? null : new() { chatUpdates = newLines, lastChatUpdateTimeMS = _chatTime };
+        return newLines.Count == 0 ? null : new() { chatUpdates = newLines, lastChatUpdateTimeMS = _lastChatLineTime };
     }
 }

@@ -11,8 +11,8 @@ namespace MatchServer;
 /// </summary>
 internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptions options) : IHubService
 {
-    private const int MaxWrongCodes = 5, ChatOptionCount = 6, MinStarters = 2;
-    private const double CountdownSeconds = 15, MaxEmptySeconds = 60, MaxReturnSeconds = 300, WrongCodePauseSeconds = 60, UpdateInterval = 0.1, MaxHostSilenceSeconds = 30;
+    private const int MaxWrongCodes = 5, ChatOptionCount = 6, MinRaceParticipants = 2;
+    private const double CountdownSeconds = 15, MaxEmptyRoomSeconds = 60, MaxReturnFromRaceSeconds = 300, WrongCodePauseSeconds = 60, UpdateIntervalSeconds = 0.1, MaxHostSilenceSeconds = 30;
 
     private readonly Dictionary<string, Lobby> _lobbiesByCode = [], _lobbiesByPlayer = [];
     private readonly Dictionary<string, (int Count, double Since)> _wrongCodeCounts = [];
@@ -24,7 +24,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
     /// The letters at the end of every room code on this server, by which
     /// games find the server. Empty until the backend has assigned them.
     /// </summary>
-    public string CodeLetters { get; set; } = "";
+    public string RoomCodeSuffix { get; set; } = "";
 
     public bool Contains(string player) => _lobbiesByPlayer.ContainsKey(player);
 
@@ -49,7 +49,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         // The race of the player's room is being set up, so this ping isn't for the race queue. His game will ask again.
         if (type == MessageType.PING_Queue)
             return _lobbiesByPlayer.GetValueOrDefault(session.PlayerId) is { State: GroupState.Queue or GroupState.InQueue } waitingLobby
-                && Array.Exists(waitingLobby.Starters, member => member.Player == session.PlayerId);
+                && Array.Exists(waitingLobby.RaceParticipants, member => member.Player == session.PlayerId);
         if (type is < MessageType.GROUP_command_CreateGroup or > MessageType.GROUP_response_Kicked) return false;
         switch (type)
         {
@@ -66,12 +66,12 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
             case MessageType.GROUP_command_LobbyOptions: SetOptions(session, packet.ReadBody<ORDLobbyOptionsGroup>()); return true;
             case MessageType.GROUP_command_KickMember:
                 var kickOrder = packet.ReadBody<ORDKickGroupMember>();
-                SendOut(session, kickOrder.groupID, kickOrder.playerPlayfabID, false);
+                KickOrBan(session, kickOrder.groupID, kickOrder.playerPlayfabID, false);
                 SendReply(session, MessageType.GROUP_response_KickMember, new RSPKickGroupMember { playerPlayfabID = kickOrder.playerPlayfabID ?? "" });
                 return true;
             case MessageType.GROUP_command_BanMember:
                 var banOrder = packet.ReadBody<ORDBanGroupMember>();
-                SendOut(session, banOrder.groupID, banOrder.playerPlayfabID, true);
+                KickOrBan(session, banOrder.groupID, banOrder.playerPlayfabID, true);
                 SendReply(session, MessageType.GROUP_response_BanMember, new RSPBanGroupMember { playerPlayfabID = banOrder.playerPlayfabID ?? "" });
                 return true;
             case MessageType.GROUP_command_StartRace: Start(session, packet.ReadBody<ORDStartRaceGroup>().groupID); return true;
@@ -119,14 +119,14 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
     private void Create(PlayerSession session)
     {
         var player = session.PlayerId;
-        if (CodeLetters == "" || _playersEntering.Contains(player)) return;    // the backend hasn't answered yet; the player's game will ask again
+        if (RoomCodeSuffix == "" || _playersEntering.Contains(player)) return;    // the backend hasn't answered yet; the player's game will ask again
         // The game also asks again if the answer was lost. The player then already has a room to himself.
         if (_lobbiesByPlayer.GetValueOrDefault(player) is { } previousLobby && previousLobby.IsHost(player) && previousLobby.Members.Count == 1) SendCreatedLobby(previousLobby);
         else if (IsRacingOrQueued(player)) SendReply(session, MessageType.GROUP_response_CreateGroup, new RSPCreateGroup());
         else
         {
             var code = CreateRoomCode();
-            RequestEntry(session, code, (pass, failure) =>
+            RequestLobbyPass(session, code, (pass, failure) =>
             {
                 if (pass == null)
                 {
@@ -152,7 +152,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
     private string CreateRoomCode()
     {
         string code;
-        do code = RandomNumberGenerator.GetString(RoomCodes.Alphabet, RoomCodes.RoomLetterCount) + CodeLetters;
+        do code = RandomNumberGenerator.GetString(RoomCodes.Alphabet, RoomCodes.RoomLetterCount) + RoomCodeSuffix;
         while (_lobbiesByCode.ContainsKey(code));
         return code;
     }
@@ -161,7 +161,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
     /// Asks the backend whether the player may race with friends. The backend also stores
     /// the room's code, so that his game finds the way back to the room after a crash.
     /// </summary>
-    private void RequestEntry(PlayerSession session, string code, Action<LobbyPass?, Exception?> then)
+    private void RequestLobbyPass(PlayerSession session, string code, Action<LobbyPass?, Exception?> then)
     {
         var player = session.PlayerId;
         _playersEntering.Add(player);
@@ -190,7 +190,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         {
             var member = own.FindMember(player)!;
             member.LastPingTime = server.Now;
-            member.ReceivedChatNumbers.Clear();
+            member.ReceivedChatLineNumbers.Clear();
             SendJoinReply(IsRacing(player) ? RSPJoinGroupStatus.InGroup_InRace : RSPJoinGroupStatus.InGroup_InLobby, own);
             own.HasChanges = true;
             return;
@@ -201,7 +201,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
             SendJoinReply(reason);
             return;
         }
-        RequestEntry(session, code, (pass, failure) =>
+        RequestLobbyPass(session, code, (pass, failure) =>
         {
             // Another player may have taken the last place meanwhile.
             var errorStatus = pass != null ? GetJoinError(_lobbiesByCode.GetValueOrDefault(code), player)
@@ -265,7 +265,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         foreach (var member in lobby.Members.ToArray()) Remove(lobby, member.Player);
     }
 
-    private void SendOut(PlayerSession host, long id, string? player, bool isBan)
+    private void KickOrBan(PlayerSession host, long id, string? player, bool isBan)
     {
         if (FindHostedLobby(host, id) is not { } lobby || player == null || player == host.PlayerId || lobby.FindMember(player) == null) return;
         (isBan ? lobby.BannedPlayers : lobby.KickedPlayers).Add(player);
@@ -301,11 +301,11 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
     {
         if (FindOwnLobby(session, order.groupID) is not { } lobby || order.chatOption is < 0 or >= ChatOptionCount) return;
         var member = lobby.FindMember(session.PlayerId)!;
-        if (!member.ReceivedChatNumbers.Contains(order.chatMessageID))
+        if (!member.ReceivedChatLineNumbers.Contains(order.chatMessageID))
         {
             // The player sends too many chat lines at once. His game sends this one again a little later.
             if (!member.ChatLimit.TryTakeToken(server.Now)) return;
-            member.ReceivedChatNumbers.Add(order.chatMessageID);
+            member.ReceivedChatLineNumbers.Add(order.chatMessageID);
             lobby.AddChatLine(session.PlayerId, order.chatOption, ToMilliseconds(server.Now));
         }
         SendReply(session, MessageType.GROUP_response_Chat, new RSPChatGroup { chatMessageID = order.chatMessageID });
@@ -319,7 +319,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
             playfabID = lobby.Members[place].Player, status = GetMemberStatus(lobby.Members[place]), isReady = place == 0 || lobby.Members[place].IsReady,
         })],
         state = lobby.State == GroupState.Race && !IsRacing(player)
-            || lobby.State is GroupState.Queue or GroupState.InQueue && !Array.Exists(lobby.Starters, member => member.Player == player) ? GroupState.Lobby : lobby.State,
+            || lobby.State is GroupState.Queue or GroupState.InQueue && !Array.Exists(lobby.RaceParticipants, member => member.Player == player) ? GroupState.Lobby : lobby.State,
         raceDetails = lobby.Race, lobbyOptions = lobby.Options, serverTimeUTCMS = ToMilliseconds(server.Now), startRaceTimeUTCMS = lobby.Start < 0 ? -1 : ToMilliseconds(lobby.Start),
     };
 
@@ -332,10 +332,10 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         if (FindHostedLobby(host, id) is { State: GroupState.Lobby } lobby)
         {
             var status = lobby.Members.ConvertAll(GetMemberStatus);
-            LobbyMember[] starters = [.. lobby.Members.Where((_, place) => status[place] == GroupSlotStatus.Player)];
-            if (!status.Contains(GroupSlotStatus.PlayerReserved) && starters.Skip(1).All(member => member.IsReady))
+            LobbyMember[] participants = [.. lobby.Members.Where((_, place) => status[place] == GroupSlotStatus.Player)];
+            if (!status.Contains(GroupSlotStatus.PlayerReserved) && participants.Skip(1).All(member => member.IsReady))
             {
-                if (CanStart(starters)) (lobby.State, lobby.Start, lobby.Starters) = (GroupState.Queue, server.Now + CountdownSeconds, starters);
+                if (CanStart(participants)) (lobby.State, lobby.Start, lobby.RaceParticipants) = (GroupState.Queue, server.Now + CountdownSeconds, participants);
                 else if (!isMembershipChecked)
                 {
                     RecheckMembership(host, lobby);
@@ -350,19 +350,19 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
     /// <summary>
     /// Checks the host's membership with the backend again: if he has bought one since he entered the room, he may also race alone.
     /// </summary>
-    private void RecheckMembership(PlayerSession host, Lobby lobby) => RequestEntry(host, lobby.Code, (pass, _) =>
+    private void RecheckMembership(PlayerSession host, Lobby lobby) => RequestLobbyPass(host, lobby.Code, (pass, _) =>
     {
         if (lobby.FindMember(host.PlayerId) is not { } member) ReportDeparture(host.PlayerId, lobby.Code);
         else if (pass != null) member.Pass = pass;
         Start(host, lobby.Id, isMembershipChecked: true);
     });
 
-    private static bool CanStart(LobbyMember[] starters) => starters.Length >= MinStarters || starters is [{ Pass.CanRaceAlone: true }];
+    private static bool CanStart(LobbyMember[] participants) => participants.Length >= MinRaceParticipants || participants is [{ Pass.CanRaceAlone: true }];
 
     public void Update(double now)
     {
         if (now < _nextUpdateTime) return;
-        _nextUpdateTime = now + UpdateInterval / 2;
+        _nextUpdateTime = now + UpdateIntervalSeconds / 2;
         foreach (var lobby in _lobbiesByCode.Values.ToArray()) Update(lobby, now);
         if (_wrongCodeCounts.Count > 1000)
             foreach (var (player, _) in _wrongCodeCounts.Where(entry => now - entry.Value.Since > WrongCodePauseSeconds).ToArray()) _wrongCodeCounts.Remove(player);
@@ -373,23 +373,23 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         switch (lobby.State)
         {
             case GroupState.Queue:
-                lobby.Starters = [.. lobby.Starters.Where(lobby.Members.Contains)];
-                if (!CanStart(lobby.Starters) || server.IsClosedToNewRaces) CancelStart(lobby);
+                lobby.RaceParticipants = [.. lobby.RaceParticipants.Where(lobby.Members.Contains)];
+                if (!CanStart(lobby.RaceParticipants) || server.IsClosedToNewRaces) CancelStart(lobby);
                 // The last race's result has to be stored first, because the next match takes its place.
-                else if (now >= lobby.Start && !Array.Exists(lobby.Starters, member => hub.FindMatch(member.Player) is { IsOver: false })) Open(lobby);
+                else if (now >= lobby.Start && !Array.Exists(lobby.RaceParticipants, member => hub.FindMatch(member.Player) is { IsOver: false })) Open(lobby);
                 break;
             case GroupState.Race when lobby.Match!.IsRaceFinished:
-                foreach (var member in lobby.Starters)
+                foreach (var member in lobby.RaceParticipants)
                 {
                     member.RaceEnded = now;
                     // Players who were disconnected before the end of the race don't keep the others waiting.
-                    member.IsAwayAtRace &= hub.FindSession(member.Player) is { } session && now - session.LastHeard < LobbyMember.DisconnectedAfterSeconds;
+                    member.IsAwayAtRace &= hub.FindSession(member.Player) is { } session && now - session.LastPacketTime < LobbyMember.DisconnectedAfterSeconds;
                 }
                 (lobby.LastPresenceTime, lobby.Match) = (now, null);
                 CancelStart(lobby);
                 break;
         }
-        if (lobby.State is GroupState.Lobby && now - lobby.LastPresenceTime > (lobby.Members.Exists(member => member.IsAwayAtRace) ? MaxReturnSeconds : MaxEmptySeconds))
+        if (lobby.State is GroupState.Lobby && now - lobby.LastPresenceTime > (lobby.Members.Exists(member => member.IsAwayAtRace) ? MaxReturnFromRaceSeconds : MaxEmptyRoomSeconds))
         {
             Close(lobby);
             return;
@@ -403,7 +403,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
             lobby.Members.Insert(0, host);
             lobby.HasChanges = true;
         }
-        if (lobby is { HasChanges: false, HasNewChat: false } || now - lobby.LastUpdateTime < UpdateInterval) return;
+        if (lobby is { HasChanges: false, HasNewChat: false } || now - lobby.LastUpdateTime < UpdateIntervalSeconds) return;
         SendUpdate(lobby, now);
     }
 
@@ -419,14 +419,14 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         (lobby.HasChanges, lobby.HasNewChat, lobby.LastUpdateTime) = (false, false, now);
     }
 
-    private static void CancelStart(Lobby lobby) => (lobby.State, lobby.Start, lobby.Starters, lobby.HasChanges) = (GroupState.Lobby, -1, [], true);
+    private static void CancelStart(Lobby lobby) => (lobby.State, lobby.Start, lobby.RaceParticipants, lobby.HasChanges) = (GroupState.Lobby, -1, [], true);
 
     private void Open(Lobby lobby)
     {
         lobby.State = GroupState.InQueue;
-        var criteria = new MatchCriteria(GameModes.PlayWithFriends, lobby.Starters[0].Pass.Series, -1, -1) { Lobby = new(lobby.Race, lobby.Options) };
-        var starters = lobby.Starters;
-        string[] players = [.. starters.Select(member => member.Player)];
+        var criteria = new MatchCriteria(GameModes.PlayWithFriends, lobby.RaceParticipants[0].Pass.Series, -1, -1) { Lobby = new(lobby.Race, lobby.Options) };
+        var participants = lobby.RaceParticipants;
+        string[] players = [.. participants.Select(member => member.Player)];
         server.RunInBackground(() => Match.Open(server, hub, options, criteria, players), (match, failure) =>
         {
             if (match == null)
@@ -436,7 +436,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
                 return;
             }
             hub.Start(match);
-            foreach (var member in starters) (member.IsAwayAtRace, member.IsReady) = (true, false);
+            foreach (var member in participants) (member.IsAwayAtRace, member.IsReady) = (true, false);
             (lobby.State, lobby.Match, lobby.HasChanges) = (GroupState.Race, match, true);
         });
     }

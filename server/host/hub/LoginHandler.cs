@@ -12,18 +12,18 @@ namespace MatchServer;
 /// </summary>
 internal sealed class LoginHandler(Hub hub, MatchServer server, MatchServerOptions options, DatagramSocket socket, ServerKey key)
 {
-    private const int MaxOpenRequests = 1000, MaxSuspectAddresses = 10_000, ManyOpenRequests = 50;
+    private const int MaxOpenRequests = 1000, MaxSuspectAddresses = 10_000, SuspectLimitThreshold = 50;
     private const double WaitingPlayerTimeoutSeconds = 30;
 
     /// <summary>
     /// A login request, and the signature that proves to the player that this is the true server; null if the sender isn't a player.
     /// </summary>
-    private sealed record CheckedRequest(ORDAuthRequest Request, byte[]? Signature);
+    private sealed record CheckedLoginRequest(ORDAuthRequest Request, byte[]? Signature);
 
-    private sealed class WaitingPlayer(long ticket, CheckedRequest checkedRequest, IPEndPoint address, double lastPingTime)
+    private sealed class WaitingPlayer(long ticket, CheckedLoginRequest checkedRequest, IPEndPoint address, double lastPingTime)
     {
         public long Ticket => ticket;
-        public CheckedRequest Guest => checkedRequest;
+        public CheckedLoginRequest Login => checkedRequest;
         public IPEndPoint Address => address;
         public double LastPingTime = lastPingTime;
     }
@@ -42,7 +42,7 @@ internal sealed class LoginHandler(Hub hub, MatchServer server, MatchServerOptio
     public void Receive(byte[] request, IPEndPoint from)
     {
         if (request.Length < 16 || _sendersBeingChecked.Count >= MaxOpenRequests || _sendersBeingChecked.Contains(from)
-            || _sendersBeingChecked.Count > ManyOpenRequests && _suspectRequestLimits.TryGetValue(from.Address, out var requestLimit) && !requestLimit.TryTakeToken(server.Now)) return;
+            || _sendersBeingChecked.Count > SuspectLimitThreshold && _suspectRequestLimits.TryGetValue(from.Address, out var requestLimit) && !requestLimit.TryTakeToken(server.Now)) return;
         var fingerprint = UsedRequests.GetFingerprint(request);
         if (_usedRequests.Contains(fingerprint)) return;
         _sendersBeingChecked.Add(from);
@@ -61,12 +61,12 @@ internal sealed class LoginHandler(Hub hub, MatchServer server, MatchServerOptio
     }
 
     /// <returns>The login request; null if it isn't valid for this server. It has no signature if the sender isn't a player.</returns>
-    private CheckedRequest? Open(byte[] bytes, UInt128 fingerprint)
+    private CheckedLoginRequest? Open(byte[] bytes, UInt128 fingerprint)
     {
-        if (key.Decrypt(bytes) is not { } plainBytes) return null;
+        if (key.Decrypt(bytes) is not { } decryptedBytes) return null;
         try
         {
-            var request = Serializer.Deserialize(new ORDAuthRequest(), plainBytes)!;
+            var request = Serializer.Deserialize(new ORDAuthRequest(), decryptedBytes)!;
             if (request.authCode is not { Length: 16 } || !request.isValid() || request.playfabID is not { Length: > 0 }) return null;
             if (!options.Backend.IsTicketOfPlayer(request.playfabID, request.playfabSessionID)) return new(request, null);
             _usedRequests.StoreFingerprint(fingerprint);
@@ -87,7 +87,7 @@ internal sealed class LoginHandler(Hub hub, MatchServer server, MatchServerOptio
     private void SendRefusal(IPEndPoint from, RSPAuthErrorStatus reason) =>
         hub.ReplyToStranger(from, MessageType.AUTH_response_Error, NetworkMessage.Of(new RSPAuthRequestError { response = reason }));
 
-    private void CheckMatchAndAdmit(CheckedRequest checkedRequest, IPEndPoint from)
+    private void CheckMatchAndAdmit(CheckedLoginRequest checkedRequest, IPEndPoint from)
     {
         var player = checkedRequest.Request.playfabID;
         if (hub.FindMatch(player) is not { IsRaceFinished: false } match) AdmitOrQueue(checkedRequest, from);
@@ -100,7 +100,7 @@ internal sealed class LoginHandler(Hub hub, MatchServer server, MatchServerOptio
             });
     }
 
-    private void AdmitOrQueue(CheckedRequest checkedRequest, IPEndPoint from)
+    private void AdmitOrQueue(CheckedLoginRequest checkedRequest, IPEndPoint from)
     {
         var request = checkedRequest.Request;
         // Players who are known here keep their place even if the server is full, above all in a race.
@@ -109,7 +109,7 @@ internal sealed class LoginHandler(Hub hub, MatchServer server, MatchServerOptio
             StartSession(checkedRequest, from);
             return;
         }
-        _waitingPlayers.RemoveAll(waitingPlayer => waitingPlayer.Guest.Request.playfabID == request.playfabID);
+        _waitingPlayers.RemoveAll(waitingPlayer => waitingPlayer.Login.Request.playfabID == request.playfabID);
         var place = new WaitingPlayer(CreateRandomId(), checkedRequest, from, server.Now);
         _waitingPlayers.Add(place);
         hub.SendUnencrypted(from, MessageType.AUTH_response_LoginQueue, NetworkMessage.Of(new RSPAuthRequestQueue
@@ -118,7 +118,7 @@ internal sealed class LoginHandler(Hub hub, MatchServer server, MatchServerOptio
         }));
     }
 
-    private void StartSession(CheckedRequest checkedRequest, IPEndPoint from)
+    private void StartSession(CheckedLoginRequest checkedRequest, IPEndPoint from)
     {
         var request = checkedRequest.Request;
         // A repeated request means that the answer was lost. The player then keeps the session that he already has.
@@ -147,7 +147,7 @@ internal sealed class LoginHandler(Hub hub, MatchServer server, MatchServerOptio
         if (place < 0) return;
         _waitingPlayers[place].LastPingTime = server.Now;
         var waitingPlayer = _waitingPlayers[place];
-        new PlayerSession(ticket, waitingPlayer.Guest.Request.playfabID, waitingPlayer.Guest.Request.authCode, from, socket)
+        new PlayerSession(ticket, waitingPlayer.Login.Request.playfabID, waitingPlayer.Login.Request.authCode, from, socket)
             .Send(MessageType.HUB_response_LoginQueue, NetworkMessage.Of(new RSPLoginQueue { queuePosition = place + 1 }));
     }
 
@@ -159,7 +159,7 @@ internal sealed class LoginHandler(Hub hub, MatchServer server, MatchServerOptio
         {
             var next = _waitingPlayers[0];
             _waitingPlayers.RemoveAt(0);
-            StartSession(next.Guest, next.Address);
+            StartSession(next.Login, next.Address);
         }
     }
 }

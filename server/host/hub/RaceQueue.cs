@@ -17,7 +17,7 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
     /// repeated after five seconds, so friends who come together still race each other.
     /// </summary>
     private const double WaitAfterLastJoinSeconds = 8;
-    private const double MaxWaitAfterFirstJoinSeconds = 20, LostConnectionSeconds = 15;
+    private const double MaxWaitAfterFirstJoinSeconds = 20, DisconnectedAfterSeconds = 15;
 
     /// <summary>
     /// Seconds to wait for more players even when there are ten: tournaments and
@@ -120,8 +120,8 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
         }
         foreach (var (criteria, group) in _groupsByCriteria.ToArray())
         {
-            group.Players.RemoveAll(player => now - player.LastHeard > LostConnectionSeconds);
-            var presentPlayers = group.Players.FindAll(player => now - player.LastHeard < MaxSilenceSeconds);
+            group.Players.RemoveAll(player => now - player.LastPacketTime > DisconnectedAfterSeconds);
+            var presentPlayers = group.Players.FindAll(player => now - player.LastPacketTime < MaxSilenceSeconds);
             var isRaceDue = presentPlayers.Count > 0 && (group.IsNobodyElseOnline || now - group.Last > WaitAfterLastJoinSeconds || now - group.First > MaxWaitAfterFirstJoinSeconds
                 || presentPlayers.Count >= MaxPlayers && (now - group.Last > WaitWhenFullSeconds || now - group.First > WaitAfterLastJoinSeconds));
             // Players are divided evenly between races, otherwise the eleventh would race alone.

@@ -17,11 +17,11 @@ public sealed record MatchTimes
     /// How long the match waits at most for the remaining players once half of
     /// them have loaded. Late players can still join while tyres are being chosen.
     /// </summary>
-    public double LastPlayersLoading { get; init; } = 20;
+    public double WaitForLastPlayers { get; init; } = 20;
     public double Setup { get; init; } = 30;
 
     /// <summary>How long the match waits for tyre choices that were sent at the last moment and are still on their way.</summary>
-    public double LateTyreChoice { get; init; } = 2;
+    public double WaitForLateTyreChoices { get; init; } = 2;
 
     /// <summary>How long the cars are still shown on their qualifying laps once everybody has chosen tyres.</summary>
     public double Qualifying { get; init; } = 6;
@@ -37,7 +37,7 @@ public sealed record MatchTimes
     public double Lights { get; init; } = 5.5;
 
     /// <summary>How long the match still answers its players after the race.</summary>
-    public double AfterRace { get; init; } = 60;
+    public double StayOpenAfterRace { get; init; } = 60;
 
     /// <summary>After this time without a message from a player, the computer drives his cars.</summary>
     public double MaxPlayerSilence { get; init; } = 15;
@@ -49,14 +49,14 @@ public sealed record MatchTimes
 /// </summary>
 public sealed class Match
 {
-    private enum Stage { Loading, Setup, Grid, Race, Over, Closing, Gone }
+    private enum Stage { Loading, Setup, Grid, Race, Over, Closing, Closed }
 
     private sealed class Seat(int team, string player)
     {
         public int Team => team;
         public string Player => player;
         public volatile PlayerSession? Session;
-        public double LastHeard;
+        public double LastMessageTime;
         public bool HasLoaded, HasChosenTyres, HasLeft, IsAway;
         public short[] Tyres = new short[2];
     }
@@ -70,7 +70,7 @@ public sealed class Match
     private readonly MessageMerger _messageMerger = new();
     private readonly Seat[] _seats;
     private readonly ConcurrentQueue<(PlayerSession From, NetworkPacket Packet)> _receivedMessages = [];
-    private readonly (short Entry, double Time)[] _smileys = new (short, double)[PlayerManager.maxPlayers];
+    private readonly (short Entry, double Time)[] _latestSmileyByTeam = new (short, double)[PlayerManager.maxPlayers];
     private readonly double _openedTime;
 
     /// <summary>
@@ -79,7 +79,7 @@ public sealed class Match
     /// </summary>
     private readonly TokenBucket _logLimit = new(0.1, 10);
     private volatile Stage _stage;
-    private double _raceStartTime, _setupEndTime, _endTime, _framesSincePresenceCheck, _halfLoadedTime = double.NaN;
+    private double _raceStartTime, _setupEndTime, _endTime, _framesSincePresenceCheck, _halfOfPlayersLoadedTime = double.NaN;
 
     /// <summary>The server's time at the start of this frame. The race is simulated up to this time, however long the simulation takes.</summary>
     private double _frameTime;
@@ -91,7 +91,7 @@ public sealed class Match
     /// <summary>Whether the backend has answered the request for the grid, even if it couldn't give one.</summary>
     private volatile bool _hasGridReply;
 
-    private MatchTimes Times => _options.Times;
+    private MatchTimes StageDurations => _options.StageDurations;
 
     /// <summary>Opens a match: the backend chooses the race, then its circuit is prepared. This takes a moment.</summary>
     internal static Match Open(MatchServer server, Hub hub, MatchServerOptions options, MatchCriteria criteria, string[] players)
@@ -120,7 +120,7 @@ public sealed class Match
     private Match(MatchServer server, Hub hub, MatchServerOptions options, MatchPlan plan)
     {
         (_server, _hub, _options, _plan, _openedTime) = (server, hub, options, plan, server.Now);
-        _seats = [.. plan.Teams.Where(team => !team.isBot).Select(team => new Seat(team.playerTeamIndex, team.playerPlayfabID) { LastHeard = server.Now })];
+        _seats = [.. plan.Teams.Where(team => !team.isBot).Select(team => new Seat(team.playerTeamIndex, team.playerPlayfabID) { LastMessageTime = server.Now })];
         Details = new()
         {
             name = (short)plan.Circuit, layout = (short)plan.Layout, weatherCurve = (short)plan.WeatherCurve, raceLength = (short)plan.Length,
@@ -132,7 +132,7 @@ public sealed class Match
         _simulationContext = new((int)plan.Seed, options.Clock);
         using var scope = _simulationContext.Enter();
         Debug.minimumLevel = DebugLogLevel.Warning;
-        _simulation.Start((level, text) => LogLimited(text));
+        _simulation.Start((level, text) => LogWithLimit(text));
         // Called directly instead of by a message, because a message would copy
         // the data. All races on a circuit then share what was prepared from it.
         _simulation.SetupDesignData(plan.CreateConfig(options.LapCount));
@@ -155,12 +155,12 @@ public sealed class Match
     public bool IsOver => _stage >= Stage.Over;
 
     /// <summary>Whether the match has been over for so long that its players have had time to ask for the result.</summary>
-    public bool IsResultDelivered => IsOver && _server.Now - _endTime > Times.MaxPlayerSilence;
+    public bool IsResultDelivered => IsOver && _server.Now - _endTime > StageDurations.MaxPlayerSilence;
 
     /// <summary>Whether the match no longer answers its players.</summary>
-    public bool IsClosed => _stage == Stage.Gone;
+    public bool IsClosed => _stage == Stage.Closed;
 
-    private void LogLimited(string text)
+    private void LogWithLimit(string text)
     {
         if (_logLimit.TryTakeToken(_server.Now)) _server.Log($"Match {_plan.Id}: {text}");
     }
@@ -190,23 +190,23 @@ public sealed class Match
     // ---- Frame by frame ----
 
     /// <summary>Runs one frame. Only one thread may do so at a time.</summary>
-    /// <param name="canSetUp">Whether the match may set up its cars now. If many did so in one frame, the running races would fall behind.</param>
+    /// <param name="canSetUpCars">Whether the match may set up its cars now. If many did so in one frame, the running races would fall behind.</param>
     /// <returns>Whether the match has set up its cars in this frame.</returns>
-    public bool Update(float seconds, bool canSetUp = true)
+    public bool Update(float seconds, bool canSetUpCars = true)
     {
         if (IsClosed) return false;
-        var shouldSetUp = canSetUp && _hasGridReply && !_areTeamsSetUp;
+        var shouldSetUpCars = canSetUpCars && _hasGridReply && !_areTeamsSetUp;
         try
         {
             using var scope = _simulationContext.Enter();
             _frameTime = _server.Now;
             while (_receivedMessages.TryDequeue(out var message)) HandleMessage(message.From, message.Packet);
-            if (shouldSetUp) SetUpTeams();
+            if (shouldSetUpCars) SetUpTeams();
             Advance(_frameTime);
             if (_areTeamsSetUp)
             {
                 _simulation.UpdateSimulation(seconds);
-                SendOutput();
+                SendRaceMessages();
             }
         }
         catch (Exception error)
@@ -214,7 +214,7 @@ public sealed class Match
             _server.Log($"Match {_plan.Id} ended with an unexpected error: {error}");
             Break();
         }
-        return shouldSetUp;
+        return shouldSetUpCars;
     }
 
     /// <summary>
@@ -223,7 +223,7 @@ public sealed class Match
     private void Break()
     {
         var hasResult = IsRaceFinished;
-        _stage = Stage.Gone;
+        _stage = Stage.Closed;
         if (!hasResult)
             _server.RunWithRetry($"The end of match {_plan.Id}", () => _options.Backend.Cancel(_plan), () => SendToAll(MessageType.MATCH_response_NoMatchFound, new NetworkMessage(NetworkMessage.empty)));
         _server.RemoveMatch(this);
@@ -234,10 +234,10 @@ public sealed class Match
         switch (_stage)
         {
             case Stage.Loading when HaveEnoughPlayersLoaded(now):
-                SetTimetable(now, now + Times.Setup);
+                SetTimetable(now, now + StageDurations.Setup);
                 _stage = Stage.Setup;
                 break;
-            case Stage.Setup when now >= _setupEndTime + (HaveAllChosenTyres ? 0 : Times.LateTyreChoice):
+            case Stage.Setup when now >= _setupEndTime + (HaveAllChosenTyres ? 0 : StageDurations.WaitForLateTyreChoices):
                 _stage = Stage.Grid;
                 Qualify();
                 break;
@@ -246,12 +246,12 @@ public sealed class Match
                 _stage = Stage.Race;
                 break;
             case Stage.Race when Array.TrueForAll(_seats, seat => seat.HasLeft):
-            case Stage.Over when now - _endTime > Times.AfterRace:
+            case Stage.Over when now - _endTime > StageDurations.StayOpenAfterRace:
                 _stage = Stage.Closing;
                 SendCommand(MessageType.WRAPPER_command_Shutdown);
                 break;
             case Stage.Closing:
-                _stage = Stage.Gone;
+                _stage = Stage.Closed;
                 _server.RemoveMatch(this);
                 break;
         }
@@ -264,15 +264,15 @@ public sealed class Match
     private bool HaveEnoughPlayersLoaded(double now)
     {
         var readyCount = _seats.Count(seat => seat.HasLoaded || seat.HasLeft);
-        if (2 * readyCount >= _seats.Length && double.IsNaN(_halfLoadedTime)) _halfLoadedTime = now;
-        return readyCount == _seats.Length || now - _openedTime > Times.Loading || now - _halfLoadedTime > Times.LastPlayersLoading;
+        if (2 * readyCount >= _seats.Length && double.IsNaN(_halfOfPlayersLoadedTime)) _halfOfPlayersLoadedTime = now;
+        return readyCount == _seats.Length || now - _openedTime > StageDurations.Loading || now - _halfOfPlayersLoadedTime > StageDurations.WaitForLastPlayers;
     }
 
     private void SetTimetable(double start, double setupEndTime)
     {
         _setupEndTime = setupEndTime;
-        var (grid, lights) = (_setupEndTime + Times.Grid, _setupEndTime + Times.Grid + Times.GridFadeOut);
-        _raceStartTime = lights + Times.Lights;
+        var (grid, lights) = (_setupEndTime + StageDurations.Grid, _setupEndTime + StageDurations.Grid + StageDurations.GridFadeOut);
+        _raceStartTime = lights + StageDurations.Lights;
         _timetable = new()
         {
             setupStartTimeSynced = ToMilliseconds(start), setupEndTimeSynced = ToMilliseconds(_setupEndTime), qualifyingEndTimeSynced = ToMilliseconds(grid),
@@ -287,8 +287,8 @@ public sealed class Match
     /// <summary>Brings the timetable forward once everybody has chosen tyres.</summary>
     private void BringTimetableForward(double now)
     {
-        if (_stage != Stage.Setup || _setupEndTime - now <= Times.Qualifying || !HaveAllChosenTyres) return;
-        SetTimetable(_timetable!.setupStartTimeSynced / 1000.0, now + Times.Qualifying);
+        if (_stage != Stage.Setup || _setupEndTime - now <= StageDurations.Qualifying || !HaveAllChosenTyres) return;
+        SetTimetable(_timetable!.setupStartTimeSynced / 1000.0, now + StageDurations.Qualifying);
         _isTimetableBroughtForward = true;
         foreach (var seat in _seats)
             if (seat is { HasLeft: false, Session: { } session }) SendTimetable(seat, session);
@@ -298,7 +298,7 @@ public sealed class Match
     private void Qualify()
     {
         var tyres = Array.ConvertAll(_plan.Teams, team => Array.Find(_seats, seat => seat.Team == team.playerTeamIndex)?.Tyres ?? new short[2]);
-        var tread = TreadCosts.GetBestForStart(DesignData.instance.GetLapCount(), Race.gameData.raceEventDetails.currentSession.sessionWeather.GetNormalizedTrackWaterAtNormalizedTime);
+        var tread = TreadTimeCosts.GetBestTreadForStart(DesignData.instance.GetLapCount(), Race.gameData.raceEventDetails.currentSession.sessionWeather.GetNormalizedTrackWaterAtNormalizedTime);
         _server.RunInBackground(() => _options.Backend.Qualify(_plan, tyres, tread), (grid, failure) =>
         {
             if (grid == null) _server.Log($"Match {_plan.Id} got no starting grid from the backend: {failure}");
@@ -325,7 +325,7 @@ public sealed class Match
     /// </summary>
     private void UpdatePresence(Seat seat, double now)
     {
-        var isAway = seat.HasLeft || now - seat.LastHeard > Times.MaxPlayerSilence;
+        var isAway = seat.HasLeft || now - seat.LastMessageTime > StageDurations.MaxPlayerSilence;
         if (seat.IsAway == isAway) return;
         seat.IsAway = isAway;
         _simulation.input.ReceiveMessage(new NetworkPacket().Setup(seat.Team, isAway ? MessageType.WRAPPER_event_OnPlayerDisconnect : MessageType.WRAPPER_event_OnPlayerReconnect,
@@ -343,7 +343,7 @@ public sealed class Match
         }
         // During the race, these pings come from players who are still loading it.
         // They don't count as present, so the computer goes on controlling their cars.
-        if (_stage != Stage.Race || packet.GetNetworkMessageType() is not (MessageType.PING_Queue or MessageType.PING_Extended)) seat.LastHeard = _server.Now;
+        if (_stage != Stage.Race || packet.GetNetworkMessageType() is not (MessageType.PING_Queue or MessageType.PING_Extended)) seat.LastMessageTime = _server.Now;
         if (seat.IsAway) UpdatePresence(seat, _server.Now);
         try
         {
@@ -352,7 +352,7 @@ public sealed class Match
         catch (Exception error)
         {
             // A bad packet is skipped, and must not end the race.
-            LogLimited($"{packet.GetNetworkMessageType()} from player {seat.Player} was ignored: {error.Message}");
+            LogWithLimit($"{packet.GetNetworkMessageType()} from player {seat.Player} was ignored: {error.Message}");
         }
     }
 
@@ -364,7 +364,7 @@ public sealed class Match
             case MessageType.PING_Extended:
                 var ping = packet.Read<PingExtendedMessage>();
                 if (ping.messageType == MessageType.PING_Resources) Load(seat, from, NetworkPacketMessage.DeserialiseBody<MSG_PING_Resources>(ping.message));
-                else if (ping.messageType == MessageType.PING_Setup) SendSetup(seat, from, NetworkPacketMessage.DeserialiseBody<MSG_PING_Setup>(ping.message).stage);
+                else if (ping.messageType == MessageType.PING_Setup) SendSetupData(seat, from, NetworkPacketMessage.DeserialiseBody<MSG_PING_Setup>(ping.message).stage);
                 break;
             case MessageType.MATCH_command_Setup:
                 // The backend is determining the grid, so the choice of tyres can't be taken now. The player's game will send it again.
@@ -380,7 +380,7 @@ public sealed class Match
                 break;
             case MessageType.CHAT_command_SetChatEntry:
                 var smiley = packet.ReadBody<MSG_Chat_SetChatEntry>().chatEntry;
-                if (smiley is >= 0 and < (short)ChatEntry.Count) _smileys[seat.Team] = (smiley, _server.Now);
+                if (smiley is >= 0 and < (short)ChatEntry.Count) _latestSmileyByTeam[seat.Team] = (smiley, _server.Now);
                 from.Send(MessageType.CHAT_acknowledgement_SetChatEntry, new NetworkMessage(NetworkMessage.empty));
                 break;
             case MessageType.CHAT_command_SyncChatData: SendSmileys(from, packet.ReadBody<MSG_Chat_SyncChatData>().lastServerTime); break;
@@ -416,7 +416,7 @@ public sealed class Match
     }
 
     /// <summary>Sends a player the data that his game still needs for the start, in its current state.</summary>
-    private void SendSetup(Seat seat, PlayerSession to, PingSetupStage stage)
+    private void SendSetupData(Seat seat, PlayerSession to, PingSetupStage stage)
     {
         // The player may have missed that the timetable was brought forward, and would then be late for the grid.
         if (_isTimetableBroughtForward) SendTimetable(seat, to);
@@ -437,8 +437,8 @@ public sealed class Match
         to.Send(MessageType.CHAT_response_SyncChatData, NetworkMessage.Of(new RSP_Chat_SyncChatData
         {
             serverTime = (long)(_server.Now * 1000),
-            chatData = [.. Enumerable.Range(0, _smileys.Length).Where(team => _smileys[team].Time * 1000 > since && _smileys[team].Time > 0)
-                .Select(team => new ChatMessage { teamID = (short)team, chatEntry = _smileys[team].Entry })],
+            chatData = [.. Enumerable.Range(0, _latestSmileyByTeam.Length).Where(team => _latestSmileyByTeam[team].Time * 1000 > since && _latestSmileyByTeam[team].Time > 0)
+                .Select(team => new ChatMessage { teamID = (short)team, chatEntry = _latestSmileyByTeam[team].Entry })],
         }));
     }
 
@@ -446,7 +446,7 @@ public sealed class Match
 
     private TimestampMessage AddTimestamp(byte[] body) => new() { serverTimeStamp = _frameTime * 1000, message = body };
 
-    private void SendOutput()
+    private void SendRaceMessages()
     {
         while (_simulation.output.outputMessages.TryDequeue(out var packet))
         {
@@ -535,7 +535,7 @@ public sealed class Match
         {
             _server.Log($"Match {_plan.Id} couldn't be finished: {error}");
         }
-        _stage = Stage.Gone;
+        _stage = Stage.Closed;
     }
 
     private bool TrySettle(PlayfabPlayerResults? results, bool isLastAttempt)

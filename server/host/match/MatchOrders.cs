@@ -23,7 +23,7 @@ public static class MatchOrders
         switch (order)
         {
             case MSG_ORDER_PitVehicle pitOrder: return CallIntoPits(car, pitOrder);
-            case MSG_ORDER_CancelPit: car.strategy.OrderCancelPit(); break;
+            case MSG_ORDER_CancelPit: car.strategy.OrderPitCancellation(); break;
             case MSG_ORDER_SetStrategy { engineMode: var engine, drivingStyle: var style, teamOrder: var team }
                 when Enum.IsDefined((EngineMode)engine) && Enum.IsDefined((DrivingStyle)style) && Enum.IsDefined((SessionStrategy.TeamOrders)team):
                 car.strategy.OrderStrategy((EngineMode)engine, (DrivingStyle)style, (SessionStrategy.TeamOrders)team);
@@ -45,7 +45,7 @@ public static class MatchOrders
         var tyres = (SessionStrategy.TyreOption)order.tyreOption;
         if (!RaceManager.instance.sessionManager.raceRules.IsRuleActive(RaceRules.RuleType.Pitting)
             || tyres == SessionStrategy.TyreOption.AutoPick || !Enum.IsDefined(tyres) || !float.IsFinite(order.targetFuel)) return null;
-        if (car.strategy is { HasStoppedWhilePlayerWasAway: true } or { CanStillStop: false }) return new() { orderID = order.orderID, vehicleID = order.vehicleID };
+        if (car.strategy is { HasPittedWhilePlayerWasAway: true } or { CanStillMakePitStop: false }) return new() { orderID = order.orderID, vehicleID = order.vehicleID };
         var reply = car.strategy.OrderPit(order.changeTyre, tyres, order.fixCarCondition, order.changeFuel, order.targetFuel);
         return new()
         {

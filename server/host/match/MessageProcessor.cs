@@ -19,18 +19,18 @@ public sealed class MessageProcessor
 
     /// <summary>
     /// Repeats the results of the race to the host until it confirms them.
-    /// <see cref="ShutdownLoop"/> does the same with the message that the simulation ends.
+    /// <see cref="ShutdownMessageLoop"/> does the same with the message that the simulation ends.
     /// </summary>
-    internal MultiplayerMessageLoop EndSessionLoop { get; }
-    internal MultiplayerMessageLoop ShutdownLoop { get; }
+    internal MultiplayerMessageLoop EndSessionMessageLoop { get; }
+    internal MultiplayerMessageLoop ShutdownMessageLoop { get; }
 
     private SimulationOutput Output => mSimulation.output;
 
     public MessageProcessor(Simulation simulation)
     {
         mSimulation = simulation;
-        EndSessionLoop = Loop(MessageType.WRAPPER_event_OnSessionEnd, MessageType.WRAPPER_response_OnSessionEnd, simulation.SendEndRaceResultsMessage);
-        ShutdownLoop = Loop(MessageType.WRAPPER_event_OnShutdown, MessageType.WRAPPER_ack_OnShutdown,
+        EndSessionMessageLoop = Loop(MessageType.WRAPPER_event_OnSessionEnd, MessageType.WRAPPER_response_OnSessionEnd, simulation.SendEndRaceResultsMessage);
+        ShutdownMessageLoop = Loop(MessageType.WRAPPER_event_OnShutdown, MessageType.WRAPPER_ack_OnShutdown,
             () => Output.SendMessage(MultiplayerServer.serverTeamID, MessageType.WRAPPER_event_OnShutdown, new(NetworkMessage.empty)));
     }
 
@@ -48,8 +48,8 @@ public sealed class MessageProcessor
     public void Update(float inFrameTime)
     {
         ProcessInputPackets();
-        EndSessionLoop.OnUpdate(inFrameTime);
-        ShutdownLoop.OnUpdate(inFrameTime);
+        EndSessionMessageLoop.OnUpdate(inFrameTime);
+        ShutdownMessageLoop.OnUpdate(inFrameTime);
     }
 
     private void ProcessInputPackets()
@@ -60,8 +60,8 @@ public sealed class MessageProcessor
             try
             {
                 ExecuteMessage(packet);
-                EndSessionLoop.OnMessageReceived(packet);
-                ShutdownLoop.OnMessageReceived(packet);
+                EndSessionMessageLoop.OnMessageReceived(packet);
+                ShutdownMessageLoop.OnMessageReceived(packet);
             }
             catch (Exception error) when (packet.GetPlayerID() != MultiplayerServer.serverTeamID)
             {
@@ -100,7 +100,7 @@ public sealed class MessageProcessor
                 if (ValidatePacketFromMatchServer(packet)) ExecuteCommand(type, packet);
                 return;
             case >= MessageType.MATCH_command_SyncRaceData and <= MessageType.MATCH_command_GameModeRegularData:
-                ReplyToQuestion(type, packet);
+                ReplyToDataRequest(type, packet);
                 return;
             case >= MessageType.MATCH_order_PitVehicle and <= MessageType.MATCH_order_SetFanBoost:
                 ExecuteOrder(type, packet);
@@ -109,7 +109,7 @@ public sealed class MessageProcessor
                 QuitGame(packet);
                 return;
             case MessageType.WRAPPER_event_OnPlayerDisconnect or MessageType.WRAPPER_event_OnPlayerReconnect:
-                ChangeConnection(type == MessageType.WRAPPER_event_OnPlayerDisconnect, packet);
+                HandleConnectionChange(type == MessageType.WRAPPER_event_OnPlayerDisconnect, packet);
                 return;
             case MessageType.DEBUG_command_SetSimSpeed when ValidatePacketFromPlayer(packet) != null:
                 MultiplayerDebug.SetSpeed((MultiplayerDebug.Speed)packet.Read<NetworkMessage>().ReadMessageAsShort());
@@ -143,7 +143,7 @@ public sealed class MessageProcessor
     }
 
     /// <summary>Answers questions about the race: about its history once it is over, about its game mode as soon as it has started.</summary>
-    private void ReplyToQuestion(MessageType type, NetworkPacket packet)
+    private void ReplyToDataRequest(MessageType type, NetworkPacket packet)
     {
         var isAvailable = type == MessageType.MATCH_command_SyncRaceData ? mSimulation.state == SimulationState.EndRace : TutorialSimulation.hasSessionStarted;
         if (!isAvailable || ValidatePacketFromPlayer(packet) is not { } player) return;
@@ -172,13 +172,13 @@ public sealed class MessageProcessor
         // A game repeats an order until it is answered, and orders can arrive in the wrong order. So a repeated
         // order only gets its answer again, and an order that is older than the newest one is ignored.
         var kind = (packet.GetPlayerID(), order.group, order.targetVehicleID);
-        var (newestNumber, done) = mLatestOrders.GetValueOrDefault(kind);
-        if (done == null || (short)(order.ID - newestNumber) > 0)
+        var (newestOrderNumber, done) = mLatestOrders.GetValueOrDefault(kind);
+        if (done == null || (short)(order.ID - newestOrderNumber) > 0)
         {
             if ((done = order.ExecuteOrder(player)) == null) return;
             mLatestOrders[kind] = (order.ID, done);
         }
-        else if (order.ID != newestNumber) return;
+        else if (order.ID != newestOrderNumber) return;
         Output.SendMessage(packet.GetPlayerID(), done is MSG_ORDER_PitData_Acknowledgement ? MessageType.MATCH_order_PitVehicle_Acknowledgement
             : MessageType.MATCH_order_Acknowledgement, NetworkMessage.Of(done));
     }
@@ -200,7 +200,7 @@ public sealed class MessageProcessor
                 NetworkMessage.Of(new MSG_Wrapper_OnPlayerQuitGame { orderID = order.orderID, playerID = player.playerID }));
     }
 
-    private void ChangeConnection(bool isConnectionLost, NetworkPacket packet)
+    private void HandleConnectionChange(bool isConnectionLost, NetworkPacket packet)
     {
         if (ValidatePacketFromPlayer(packet) is not { } player) return;
         var id = packet.Read<NetworkMessage>().ReadMessageAsString();

@@ -98,7 +98,7 @@ public sealed partial class Simulation : TutorialSimulation
         if (state >= SimulationState.EndRace) return;
         base.OnEndRace();
         tyreHistory = BitSerializer.Serialize(MSG_Update_RaceHistory.Of(raceManager));
-        messageProcessor.EndSessionLoop.Start();
+        messageProcessor.EndSessionMessageLoop.Start();
     }
 
     /// <summary>Whether a player may leave the race. Not on the last half lap, because he can then wait for the end.</summary>
@@ -113,7 +113,7 @@ public sealed partial class Simulation : TutorialSimulation
     internal void Shutdown()
     {
         mIsShuttingDown = true;
-        messageProcessor.ShutdownLoop.Start();
+        messageProcessor.ShutdownMessageLoop.Start();
     }
 
     internal void SendEndRaceResultsMessage() => output.SendMessage(MultiplayerServer.serverTeamID, MessageType.WRAPPER_event_OnSessionEnd,

@@ -23,7 +23,7 @@ public sealed class DatagramSocket : IDisposable
     private volatile bool _isClosed;
 
     /// <exception cref="SocketException">The address is taken.</exception>
-    public DatagramSocket(IPAddress address, bool isStepped = false)
+    public DatagramSocket(IPAddress address, bool hasManualClock = false)
     {
         // A public server can be reached over IPv4 and IPv6, because some homes have an address of their own only in IPv6.
         var isDualStack = address.Equals(IPAddress.Any) && Socket.OSSupportsIPv6;
@@ -45,7 +45,7 @@ public sealed class DatagramSocket : IDisposable
             _socket.Dispose();
             throw new SocketException((int)socketError.SocketErrorCode, $"UDP port {Port} on {address} can't be used: {socketError.Message}.");
         }
-        if (isStepped) return;
+        if (hasManualClock) return;
         _listener = new(Listen) { Name = "MatchWire", IsBackground = true };
         _listener.Start();
     }
@@ -56,10 +56,10 @@ public sealed class DatagramSocket : IDisposable
     /// </summary>
     private void PreferPermanentAddress()
     {
-        const int ipv6Level = 41, addressPreferences = 72, permanentAddress = 2;
+        const int ipv6OptionLevel = 41, addressPreferencesOption = 72, permanentAddressPreference = 2;
         try
         {
-            if (OperatingSystem.IsLinux()) _socket.SetRawSocketOption(ipv6Level, addressPreferences, BitConverter.GetBytes(permanentAddress));
+            if (OperatingSystem.IsLinux()) _socket.SetRawSocketOption(ipv6OptionLevel, addressPreferencesOption, BitConverter.GetBytes(permanentAddressPreference));
         }
         catch (SocketException)
         {
@@ -127,7 +127,7 @@ public sealed class DatagramSocket : IDisposable
         return (_buffer[..length], (IPEndPoint)from);
     }
 
-    public bool TryTake(out byte[] bytes, out IPEndPoint from)
+    public bool TryTakeDatagram(out byte[] bytes, out IPEndPoint from)
     {
         while (_listener == null && _socket.Poll(0, SelectMode.SelectRead))
             try

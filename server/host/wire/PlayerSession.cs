@@ -11,13 +11,13 @@ namespace MatchServer;
 /// </summary>
 public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoint address, DatagramSocket socket)
 {
-    private const int MaxPacketsPerSecond = 30, NumberWindow = 1024;
+    private const int MaxPacketsPerSecond = 30, PacketNumberWindow = 1024;
 
     private readonly Aes _cipher = CreateCipher(key);
     private readonly Lock _lock = new();
-    private readonly bool[] _usedNumbers = new bool[NumberWindow];
+    private readonly bool[] _isPacketNumberUsed = new bool[PacketNumberWindow];
     private readonly TokenBucket _packetLimit = new(MaxPacketsPerSecond, 3 * MaxPacketsPerSecond);
-    private short _newestNumber;
+    private short _newestPacketNumber;
 
     /// <summary>
     /// Remembers which packets the player's earlier session has already received if the
@@ -26,8 +26,8 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
     public void ContinueFrom(PlayerSession previousSession)
     {
         if (!previousSession.HasKey(key)) return;
-        _newestNumber = previousSession._newestNumber;
-        previousSession._usedNumbers.CopyTo(_usedNumbers, 0);
+        _newestPacketNumber = previousSession._newestPacketNumber;
+        previousSession._isPacketNumberUsed.CopyTo(_isPacketNumberUsed, 0);
     }
 
     public bool HasKey(byte[] other) => CryptographicOperations.FixedTimeEquals(key, other);
@@ -37,7 +37,7 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
     public IPEndPoint Address => address;
 
     /// <summary>When the last packet from the player arrived, in seconds by the server's clock.</summary>
-    public double LastHeard { get; set; }
+    public double LastPacketTime { get; set; }
 
     private static Aes CreateCipher(byte[] key)
     {
@@ -51,20 +51,20 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
     {
         isGenuine = false;
         if (bytes.Length is 0 or > 1024 || bytes.Length % 16 != 0) return null;
-        byte[] plainBytes;
-        lock (_lock) plainBytes = _cipher.DecryptEcb(bytes, PaddingMode.None);
-        var length = GetLengthWithoutPadding(plainBytes);
+        byte[] decryptedBytes;
+        lock (_lock) decryptedBytes = _cipher.DecryptEcb(bytes, PaddingMode.None);
+        var length = GetLengthWithoutPadding(decryptedBytes);
         if (length < 2 + NetworkPacket.HeaderLength) return null;
         try
         {
-            var number = BitConverter.ToInt16(plainBytes);
-            var packet = new NetworkPacket().ReadMessageByteArray(plainBytes.AsSpan(2, length - 2), NetworkPacket.Mode.Client);
+            var number = BitConverter.ToInt16(decryptedBytes);
+            var packet = new NetworkPacket().ReadMessageByteArray(decryptedBytes.AsSpan(2, length - 2), NetworkPacket.Mode.Client);
             // Random data from other senders can look like a packet by chance, but its length is then wrong.
             if (packet.GetInternalMessageByteArray().Length != length - 2 - NetworkPacket.HeaderLength || !Enum.IsDefined(packet.GetNetworkMessageType())) return null;
             if (!_packetLimit.TryTakeToken(now)) return null;
             packet.mPlayerID = id;
             isGenuine = true;
-            return TryUseNumber(number) ? packet : null;
+            return TryUsePacketNumber(number) ? packet : null;
         }
         catch (InvalidDataException)
         {
@@ -86,18 +86,18 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
     /// Marks a packet's number as used. Returns false if it was used before, so that a packet
     /// that was recorded and sent again is ignored. Numbers run from 1 to 32767, then start over.
     /// </summary>
-    private bool TryUseNumber(short number)
+    private bool TryUsePacketNumber(short number)
     {
         if (number < 1) return false;
-        if (_newestNumber == 0) _newestNumber = (short)(number == 1 ? short.MaxValue : number - 1);
-        var ahead = (number - _newestNumber + short.MaxValue) % short.MaxValue;
+        if (_newestPacketNumber == 0) _newestPacketNumber = (short)(number == 1 ? short.MaxValue : number - 1);
+        var ahead = (number - _newestPacketNumber + short.MaxValue) % short.MaxValue;
         if (ahead is > 0 and < short.MaxValue / 2)
         {
-            for (var i = 1; i <= Math.Min(ahead, NumberWindow); i++) _usedNumbers[(_newestNumber + i) % short.MaxValue % NumberWindow] = false;
-            _newestNumber = number;
+            for (var i = 1; i <= Math.Min(ahead, PacketNumberWindow); i++) _isPacketNumberUsed[(_newestPacketNumber + i) % short.MaxValue % PacketNumberWindow] = false;
+            _newestPacketNumber = number;
         }
-        else if (ahead != 0 && short.MaxValue - ahead >= NumberWindow - 1) return false;
-        ref var isUsed = ref _usedNumbers[number % short.MaxValue % NumberWindow];
+        else if (ahead != 0 && short.MaxValue - ahead >= PacketNumberWindow - 1) return false;
+        ref var isUsed = ref _isPacketNumberUsed[number % short.MaxValue % PacketNumberWindow];
         if (isUsed) return false;
         return isUsed = true;
     }

@@ -10,5 +10,5 @@ public static class ProfilePictures
     public const int SideLength = 128;
 
     /// <summary>The maximum length of a picture in a request. Pictures are sent as Base64 text.</summary>
-    public const int MaxTextLength = 90_000;
+    public const int MaxBase64Length = 90_000;
 }

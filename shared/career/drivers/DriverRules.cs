@@ -47,7 +47,7 @@ public static class DriverRules
     /// <summary>The contract terms for a driver, by his overall rating. Ratings beyond the table use its nearest row.</summary>
     public static ContractBalanceData GetContractTerms(CareerContent content, string driver, DriverCardState card)
     {
-        var rows = content.Balance.ContractBalanceData;
+        var rows = content.BalancingValues.ContractBalanceData;
         return rows[Math.Clamp(GetOverall(content, driver, card) - TitleBalanceDataAsset.MIN_BALANCE_LOOKUP_OVR, 0, rows.Length - 1)];
     }
 
@@ -94,13 +94,13 @@ public static class DriverRules
     /// he will have after taking all levels for which he already has the experience.
     /// </summary>
     public static int GetExperienceBoost(CareerContent content, string driver, DriverCardState card) =>
-        content.Balance.GetDriverLevelRow(GetOverall(content, driver, card) + GetReachableLevelCount(content, driver, card))!.XPBoost;
+        content.BalancingValues.GetDriverLevelRow(GetOverall(content, driver, card) + GetReachableLevelCount(content, driver, card))!.XPBoost;
 
     /// <summary>
     /// The highest level that the driver can reach. Each level brings points to improve
     /// his skills, so there are no further levels once all his skills are at their maximum.
     /// </summary>
-    public static int GetHighestLevel(CareerContent content, DriverBalanceData driver) => Math.Min(content.Balance.DriverLevelCostAndXP[0].XP.Length,
+    public static int GetHighestLevel(CareerContent content, DriverBalanceData driver) => Math.Min(content.BalancingValues.DriverLevelCostAndXP[0].XP.Length,
         driver.Stats.Sum(static stat => DriverBalanceData.MAX_DRIVER_STAT_VALUE - stat) / content.ConfigNumbers["UpgradePointsPerLevel"]);
 
     /// <summary>Whether the driver can still use more experience. If not, he already has enough for his last level.</summary>
@@ -111,7 +111,7 @@ public static class DriverRules
     public static int GetReachableLevelCount(CareerContent content, string driver, DriverCardState card, int extraExperience = 0)
     {
         var (overall, highestLevel, levels, remainingExperience) = (GetOverall(content, driver, card), GetHighestLevel(content, content.Driver(driver)!), 0, card.XP + extraExperience);
-        while (card.Level + levels < highestLevel && content.Balance.GetDriverLevelRow(overall + levels) is { } row && remainingExperience >= row.XP[card.Level + levels])
+        while (card.Level + levels < highestLevel && content.BalancingValues.GetDriverLevelRow(overall + levels) is { } row && remainingExperience >= row.XP[card.Level + levels])
             remainingExperience -= row.XP[card.Level + levels++];
         return levels;
     }

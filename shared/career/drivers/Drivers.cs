@@ -132,9 +132,9 @@ public class DriverBalanceData : BalanceData
     public int GetStat(DriverStats stat) => Stats[(int)stat];
     public int GetOverallStat() => (int)MathF.Floor(Stats.Sum() / (float)Stats.Length);
     public int GetOverallStatSubLevel() => Stats.Sum() % Stats.Length;
-    public int GetQuality() => GetQualityOfOverall(GetOverallStat());
+    public int GetQuality() => GetQualityForOverallRating(GetOverallStat());
 
-    public static int GetQualityOfOverall(int overall) => overall switch { > 84 => 5, > 79 => 4, > 74 => 3, > 69 => 2, > 59 => 1, _ => 0 };
+    public static int GetQualityForOverallRating(int overall) => overall switch { > 84 => 5, > 79 => 4, > 74 => 3, > 69 => 2, > 59 => 1, _ => 0 };
 }
 
 public class DriverLevelCostAndXP { public int[] XP = [], Price = []; public int XPBoost, Respec, SkipWontSign; }

@@ -4,10 +4,10 @@ namespace Career;
 public static class CustomEngineRules
 {
     /// <summary>How many columns of the research tree are open on the first day of a tournament's cycle. Each further day opens one more.</summary>
-    public const int InitialOpenColumns = 3;
+    public const int InitialOpenColumnCount = 3;
 
     /// <param name="day">The day of the tournament's cycle, from 0.</param>
-    public static int GetOpenColumnCount(CustomEngineTechTree tree, int day) => Math.Clamp(day + InitialOpenColumns, 0, tree.Cols.Length);
+    public static int GetOpenColumnCount(CustomEngineTechTree tree, int day) => Math.Clamp(day + InitialOpenColumnCount, 0, tree.Cols.Length);
 
     /// <summary>The research tree of a tournament; the first one if the tournament has none.</summary>
     public static CustomEngineTechTree? GetResearchTree(IReadOnlyList<CustomEngineTechTree> trees, IEnumerable<TournamentRosterData> rosters, int rosterID) =>
@@ -46,5 +46,5 @@ public static class CustomEngineRules
     public static bool IsModeAllowedInSlot(int mode, int slot) => slot != 0 || IsFuelSavingMode(mode);
 
     /// <summary>The engine modes of a car: the player's choice, or else the engine's defaults.</summary>
-    public static List<int> GetCarModes(CustomEngineData engine, int car) => (car == 0 ? engine.Modes1 : engine.Modes2) ?? [.. engine.Modes.Take(engine.MaxModes)];
+    public static List<int> GetCarEngineModes(CustomEngineData engine, int car) => (car == 0 ? engine.Modes1 : engine.Modes2) ?? [.. engine.Modes.Take(engine.MaxModes)];
 }

@@ -103,7 +103,7 @@ public class FrontendBonuses
     public int GetTraitUpgradeBonus() => SumBonuses(Type.Driver_Trait_Chance, Type.Driver_Trait_Chance_2);
 
     /// <summary>The length of an engineer's contract in races.</summary>
-    public int GetEngineerContractRaces() => 8 + SumBonuses(Type.Engineer_Length, Type.Engineer_Length_2);
+    public int GetEngineerContractRaceCount() => 8 + SumBonuses(Type.Engineer_Length, Type.Engineer_Length_2);
 
     public int GetDriverXPPerRaceBonus() => SumBonuses(Type.Driver_XP_Per_Race, Type.Driver_XP_Per_Race_2, Type.Driver_XP_Per_Race_3);
     public int GetFuelEfficiencyBonus() => SumBonuses(Type.Fuel_Efficiency, Type.Fuel_Efficiency_2);

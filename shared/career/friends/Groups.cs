@@ -10,7 +10,7 @@ public class Group { public string GroupId = "", GroupName = ""; public DateTime
 public sealed class GroupWithRoles : Group
 {
     public const string AdminsRoleID = "admins", MembersRoleID = "members";
-    public const int MaxMembers = 10, MaxNameLength = 128;
+    public const int MaxMemberCount = 10, MaxNameLength = 128;
 
     public List<GroupMember> MemberList = [];
 }

@@ -44,7 +44,7 @@ public static class PartsRules
     {
         var tokens = 0f;
         for (var type = 0; type < price.Length; type++)
-            tokens += Math.Max(0, price[type] - ownedMaterials[type]) * content.Balance.DevelopmentItemBalance[type].tokenCost;
+            tokens += Math.Max(0, price[type] - ownedMaterials[type]) * content.BalancingValues.DevelopmentItemBalance[type].tokenCost;
         return (int)MathF.Round(tokens, MidpointRounding.ToEven);
     }
 }

@@ -25,7 +25,7 @@ public sealed class ComputerTeams(CareerContent content)
 
     // ---- Tournament teams, which replace the nine computer teams ----
 
-    public const string TournamentNameGroup = "masters";
+    public const string TournamentTeamNameGroup = "masters";
     private const char TournamentTeamSeparator = '@';
 
     public static string CreateTournamentTeamID(int championship, int rivalIndex, int team) => $"{Id(championship, rivalIndex)}{TournamentTeamSeparator}{team}";
@@ -36,7 +36,7 @@ public sealed class ComputerTeams(CareerContent content)
 
     /// <returns>The team's name; null if the ID isn't that of a computer team.</returns>
     public static string? GetTeamName(string id) => !TryParse(id, out _, out var rivalIndex) ? null
-        : GetTournamentTeamNumber(id) is >= 0 and var team ? TeamNameGenerator.Name(TournamentNameGroup, team) : Rivals.All[rivalIndex].Name;
+        : GetTournamentTeamNumber(id) is >= 0 and var team ? TeamNameGenerator.Name(TournamentTeamNameGroup, team) : Rivals.All[rivalIndex].Name;
 
     public static IEnumerable<string> Ids(int championship) =>
         Enumerable.Range(1, Count).Select(rivalIndex => Id(championship, rivalIndex));
@@ -50,7 +50,7 @@ public sealed class ComputerTeams(CareerContent content)
     }
 
     public static int SkillLevel(int championship, int rivalIndex) => 10 * Step(championship) + StrengthRank(championship, rivalIndex);
-    public static int MinimumSkill(int championship) => 10 * Step(championship);
+    public static int GetMinimumSkillLevel(int championship) => 10 * Step(championship);
 
     private static int Step(int championship) => Math.Clamp(championship, 0, 21);
 
@@ -62,8 +62,8 @@ public sealed class ComputerTeams(CareerContent content)
         var random = new Dice("rival", championship.ID, rivalIndex, week);
         var strength = -1 + 2.0 * StrengthRank(championship.ID, rivalIndex) / (Count - 1);
         var character = Rivals.All[rivalIndex].Character;
-        var halfSpread = (championship.PerformanceMax - championship.PerformanceMin) / 4.0;
-        var averagePerformance = (championship.PerformanceMax + championship.PerformanceMin) / 2.0 - strengthReduction * halfSpread;
+        var halfPerformanceSpread = (championship.PerformanceMax - championship.PerformanceMin) / 4.0;
+        var averagePerformance = (championship.PerformanceMax + championship.PerformanceMin) / 2.0 - strengthReduction * halfPerformanceSpread;
         var rating = (championship.DriverOVRMin + championship.DriverOVRMax) / 2.0;
         var step = Step(championship.ID);
         var isEndGame = content.Series(series)?.EndGame == true;
@@ -90,14 +90,14 @@ public sealed class ComputerTeams(CareerContent content)
             // The better a team, the more of its engine it has unlocked.
             int[] engineTraits = [.. engine.Traits
                 .Where(trait => content.RaceTraits.ContainsKey(trait) && random.Chance(30 + 25 * strength))];
-            var performance = averagePerformance + halfSpread * (strength + random.NextDeviation(0.25)) + character.Performance;
+            var performance = averagePerformance + halfPerformanceSpread * (strength + random.NextDeviation(0.25)) + character.Performance;
             var reliability = 72 + step / 2 + 3 * strength + character.Reliability;
             var fuelEfficiency = 50 + step;
             return new()
             {
-                Driver = driver, StatUpgrades = deltas, DriverTraits = [driver.TraitIds[0]], StrategyTrait = strategy.TraitID,
+                Driver = driver, StatUpgrades = deltas, DriverTraitIds = [driver.TraitIds[0]], StrategyTraitId = strategy.TraitID,
                 StrategyCardID = strategy.ID,
-                Engine = engine, EngineTraits = engineTraits, EngineModes = [.. engine.EngineModes.Select(slot => slot.Ids[0])],
+                Engine = engine, EngineTraitIds = engineTraits, EngineModes = [.. engine.EngineModes.Select(slot => slot.Ids[0])],
                 // The parts make up the difference between the engine's values and the team's.
                 PartsPerformance = (int)Math.Round(performance) - engine.TopSpeedBase,
                 PartsReliability = (int)Math.Round(4 * reliability) - engine.ReliabilityBase,
@@ -134,7 +134,7 @@ public sealed class ComputerTeams(CareerContent content)
         {
             var (car, driver) = (team.Cars[i], drivers[i]);
             for (var stat = 0; stat < car.StatUpgrades.Length; stat++) car.StatUpgrades[stat] += car.Driver.Stats[stat] - driver.Stats[stat];
-            (car.Driver, car.DriverTraits) = (driver, [driver.TraitIds[0]]);
+            (car.Driver, car.DriverTraitIds) = (driver, [driver.TraitIds[0]]);
         }
     }
 
@@ -147,7 +147,7 @@ public sealed class ComputerTeams(CareerContent content)
         {
             ItemId = car.Engine.ID, Upgrades = [car.TopSpeedLevel, car.ReliabilityLevel, car.FuelEfficiencyLevel],
             // Computer teams have all bad traits of their engines repaired.
-            EngineTraitSlots = [.. car.Engine.Traits.Index().Where(trait => car.EngineTraits.Contains(trait.Item) != content.IsBadTrait(trait.Item)).Select(trait => trait.Index)],
+            EngineTraitSlots = [.. car.Engine.Traits.Index().Where(trait => car.EngineTraitIds.Contains(trait.Item) != content.IsBadTrait(trait.Item)).Select(trait => trait.Index)],
             EngineModeChoices = [.. car.EngineModes.Select(_ => 0)],
         })],
     };

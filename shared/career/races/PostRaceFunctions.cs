@@ -9,7 +9,7 @@ public interface IPostRaceFunctions
     PostRaceProcessingResult PostRace_ProcessResults();
     RewardsResult PostRace_DoPostRaceStatsAndRewards();
     List<PostRaceDriverResult> PostRace_ProcessDrivers();
-    TicksAndParts PostRace_DoPostRaceTicks();
+    PostRaceTicksReply PostRace_DoPostRaceTicks();
     void PostRace_SetResultStateToProcessed();
     PostRaceTicksResult PostRace_ForfeitRace();
 }
@@ -20,7 +20,7 @@ public class SinglePlayerResultRequest : RequestBase { public int D1Pos, D2Pos, 
 /// <summary>
 /// The reply to <see cref="IPostRaceFunctions.PostRace_DoPostRaceTicks"/>, with the parts and the new balances of money and tokens.
 /// </summary>
-public class TicksAndParts : PostRaceTicksResult { public int? MN, PT; }
+public class PostRaceTicksReply : PostRaceTicksResult { public int? MN, PT; }
 
 public enum RaceResultState { Waiting, HasResult, ProcessedResult }
 public class PostRaceResultState { public int State; public bool HasImprovedParts; }

@@ -5,14 +5,14 @@ namespace Career;
 /// </summary>
 public static class RaceStatisticIncreases
 {
-    /// <param name="isGuided">Whether this is one of the tutorial's races.</param>
-    public static IEnumerable<(string Statistic, int Amount)> GetIncreases(RewardsResult race, bool isGuided)
+    /// <param name="isTutorialRace">Whether this is one of the tutorial's races.</param>
+    public static IEnumerable<(string Statistic, int Amount)> GetIncreases(RewardsResult race, bool isTutorialRace)
     {
         if (!race.StoredResults) return [];
         int[] places = [race.D1P, race.D2P];
         return
         [
-            ("WeeklyRaces", 1), ("Races", 1), ("GuidedRaces", isGuided ? 1 : 0), ("TotalPlacements", race.Pos), ("Points", Math.Max(0, race.Pts)), ("Pitstops", race.Pits),
+            ("WeeklyRaces", 1), ("Races", 1), ("GuidedRaces", isTutorialRace ? 1 : 0), ("TotalPlacements", race.Pos), ("Points", Math.Max(0, race.Pts)), ("Pitstops", race.Pits),
             ("Wins", places.Contains(1) ? 1 : 0), ("Pole Positions", race.P ? 1 : 0), ("Podiums", places.Count(place => place is >= 1 and <= 3)),
         ];
     }

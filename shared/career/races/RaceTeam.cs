@@ -10,12 +10,12 @@ public sealed class RaceCar
     /// <summary>The points that upgrades have added to the driver's six base stats.</summary>
     public int[] StatUpgrades = new int[6];
     /// <summary>The IDs of the driver's permanent trait and of his active temporary traits.</summary>
-    public int[] DriverTraits = [];
-    public int StrategyTrait;
+    public int[] DriverTraitIds = [];
+    public int StrategyTraitId;
     public string StrategyCardID = "";
     public required EngineBalanceData Engine;
     public int TopSpeedLevel, ReliabilityLevel, FuelEfficiencyLevel;
-    public int[] EngineTraits = [], EngineModes = [];
+    public int[] EngineTraitIds = [], EngineModes = [];
     public int PartsPerformance, PartsReliability;
     /// <summary>The duration of a tyre change in seconds, before traits.</summary>
     public float PitTime;
@@ -80,8 +80,8 @@ public sealed class RaceTeam(CareerContent content, RaceCar car1, RaceCar car2, 
     /// <summary>The duration of a tyre change in seconds, without race traits, which only work in the race itself.</summary>
     public float GetPitTime(int car)
     {
-        var savedShare = Math.Clamp(TraitBonus(car, "PIT_PCT") / 100f, 0, 1);
-        var time = (Cars[car].PitTime - TraitBonus(car, "PIT_TIME_TENTHS") / 10f) * (1 - savedShare);
+        var savedTimeShare = Math.Clamp(TraitBonus(car, "PIT_PCT") / 100f, 0, 1);
+        var time = (Cars[car].PitTime - TraitBonus(car, "PIT_TIME_TENTHS") / 10f) * (1 - savedTimeShare);
         return Math.Clamp(time, content.Engineers.minimumPitTime, content.Engineers.maxPitTime);
     }
 
@@ -98,7 +98,7 @@ public sealed class RaceTeam(CareerContent content, RaceCar car1, RaceCar car2, 
 
     public TeamRaceStats GetRaceStats(int series) => new()
     {
-        Car1Stats = CarStats(0, series), Car2Stats = CarStats(1, series), Car1Traits = GetRaceTraits(0), Car2Traits = GetRaceTraits(1),
+        Car1Stats = CarStats(0, series), Car2Stats = CarStats(1, series), Car1Traits = GetRaceTraitIds(0), Car2Traits = GetRaceTraitIds(1),
         Driver1Stats = GetDriverRaceStats(0), Driver2Stats = GetDriverRaceStats(1), Q1 = GetQualifyingPower(0, series),
         Q2 = GetQualifyingPower(1, series),
         FieldSpreadInSeconds = content.Performance[series].FieldSpreadInSeconds,
@@ -118,9 +118,9 @@ public sealed class RaceTeam(CareerContent content, RaceCar car1, RaceCar car2, 
         QL = GetDriverStat(car, DriverStats.Qualifying), RS = GetDriverStat(car, DriverStats.Starts),
     };
 
-    private int[] GetRaceTraits(int car) => [.. TraitIds(Cars[car]).Where(content.RaceTraits.ContainsKey)];
+    private int[] GetRaceTraitIds(int car) => [.. TraitIds(Cars[car]).Where(content.RaceTraits.ContainsKey)];
 
-    private static IEnumerable<int> TraitIds(RaceCar car) => car.DriverTraits.Append(car.StrategyTrait).Concat(car.EngineTraits);
+    private static IEnumerable<int> TraitIds(RaceCar car) => car.DriverTraitIds.Append(car.StrategyTraitId).Concat(car.EngineTraitIds);
 
     /// <summary>The total of one bonus over all stats traits of a car that are currently active.</summary>
     public int TraitBonus(int car, string bonus)

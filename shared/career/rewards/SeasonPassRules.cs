@@ -9,10 +9,10 @@ public static class SeasonPassRules
     /// <summary>The number of levels reached, the races since the last one, and the races that the next level takes.</summary>
     public static (int Reached, int Progress, int Need) GetProgress(SeasonPassDataEntry pass, int races)
     {
-        var reachedLevels = pass.levelupTotalValues.TakeWhile(total => total <= races).Count();
-        if (reachedLevels < pass.levelupValues.Length) return (reachedLevels, races - pass.levelupTotalValues.ElementAtOrDefault(Math.Max(reachedLevels - 1, 0)), pass.levelupValues[reachedLevels]);
+        var reachedLevelCount = pass.levelupTotalValues.TakeWhile(total => total <= races).Count();
+        if (reachedLevelCount < pass.levelupValues.Length) return (reachedLevelCount, races - pass.levelupTotalValues.ElementAtOrDefault(Math.Max(reachedLevelCount - 1, 0)), pass.levelupValues[reachedLevelCount]);
         var last = pass.levelupValues.LastOrDefault();
-        return (reachedLevels, last, last);
+        return (reachedLevelCount, last, last);
     }
 
     /// <summary>The player's reward for a level: the first one that is open to his series and class.</summary>

@@ -1,7 +1,7 @@
 namespace Career;
 
 /// <summary>The empty reply to a request that has succeeded.</summary>
-public sealed class DoneReply;
+public sealed class EmptyReply;
 
 // ---- session ----
 
@@ -47,10 +47,10 @@ public sealed class LoginPayload
 /// the identity already opens another account, unless <paramref name="Moves"/> is true.
 /// </summary>
 /// <param name="Moves">Whether the identity opens this account from now on even if it opened another one before.</param>
-public sealed record LinkIdentityRequest(string Identity, bool Moves = false) : BackendRequest<DoneReply>;
+public sealed record LinkIdentityRequest(string Identity, bool Moves = false) : BackendRequest<EmptyReply>;
 
 /// <summary>Unlinks an identity from the account. The last one can't be removed.</summary>
-public sealed record UnlinkIdentityRequest(string Identity) : BackendRequest<DoneReply>;
+public sealed record UnlinkIdentityRequest(string Identity) : BackendRequest<EmptyReply>;
 
 /// <summary>Makes a recovery key, which opens the career on any machine. The previous key stops working.</summary>
 public sealed record MakeRecoveryKeyRequest : BackendRequest<RecoveryKeyReply>;
@@ -64,7 +64,7 @@ public sealed class FoundCareerReply { public string PlayerId = "", Team = ""; p
 
 /// <summary>Shows the player's name and picture to players he has raced with, or hides them again.</summary>
 /// <param name="Picture">A small PNG as text; null for the team's badge.</param>
-public sealed record LinkProfileRequest(bool Linked, string? Picture = null) : BackendRequest<DoneReply>;
+public sealed record LinkProfileRequest(bool Linked, string? Picture = null) : BackendRequest<EmptyReply>;
 public sealed record GetPictureRequest(string PlayerId) : BackendRequest<PictureReply>;
 public sealed class PictureReply { public string? Picture; }
 
@@ -226,8 +226,8 @@ public sealed class PurchaseReply : PlayerRewardResult
 
 public sealed record UpdateDisplayNameRequest(string DisplayName) : BackendRequest<DisplayNameReply>;
 public sealed class DisplayNameReply { public string DisplayName = ""; }
-public sealed record UpdateContactEmailRequest(string Email) : BackendRequest<DoneReply>;
-public sealed record UpdateAvatarUrlRequest(string ImageUrl) : BackendRequest<DoneReply>;
+public sealed record UpdateContactEmailRequest(string Email) : BackendRequest<EmptyReply>;
+public sealed record UpdateAvatarUrlRequest(string ImageUrl) : BackendRequest<EmptyReply>;
 
 /// <summary>Conventions that the backend's leaderboards share with the code that reads them.</summary>
 public static class LeaderboardConventions

@@ -19,7 +19,7 @@ public sealed record EventPackageRequest(string Source, string Checksum, string 
 public sealed class EventPackageReply { public string Answer = ""; }
 
 /// <summary>Sends statistics about the transmission of analytics events, as JSON.</summary>
-public sealed record EventCounterRequest(string Source, string Body) : BackendRequest<DoneReply>;
+public sealed record EventCounterRequest(string Source, string Body) : BackendRequest<EmptyReply>;
 
 /// <summary>Deletes all analytics events that an installation has sent.</summary>
-public sealed record ForgetEventsRequest(string Source) : BackendRequest<DoneReply>;
+public sealed record ForgetEventsRequest(string Source) : BackendRequest<EmptyReply>;

@@ -46,7 +46,7 @@ public static class BackendErrorCode
 {
     public const int InvalidRequest = 1000, AccountNotFound = 1001, InvalidName = 1002, NameTaken = 1003,
         NotLoggedIn = 1004, SessionExpired = 1005, UnknownFunction = 1006, ItemNotFound = 1007, WrongPrice = 1008,
-        InsufficientFunds = 1009, NotSupported = 1010, StorageDamaged = 1011, StorageFull = 1012, LinkedElsewhere = 1013,
+        InsufficientFunds = 1009, NotSupported = 1010, StorageDamaged = 1011, StorageFull = 1012, IdentityLinkedElsewhere = 1013,
         WrongServer = 1014,
         ReceiptAlreadyUsed = 1022;
 

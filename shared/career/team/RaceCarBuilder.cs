@@ -5,7 +5,7 @@ public static class RaceCarBuilder
 {
     /// <summary>The IDs of a driver's active traits: the permanent one of his trait level, then the temporary ones.</summary>
     /// <param name="calendarTraits">Temporary traits that the calendar gives this driver in every player's team.</param>
-    public static int[] GetActiveTraits(DriverBalanceData driver, DriverCardState card, DateTime now, IEnumerable<TemporaryTrait>? calendarTraits = null)
+    public static int[] GetActiveTraitIds(DriverBalanceData driver, DriverCardState card, DateTime now, IEnumerable<TemporaryTrait>? calendarTraits = null)
     {
         var traits = new List<int>();
         if (driver.TraitIds.Length > 0) traits.Add(driver.TraitIds[Math.Clamp(card.TraitLevel, 0, driver.TraitIds.Length - 1)]);
@@ -15,7 +15,7 @@ public static class RaceCarBuilder
     }
 
     /// <summary>The IDs of an engine's active traits. A good trait works once it is upgraded, a bad one until it is.</summary>
-    public static int[] GetActiveTraits(CareerContent content, EngineBalanceData engine, EngineCardState card) =>
+    public static int[] GetActiveTraitIds(CareerContent content, EngineBalanceData engine, EngineCardState card) =>
         [.. engine.Traits.Where((trait, index) => card.UpgradedTraitIndices.Contains(index) != content.IsBadTrait(trait))];
 
     /// <summary>The engine modes that a car can use: the player's choice for each slot.</summary>
@@ -35,7 +35,7 @@ public static class RaceCarBuilder
             FuelEfficiencyBase = engine.FE
         };
         car.EngineModes = [.. (index == 0 ? engine.Modes1 : engine.Modes2) ?? engine.Modes.Take(engine.MaxModes)];
-        car.EngineTraits = [.. engine.TraitsActive.OfType<int>()];
+        car.EngineTraitIds = [.. engine.TraitsActive.OfType<int>()];
     }
 
     public static RaceCar Car(CareerContent content, int index, DriverBalanceData driver, DriverCardState driverCard,
@@ -45,10 +45,10 @@ public static class RaceCarBuilder
         var fittedParts = index == 0 ? parts.CarParts.Car1 : parts.CarParts.Car2;
         return new()
         {
-            Driver = driver, StatUpgrades = driverCard.Stats, DriverTraits = GetActiveTraits(driver, driverCard, now, calendarTraits),
-            StrategyTrait = strategy.TraitID, StrategyCardID = strategy.ID, Engine = engine,
+            Driver = driver, StatUpgrades = driverCard.Stats, DriverTraitIds = GetActiveTraitIds(driver, driverCard, now, calendarTraits),
+            StrategyTraitId = strategy.TraitID, StrategyCardID = strategy.ID, Engine = engine,
             TopSpeedLevel = engineCard.TopSpeedLevel, ReliabilityLevel = engineCard.ReliabilityLevel, FuelEfficiencyLevel = engineCard.FuelEfficiencyLevel,
-            EngineTraits = GetActiveTraits(content, engine, engineCard), EngineModes = Modes(engine, engineCard, index),
+            EngineTraitIds = GetActiveTraitIds(content, engine, engineCard), EngineModes = Modes(engine, engineCard, index),
             PartsPerformance = fittedParts.Sum(part => part.performance), PartsReliability = fittedParts.Sum(part => part.reliability),
             PitTime = pitTime,
         };

@@ -23,7 +23,7 @@ public class AIPitPlan
         public float waterLevel;
         public bool isWetLap;
 
-        internal readonly TreadCosts treadCosts => new(slickTimeCost, lightTimeCost, heavyTimeCost);
+        internal readonly TreadTimeCosts treadCosts => new(slickTimeCost, lightTimeCost, heavyTimeCost);
     }
 
     public const int kNever = int.MaxValue;
@@ -56,12 +56,12 @@ public class AIPitPlan
 
         if (rules.IsRuleActive(RaceRules.RuleType.Pitting))
         {
-            var habits = TeamHabits.Of(car);
+            var habits = TeamWeatherHabits.Of(car);
             CalculateLapTyreData(habits);
             CalculateStints();
             // From now on, use the true weather. Only the first plan is based on the weather that the team expects.
             CalculateLapTyreData();
-            mIsPlannedWithGuessedWeather = habits != TeamHabits.None && mLapTyreData.Exists(lap => lap.waterLevel > 0);
+            mIsPlannedWithGuessedWeather = habits != TeamWeatherHabits.None && mLapTyreData.Exists(lap => lap.waterLevel > 0);
         }
         else
         {
@@ -175,9 +175,9 @@ public class AIPitPlan
         AvoidStopOnSecondToLastLap(lapCount);
     }
 
-    public void CalculateLapTyreData() => CalculateLapTyreData(TeamHabits.None);
+    public void CalculateLapTyreData() => CalculateLapTyreData(TeamWeatherHabits.None);
 
-    private void CalculateLapTyreData(TeamHabits habits)
+    private void CalculateLapTyreData(TeamWeatherHabits habits)
     {
         mLapTyreData.Clear();
         var weather = mVehicle.race.sessionManager.currentSessionWeather;
@@ -185,9 +185,9 @@ public class AIPitPlan
 
         for (var lap = 0; lap < laps; lap++)
         {
-            var time = laps > 1 ? SimMathf.Clamp01((lap + habits.EarlyLaps) / (laps - 1)) : 0f;
-            var water = SimMathf.Clamp01(weather.GetNormalizedTrackWaterAtNormalizedTime(time) * habits.WaterFactor);
-            var costs = TreadCosts.On(water);
+            var time = laps > 1 ? SimMathf.Clamp01((lap + habits.LapsTooEarly) / (laps - 1)) : 0f;
+            var water = SimMathf.Clamp01(weather.GetNormalizedTrackWaterAtNormalizedTime(time) * habits.ExpectedWaterFactor);
+            var costs = TreadTimeCosts.On(water);
             mLapTyreData.Add(new LapTyreData
             {
                 tread = costs.Best,
@@ -202,7 +202,7 @@ public class AIPitPlan
 
     public Tread GetBestTreadForLaps(int lap, int laps)
     {
-        var costs = default(TreadCosts);
+        var costs = default(TreadTimeCosts);
         for (var i = Math.Max(lap, 0); i < lap + laps && i < mLapTyreData.Count; i++) costs += mLapTyreData[i].treadCosts;
         return costs.Best;
     }
@@ -255,7 +255,7 @@ public class AIPitPlan
         }
 
         var hasThreeCompounds = rules.IsRuleActive(RaceRules.RuleType.Tyres_ThreeCompounds);
-        if (ShouldWaitForRain()) return hasThreeCompounds && TeamHabits.Of(mVehicle).WaterFactor < 1f ? TyreOption.Third : TyreOption.Second;
+        if (ShouldWaitForRain()) return hasThreeCompounds && TeamWeatherHabits.Of(mVehicle).ExpectedWaterFactor < 1f ? TyreOption.Third : TyreOption.Second;
         if (rules.IsRuleActive(RaceRules.RuleType.Qualifying_Random))
         {
             var randomChoice = SimRandomUtility.GetRandom01();
@@ -278,7 +278,7 @@ public class AIPitPlan
     /// </summary>
     private bool ShouldWaitForRain()
     {
-        if (mVehicle.standingsPosition <= 3 || TeamHabits.Of(mVehicle).Patience <= 0) return false;
+        if (mVehicle.standingsPosition <= 3 || TeamWeatherHabits.Of(mVehicle).Patience <= 0) return false;
         var change = GetLapsUntilTreadChange(0, CreateNewTyre(TyreOption.First));
         return change != kNever && change > GetLapsUntilNewTyreCliff(TyreOption.First);
     }
@@ -297,16 +297,16 @@ public class AIPitPlan
     private void AddStintsFrom(int lap)
     {
         var laps = lapCount;
-        var firstTyresCliffLaps = GetLapsUntilNewTyreCliff(TyreOption.First);
+        var maxLapsOnFirstTyres = GetLapsUntilNewTyreCliff(TyreOption.First);
         while (laps >= lap)
         {
-            var tyre = CreateNewTyre(PickNextTyres(laps, lap, firstTyresCliffLaps));
+            var tyre = CreateNewTyre(PickNextTyres(laps, lap, maxLapsOnFirstTyres));
             lap = AddLaps(lap, GetStintLength(lap, tyre));
             mStints.Add(new Stint { tyre = tyre, lapToPitOn = lap });
         }
     }
 
-    private TyreOption PickNextTyres(int laps, int lap, int firstTyresCliffLaps)
+    private TyreOption PickNextTyres(int laps, int lap, int maxLapsOnFirstTyres)
     {
         switch (GetBestTreadForLaps(lap, mLapsToLookAhead))
         {
@@ -315,7 +315,7 @@ public class AIPitPlan
         }
 
         var option = GetTyreToFinishRace(laps, lap);
-        if (firstTyresCliffLaps < laps - lap && mStints.Count == 1 && SimRandomUtility.GetRandom01() < 0.4f)
+        if (maxLapsOnFirstTyres < laps - lap && mStints.Count == 1 && SimRandomUtility.GetRandom01() < 0.4f)
             option = SimRandomUtility.GetCoinFlip() ? TyreOption.First : TyreOption.Second;
         return option;
     }
@@ -326,7 +326,7 @@ public class AIPitPlan
             return;
         if (SimRandomUtility.GetRandom01() >= 0.7f) return;
 
-        var middleLap = laps / 2 + 1 + TeamHabits.Of(mVehicle).Patience;
+        var middleLap = laps / 2 + 1 + TeamWeatherHabits.Of(mVehicle).Patience;
         if (middleLap >= mStints[0].lapToPitOn || GetLapsUntilTreadChange(middleLap, mStints[1].tyre) <= 3) return;
         if (mStints[1].lapToPitOn != kNever) mStints[1].lapToPitOn += middleLap - mStints[0].lapToPitOn;
         mStints[0].lapToPitOn = middleLap;

@@ -6,7 +6,7 @@ namespace VLTShared;
 /// <summary>The behaviour of race cars under a safety flag: they slow down and queue behind the safety car.</summary>
 public class AISafetyFlagBehaviour : AIBehaviour
 {
-    private const float kMaxTrainGap = 50f;
+    private const float kMaxQueueGap = 50f;
     private const float kWeaveWidth = 0.9f;
     internal const float kSpeedLimit =
         GameStatsConstants.safetyCarSpeedLimit * VehicleConstants.kMilesPerHourToMetersPerSecond;
@@ -39,13 +39,13 @@ public class AISafetyFlagBehaviour : AIBehaviour
     public override void SimulationUpdate()
     {
         base.SimulationUpdate();
-        var relativeGap = 1f;
+        var normalisedGapToCarAhead = 1f;
         if (car.race.vehicleManager.safetyVehicle is { } safetyCar
             && safetyCar.mPathController.currentPathType == PathType.Track)
-            relativeGap = FollowSafetyCar(safetyCar);
+            normalisedGapToCarAhead = FollowSafetyCar(safetyCar);
 
         mSpeedManager.mSafetyCarSpeedController.topSpeed = kSpeedLimit
-            * (mIsInSafetyTrain ? SimMathf.Lerp(0.5f, 1f, relativeGap) : SimMathf.Lerp(1.1f, 1.2f, relativeGap));
+            * (mIsInSafetyTrain ? SimMathf.Lerp(0.5f, 1f, normalisedGapToCarAhead) : SimMathf.Lerp(1.1f, 1.2f, normalisedGapToCarAhead));
 
         if (mIsInSafetyTrain && car.mPathController.IsOnStraight())
         {
@@ -103,15 +103,15 @@ public class AISafetyFlagBehaviour : AIBehaviour
         mCanOverTake = false;
         car.mBehaviourManager.SetCanAttackVehicle(false);
 
-        var relativeGap = 1f;
+        var normalisedGapToCarAhead = 1f;
         if (path.vehicleAheadOnPath is RacingVehicle carAhead)
         {
             var distance = path.GetPathDistanceToVehicle(carAhead);
-            relativeGap = SimMathf.Clamp01(distance / kMaxTrainGap);
-            if (distance is > 0f and < kMaxTrainGap
+            normalisedGapToCarAhead = SimMathf.Clamp01(distance / kMaxQueueGap);
+            if (distance is > 0f and < kMaxQueueGap
                 && carAhead.mBehaviourManager.mSafetyFlagBehaviour.mIsInSafetyTrain)
                 mIsInSafetyTrain = true;
-            else if (!isLeader && distance > kMaxTrainGap)
+            else if (!isLeader && distance > kMaxQueueGap)
                 mIsInSafetyTrain = false;
         }
 
@@ -126,7 +126,7 @@ public class AISafetyFlagBehaviour : AIBehaviour
             mCanOverTake = true;
             car.mBehaviourManager.SetCanAttackVehicle(true);
         }
-        return relativeGap;
+        return normalisedGapToCarAhead;
     }
 }
 
@@ -138,7 +138,7 @@ public class AISafetyCarBehaviour : AIBehaviour
 {
     public enum SafetyCarState { Ending, ExitingGarage, ExitingPitlane, OnGoing, InGarage }
 
-    private const int kMinGateGapToSlow = 10;
+    private const int kSlowDownGapInGates = 10;
 
     internal SafetyCarState mState = SafetyCarState.ExitingGarage;
     internal int mLaps;
@@ -289,7 +289,7 @@ public class AISafetyCarBehaviour : AIBehaviour
             return;
 
         var gap = PathUtility.WrapIndex(own.id - behind.id, mVehicle.mPathController.GetCurrentPathData().gates.Count);
-        topSpeed = AISafetyFlagBehaviour.kSpeedLimit * SimMathf.Lerp(1f, 0.5f, gap / kMinGateGapToSlow);
+        topSpeed = AISafetyFlagBehaviour.kSpeedLimit * SimMathf.Lerp(1f, 0.5f, gap / kSlowDownGapInGates);
     }
 }
 

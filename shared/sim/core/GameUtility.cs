@@ -158,10 +158,10 @@ public static class GameUtility
     }
 
     /// <summary>The missing coordinate of a point on a line, given the slope m of the line and another point on it.</summary>
-    public static float GetY(float x, float px, float py, float m) => x * m + (py - px * m);
+    public static float GetY(float x, float pointX, float pointY, float m) => x * m + (pointY - pointX * m);
 
     /// <inheritdoc cref="GetY(float, float, float, float)"/>
-    public static float GetX(float y, float px, float py, float m) => (y - (py - px * m)) / m;
+    public static float GetX(float y, float pointX, float pointY, float m) => (y - (pointY - pointX * m)) / m;
 
     /// <summary>The y coordinate at x, on the line through two points; NaN if the line is vertical.</summary>
     public static float GetY(float x, float x1, float y1, float x2, float y2) =>

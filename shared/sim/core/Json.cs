@@ -42,6 +42,6 @@ public static class Json
         }
     }
 
-    public static string Write<T>(T value, bool indented = false) =>
-        JsonSerializer.Serialize(value, indented ? IndentedOptions : Options);
+    public static string Write<T>(T value, bool isIndented = false) =>
+        JsonSerializer.Serialize(value, isIndented ? IndentedOptions : Options);
 }

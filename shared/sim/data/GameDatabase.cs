@@ -62,12 +62,12 @@ public class GameDatabase
     private static void AssignMistakeTypes(List<Team> teams, int botCount, int tier)
     {
         var (none, shareWithSomeMistakes, _) = GameUtility.GetBotDestribution(tier);
-        var teamsWithoutMistakes = SimMathf.CeilToInt(none * botCount);
-        var teamsWithSomeMistakes = SimMathf.CeilToInt(shareWithSomeMistakes * botCount);
+        var faultlessTeamCount = SimMathf.CeilToInt(none * botCount);
+        var someMistakesTeamCount = SimMathf.CeilToInt(shareWithSomeMistakes * botCount);
         foreach (var team in teams)
         {
-            team.strategyType = !team.isBot || teamsWithoutMistakes-- > 0 ? Team.StrategyType.NoMistakes
-                : teamsWithSomeMistakes-- > 0 ? Team.StrategyType.SomeMistakes
+            team.strategyType = !team.isBot || faultlessTeamCount-- > 0 ? Team.StrategyType.NoMistakes
+                : someMistakesTeamCount-- > 0 ? Team.StrategyType.SomeMistakes
                 : Team.StrategyType.LotsOfMistakes;
         }
     }

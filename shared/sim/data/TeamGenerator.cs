@@ -38,9 +38,9 @@ public sealed class TeamGenerator(int seed)
         [EngineMode.Overcharge, EngineMode.Medium, EngineMode.Charge],
     ];
 
-    private readonly IReadOnlyList<int> _driverTraits = SimContent.GetTraits(11);
-    private readonly IReadOnlyList<int> _engineTraits = SimContent.GetTraits(21);
-    private readonly IReadOnlyList<int> _strategyTraits = SimContent.GetTraits(31);
+    private readonly IReadOnlyList<int> _driverTraitIds = SimContent.GetTraitIds(11);
+    private readonly IReadOnlyList<int> _engineTraitIds = SimContent.GetTraitIds(21);
+    private readonly IReadOnlyList<int> _strategyTraitIds = SimContent.GetTraitIds(31);
 
     private readonly Random _random = new(seed);
 
@@ -72,13 +72,13 @@ public sealed class TeamGenerator(int seed)
     private TeamRaceStats CreateTeam(TeamGeneratorOptions field, int place)
     {
         var strength = field.Strength + field.Spread * (0.5f - place / (TeamNames.Count - 1f));
-        var strategy = PickTraitOrNone(_strategyTraits);
+        var strategy = PickTraitOrNone(_strategyTraitIds);
         return new()
         {
             Car1Stats = CreateCar(strength),
             Car2Stats = CreateCar(strength),
-            Car1Traits = [.. PickTraitOrNone(_driverTraits), .. PickTraitOrNone(_engineTraits), .. strategy],
-            Car2Traits = [.. PickTraitOrNone(_driverTraits), .. PickTraitOrNone(_engineTraits), .. strategy],
+            Car1Traits = [.. PickTraitOrNone(_driverTraitIds), .. PickTraitOrNone(_engineTraitIds), .. strategy],
+            Car2Traits = [.. PickTraitOrNone(_driverTraitIds), .. PickTraitOrNone(_engineTraitIds), .. strategy],
             Driver1Stats = CreateDriver(strength),
             Driver2Stats = CreateDriver(strength),
             FieldSpreadInSeconds = 1,

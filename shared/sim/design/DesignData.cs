@@ -78,7 +78,7 @@ public class DesignData
         LoadBytes(inTrackLayout, ref loadedData.trackLayoutDesignData);
         LoadBytes(inTrackLayoutTyres, ref loadedData.trackLayoutTyresDesignData);
         if (HasExtraTyreLengths(inTrackLayoutTyres)) loadedData.trackLayoutTyresDesignData.SwitchRaceLengthData(inRaceLength);
-        loadedData.trackLayoutTyresDesignData.trackTyreData.RequireLaps(inRaceLength);
+        loadedData.trackLayoutTyresDesignData.trackTyreData.ThrowIfTyreHasNoLaps(inRaceLength);
     }
 
     public void LoadGenericDesignData(byte[]? inGeneric)

@@ -36,7 +36,7 @@ public static partial class SimContent
     /// </summary>
     internal static byte[] WriteLayoutDocument(Circuit.ECircuit circuit, int layout)
     {
-        var balance = CircuitBuilder.GetVenue(circuit).GetBalance(layout);
+        var balance = CircuitBuilder.GetVenue(circuit).GetBalancingValues(layout);
         var track = balance.ToTrackData();
         track.lapTimeSeconds = GetLapTime(circuit, layout);
         track.trackTyreCompoundOptions = new()
@@ -71,25 +71,25 @@ public static partial class SimContent
 
         TrackTyreData CreateTyreTable(RaceSessionLength length)
         {
-            var raceLaps = laps ?? GetLapCount(circuit, layout, length);
-            var tyreLifeFactor = CircuitBuilder.GetVenue(circuit).GetBalance(layout).tyreLife;
+            var raceLapCount = laps ?? GetLapCount(circuit, layout, length);
+            var tyreLifeFactor = CircuitBuilder.GetVenue(circuit).GetBalancingValues(layout).tyreLife;
             return new()
             {
-                softTyres = Tyre(nameof(TrackTyreData.softTyres), raceLaps, tyreLifeFactor),
-                mediumTyres = Tyre(nameof(TrackTyreData.mediumTyres), raceLaps, tyreLifeFactor),
-                hardTyres = Tyre(nameof(TrackTyreData.hardTyres), raceLaps, tyreLifeFactor),
-                intermediatesTyres = Tyre(nameof(TrackTyreData.intermediatesTyres), raceLaps, tyreLifeFactor),
-                wetTyres = Tyre(nameof(TrackTyreData.wetTyres), raceLaps, tyreLifeFactor),
-                allWeatherTyres = Tyre(nameof(TrackTyreData.allWeatherTyres), raceLaps, tyreLifeFactor),
+                softTyres = Tyre(nameof(TrackTyreData.softTyres), raceLapCount, tyreLifeFactor),
+                mediumTyres = Tyre(nameof(TrackTyreData.mediumTyres), raceLapCount, tyreLifeFactor),
+                hardTyres = Tyre(nameof(TrackTyreData.hardTyres), raceLapCount, tyreLifeFactor),
+                intermediatesTyres = Tyre(nameof(TrackTyreData.intermediatesTyres), raceLapCount, tyreLifeFactor),
+                wetTyres = Tyre(nameof(TrackTyreData.wetTyres), raceLapCount, tyreLifeFactor),
+                allWeatherTyres = Tyre(nameof(TrackTyreData.allWeatherTyres), raceLapCount, tyreLifeFactor),
             };
         }
     }
 
     /// <summary>Calculates how many laps a tyre lasts. No tyre lasts the whole race, so that every player has to plan a stop.</summary>
-    private static TyrePerformanceDesignData Tyre(string name, int raceLaps, float tyreLifeFactor)
+    private static TyrePerformanceDesignData Tyre(string name, int raceLapCount, float tyreLifeFactor)
     {
         var tyre = Tyres.Value[name];
-        var laps = Math.Max(1, Math.Min(raceLaps - 1, SimMathf.RoundToInt(tyre.Life * tyreLifeFactor * raceLaps)));
+        var laps = Math.Max(1, Math.Min(raceLapCount - 1, SimMathf.RoundToInt(tyre.Life * tyreLifeFactor * raceLapCount)));
         var high = Math.Max(1, SimMathf.RoundToInt(tyre.Phases[0] * laps));
         var medium = Math.Min(laps - high, SimMathf.RoundToInt(tyre.Phases[1] * laps));
         return new()

@@ -46,7 +46,7 @@ public static partial class SimContent
 
     /// <summary>The names of all rule sets, each with its description.</summary>
     public static IReadOnlyDictionary<string, string> RuleSets =>
-        RuleSetFiles.Value.ToDictionary(rules => rules.Key, rules => rules.Value.Text);
+        RuleSetFiles.Value.ToDictionary(ruleSet => ruleSet.Key, ruleSet => ruleSet.Value.Text);
 
     /// <summary>Creates the simulation's configuration for a race, without the teams.</summary>
     /// <exception cref="InvalidDataException">There is no such layout, rule set or weather curve.</exception>
@@ -104,7 +104,7 @@ public static partial class SimContent
             : throw new InvalidDataException($"{GetPath("RuleSets.json")}: {ruleSet} names an unknown rule '{rule}'."));
 
     /// <summary>The ids of the traits of one kind: 11 for drivers, 21 for engines, 31 for strategies.</summary>
-    public static IReadOnlyList<int> GetTraits(int kind) => [.. Traits.Value[kind]];
+    public static IReadOnlyList<int> GetTraitIds(int kind) => [.. Traits.Value[kind]];
 
     /// <summary>The weather curve with this index, serialised for the simulation.</summary>
     public static byte[] GetWeatherCurve(int index)
@@ -152,13 +152,13 @@ public static partial class SimContent
     }
 
     /// <summary>Joins the race traits of cards with those that only computer teams have.</summary>
-    public static byte[] GetRaceTraits(byte[] cardTraits) => JoinedTraitsCache.GetValue(cardTraits, JoinTraits);
+    public static byte[] GetRaceTraits(byte[] cardTraitsJson) => JoinedTraitsCache.GetValue(cardTraitsJson, JoinTraits);
 
     private static readonly ConditionalWeakTable<byte[], byte[]> JoinedTraitsCache = [];
 
-    private static byte[] JoinTraits(byte[] cardTraits) => JsonSerializer.SerializeToUtf8Bytes<RaceTraitSharedJSON[]>(
+    private static byte[] JoinTraits(byte[] cardTraitsJson) => JsonSerializer.SerializeToUtf8Bytes<RaceTraitSharedJSON[]>(
         [
-            .. JsonSerializer.Deserialize<RaceTraitSharedJSON[]>(cardTraits, Json.Options)!,
+            .. JsonSerializer.Deserialize<RaceTraitSharedJSON[]>(cardTraitsJson, Json.Options)!,
             .. Read<RaceTraitSharedJSON[]>("RaceTraits.json"),
         ],
         Json.Options);

@@ -59,7 +59,7 @@ public class TrackTyreData
     [XmlElement("AllWeatherTyres")] public TyrePerformanceDesignData allWeatherTyres = new();
 
     /// <summary>Throws if a tyre has no laps, because pit plans, wear and pace all divide by them.</summary>
-    internal void RequireLaps(RaceSessionLength length)
+    internal void ThrowIfTyreHasNoLaps(RaceSessionLength length)
     {
         ReadOnlySpan<(string Name, TyrePerformanceDesignData Tyre)> tyres =
         [

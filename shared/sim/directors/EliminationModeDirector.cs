@@ -35,24 +35,24 @@ public class EliminationModeDirector
     /// </summary>
     public static short[] GetThresholds(int carCount, int inLaps)
     {
-        var survivors = SimMathf.FloorToInt(0.25f * carCount);
-        var eliminations = carCount - survivors;
-        var lapsWithEliminations = Math.Max(inLaps - 2, 1);
+        var survivorCount = SimMathf.FloorToInt(0.25f * carCount);
+        var totalEliminationCount = carCount - survivorCount;
+        var eliminationLapCount = Math.Max(inLaps - 2, 1);
 
         var group = 1;
-        while (DivideRoundingUp(eliminations, group) > lapsWithEliminations)
+        while (DivideRoundingUp(totalEliminationCount, group) > eliminationLapCount)
         {
             group++;
-            if (group > lapsWithEliminations) break;
+            if (group > eliminationLapCount) break;
         }
-        var eliminationsPerLap = Math.Max(DivideRoundingUp(DivideRoundingUp(eliminations, group), lapsWithEliminations), 1);
+        var eliminationsPerLap = Math.Max(DivideRoundingUp(DivideRoundingUp(totalEliminationCount, group), eliminationLapCount), 1);
 
         var thresholds = new short[inLaps];
         Array.Fill(thresholds, (short)-1);
         var eliminatedCount = 0;
         for (var lap = 1; lap <= inLaps - 2; lap++)
         {
-            eliminatedCount = lap == inLaps - 2 ? eliminations : Math.Min(eliminatedCount + eliminationsPerLap, eliminations);
+            eliminatedCount = lap == inLaps - 2 ? totalEliminationCount : Math.Min(eliminatedCount + eliminationsPerLap, totalEliminationCount);
             thresholds[lap] = (short)(carCount - eliminatedCount);
         }
         return thresholds;

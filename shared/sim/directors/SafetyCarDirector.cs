@@ -67,9 +67,9 @@ public class SafetyCarDirector
                 SetState(State.DebrisOnTrack);
                 break;
             case State.DebrisOnTrack:
-                var isHarmless = mHasTriggeredSafetyCar || mSession.IsSessionEnding() ||
+                var isDebrisHarmless = mHasTriggeredSafetyCar || mSession.IsSessionEnding() ||
                                  mTargetTriggerCount == 2 && !SimRandomUtility.GetCoinFlip();
-                SetState(isHarmless ? State.NoSafetyCarRequired : State.VirtualSafetyCar_Active);
+                SetState(isDebrisHarmless ? State.NoSafetyCarRequired : State.VirtualSafetyCar_Active);
                 break;
             case State.NoSafetyCarRequired:
                 SetState(State.WaitingOnCorrectLapToTrigger);

@@ -128,8 +128,8 @@ public static partial class SimMathf
 
     public static bool ApproximatelyZero(float a) => a > -1e-5 && a < 1e-5;
 
-    public static bool CanBeSafelyNormalized(SimVector3 vec) =>
-        vec.x * vec.x + vec.y * vec.y + vec.z * vec.z >= squareMagnitudeThresholdForSafeNormalize;
+    public static bool CanBeSafelyNormalized(SimVector3 vector) =>
+        vector.x * vector.x + vector.y * vector.y + vector.z * vector.z >= squareMagnitudeThresholdForSafeNormalize;
 
     [MethodImpl(MethodImplOptions.AggressiveInlining)] public static float Min(float a, float b) => a < b ? a : b;
     [MethodImpl(MethodImplOptions.AggressiveInlining)] public static float Max(float a, float b) => a > b ? a : b;
@@ -240,10 +240,10 @@ public static partial class SimMathf
         return -maxDelta < delta && delta < maxDelta ? target : MoveTowards(current, current + delta, maxDelta);
     }
 
-    public static float Gamma(float value, float absmax, float gamma)
+    public static float Gamma(float value, float maxAbsoluteValue, float gamma)
     {
         var size = Abs(value);
-        if (size <= absmax) size = Pow(size / absmax, gamma) * absmax;
+        if (size <= maxAbsoluteValue) size = Pow(size / maxAbsoluteValue, gamma) * maxAbsoluteValue;
         return value < 0 ? -size : size;
     }
 
@@ -267,13 +267,13 @@ public static partial class SimMathf
     {
         smoothTime = Max(0.0001f, smoothTime);
         var omega = 2 / smoothTime;
-        var damping = Damping(omega * deltaTime);
+        var damping = GetDampingFactor(omega * deltaTime);
         var maxChange = maxSpeed * smoothTime;
         var change = Clamp(current - target, -maxChange, maxChange);
-        var temp = (currentVelocity + omega * change) * deltaTime;
+        var displacement = (currentVelocity + omega * change) * deltaTime;
 
-        currentVelocity = (currentVelocity - omega * temp) * damping;
-        var output = current - change + (change + temp) * damping;
+        currentVelocity = (currentVelocity - omega * displacement) * damping;
+        var output = current - change + (change + displacement) * damping;
         if (target - current > 0 == output > target)
         {
             output = target;
@@ -282,7 +282,7 @@ public static partial class SimMathf
         return output;
     }
 
-    internal static float Damping(float x) => 1 / (1 + x + 0.48f * x * x + 0.235f * x * x * x);
+    internal static float GetDampingFactor(float x) => 1 / (1 + x + 0.48f * x * x + 0.235f * x * x * x);
 
     public static float SmoothDampAngle(float current, float target, ref float currentVelocity, float smoothTime) =>
         SmoothDampAngle(current, target, ref currentVelocity, smoothTime, Infinity, SimTime.deltaTime);
@@ -337,27 +337,27 @@ public static partial class SimMathf
         return angle <= -halfTurn ? angle + whole : angle > halfTurn ? angle - whole : angle;
     }
 
-    public static float Mean(IReadOnlyList<int> inVals)
+    public static float Mean(IReadOnlyList<int> inValues)
     {
         var sum = 0f;
-        for (var i = 0; i < inVals.Count; i++) sum += inVals[i];
-        return inVals.Count == 0 ? 0 : sum / inVals.Count;
+        for (var i = 0; i < inValues.Count; i++) sum += inValues[i];
+        return inValues.Count == 0 ? 0 : sum / inValues.Count;
     }
 
-    public static float Mean(IReadOnlyList<float> inVals)
+    public static float Mean(IReadOnlyList<float> inValues)
     {
         var sum = 0f;
-        for (var i = 0; i < inVals.Count; i++) sum += inVals[i];
-        return inVals.Count == 0 ? 0 : sum / inVals.Count;
+        for (var i = 0; i < inValues.Count; i++) sum += inValues[i];
+        return inValues.Count == 0 ? 0 : sum / inValues.Count;
     }
 
-    public static float Variance(IReadOnlyList<int> inVals)
+    public static float Variance(IReadOnlyList<int> inValues)
     {
-        var mean = Mean(inVals);
-        return Mean(inVals.Select(value => Pow(value - mean, 2)).ToList());
+        var mean = Mean(inValues);
+        return Mean(inValues.Select(value => Pow(value - mean, 2)).ToList());
     }
 
-    public static float StdDev(IReadOnlyList<int> inVals) => Sqrt(Variance(inVals));
+    public static float StdDev(IReadOnlyList<int> inValues) => Sqrt(Variance(inValues));
 
     internal static bool LineIntersection(
         SimVector2 p1, SimVector2 p2, SimVector2 p3, SimVector2 p4, ref SimVector2 result) =>

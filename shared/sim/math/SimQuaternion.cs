@@ -157,8 +157,8 @@ public struct SimQuaternion(float x, float y, float z, float w) : IEquatable<Sim
     /// <summary>Interpolates linearly, without limiting t to the range from 0 to 1. Takes the longer way round if the signs differ.</summary>
     public static SimQuaternion Lerp(SimQuaternion a, SimQuaternion b, float t)
     {
-        var rest = 1 - t;
-        return Normalize(new(a.x * rest + b.x * t, a.y * rest + b.y * t, a.z * rest + b.z * t, a.w * rest + b.w * t));
+        var weightOfA = 1 - t;
+        return Normalize(new(a.x * weightOfA + b.x * t, a.y * weightOfA + b.y * t, a.z * weightOfA + b.z * t, a.w * weightOfA + b.w * t));
     }
 
     public static SimQuaternion RotateTowards(SimQuaternion from, SimQuaternion to, float maxDegreesDelta)

@@ -67,11 +67,11 @@ public static class SimRandomUtility
     }
 
     /// <summary>One of evenly spaced values; both ends come half as often as the others.</summary>
-    public static float GetRandomRoundedToStep(float inMin, float inMax, int nSteps)
+    public static float GetRandomRoundedToStep(float inMin, float inMax, int stepCount)
     {
-        var step = SimMathf.Round(GetRandom01() * nSteps);
+        var step = SimMathf.Round(GetRandom01() * stepCount);
         var low = Math.Min(inMin, inMax);
-        return low + (Math.Max(inMin, inMax) - low) * step / nSteps;
+        return low + (Math.Max(inMin, inMax) - low) * step / stepCount;
     }
 
     public static void Shuffle<T>(IList<T> inList)
@@ -85,8 +85,8 @@ public static class SimRandomUtility
 
     private static float GetRandomNormallyDistributedStd()
     {
-        var u1 = Math.Max(GetRandom01(), float.Epsilon);    // 0 has no logarithm.
-        var u2 = GetRandom01();
-        return SimMathf.Sqrt(-2 * SimMathf.Log(u1)) * SimMathf.Sin(6.2831855f * u2);
+        var firstRandomNumber = Math.Max(GetRandom01(), float.Epsilon);    // 0 has no logarithm.
+        var secondRandomNumber = GetRandom01();
+        return SimMathf.Sqrt(-2 * SimMathf.Log(firstRandomNumber)) * SimMathf.Sin(6.2831855f * secondRandomNumber);
     }
 }

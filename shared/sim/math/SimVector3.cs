@@ -103,12 +103,12 @@ public struct SimVector3(float x, float y, float z) : IEquatable<SimVector3>
     {
         smoothTime = SimMathf.Max(0.0001f, smoothTime);
         var omega = 2 / smoothTime;
-        var damping = SimMathf.Damping(omega * deltaTime);
+        var damping = SimMathf.GetDampingFactor(omega * deltaTime);
         var change = ClampMagnitude(current - target, maxSpeed * smoothTime);
-        var temp = (currentVelocity + omega * change) * deltaTime;
+        var displacement = (currentVelocity + omega * change) * deltaTime;
 
-        currentVelocity = (currentVelocity - omega * temp) * damping;
-        var output = current - change + (change + temp) * damping;
+        currentVelocity = (currentVelocity - omega * displacement) * damping;
+        var output = current - change + (change + displacement) * damping;
         if (Dot(target - current, output - target) > 0)
         {
             output = target;

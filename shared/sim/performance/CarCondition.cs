@@ -101,18 +101,18 @@ public class CarCondition : PerformanceImpact
     {
         if (mVehicle.timer.hasSeenChequeredFlag) return;
 
-        var redZoneShare = 0f;
+        var redZoneDistanceShare = 0f;
         if (mRedZoneDistanceSinceLastConditionUpdate > 0)
         {
             var interval = mNextConditionUpdateDistance - mPrevConditionUpdateDistance;
-            redZoneShare = SimMathf.Round(
+            redZoneDistanceShare = SimMathf.Round(
                 SimMathf.Clamp01(mRedZoneDistanceSinceLastConditionUpdate / interval) * 100) / 100;
         }
 
         var data = mCarConditionDesignData;
         var redZoneLoss = SimRandomUtility.GetRandom(data.minRedZoneConditionLoss, data.maxRedZoneConditionLoss);
         var greenZoneLoss = SimRandomUtility.GetRandom(data.minGreenZoneConditionLoss, data.maxGreenZoneConditionLoss);
-        var loss = redZoneShare * redZoneLoss + (1 - redZoneShare) * greenZoneLoss;
+        var loss = redZoneDistanceShare * redZoneLoss + (1 - redZoneDistanceShare) * greenZoneLoss;
         ReduceCarCondition(loss * (1 + DesignData.instance.trackLayoutDesignData.TrackData.realibilityTickRate));
         mRedZoneDistanceSinceLastConditionUpdate = 0;
     }
@@ -143,14 +143,14 @@ public class CarCondition : PerformanceImpact
 
     public float GetTargetCarConditionPassiveRepair()
     {
-        var repair = mVehicle.raceTraits.GetBonusModifier(RaceTraitShared.TraitBonus.PASSIVE_PIT_REPAIR) / 100;
-        return Math.Min(mMaxCondition, SimMathf.Clamp01(mCarConditionNormalized + repair));
+        var conditionGain = mVehicle.raceTraits.GetBonusModifier(RaceTraitShared.TraitBonus.PASSIVE_PIT_REPAIR) / 100;
+        return Math.Min(mMaxCondition, SimMathf.Clamp01(mCarConditionNormalized + conditionGain));
     }
 
     public bool IsConditionGoingToRunOutBeforeSessionEnd()
     {
-        var ticksLeft = SimMathf.Round((mRaceDistance - mNextConditionUpdateDistance) / mConditionUpdateDistance);
-        return mCarConditionNormalized - GetAverageConditionLoss() * ticksLeft < 0;
+        var remainingLossCount = SimMathf.Round((mRaceDistance - mNextConditionUpdateDistance) / mConditionUpdateDistance);
+        return mCarConditionNormalized - GetAverageConditionLoss() * remainingLossCount < 0;
     }
 
     // The expected loss of condition per step. It is half the width of the range instead of its middle, so the crews are too optimistic.

@@ -55,8 +55,8 @@ public class DrivingStylePerformance : PerformanceImpact
 
     public float GetTyreWearRate(DrivingStyle inStyle)
     {
-        GetPerformanceForDrivingStyle(inStyle, out _, out var rate);
-        return rate;
+        GetPerformanceForDrivingStyle(inStyle, out _, out var tyreWearRate);
+        return tyreWearRate;
     }
 
     public float GetTyreWearRateImpact() => mTyreWearRate;

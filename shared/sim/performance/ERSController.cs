@@ -226,13 +226,13 @@ public class ERSPerformance : PerformanceImpact
     {
         base.SimulationUpdate(inDeltaTime);
 
-        var gain = GetGain();
-        if (gain != 0 && mTimeCost != -gain)
-            Debug.Log($"Added Perf Boost of: {gain}s for mode: {mVehicle.ERSController.mode}");
-        mTimeCost = -gain;
+        var lapTimeGain = GetLapTimeGain();
+        if (lapTimeGain != 0 && mTimeCost != -lapTimeGain)
+            Debug.Log($"Added Perf Boost of: {lapTimeGain}s for mode: {mVehicle.ERSController.mode}");
+        mTimeCost = -lapTimeGain;
     }
 
-    private float GetGain()
+    private float GetLapTimeGain()
     {
         var ers = mVehicle.ERSController;
         if (!ers.isActive || mVehicle.pathController.currentPathType != PathController.PathType.Track) return 0;

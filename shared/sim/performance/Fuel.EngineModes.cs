@@ -51,14 +51,14 @@ public partial class Fuel
         engineModeData = data;
         mEngineModeFuelBurnRate = data.fuelBurnRate;
         mEnginePerformance = data.performance;
-        UpdateStatPerformance();
+        UpdateEngineTimeCost();
         mVehicle.analytics?.OnEngineMode(inEngineMode);
     }
 
     private bool IsUnlocked(EngineMode inEngineMode) =>
         (int)inEngineMode is >= 0 and < (int)EngineMode.Count && isEngineModeUnlocked[(int)inEngineMode];
 
-    private void UpdateStatPerformance()
+    private void UpdateEngineTimeCost()
     {
         ClearTimeCost();
         // A car that is more than three laps short of fuel gets no benefit from stronger engine modes.
@@ -86,19 +86,19 @@ public partial class Fuel
 
     public float GetFuelBurnRate()
     {
-        var ers = mVehicle.ERSController;
-        if (ers.isInExperimentalHybrid) return 0;
-        return Math.Max(ApplySavings((mEngineModeFuelBurnRate - mBurnRateReduction) * mMechanicBonus), 0);
+        var ersController = mVehicle.ERSController;
+        if (ersController.isInExperimentalHybrid) return 0;
+        return Math.Max(ApplyFuelSavings((mEngineModeFuelBurnRate - mBurnRateReduction) * mMechanicBonus), 0);
     }
 
     public float GetFuelBurnRate(EngineMode inEngineMode)
     {
         if (mVehicle.ERSController.isInExperimentalHybrid) return 0;
-        var rate = mFuelDesignData.engineModes.GetEngineModeData(inEngineMode)?.fuelBurnRate ?? 1;
-        return Math.Max(ApplySavings(rate - mBurnRateReduction), 0.01f);
+        var burnRate = mFuelDesignData.engineModes.GetEngineModeData(inEngineMode)?.fuelBurnRate ?? 1;
+        return Math.Max(ApplyFuelSavings(burnRate - mBurnRateReduction), 0.01f);
     }
 
-    private float ApplySavings(float inBurnRate)
+    private float ApplyFuelSavings(float inBurnRate)
     {
         if (mVehicle.ERSController.isInHybridMode &&
             mVehicle.pathController.currentPathType == PathController.PathType.Track)
@@ -108,14 +108,14 @@ public partial class Fuel
         return inBurnRate;
     }
 
-    public EngineMode GetBestEngineModeForFuelRecovery() => ChooseMode(rate => -rate);
+    public EngineMode GetBestEngineModeForFuelRecovery() => ChooseEngineMode(burnRate => -burnRate);
 
-    public EngineMode GetHighestEngineMode() => ChooseMode(rate => rate);
+    public EngineMode GetHighestEngineMode() => ChooseEngineMode(burnRate => burnRate);
 
-    public EngineMode GetMediumMode() => ChooseMode(rate => -Math.Abs(rate - 1));
+    public EngineMode GetMediumMode() => ChooseEngineMode(burnRate => -Math.Abs(burnRate - 1));
 
     /// <summary>The unlocked engine mode whose burn rate has the highest score; the first one if several have it.</summary>
-    private EngineMode ChooseMode(Func<float, float> getScore)
+    private EngineMode ChooseEngineMode(Func<float, float> getScore)
     {
         var (best, bestScore) = (EngineMode.Count, 0f);
         for (var mode = EngineMode.SuperOvertake; mode < EngineMode.Count; mode++)
@@ -152,7 +152,7 @@ public partial class Fuel
 
         if (level > 0.5f)
         {
-            if (fuelMargin > -0.25f && IsUnderPressure()) return GetHighestEngineMode();
+            if (fuelMargin > -0.25f && HasRivalNearby()) return GetHighestEngineMode();
             if (fuelMargin < -0.25f) return GetMediumMode();
             return fuelMargin > (level > 0.6f ? 0.75f : 1.5f) ? GetHighestEngineMode() : null;
         }
@@ -162,6 +162,6 @@ public partial class Fuel
         return fuelMargin > 0.2f ? GetHighestEngineMode() : null;
     }
 
-    private bool IsUnderPressure() =>
+    private bool HasRivalNearby() =>
         mVehicle.standingsPosition != 1 && mVehicle.timer.gapToAhead < 1.25f || mVehicle.timer.gapToBehind < 0.8f;
 }

@@ -30,7 +30,7 @@ public partial class Fuel : PerformanceImpact
         mIsEngineModeLocked = false;
 
         SetTankCapacity();
-        mScaledTimeCostPerLap = GetScaledTimeCostPerLap();
+        mScaledTimeCostPerLap = GetTimeCostPerLapOfFuel();
         mBurnRateReduction = mFuelDesignData.GetBurnRateReduction(inVehicle.car.GetStat(Car.Stat.FuelEfficiency));
         UnlockEngineModes();
     }
@@ -52,7 +52,7 @@ public partial class Fuel : PerformanceImpact
     /// How much time one lap's fuel costs the car by its weight.
     /// It is more on longer laps, because they need more fuel.
     /// </summary>
-    private float GetScaledTimeCostPerLap()
+    private float GetTimeCostPerLapOfFuel()
     {
         var cost = mFuelDesignData.timeCostPerLapOfFuel;
         if (mSession.eventDetails is not { } details) return cost;
@@ -64,7 +64,7 @@ public partial class Fuel : PerformanceImpact
         base.SimulationUpdate(inDeltaTime);
         BurnFuel();
         UpdateEngineModeLock();
-        UpdateStatPerformance();
+        UpdateEngineTimeCost();
 
         if (!mVehicle.timer.hasSeenChequeredFlag && IsOutOfFuel() && !mVehicle.pathState.IsInPitlaneArea())
         {
@@ -124,8 +124,8 @@ public partial class Fuel : PerformanceImpact
             return 0;
         }
         var laps = mFuelLapDistance / mCircuitLapDistance;
-        var nearestLaps = SimMathf.RoundToInt(laps);
-        return SimMathf.Approximately(laps, nearestLaps) ? nearestLaps : SimMathf.CeilToInt(laps);
+        var roundedLaps = SimMathf.RoundToInt(laps);
+        return SimMathf.Approximately(laps, roundedLaps) ? roundedLaps : SimMathf.CeilToInt(laps);
     }
 
     public float GetFuelLapsRemainingDecimal()

@@ -49,7 +49,7 @@ public class SessionPerformance
     private PerformanceState mPerformanceState;
     private RaceStartType mRaceStartType;
     private float mEstimatedBestLapTime;
-    private float mTimeCostScale = 1;
+    private float mPerformanceScale = 1;
     private float mTimeSinceLastUpdate;
     private bool mIsExperiencingCriticalIssue;
     private bool mRefreshCarStats;
@@ -69,7 +69,7 @@ public class SessionPerformance
     public float estimatedBestLapTime => mEstimatedBestLapTime;
 
     /// <summary>Something that costs the car time, with its latest time cost, for logs and tests; null for the safety car.</summary>
-    public PerformanceImpact? GetImpact(Impacts inImpact) => mPerformanceImpacts[(int)inImpact];
+    public PerformanceImpact? GetPerformanceImpact(Impacts inImpactType) => mPerformanceImpacts[(int)inImpactType];
 
     public void Start(Vehicle inVehicle)
     {
@@ -83,24 +83,24 @@ public class SessionPerformance
 
         var data = DesignData.instance;
         var car = data.carPerformance;
-        StartImpact(Impacts.DriverForm, mDriverForm, car.driverForm.isActive);
-        StartImpact(Impacts.DriverPerformance, mDriverPerformance, car.driverPerformance.isActive);
-        StartImpact(Impacts.DrivingStyle, mDrivingStyle, car.drivingStyle.isActive);
-        StartImpact(Impacts.Fuel, mFuel, car.fuel.isActive);
-        StartImpact(Impacts.WaterOnTrack, mWaterOnTrackPerformance, car.trackWater.isActive);
-        StartImpact(Impacts.Tyres, mTyrePerformance, data.tyreData.isActive);
-        StartImpact(Impacts.CarCondition, mCarCondition, car.carCondition.isActive);
-        StartImpact(Impacts.RaceTraitsPerformance, mRaceTraitPerformance, true);
-        StartImpact(Impacts.ERSPerformance, mERSPerformance, true);
-        StartImpact(Impacts.AttackModePerformance, mAttackModePerformance, true);
-        StartImpact(Impacts.TeamPerformance, mTeamPerformance, true);
-        StartImpact(Impacts.FanBoostPerformance, mFanBoostPerformance, true);
-        StartImpact(Impacts.TeamModeBoostPerformance, mTeamModeBoostPerformance, true);
+        RegisterPerformanceImpact(Impacts.DriverForm, mDriverForm, car.driverForm.isActive);
+        RegisterPerformanceImpact(Impacts.DriverPerformance, mDriverPerformance, car.driverPerformance.isActive);
+        RegisterPerformanceImpact(Impacts.DrivingStyle, mDrivingStyle, car.drivingStyle.isActive);
+        RegisterPerformanceImpact(Impacts.Fuel, mFuel, car.fuel.isActive);
+        RegisterPerformanceImpact(Impacts.WaterOnTrack, mWaterOnTrackPerformance, car.trackWater.isActive);
+        RegisterPerformanceImpact(Impacts.Tyres, mTyrePerformance, data.tyreData.isActive);
+        RegisterPerformanceImpact(Impacts.CarCondition, mCarCondition, car.carCondition.isActive);
+        RegisterPerformanceImpact(Impacts.RaceTraitsPerformance, mRaceTraitPerformance, true);
+        RegisterPerformanceImpact(Impacts.ERSPerformance, mERSPerformance, true);
+        RegisterPerformanceImpact(Impacts.AttackModePerformance, mAttackModePerformance, true);
+        RegisterPerformanceImpact(Impacts.TeamPerformance, mTeamPerformance, true);
+        RegisterPerformanceImpact(Impacts.FanBoostPerformance, mFanBoostPerformance, true);
+        RegisterPerformanceImpact(Impacts.TeamModeBoostPerformance, mTeamModeBoostPerformance, true);
     }
 
-    private void StartImpact(Impacts inImpact, PerformanceImpact inPerformanceImpact, bool inIsActive)
+    private void RegisterPerformanceImpact(Impacts inImpactType, PerformanceImpact inPerformanceImpact, bool inIsActive)
     {
-        mPerformanceImpacts[(int)inImpact] = inPerformanceImpact;
+        mPerformanceImpacts[(int)inImpactType] = inPerformanceImpact;
         inPerformanceImpact.Start(mRacingVehicle!);
         inPerformanceImpact.SetActive(inIsActive);
     }
@@ -173,7 +173,7 @@ public class SessionPerformance
         mRaceStartPerformance.Scale(scale);
         // Updates the time costs now, so that fuel and tyres slow the car on the first lap too. Otherwise it would be the fastest lap.
         UpdateRacingPerformance();
-        mRaceStartPerformance.ScaleSessionPerformance(mTimeCostScale, DesignData.instance.carStatsData.statScalingForTimeCosts);
+        mRaceStartPerformance.ScaleSessionPerformance(mPerformanceScale, DesignData.instance.carStatsData.statScalingForTimeCosts);
     }
 
     public float GetTopSpeed() => mCurrentPerformance.topSpeed;
@@ -214,8 +214,8 @@ public class SessionPerformance
         mIsExperiencingCriticalIssue = false;
         var total = CalculateCurrentPerformanceImpactCost();
         mRacingPerformance.Copy(mCarStats);
-        mTimeCostScale = GetPerformanceScale(total);
-        mRacingPerformance.ScaleSessionPerformance(mTimeCostScale, DesignData.instance.carStatsData.statScalingForTimeCosts);
+        mPerformanceScale = GetPerformanceScale(total);
+        mRacingPerformance.ScaleSessionPerformance(mPerformanceScale, DesignData.instance.carStatsData.statScalingForTimeCosts);
         mTimeSinceLastUpdate = 0;
         mIsCurrentPerformanceUpToDate = false;
     }
@@ -227,9 +227,9 @@ public class SessionPerformance
     private float GetPerformanceScale(float inTimeCost)
     {
         var lap = mEstimatedBestLapTime;
-        var slowdown = Math.Min(1 - SimMathf.Clamp01(lap / (inTimeCost + lap)), 0.7f);
+        var slowdownShare = Math.Min(1 - SimMathf.Clamp01(lap / (inTimeCost + lap)), 0.7f);
         var factor = mSession.raceDirector.performanceDirector.FetchPerformanceImpactForTimeImpact(inTimeCost);
-        return Math.Max(factor == 0 ? 1 : SimMathf.Clamp01((1 - slowdown) / factor), 1e-10f);
+        return Math.Max(factor == 0 ? 1 : SimMathf.Clamp01((1 - slowdownShare) / factor), 1e-10f);
     }
 
     private void UpdateCurrentPerformance()
@@ -263,7 +263,7 @@ public class SessionPerformance
     {
         var team = mRacingVehicle!.driver.GetTeam();
         var data = DesignData.instance;
-        var (best, worstStats, delta) = (mContext.BestCarStats, mContext.WorstCarStats, mContext.DeltaCarStats);
+        var (best, worstStats, delta) = (mContext.BestCarStats, mContext.WorstCarStats, mContext.CarStatsRange);
 
         best.topSpeed = GameUtility.MilesPerHourToMetersPerSecond(data.carStatsData.topSpeedMph);
         best.acceleration = data.carStatsData.acceleration;
@@ -333,7 +333,7 @@ public class SessionPerformance
     private static void SetStatsFromPerformance(CarStats inStats, float inPerformance01)
     {
         var context = SimContext.Current;
-        var (worstStats, delta) = (context.WorstCarStats, context.DeltaCarStats);
+        var (worstStats, delta) = (context.WorstCarStats, context.CarStatsRange);
         inStats.topSpeed = worstStats.topSpeed + inPerformance01 * delta.topSpeed;
         inStats.acceleration = worstStats.acceleration + inPerformance01 * delta.acceleration;
         inStats.braking = worstStats.braking + inPerformance01 * delta.braking;

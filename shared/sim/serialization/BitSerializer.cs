@@ -36,7 +36,7 @@ internal sealed class BitSerialization : SerializerParser
 
     protected override void Start() => _body.Reset();
 
-    protected override void Write(object value, SerializerInstruction instruction)
+    protected override void WriteSingleValue(object value, SerializerInstruction instruction)
     {
         switch (instruction.type)
         {
@@ -48,18 +48,18 @@ internal sealed class BitSerialization : SerializerParser
 
         var size = BitSerializer.GetBitSize(instruction);
         var bits = (int)size.GetBitCount();
-        var decimalBits = (int)size.GetDecimalBitCount();
+        var decimalBitCount = (int)size.GetDecimalBitCount();
         var multiplier = (int)size.GetDecimalMultiplier();
         switch (value)
         {
-            case float number: _body.WriteFloat(bits, decimalBits, multiplier, number, size.IsSigned()); break;
-            case double number: _body.WriteDouble(bits, decimalBits, multiplier, number, size.IsSigned()); break;
+            case float number: _body.WriteFloat(bits, decimalBitCount, multiplier, number, size.IsSigned()); break;
+            case double number: _body.WriteDouble(bits, decimalBitCount, multiplier, number, size.IsSigned()); break;
             case Enum: _body.WriteLong(bits, Convert.ToInt16(value), size.IsSigned()); break;
             default: _body.WriteLong(bits, Convert.ToInt64(value), size.IsSigned()); break;
         }
     }
 
-    protected override int WriteCount(int count, SerializerInstruction instruction)
+    protected override int WriteElementCount(int count, SerializerInstruction instruction)
     {
         if (instruction.attribute is SerializerBitArraySize size) return size.GetArraySize();
         _body.WriteShort(checked((short)count));
@@ -68,7 +68,7 @@ internal sealed class BitSerialization : SerializerParser
 
     protected override void WriteBytes(ReadOnlySpan<byte> bytes) => _body.WriteBytes(bytes);
 
-    protected override byte[] Finish(List<short> nullValueNumbers)
+    protected override byte[] FinishMessage(List<short> nullValueNumbers)
     {
         _message.Reset();
         _message.WriteBits((ulong)nullValueNumbers.Count, 32);
@@ -88,7 +88,7 @@ internal sealed class BitDeserialization : SerializerReader
     protected override bool ShouldReuseObjects => true;
 
     /// <summary>The most elements that a list in this message can have, because each takes at least one bit.</summary>
-    protected override int MaxCount => _reader.BitCount;
+    protected override int MaxElementCount => _reader.BitCount;
 
     protected override void Start(byte[] bytes)
     {
@@ -110,12 +110,12 @@ internal sealed class BitDeserialization : SerializerReader
 
         var size = BitSerializer.GetBitSize(instruction);
         var bits = (int)size.GetBitCount();
-        var decimalBits = (int)size.GetDecimalBitCount();
+        var decimalBitCount = (int)size.GetDecimalBitCount();
         var multiplier = (int)size.GetDecimalMultiplier();
         return instruction.type switch
         {
-            SerializerInstructionType.ParseFloat => _reader.ReadFloat(bits, decimalBits, multiplier, size.IsSigned()),
-            SerializerInstructionType.ParseDouble => _reader.ReadDouble(bits, decimalBits, multiplier, size.IsSigned()),
+            SerializerInstructionType.ParseFloat => _reader.ReadFloat(bits, decimalBitCount, multiplier, size.IsSigned()),
+            SerializerInstructionType.ParseDouble => _reader.ReadDouble(bits, decimalBitCount, multiplier, size.IsSigned()),
             SerializerInstructionType.ParseShort => _reader.ReadShort(bits, size.IsSigned()),
             SerializerInstructionType.ParseInt => _reader.ReadInt(bits, size.IsSigned()),
             SerializerInstructionType.ParseEnum =>
@@ -124,7 +124,7 @@ internal sealed class BitDeserialization : SerializerReader
         };
     }
 
-    protected override int ReadCount(SerializerInstruction instruction) =>
+    protected override int ReadElementCount(SerializerInstruction instruction) =>
         instruction.attribute is SerializerBitArraySize size ? size.GetArraySize() : _reader.ReadShort();
 
     /// <summary>The length is part of the data, so <paramref name="count"/> isn't needed.</summary>

@@ -60,22 +60,22 @@ public sealed class BitWriter
         foreach (var part in BitConverter.GetBytes(Math.Abs(value))) WriteByte(part);
     }
 
-    public void WriteFloat(int bits, int decimalBits, int multiplier, float value, bool signed)
+    public void WriteFloat(int bits, int decimalBitCount, int multiplier, float value, bool signed)
     {
         if (signed) WriteBool(value > 0);
         var size = MathF.Abs(value);
         var whole = MathF.Truncate(size);
         WriteBits((ulong)whole, bits);
-        WriteBits((ulong)((size - whole) * multiplier), decimalBits);
+        WriteBits((ulong)((size - whole) * multiplier), decimalBitCount);
     }
 
-    public void WriteDouble(int bits, int decimalBits, int multiplier, double value, bool signed)
+    public void WriteDouble(int bits, int decimalBitCount, int multiplier, double value, bool signed)
     {
         if (signed) WriteBool(value > 0);
         var size = Math.Abs(value);
         var whole = Math.Truncate(size);
         WriteBits((ulong)whole, bits);
-        WriteBits((ulong)((size - whole) * multiplier), decimalBits);
+        WriteBits((ulong)((size - whole) * multiplier), decimalBitCount);
     }
 
     public void WriteChar(char value)
@@ -107,14 +107,14 @@ public sealed class BitWriter
 public sealed class BitReader
 {
     private byte[] _bytes = [];
-    private int _position;
+    private int _bitPosition;
 
     public int BitCount => _bytes.Length * 8;
 
     public void Setup(byte[] bytes)
     {
         _bytes = bytes;
-        _position = 0;
+        _bitPosition = 0;
     }
 
     public ulong ReadBits(int count)
@@ -129,9 +129,9 @@ public sealed class BitReader
 
     public bool ReadBool()
     {
-        if (_position >= BitCount) throw new EndOfStreamException("The message ends too early.");
-        var value = (_bytes[_position >> 3] & (0x80 >> (_position & 7))) != 0;
-        _position++;
+        if (_bitPosition >= BitCount) throw new EndOfStreamException("The message ends too early.");
+        var value = (_bytes[_bitPosition >> 3] & (0x80 >> (_bitPosition & 7))) != 0;
+        _bitPosition++;
         return value;
     }
 
@@ -162,19 +162,19 @@ public sealed class BitReader
         return positive ? size : -size;
     }
 
-    public float ReadFloat(int bits, int decimalBits, int multiplier, bool signed)
+    public float ReadFloat(int bits, int decimalBitCount, int multiplier, bool signed)
     {
         var negative = signed && !ReadBool();
         float value = ReadBits(bits);
-        if (decimalBits > 0) value += ReadBits(decimalBits) / (float)multiplier;
+        if (decimalBitCount > 0) value += ReadBits(decimalBitCount) / (float)multiplier;
         return negative ? -value : value;
     }
 
-    public double ReadDouble(int bits, int decimalBits, int multiplier, bool signed)
+    public double ReadDouble(int bits, int decimalBitCount, int multiplier, bool signed)
     {
         var negative = signed && !ReadBool();
         double value = ReadBits(bits);
-        if (decimalBits > 0) value += ReadBits(decimalBits) / (double)multiplier;
+        if (decimalBitCount > 0) value += ReadBits(decimalBitCount) / (double)multiplier;
         return negative ? -value : value;
     }
 
@@ -187,7 +187,7 @@ public sealed class BitReader
     public byte[] ReadBytes()
     {
         var count = (int)ReadBits(16);
-        if (count > (BitCount - _position) / 8) throw new EndOfStreamException($"The message ends within {count} bytes.");
+        if (count > (BitCount - _bitPosition) / 8) throw new EndOfStreamException($"The message ends within {count} bytes.");
         return ReadBytes(count);
     }
 
@@ -199,7 +199,7 @@ public sealed class BitReader
     }
 
     /// <summary>Skips the remaining bits of the current byte.</summary>
-    public void SkipToEndOfByte() => _position = (_position + 7) / 8 * 8;
+    public void SkipToEndOfByte() => _bitPosition = (_bitPosition + 7) / 8 * 8;
 
     private byte ReadByte()
     {

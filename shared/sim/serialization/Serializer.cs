@@ -39,7 +39,7 @@ internal sealed class Serialization : SerializerParser
 
     protected override void Start() => _body.SetLength(0);
 
-    protected override void Write(object value, SerializerInstruction instruction)
+    protected override void WriteSingleValue(object value, SerializerInstruction instruction)
     {
         switch (instruction.type)
         {
@@ -60,7 +60,7 @@ internal sealed class Serialization : SerializerParser
         }
     }
 
-    protected override int WriteCount(int count, SerializerInstruction instruction)
+    protected override int WriteElementCount(int count, SerializerInstruction instruction)
     {
         _writer.Write(count);
         return count;
@@ -68,7 +68,7 @@ internal sealed class Serialization : SerializerParser
 
     protected override void WriteBytes(ReadOnlySpan<byte> bytes) => _writer.Write(bytes);
 
-    protected override byte[] Finish(List<short> nullValueNumbers)
+    protected override byte[] FinishMessage(List<short> nullValueNumbers)
     {
         var bytes = new byte[4 + nullValueNumbers.Count * 2 + _body.Length];
         using var output = new BinaryWriter(new MemoryStream(bytes));
@@ -82,17 +82,17 @@ internal sealed class Serialization : SerializerParser
 internal sealed class Deserialization : SerializerReader
 {
     private BinaryReader _reader = null!;
-    private int _length;
+    private int _messageLength;
 
     /// <summary>The most elements that a list in this message can have: each takes at least one byte, or two if it is null.</summary>
-    protected override int MaxCount => _length;
+    protected override int MaxElementCount => _messageLength;
 
     protected override void Start(byte[] bytes)
     {
-        _length = bytes.Length;
+        _messageLength = bytes.Length;
         _reader = new BinaryReader(new MemoryStream(bytes), Encoding.UTF8);
         var nullValueCount = _reader.ReadInt32();
-        if (nullValueCount > _length / 2) throw new InvalidDataException($"The message is too short for {nullValueCount} missing values.");
+        if (nullValueCount > _messageLength / 2) throw new InvalidDataException($"The message is too short for {nullValueCount} missing values.");
         for (var i = 0; i < nullValueCount; i++) NullValueNumbers.Add(_reader.ReadInt16());
     }
 
@@ -111,12 +111,12 @@ internal sealed class Deserialization : SerializerReader
         _ => throw new NotSupportedException($"{instruction} is no single value."),
     };
 
-    protected override int ReadCount(SerializerInstruction instruction) => _reader.ReadInt32();
+    protected override int ReadElementCount(SerializerInstruction instruction) => _reader.ReadInt32();
 
     protected override byte[] ReadBytes(int count)
     {
         if (count < 1) return [];
-        if (count > _length - _reader.BaseStream.Position)
+        if (count > _messageLength - _reader.BaseStream.Position)
         {
             throw new EndOfStreamException($"The message ends within {count} bytes.");
         }

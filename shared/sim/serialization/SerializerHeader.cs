@@ -41,9 +41,9 @@ public sealed class SerializerInstruction
     public bool isByteBased => subInstruction?.type == SerializerInstructionType.ParseByte;
 
     /// <summary>The fields of the object's class. Looked up on first use, so that a class can contain objects of its own type.</summary>
-    internal SerializerHeader TargetHeader => _targetHeader ??= SerializerHeaderGenerator.GetHeader(targetClass!);
+    internal SerializerHeader TargetClassHeader => _targetClassHeader ??= SerializerHeaderGenerator.GetHeader(targetClass!);
 
-    private SerializerHeader? _targetHeader;
+    private SerializerHeader? _targetClassHeader;
 
     public override string ToString() =>
         $"{type} {field?.DeclaringType?.Name}.{field?.Name ?? "-"} ({targetClass?.Name ?? field?.FieldType.Name ?? "-"})";

@@ -17,20 +17,20 @@ internal abstract class SerializerParser
         _valueNumber = 0;
         Start();
         ParseObject(value, header);
-        return Finish(_nullValueNumbers);
+        return FinishMessage(_nullValueNumbers);
     }
 
     protected abstract void Start();
 
     /// <summary>Writes a single value: anything but an object, array or list.</summary>
-    protected abstract void Write(object value, SerializerInstruction instruction);
+    protected abstract void WriteSingleValue(object value, SerializerInstruction instruction);
 
     /// <summary>Writes the number of elements, unless it is fixed, and returns how many to write.</summary>
-    protected abstract int WriteCount(int count, SerializerInstruction instruction);
+    protected abstract int WriteElementCount(int count, SerializerInstruction instruction);
 
     protected abstract void WriteBytes(ReadOnlySpan<byte> bytes);
 
-    protected abstract byte[] Finish(List<short> nullValueNumbers);
+    protected abstract byte[] FinishMessage(List<short> nullValueNumbers);
 
     private void ParseObject(object value, SerializerHeader header)
     {
@@ -52,21 +52,21 @@ internal abstract class SerializerParser
                 ParseList(list, instruction);
                 break;
             case var _ when instruction.type == SerializerInstructionType.ParseClass:
-                if (instruction.TargetHeader.instructions.Length == 0)
+                if (instruction.TargetClassHeader.instructions.Length == 0)
                 {
                     throw new NotSupportedException($"Nothing of {instruction} can travel.");
                 }
-                ParseObject(value, instruction.TargetHeader);
+                ParseObject(value, instruction.TargetClassHeader);
                 break;
             default:
-                Write(value, instruction);
+                WriteSingleValue(value, instruction);
                 break;
         }
     }
 
     private void ParseList(IList list, SerializerInstruction instruction)
     {
-        var count = WriteCount(list.Count, instruction);
+        var count = WriteElementCount(list.Count, instruction);
         if (instruction.isByteBased)
         {
             if (count > 0) WriteBytes(list as byte[] ?? [.. (List<byte>)list]);
@@ -112,10 +112,10 @@ internal abstract class SerializerReader
     /// <summary>Reads a single value: anything but an object, array or list.</summary>
     protected abstract object Read(SerializerInstruction instruction);
 
-    protected abstract int ReadCount(SerializerInstruction instruction);
+    protected abstract int ReadElementCount(SerializerInstruction instruction);
 
     /// <summary>The largest number of elements that a list in this message can have.</summary>
-    protected abstract int MaxCount { get; }
+    protected abstract int MaxElementCount { get; }
 
     protected abstract byte[] ReadBytes(int count);
 
@@ -147,7 +147,7 @@ internal abstract class SerializerReader
                 return ReadList(instruction, existingValue);
             case SerializerInstructionType.ParseClass:
                 var value = existingValue ?? Activator.CreateInstance(instruction.targetClass!)!;
-                ReadObject(value, instruction.TargetHeader);
+                ReadObject(value, instruction.TargetClassHeader);
                 return value;
             default:
                 return Read(instruction);
@@ -156,8 +156,8 @@ internal abstract class SerializerReader
 
     private IList ReadList(SerializerInstruction instruction, object? existingValue)
     {
-        var count = ReadCount(instruction);
-        if (count < 0 || count > MaxCount)
+        var count = ReadElementCount(instruction);
+        if (count < 0 || count > MaxElementCount)
         {
             throw new InvalidDataException($"The message is too short for {count} elements of {instruction}.");
         }

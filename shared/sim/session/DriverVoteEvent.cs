@@ -21,11 +21,11 @@ public class DriverVoteEvent(string inVoter, List<short> inVoteOptions, int inCa
     public int carID => mCarID;
     public short vote => mVote;
 
-    public void Setup(short inVoteID, short inLapStart, short inLapEnd, short inBoostLap)
+    public void Setup(short inVoteID, short inFirstVoteLap, short inLastVoteLap, short inBoostLap)
     {
         mVoteID = inVoteID;
-        mTriggerVoteLapStart = inLapStart;
-        mTriggerVoteLapEnd = inLapEnd;
+        mTriggerVoteLapStart = inFirstVoteLap;
+        mTriggerVoteLapEnd = inLastVoteLap;
         mBoostLap = inBoostLap;
     }
 

@@ -51,7 +51,7 @@ public sealed class HeadlessRace
     }
 
     /// <summary>From now on, every frame is a single simulation step. For tools that examine each step.</summary>
-    public void RunSingleStepFrames()
+    public void UseSingleStepFrames()
     {
         Race.time.SlowDownSimSpeed(1f);
         Race.time.SetMinTimeWithNoSpeedChange(float.MaxValue);

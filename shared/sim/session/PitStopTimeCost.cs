@@ -16,12 +16,12 @@ public static class PitStopTimeCost
     private const float StoppingSeconds = 0.9f;
 
     /// <summary>The number of gates before a corner at which cars have already slowed down to the corner's speed.</summary>
-    private const int GatesSlowBeforeCorner = 2;
+    private const int SlowGatesBeforeCorner = 2;
 
     /// <summary>The share of its braking power that a car uses in a corner that it has entered too fast.</summary>
     private const float CornerBrakingShare = 0.2f;
 
-    private static readonly ConditionalWeakTable<CircuitScene, StrongBox<(float Limit, float Seconds, float Halt)>> CachedLaneCosts = [];
+    private static readonly ConditionalWeakTable<CircuitScene, StrongBox<(float Limit, float Seconds, float Halt)>> PitLaneCostCache = [];
 
     /// <summary>How many seconds longer the way through the pits takes than staying on the track, without the crew's work.</summary>
     /// <param name="otherCarsSpeed">The speed of the other cars in metres per second while a flag slows them down; null at race speed.</param>
@@ -29,8 +29,8 @@ public static class PitStopTimeCost
     {
         var limit = Math.Max(1, speedLimit);
         // Cached, because it is read in every frame but depends only on the circuit and the speed limit.
-        ref var cachedCost = ref CachedLaneCosts.GetOrCreateValue(circuit).Value;
-        if (cachedCost.Limit != limit) cachedCost = CalculateLaneCost(circuit, limit);
+        ref var cachedCost = ref PitLaneCostCache.GetOrCreateValue(circuit).Value;
+        if (cachedCost.Limit != limit) cachedCost = CalculatePitLaneCost(circuit, limit);
         if (otherCarsSpeed is not (> 0 and var speed)) return cachedCost.Seconds;
 
         var laneLength = circuit.pitlaneEntryPath.data.length + circuit.pitlanePath.data.length + circuit.pitlaneExitPath.data.length;
@@ -42,30 +42,30 @@ public static class PitStopTimeCost
     /// Compares an average car's time through the pits with its time on the track. Both are measured
     /// up to the next pit entry, because a car needs a while to regain its speed after a stop.
     /// </summary>
-    private static (float Limit, float Seconds, float Halt) CalculateLaneCost(CircuitScene circuit, float limit)
+    private static (float Limit, float Seconds, float Halt) CalculatePitLaneCost(CircuitScene circuit, float limit)
     {
         var (track, exitPath) = (circuit.GetTrackPath().data, circuit.pitlaneExitPath.data);
         var (entry, exitGateID) = (circuit.pitlaneEntryTrackPathID, circuit.pitlaneExitTrackPathID);
         var car = GetAverageCarStats(circuit);
         PathData.Gate[] lap = [.. track.gates.Skip(entry), .. track.gates.Take(entry)];
         var laps = GetRoadStretches([.. lap, .. lap], car);
-        var arrivalSpeed = CalculateDrive(laps[..lap.Length], car, car.topSpeed).Speed;
-        var trackSeconds = CalculateDrive(laps[lap.Length..], car, arrivalSpeed).Seconds;
+        var arrivalSpeed = CalculateTimeAndEndSpeed(laps[..lap.Length], car, car.topSpeed).Speed;
+        var trackSeconds = CalculateTimeAndEndSpeed(laps[lap.Length..], car, arrivalSpeed).Seconds;
 
-        List<RoadStretch> laneStretches = [.. GetRoadStretches(circuit.pitlaneEntryPath.data.gates, car), new(circuit.pitlanePath.data.length, limit, car.braking)];
+        List<RoadStretch> pitLaneStretches = [.. GetRoadStretches(circuit.pitlaneEntryPath.data.gates, car), new(circuit.pitlanePath.data.length, limit, car.braking)];
         var exitDistance = 0f;
         foreach (var stretch in GetRoadStretches(exitPath.gates, car))
         {
             // The pit-lane speed limit ends halfway along the exit.
-            laneStretches.Add(exitDistance < exitPath.length / 2 ? stretch with { Limit = Math.Min(limit, stretch.Limit) } : stretch);
+            pitLaneStretches.Add(exitDistance < exitPath.length / 2 ? stretch with { SpeedLimit = Math.Min(limit, stretch.SpeedLimit) } : stretch);
             exitDistance += stretch.Length;
         }
-        var laneDrive = CalculateDrive(laneStretches, car, arrivalSpeed);
+        var pitLaneDrive = CalculateTimeAndEndSpeed(pitLaneStretches, car, arrivalSpeed);
         // Calculates the rest of the lap on its own, because a car only
         // slows down for the next corner once it is back on the track.
-        var secondsToNextEntry = CalculateDrive(GetRoadStretches(lap[PathUtility.WrapIndex(exitGateID - entry, lap.Length)..], car), car, laneDrive.Speed).Seconds;
+        var secondsToNextEntry = CalculateTimeAndEndSpeed(GetRoadStretches(lap[PathUtility.WrapIndex(exitGateID - entry, lap.Length)..], car), car, pitLaneDrive.Speed).Seconds;
         var stopSeconds = StoppingSeconds + limit / (2 * car.acceleration);
-        return (limit, Math.Max(0, laneDrive.Seconds + stopSeconds + secondsToNextEntry - trackSeconds), stopSeconds);
+        return (limit, Math.Max(0, pitLaneDrive.Seconds + stopSeconds + secondsToNextEntry - trackSeconds), stopSeconds);
     }
 
     private static CarStats GetAverageCarStats(CircuitScene circuit)
@@ -80,7 +80,7 @@ public static class PitStopTimeCost
     }
 
     /// <summary>A stretch of road with its length, its highest speed, and the braking of a car that enters it too fast.</summary>
-    private readonly record struct RoadStretch(float Length, float Limit, float Braking);
+    private readonly record struct RoadStretch(float Length, float SpeedLimit, float Braking);
 
     private static List<RoadStretch> GetRoadStretches(IReadOnlyList<PathData.Gate> gates, CarStats car)
     {
@@ -89,7 +89,7 @@ public static class PitStopTimeCost
         {
             if (gates[i].gateType == PathData.GateType.AccelerationZone) (limit, braking) = (car.topSpeed, car.braking);
             if (FindCornerAhead(1) != null) braking = car.braking * CornerBrakingShare;
-            if (FindCornerAhead(GatesSlowBeforeCorner) is { } corner) limit = SimulationLapTimeModel.GetClampedCorneringSpeed(car, corner);
+            if (FindCornerAhead(SlowGatesBeforeCorner) is { } corner) limit = SimulationLapTimeModel.GetClampedCorneringSpeed(car, corner);
             stretches.Add(new(gates[i].distance, limit, braking));
 
             PathData.Corner? FindCornerAhead(int steps) =>
@@ -99,12 +99,12 @@ public static class PitStopTimeCost
     }
 
     /// <returns>The time in seconds, and the speed at the end.</returns>
-    private static (float Seconds, float Speed) CalculateDrive(List<RoadStretch> stretches, CarStats car, float speed)
+    private static (float Seconds, float Speed) CalculateTimeAndEndSpeed(List<RoadStretch> stretches, CarStats car, float speed)
     {
         var speeds = new float[stretches.Count + 1];
         speeds[0] = speed;
         for (var i = 0; i < stretches.Count; i++)
-            speeds[i + 1] = Math.Min(Math.Min(stretches[i].Limit, stretches[Math.Min(i + 1, stretches.Count - 1)].Limit), GetReachedSpeed(speeds[i], car.acceleration, stretches[i]));
+            speeds[i + 1] = Math.Min(Math.Min(stretches[i].SpeedLimit, stretches[Math.Min(i + 1, stretches.Count - 1)].SpeedLimit), GetReachedSpeed(speeds[i], car.acceleration, stretches[i]));
         for (var i = stretches.Count - 1; i >= 0; i--) speeds[i] = Math.Min(speeds[i], GetReachedSpeed(speeds[i + 1], car.braking, stretches[i]));
 
         // Sets the first speed again, because a car that starts too fast for the road ahead needs time to brake.

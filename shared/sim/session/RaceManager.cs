@@ -45,7 +45,7 @@ public class RaceManager
 
     public void SetupSimulationConfig(MSG_Wrapper_SetupTeamsConfig teamsConfig, RunQualifyingFunc runQualifying)
     {
-        RequireCircuit();
+        ThrowIfCircuitIsMissing();
         gameData.LoadChampionship(teamsConfig, PlayFabTeamStats.Convert(teamsConfig));
         runQualifying(teamsConfig);
 
@@ -82,7 +82,7 @@ public class RaceManager
             Debug.Log($"POS - {i + 1} - ID - {standings[i].id} - PLAYFABID - {standings[i].player.playerID}");
     }
 
-    private void RequireCircuit()
+    private void ThrowIfCircuitIsMissing()
     {
         if (circuitScene.loadFailure is { } reason) throw new InvalidDataException(reason);
     }

@@ -18,15 +18,15 @@ public class RaceTrait(RaceTraitSharedJSON inJson) : RaceTraitShared(inJson)
         return true;
     }
 
-    public bool IsBonusToggled(RacingVehicle inVehicle, TraitBonus inBonus, out bool outActive)
+    public bool IsBonusToggled(RacingVehicle inVehicle, TraitBonus inBonus, out bool outIsActive)
     {
-        outActive = false;
+        outIsActive = false;
         if (mToggleBonuses == null) return false;
         foreach (var pair in mToggleBonuses)
         {
             if (pair.first != inBonus) continue;
             if (!IsAllConditionsMet(inVehicle)) return false;
-            outActive = pair.second;
+            outIsActive = pair.second;
             return true;
         }
         return false;
@@ -67,7 +67,7 @@ public class RaceTrait(RaceTraitSharedJSON inJson) : RaceTraitShared(inJson)
     private static bool? GetState(RacingVehicle inVehicle, TraitCondition inCondition)
     {
         if (inCondition is >= TraitCondition.HYPERSOFT and <= TraitCondition.TREADED_TYRES)
-            return IsTyreConditionMet(inVehicle.setup.tyreSet.GetCompound(), inCondition);
+            return IsCompoundConditionMet(inVehicle.setup.tyreSet.GetCompound(), inCondition);
 
         var session = inVehicle.race.sessionManager;
         var timer = inVehicle.timer;
@@ -91,7 +91,7 @@ public class RaceTrait(RaceTraitSharedJSON inJson) : RaceTraitShared(inJson)
         };
     }
 
-    private static bool IsTyreConditionMet(TyreSet.Compound inCompound, TraitCondition inCondition) => inCondition switch
+    private static bool IsCompoundConditionMet(TyreSet.Compound inCompound, TraitCondition inCondition) => inCondition switch
     {
         TraitCondition.HYPERSOFT => inCompound == TyreSet.Compound.HyperSoft,
         TraitCondition.ULTRASOFT => inCompound == TyreSet.Compound.UltraSoft,

@@ -50,14 +50,14 @@ public class SessionEvents
 
     public void LogReport(EventType type)
     {
-        var line = new StringBuilder().Append(type).Append(" {").Append(mVehicle.driver.lastName).Append("} : ");
+        var reportText = new StringBuilder().Append(type).Append(" {").Append(mVehicle.driver.lastName).Append("} : ");
         for (var i = 0; i < kPointsTypeCount; i++)
         {
             ref var points = ref mPointsPerType[(int)type * kPointsTypeCount + i];
-            line.Append((PointsType)i).Append(": ").Append(points).Append(" | ");
+            reportText.Append((PointsType)i).Append(": ").Append(points).Append(" | ");
             points = 0f;
         }
-        Debug.LogFormat("{0}", line.ToString());
+        Debug.LogFormat("{0}", reportText.ToString());
     }
 
     private void UpdatePoints()
@@ -65,10 +65,10 @@ public class SessionEvents
         var isOnTrack = mVehicle.mPathController.currentPathType == PathController.PathType.Track;
         var weather = GetPointsForWeatherType(mVehicle.race.sessionManager.currentSessionWeather);
         var tyre = GetTyrePoints();
-        var style = isOnTrack ? GetStylePoints(mVehicle.mPerformance.drivingStyleMode) : kOffTrackPoints;
-        var engine = isOnTrack ? GetEnginePoints(mVehicle.mPerformance.fuel.engineMode) : kOffTrackPoints;
+        var style = isOnTrack ? GetDrivingStylePoints(mVehicle.mPerformance.drivingStyleMode) : kOffTrackPoints;
+        var engine = isOnTrack ? GetEngineModePoints(mVehicle.mPerformance.fuel.engineMode) : kOffTrackPoints;
         var behaviour = GetBehaviourPoints(mVehicle.mBehaviourManager.currentBehaviourType);
-        var pressure = GetPressurePoints(isOnTrack);
+        var pressurePoints = GetPressurePoints(isOnTrack);
 
         for (var type = 0; type < (int)EventType.Count; type++)
         {
@@ -78,10 +78,10 @@ public class SessionEvents
             points[2] += style;
             points[3] += engine;
             points[4] += behaviour;
-            points[5] += pressure;
+            points[5] += pressurePoints;
         }
 
-        var sum = weather + tyre + style + engine + behaviour + pressure;
+        var sum = weather + tyre + style + engine + behaviour + pressurePoints;
         mSpinOutPoints = Math.Max(0f, mSpinOutPoints + sum);
         mLockUpPoints = Math.Max(0f, mLockUpPoints + sum);
     }
@@ -93,7 +93,7 @@ public class SessionEvents
         return 2f - tyres.GetCondition() + Math.Max(0, (int)recommendedTread - (int)tyres.GetTread());
     }
 
-    private static float GetStylePoints(DrivingStyle style) => style switch
+    private static float GetDrivingStylePoints(DrivingStyle style) => style switch
     {
         DrivingStyle.Attack => 0.5f,
         DrivingStyle.Neutral => -0.05f,
@@ -101,7 +101,7 @@ public class SessionEvents
         _ => 0f,
     };
 
-    private static float GetEnginePoints(EngineMode mode) => mode switch
+    private static float GetEngineModePoints(EngineMode mode) => mode switch
     {
         EngineMode.SuperOvertake => 1f,
         EngineMode.Overtake => 0.5f,

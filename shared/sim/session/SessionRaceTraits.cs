@@ -155,11 +155,11 @@ public class SessionRaceTraits : SessionRaceTraitsShared
         if (mHasStatModifiers) stats.ResetStatModifiers();
         mHasStatModifiers = false;
         for (var stat = 0; stat < mTeamMateBonuses.Length; stat++)
-            if (mTeamMateBonuses[stat] != 0) AddToStat((DriverStats.Type)stat, mTeamMateBonuses[stat]);
+            if (mTeamMateBonuses[stat] != 0) AddToDriverStat((DriverStats.Type)stat, mTeamMateBonuses[stat]);
         base.UpdateActiveBonuses();
     }
 
-    private void AddToStat(DriverStats.Type inStat, float inValue)
+    private void AddToDriverStat(DriverStats.Type inStat, float inValue)
     {
         if (inValue == 0) return;
         mVehicle.driver.stats.AddStatTraitModifier(inStat, inValue);
@@ -186,7 +186,7 @@ public class SessionRaceTraits : SessionRaceTraitsShared
         var value = mModifierValueCache[(int)inBonus];
         if (GetDriverStat(inBonus, RaceTraitShared.TraitBonus.OR) is { } own)
         {
-            AddToStat(own, value);
+            AddToDriverStat(own, value);
         }
         else if (GetDriverStat(inBonus, RaceTraitShared.TraitBonus.TMOR) is { } teamMateStat)
         {
@@ -204,8 +204,8 @@ public class SessionRaceTraits : SessionRaceTraitsShared
         mHasNewTeamMateBonuses = true;
     }
 
-    private static DriverStats.Type? GetDriverStat(RaceTraitShared.TraitBonus inBonus, RaceTraitShared.TraitBonus firstBonus) =>
-        (inBonus - firstBonus) switch
+    private static DriverStats.Type? GetDriverStat(RaceTraitShared.TraitBonus inBonus, RaceTraitShared.TraitBonus firstDriverBonus) =>
+        (inBonus - firstDriverBonus) switch
         {
             0 => DriverStats.Type.Overall,
             1 => DriverStats.Type.Overtaking,
@@ -220,9 +220,9 @@ public class SessionRaceTraits : SessionRaceTraitsShared
     {
         var ers = mVehicle.ERSController;
         if (inBonus == RaceTraitShared.TraitBonus.PUSH_TO_PASS && ers.isInPushToPass)
-            AddToStat(DriverStats.Type.Overtaking, DesignData.instance.ERSDesignData.pushToPassOvertakingBonus);
+            AddToDriverStat(DriverStats.Type.Overtaking, DesignData.instance.ERSDesignData.pushToPassOvertakingBonus);
         else if (inBonus == RaceTraitShared.TraitBonus.DEFENCE_MODE && ers.isInDefenceMode)
-            AddToStat(DriverStats.Type.Defending, DesignData.instance.ERSDesignData.defenceModeDriverDefendingBonus);
+            AddToDriverStat(DriverStats.Type.Defending, DesignData.instance.ERSDesignData.defenceModeDriverDefendingBonus);
     }
 
     /// <summary>The ID of the race trait of the car's strategy card; empty if it has none.</summary>

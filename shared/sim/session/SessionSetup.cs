@@ -67,24 +67,24 @@ public class SessionSetup
     /// </summary>
     public void OnPitWorkChanged() => mSetupDuration = GetTotalTimeImpact(mPitTimeVariation ?? 0);
 
-    public float GetTotalTimeImpact(bool hasVariation) => GetTotalTimeImpact(hasVariation ? GetTimeVariation() : 0);
+    public float GetTotalTimeImpact(bool shouldIncludeVariation) => GetTotalTimeImpact(shouldIncludeVariation ? GetTimeVariation() : 0);
 
     private float GetTotalTimeImpact(float timeVariation) =>
         PitStopTimeCost.GetCrewWorkSeconds(GetRepairTimeImpact() + GetTyreTimeImpact() + timeVariation, mVehicle.raceTraits);
 
     public float GetRepairTimeImpact() => mIsRepairingCar ? PitStopTimeCost.GetRepairSeconds(mVehicle.raceTraits) : 0;
 
-    public float GetTyreTimeImpact() => IsChangingTyres() ? PitStopTimeCost.GetTyreChangeSeconds(GetCrewTime(), mVehicle.raceTraits) : 0;
+    public float GetTyreTimeImpact() => IsChangingTyres() ? PitStopTimeCost.GetTyreChangeSeconds(GetCrewTyreChangeTime(), mVehicle.raceTraits) : 0;
 
-    private float GetCrewTime()
+    private float GetCrewTyreChangeTime()
     {
         var team = mVehicle.driver.GetTeam();
         return (mVehicle.carID == 0 ? team.car1Stats : team.car2Stats).PIT;
     }
 
     /// <summary>The expected duration of the crew's work in seconds, whether or not a stop is ordered.</summary>
-    public float GetExpectedTime(bool isChangingTyres, bool isRepairing) =>
-        PitStopTimeCost.EstimateCrewWorkSeconds(GetCrewTime(), isChangingTyres, isRepairing, mVehicle.raceTraits);
+    public float EstimateCrewWorkTime(bool isChangingTyres, bool isRepairing) =>
+        PitStopTimeCost.EstimateCrewWorkSeconds(GetCrewTyreChangeTime(), isChangingTyres, isRepairing, mVehicle.raceTraits);
 
     public float GetTimeVariation() =>
         SimRandomUtility.GetRandom(mSetupDesignData.pitstopVariationMin, mSetupDesignData.pitstopVariationMax);

@@ -17,7 +17,7 @@ public partial class SessionStrategy
     private const int MinGatesToCancelPit = 15;
 
     /// <summary>After a player has reconnected, his game may resend lost orders for this long, in race seconds.</summary>
-    private const float RepeatedOrdersSeconds = 12;
+    private const float ResentOrderSeconds = 12;
 
     private (EngineMode Engine, DrivingStyle Style, ERSController.Mode Energy, int Stops)? mPlayerOrders;
     private float mPitOrdersOutdatedUntil;
@@ -26,7 +26,7 @@ public partial class SessionStrategy
     /// Whether the car made a pit stop while its player was disconnected.
     /// A pit order that his game now resends was meant for that stop.
     /// </summary>
-    public bool HasStoppedWhilePlayerWasAway => mVehicle.timer.sessionTime < mPitOrdersOutdatedUntil;
+    public bool HasPittedWhilePlayerWasAway => mVehicle.timer.sessionTime < mPitOrdersOutdatedUntil;
 
     /// <summary>
     /// Whether a car can still make a pit stop at the end of this lap.
@@ -39,7 +39,7 @@ public partial class SessionStrategy
     /// Whether the car can still make a pit stop: it is on its way to
     /// the pits, or will pass the pit entry before its last lap ends.
     /// </summary>
-    public bool CanStillStop => IsGoingToPit() || HasTimeToPit(mVehicle.timer.lap + (HasPassedPitEntry ? 2 : 1), mSession.lapCount, mVehicle.GetLapsBehindLeader());
+    public bool CanStillMakePitStop => IsGoingToPit() || HasTimeToPit(mVehicle.timer.lap + (HasPassedPitEntry ? 2 : 1), mSession.lapCount, mVehicle.GetLapsBehindLeader());
 
     private bool HasPassedPitEntry => mVehicle.timer.hasCrossedStartLine && mVehicle.pathController.GetDistanceAlongPath01(PathController.PathType.Track) >= mSession.circuit.lastPitCallLapShare;
 
@@ -69,7 +69,7 @@ public partial class SessionStrategy
     /// Cancels the car's pit stop. Returns false if there is none,
     /// or if the car is already too close to the pit-lane entry.
     /// </summary>
-    public bool OrderCancelPit()
+    public bool OrderPitCancellation()
     {
         var previousGate = mVehicle.pathController.GetPreviousGate()?.id ?? 0;
         // In the pits, it is too late to cancel. The path has to be checked too, because gates there are numbered from 0 again.
@@ -105,7 +105,7 @@ public partial class SessionStrategy
     {
         if (mPlayerOrders is not { } own) return;
         mPlayerOrders = null;
-        if (mVehicle.timer.stops > own.Stops) mPitOrdersOutdatedUntil = mVehicle.timer.sessionTime + RepeatedOrdersSeconds;
+        if (mVehicle.timer.stops > own.Stops) mPitOrdersOutdatedUntil = mVehicle.timer.sessionTime + ResentOrderSeconds;
         OrderStrategy(own.Engine, own.Style, mTeamOrders);
         if (mVehicle.ERSController.IsModeEnabled(own.Energy)) mVehicle.ERSController.SetERSMode(own.Energy);
     }

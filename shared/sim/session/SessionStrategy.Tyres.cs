@@ -92,11 +92,11 @@ public partial class SessionStrategy
     public void SetChassisTyreImpact()
     {
         var data = DesignData.instance.carChassis;
-        var neutralRating = data.neutralTyreRatingInChampionship;
-        var efficiency = mVehicle.car.GetStat(Car.Stat.TyreWearEfficiency);
-        mTyreWearLapCountChassisImpact = efficiency > neutralRating
-            ? SimMathf.Lerp(0, data.tyreWearLapCountIncrease, SimMathf.NormaliseValue(efficiency, 1, neutralRating))
-            : SimMathf.Lerp(-data.tyreWearLapCountDecrease, 0, SimMathf.NormaliseValue(efficiency, neutralRating, 0));
+        var neutralTyreRating = data.neutralTyreRatingInChampionship;
+        var tyreWearEfficiency = mVehicle.car.GetStat(Car.Stat.TyreWearEfficiency);
+        mTyreWearLapCountChassisImpact = tyreWearEfficiency > neutralTyreRating
+            ? SimMathf.Lerp(0, data.tyreWearLapCountIncrease, SimMathf.NormaliseValue(tyreWearEfficiency, 1, neutralTyreRating))
+            : SimMathf.Lerp(-data.tyreWearLapCountDecrease, 0, SimMathf.NormaliseValue(tyreWearEfficiency, neutralTyreRating, 0));
     }
 
     public float CalculateLapCostTemperature(TyreSet.Compound inCompound)

@@ -278,10 +278,10 @@ public partial class SessionStrategy
         {
             SetStatus(Status.NoActionRequired);
         }
-        if (IsSafetyCar(inFlag) || IsSafetyCar(inPreviousFlag)) UpdateDrivingStyleAndEngineModes();
+        if (IsAnySafetyCarFlag(inFlag) || IsAnySafetyCarFlag(inPreviousFlag)) UpdateDrivingStyleAndEngineModes();
     }
 
-    private static bool IsSafetyCar(SessionManager.Flag inFlag) => inFlag is SessionManager.Flag.SafetyCar or
+    private static bool IsAnySafetyCarFlag(SessionManager.Flag inFlag) => inFlag is SessionManager.Flag.SafetyCar or
         SessionManager.Flag.VirtualSafetyCar or SessionManager.Flag.SafetyCarEnding;
 
     public void UpdateDrivingStyleAndEngineModes()
@@ -293,7 +293,7 @@ public partial class SessionStrategy
         {
             performance.drivingStyle.SetRacingAIDrivingStyle();
             performance.fuel.SetRacingAIEngineMode();
-            if (!IsSafetyCar(mSession.flag)) return;
+            if (!IsAnySafetyCarFlag(mSession.flag)) return;
         }
         performance.drivingStyle.SetDrivingStyle(DrivingStyle.Conserve);
         performance.fuel.SetEngineMode(EngineMode.Low, false);
@@ -358,10 +358,10 @@ public partial class SessionStrategy
     public float CalculateMinimumDistanceRequiredForNextValidPitEntry()
     {
         var track = mSession.circuit.GetTrackPath().data;
-        var lastChanceGate = PathUtility.WrapIndex(mSession.circuit.pitlaneEntryTrackPathID - 5, track.gateCount);
+        var lastPitDecisionGate = PathUtility.WrapIndex(mSession.circuit.pitlaneEntryTrackPathID - 5, track.gateCount);
         var path = mVehicle.pathController.GetCurrentPathData();
         var previousGate = mVehicle.pathController.GetPreviousGate()?.id ?? 0;
-        return PathUtility.GetDistanceBetweenGates(path, previousGate, Math.Min(lastChanceGate, path.gateCount - 1)) +
-               PathUtility.GetDistanceBetweenGates(track, lastChanceGate, 0) + track.length;
+        return PathUtility.GetDistanceBetweenGates(path, previousGate, Math.Min(lastPitDecisionGate, path.gateCount - 1)) +
+               PathUtility.GetDistanceBetweenGates(track, lastPitDecisionGate, 0) + track.length;
     }
 }

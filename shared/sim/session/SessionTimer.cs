@@ -140,7 +140,7 @@ public class SessionTimer
         {
             if (lap >= session.lapCount) session.SetDesiredFlag(SessionManager.Flag.Chequered);
             if (session.raceRules.IsRuleActive(RaceRules.RuleType.Elimination))
-                session.raceDirector.eliminationModeDirector.TryEliminateVehicles(CountCarsInLap(), lap - 1);
+                session.raceDirector.eliminationModeDirector.TryEliminateVehicles(GetPlaceAtLapEnd(), lap - 1);
         }
         if (session.flag == SessionManager.Flag.Chequered)
         {
@@ -148,12 +148,12 @@ public class SessionTimer
             SetHasSeenChequredFlag();
         }
 
-        var isNextInLap = (finished.isInLap && mVehicle.pathController.currentPathType == PathController.PathType.Track)
+        var isNextLapAnInLap = (finished.isInLap && mVehicle.pathController.currentPathType == PathController.PathType.Track)
             || (!isRace && !finished.isOutLap);
-        if (isNextInLap) finished.isInLap = false;
+        if (isNextLapAnInLap) finished.isInLap = false;
         if (hasSeenChequeredFlag) lastLap ??= finished;
 
-        currentLap = new LapData { isInLap = isNextInLap };
+        currentLap = new LapData { isInLap = isNextLapAnInLap };
         if (!isRace && mVehicle.pathState.IsInPitlaneArea()) MarkCurrentLapAsOutLap();
     }
 
@@ -264,15 +264,15 @@ public class SessionTimer
 
     public float GetSectorDeltaToPosition(int targetPosition)
     {
-        var hasFirstSector = !SimMathf.ApproximatelyZero(currentLap.sector[0]);
-        if (!isRace && (currentLap.isOutLap || (wasLastLapAnOutLap && !hasFirstSector))) return 0f;
+        var hasFirstSectorTime = !SimMathf.ApproximatelyZero(currentLap.sector[0]);
+        if (!isRace && (currentLap.isOutLap || (wasLastLapAnOutLap && !hasFirstSectorTime))) return 0f;
         if (FindCarAtPlace(targetPosition) is not { } target) return 0f;
 
         if (session.GetVehicleWithFastestLap() == null)
             return targetPosition == 1 ? FindDeltaToBestSectors() : 0f;
 
         var targetLap = target.timer.fastestLap;
-        if (hasFirstSector && targetLap != null)
+        if (hasFirstSectorTime && targetLap != null)
         {
             for (var i = sectorCount - 1; i >= 0; i--)
                 if (!SimMathf.ApproximatelyZero(currentLap.sector[i])) return currentLap.sector[i] - targetLap.sector[i];
@@ -304,7 +304,7 @@ public class SessionTimer
     private void RegisterLap(LapData finished)
     {
         OnSectorEnd();
-        if (RaceManager.DESIGN_DEBUG) RecordDesignValues(finished);
+        if (RaceManager.DESIGN_DEBUG) RecordBalancingValues(finished);
         lapData.Add(finished);
         mVehicle.stints.PostStintLapInfo();
         if (fastestLap == null || finished.time < fastestLap.time) RegisterFastestLap(finished);
@@ -326,7 +326,7 @@ public class SessionTimer
         session.InformVehiclesOfTheirStandings();
     }
 
-    private void RecordDesignValues(LapData finished)
+    private void RecordBalancingValues(LapData finished)
     {
         var performance = mVehicle.performance;
         finished.normalizedTyreRemaining = mVehicle.setup.tyreSet.GetCondition();
@@ -361,7 +361,7 @@ public class SessionTimer
     /// The car's place at the end of this lap: the number of cars
     /// that have completed the lap so far, including this one.
     /// </summary>
-    private int CountCarsInLap()
+    private int GetPlaceAtLapEnd()
     {
         var count = 0;
         foreach (var vehicle in mVehicle.race.vehicleManager.vehicles)

@@ -64,21 +64,21 @@ public static partial class SimulationLapTimeModel
 
     /// <summary>The time lost by driving through the pit lane without stopping, compared with staying on the track.</summary>
     public static TimeSpan EstimateDriveThroughPenaltyTime(
-        CircuitScene circuit, float pitlaneSpeed, CarStats trackStats, CarStats? pitting = null)
+        CircuitScene circuit, float pitlaneSpeed, CarStats carOnTrackStats, CarStats? pitting = null)
     {
-        var pitStats = pitting ?? trackStats;
+        var pittingCarStats = pitting ?? carOnTrackStats;
         var track = circuit.GetTrackPath().data;
         var entryGate = track.gates[circuit.pitlaneEntryTrackPathID];
         var trackTime = CalculateTimeBetweenGates(
-            entryGate, track.gates[circuit.pitlaneExitTrackPathID], circuit, trackStats, false);
+            entryGate, track.gates[circuit.pitlaneExitTrackPathID], circuit, carOnTrackStats, false);
 
         float halfEntryLength = circuit.pitlaneEntryPath.data.length / 2, halfExitLength = circuit.pitlaneExitPath.data.length / 2;
         var profile = new StraightZoneData();
-        profile.SetupStraightZoneData(EstimateSpeedIntoGate(entryGate, track, pitStats), halfEntryLength, pitStats, pitlaneSpeed);
+        profile.SetupStraightZoneData(EstimateSpeedIntoGate(entryGate, track, pittingCarStats), halfEntryLength, pittingCarStats, pitlaneSpeed);
         var pitTime = profile.GetTotalStraightTime();
         profile.SetupStraightZoneData(pitlaneSpeed, halfEntryLength + circuit.pitlanePath.data.length + halfExitLength);
         pitTime += profile.GetTotalStraightTime();
-        profile.SetupStraightZoneData(pitlaneSpeed, halfExitLength, pitStats, pitStats.topSpeed);
+        profile.SetupStraightZoneData(pitlaneSpeed, halfExitLength, pittingCarStats, pittingCarStats.topSpeed);
         pitTime += profile.GetTotalStraightTime();
 
         if (trackTime > pitTime)
@@ -247,7 +247,7 @@ public static partial class SimulationLapTimeModel
     {
         const float tolerance = 0.5f;
         float speed = 50, step = 1;
-        for (int direction = 0, attempts = 0; attempts < 200; attempts++)
+        for (int direction = 0, attemptCount = 0; attemptCount < 200; attemptCount++)
         {
             var cost = (float)EstimateDriveThroughPenaltyTime(circuit, speed, averageStats, averageStats).TotalSeconds;
             if (SimMathf.Approximately(cost, targetSeconds, tolerance)) break;

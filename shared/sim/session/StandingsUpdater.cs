@@ -83,10 +83,10 @@ public static class StandingsUpdater
         if (haveBothStarted && ownTimer.sessionDistanceTraveled > otherTimer.sessionDistanceTraveled) return true;
         var isTie = haveBothStarted && ownTimer.sessionDistanceTraveled == otherTimer.sessionDistanceTraveled;
         var hasNeitherStarted = !ownTimer.hasCrossedStartLine && !otherTimer.hasCrossedStartLine;
-        return (isTie || hasNeitherStarted) && GetLapShare(own) > GetLapShare(other);
+        return (isTie || hasNeitherStarted) && GetCompletedLapShare(own) > GetCompletedLapShare(other);
     }
 
-    private static float GetLapShare(RacingVehicle vehicle)
+    private static float GetCompletedLapShare(RacingVehicle vehicle)
     {
         var path = vehicle.pathController;
         var distance = path.GetDistanceAlongPath01(PathController.PathType.Track);

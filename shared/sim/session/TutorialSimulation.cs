@@ -73,13 +73,13 @@ public class TutorialSimulation
     /// delay of up to this length; otherwise they would see the last car stop on the finish line.
     /// </summary>
     private const float RollOutSeconds = 5;
-    private float mSecondsSinceEnd;
+    private float mSecondsSinceRaceEnd;
 
     /// <summary>Runs one frame, with as many whole simulation steps as fit into the time that has passed.</summary>
     public virtual void UpdateSimulation(float timeDelta)
     {
-        if (mState == SimulationState.EndRace) mSecondsSinceEnd += timeDelta;
-        if (!mIsSimulationActive && (mState != SimulationState.EndRace || mSecondsSinceEnd >= RollOutSeconds)) return;
+        if (mState == SimulationState.EndRace) mSecondsSinceRaceEnd += timeDelta;
+        if (!mIsSimulationActive && (mState != SimulationState.EndRace || mSecondsSinceRaceEnd >= RollOutSeconds)) return;
 
         try
         {

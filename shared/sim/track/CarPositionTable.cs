@@ -20,7 +20,7 @@ internal sealed class CarPositionTable
     internal const int SlotCount = 24;
 
     internal readonly Vehicle[] vehicles = new Vehicle[SlotCount];
-    internal readonly float[] pathDistances = new float[SlotCount];
+    internal readonly float[] distancesAlongPath = new float[SlotCount];
     private readonly int[] mGates = new int[SlotCount];
     private readonly int[] mTrackGateIds = new int[SlotCount];
     private readonly uint[] mCarsOnPath = new uint[(int)PathType.Count];
@@ -46,7 +46,7 @@ internal sealed class CarPositionTable
     {
         mGates[slot] = gate;
         mTrackGateIds[slot] = trackGate;
-        pathDistances[slot] = distance;
+        distancesAlongPath[slot] = distance;
     }
 
     internal void SetPath(int slot, PathType from, PathType to)
@@ -75,11 +75,11 @@ internal sealed class CarPositionTable
         var isAcrossStartLine = first > last;
         var low = Vector256.Create(isAcrossStartLine ? last + 1 : first);
         var high = Vector256.Create(isAcrossStartLine ? first - 1 : last);
-        var carsBetween = 0u;
+        var carsBetweenGates = 0u;
         var gateVectors = MemoryMarshal.Cast<int, Vector256<int>>(gates);
         for (var i = 0; i < gateVectors.Length; i++)
-            carsBetween |= ToCarSet(Vector256.GreaterThanOrEqual(gateVectors[i], low) & Vector256.LessThanOrEqual(gateVectors[i], high), i);
-        return FindPossibleObstacles(path) & (isAcrossStartLine ? ~carsBetween : carsBetween);
+            carsBetweenGates |= ToCarSet(Vector256.GreaterThanOrEqual(gateVectors[i], low) & Vector256.LessThanOrEqual(gateVectors[i], high), i);
+        return FindPossibleObstacles(path) & (isAcrossStartLine ? ~carsBetweenGates : carsBetweenGates);
     }
 
     /// <summary>

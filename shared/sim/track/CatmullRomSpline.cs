@@ -85,13 +85,13 @@ public class CatmullRomSpline : BaseSpline
     }
 
     /// <summary>Recalculates the segments that a vertex affects: the two before it and the two after it.</summary>
-    private void UpdateAdjacentSegments(int vertex)
+    private void UpdateAdjacentSegments(int vertexIndex)
     {
         _recalcSegmentsLength = true;
         if (!Valid) return;
 
         var count = _data.Count;
-        for (var i = vertex - 2; i <= vertex + 1; i++)
+        for (var i = vertexIndex - 2; i <= vertexIndex + 1; i++)
         {
             if (_type == SplineTypes.Closed) UpdateSegment((i % count + count) % count);
             else if (i >= 0 && i < SegmentCount) UpdateSegment(i);

@@ -80,7 +80,7 @@ public static class CircuitBuilder
         if (layout.AttackCorner > 0)
         {
             var corner = layout.Corners[layout.AttackCorner - 1];
-            apexDistance = FindNearestDistance(new(corner[0], corner[1]));
+            apexDistance = FindDistanceAlongLap(new(corner[0], corner[1]));
         }
         else
         {
@@ -93,7 +93,7 @@ public static class CircuitBuilder
 
         // Converts the position of a corner in the venue's drawing, in
         // which the cars start towards +x, to the distance along the lap.
-        float FindNearestDistance(Vector2 drawnCorner)
+        float FindDistanceAlongLap(Vector2 drawnCorner)
         {
             Vector2 origin = shape.At(0), ahead = shape.Forward(0), left = new(-ahead.Y, ahead.X);
             var position = origin + ahead * drawnCorner.X + left * drawnCorner.Y;
@@ -129,9 +129,9 @@ public static class CircuitBuilder
         TrackShape shape, float from, float to, float fromOffset, float toOffset, float straight = 0)
     {
         const float pointSpacing = 14;
-        const int minSteps = 6;
+        const int minStepCount = 6;
 
-        var steps = Math.Max((int)((to - from) / pointSpacing), minSteps);
+        var steps = Math.Max((int)((to - from) / pointSpacing), minStepCount);
         var points = new Vector2[steps + 1];
         for (var i = 0; i <= steps; i++)
         {

@@ -5,7 +5,7 @@ namespace VLTShared;
 /// <summary>Checks a venue for faults that would spoil a race, and describes them.</summary>
 public static class CircuitChecker
 {
-    private const float GridLength = 400, MinRoadDistance = 34, MinGarageDistance = 30;
+    private const float GridLength = 400, MinDistanceBetweenRoads = 34, MinDistanceToGarages = 30;
     private const int MinLapLength = 1500, MaxLapLength = 7600;
 
     /// <summary>Lists the faults of a venue and all its layouts; empty if there are none.</summary>
@@ -77,8 +77,8 @@ public static class CircuitChecker
                 break;
             }
 
-        if (venue.Layouts[0].Corners.Length > 0 && FindClosestStretches(shape) is var (a, b, closestDistance) && closestDistance < MinRoadDistance)
-            yield return $"the road comes within {closestDistance:0} m of itself, {a:0} m and {b:0} m into the lap; walls and run-off need {MinRoadDistance:0} m.";
+        if (venue.Layouts[0].Corners.Length > 0 && FindClosestStretches(shape) is var (a, b, closestDistance) && closestDistance < MinDistanceBetweenRoads)
+            yield return $"the road comes within {closestDistance:0} m of itself, {a:0} m and {b:0} m into the lap; walls and run-off need {MinDistanceBetweenRoads:0} m.";
 
         if (FindRoadNearPits(venue, shape) is { } place)
             yield return $"the road runs into the pit buildings {place:0} m into the lap.";
@@ -93,15 +93,15 @@ public static class CircuitChecker
 
     private static (float A, float B, float Apart) FindClosestStretches(TrackShape shape)
     {
-        const float step = 12, sameStretchLength = 130;
+        const float step = 12, minDistanceAlongLap = 130;
         var points = new Vector2[(int)(shape.Length / step)];
         for (var i = 0; i < points.Length; i++) points[i] = shape.At(i * step);
 
         var closestPair = (A: 0f, B: 0f, Apart: float.MaxValue);
         for (var i = 0; i < points.Length; i++)
-            for (var j = i + (int)(sameStretchLength / step); j < points.Length; j++)
+            for (var j = i + (int)(minDistanceAlongLap / step); j < points.Length; j++)
             {
-                if ((points.Length - j + i) * step < sameStretchLength) continue;
+                if ((points.Length - j + i) * step < minDistanceAlongLap) continue;
                 var distanceBetween = Vector2.Distance(points[i], points[j]);
                 if (distanceBetween < closestPair.Apart) closestPair = (i * step, j * step, distanceBetween);
             }
@@ -111,12 +111,12 @@ public static class CircuitChecker
     private static float? FindRoadNearPits(Venue venue, TrackShape shape)
     {
         var pitLane = venue.Pits;
-        const float backWall = PitLane.DoorOffset + 9;
+        const float backWallOffset = PitLane.DoorOffset + 9;
         for (var garage = pitLane.FirstGarage; garage <= pitLane.LastGarage; garage += PitLane.GarageSpacing)
         {
-            var wallPosition = shape.At(garage, pitLane.Sign * backWall);
+            var wallPosition = shape.At(garage, pitLane.Sign * backWallOffset);
             for (var distance = pitLane.ExitEnd; distance < shape.Length + pitLane.EntryStart; distance += 10)
-                if (Vector2.Distance(shape.At(distance), wallPosition) < MinGarageDistance) return distance;
+                if (Vector2.Distance(shape.At(distance), wallPosition) < MinDistanceToGarages) return distance;
         }
         return null;
     }

@@ -189,8 +189,8 @@ public static class CircuitConverter
 
     public static SimplePathData ConvertPathData(PathDataComponent component) => new(component);
 
-    public static SimplePathData[] ConvertPathData(PathDataComponent[] components) =>
-        Array.ConvertAll(components, ConvertPathData);
+    public static SimplePathData[] ConvertPathData(PathDataComponent[] pathComponents) =>
+        Array.ConvertAll(pathComponents, ConvertPathData);
 
     public static SimpleSplineData[] ConvertSplineData(PathData.SplineData[] splines) =>
         Array.ConvertAll(splines, spline => new SimpleSplineData(spline));

@@ -98,13 +98,13 @@ public class CircuitScene
 
     public PathDataComponent GetTrackPath() => trackLayoutPath[(int)mTrackLayout];
 
-    public void SetTrackLayout(Circuit.TrackLayout layout, bool ignoreInvalid)
+    public void SetTrackLayout(Circuit.TrackLayout layout, bool shouldIgnoreInvalidLayout)
     {
         mTrackLayout = layout;
         if ((int)layout >= trackLayoutPath.Length)
         {
             mTrackLayout = Circuit.TrackLayout.TrackA;
-            if (ignoreInvalid)
+            if (shouldIgnoreInvalidLayout)
             {
                 Debug.LogError("Error Setting Track Layout");
                 return;
@@ -123,7 +123,7 @@ public class CircuitScene
         var entry = pitlaneEntryPath.data.GetFirstGate().position;
         var (gate, place) = (track.gates[PathController.FindGatesAround(track, entry).Previous], new PathSpline.SplinePosition { id = -1 });
         track.racingLineSpline.FindSplinePositionForPoint(entry, gate.racingLineStart, gate.racingLineEnd, ref place, -1);
-        lastPitCallLapShare = (place.pathDistance - TargetPointSteeringBehaviour.kPitlaneEntryBlendLength) / track.racingLineSpline.length;
+        lastPitCallLapShare = (place.pathDistance - TargetPointSteeringBehaviour.kPitLaneTurnInLength) / track.racingLineSpline.length;
 
         mCrashPathsTrackPathIDs = new int[crashPaths.Length];
         mCrashPathFirstIDOutsideOfTrackBounds = new int[crashPaths.Length];

@@ -92,12 +92,12 @@ public class GateInfo
     public float GetTimeGapBetweenVehicles(Vehicle vehicle1, Vehicle vehicle2) =>
         GetTimeGapBetweenVehicles(GetVehicleSessionTime(vehicle1), vehicle2);
 
-    public float GetTimeGapBetweenVehicles(float firstTime, Vehicle vehicle)
+    public float GetTimeGapBetweenVehicles(float firstVehicleTime, Vehicle vehicle)
     {
-        var secondTime = GetVehicleSessionTime(vehicle);
-        if (firstTime == float.MaxValue || secondTime == float.MaxValue) return float.MaxValue;
-        if (SimMathf.Approximately(firstTime, 0) || SimMathf.Approximately(secondTime, 0)) return float.MaxValue;
-        return SimMathf.Abs(firstTime - secondTime);
+        var secondVehicleTime = GetVehicleSessionTime(vehicle);
+        if (firstVehicleTime == float.MaxValue || secondVehicleTime == float.MaxValue) return float.MaxValue;
+        if (SimMathf.Approximately(firstVehicleTime, 0) || SimMathf.Approximately(secondVehicleTime, 0)) return float.MaxValue;
+        return SimMathf.Abs(firstVehicleTime - secondVehicleTime);
     }
 
     /// <summary>When a car last passed this gate; <see cref="float.MaxValue"/> if it hasn't yet, and for the safety car.</summary>

@@ -20,14 +20,14 @@ public partial class PathController
 
     private CarPositionTable mCarPositions = null!;
     private int mSlot;
-    private PathType mRecordedPathType;
+    private PathType mPathTypeInPositionTable;
 
     /// <summary>The distance along the path to each car, in metres; positive if that car is ahead. Only up to date for cars that are near.</summary>
     private readonly float[] mDistancesToCars = new float[CarPositionTable.SlotCount];
     private float mNearestObstacleDistance;
 
     // Sets of cars, with a bit for each slot. A car's own slot is never set.
-    private uint mNearbyCars, mCarsOnComparablePath, mCarsInFront, mCarsBehind, mCarsBeside, mCarsInOvertakeReach, mCarsInTheWay;
+    private uint mNearbyCars, mNearbyCarsOnTrack, mCarsInFront, mCarsBehind, mCarsBeside, mCarsInOvertakeReach, mCarsInTheWay;
 
     public Vehicle GetNearbyObstacle(int slot) => mCarPositions.vehicles[slot];
 
@@ -45,7 +45,7 @@ public partial class PathController
     public bool IsBehindVehicle(Vehicle vehicle) => ContainsCar(mCarsInFront, vehicle);
     public bool IsAheadOfVehicle(Vehicle vehicle) => ContainsCar(mCarsBehind, vehicle);
     public bool IsBesideVehicle(Vehicle vehicle) => ContainsCar(mCarsBeside, vehicle);
-    public bool IsOnComparablePath(Vehicle vehicle) => ContainsCar(mCarsOnComparablePath, vehicle);
+    public bool IsOnComparablePath(Vehicle vehicle) => ContainsCar(mNearbyCarsOnTrack, vehicle);
     public bool IsInOvertakeZoneOf(Vehicle vehicle) => ContainsCar(mCarsInOvertakeReach, vehicle);
 
     /// <summary>Whether the two cars are so close that they would touch if they were on the same line.</summary>
@@ -66,9 +66,9 @@ public partial class PathController
     internal uint FindCarsToKeepDistanceTo(float maxDistance)
     {
         // While overtaking is forbidden, even a car that is only a metre ahead must not be passed.
-        var cars = (mRace.sessionManager.isOvertakingForbidden ? mCarsOnComparablePath & FindCarsFurtherAheadThan(0f) : mCarsInFront) & FindCarsCloserThan(maxDistance);
+        var cars = (mRace.sessionManager.isOvertakingForbidden ? mNearbyCarsOnTrack & FindCarsFurtherAheadThan(0f) : mCarsInFront) & FindCarsCloserThan(maxDistance);
         // Leaves out the first ignored car and all cars in later slots.
-        var ignoredNearbyCars = mCarsOnComparablePath & mCarPositions.ignoredNearbyCars;
+        var ignoredNearbyCars = mNearbyCarsOnTrack & mCarPositions.ignoredNearbyCars;
         return cars & (ignoredNearbyCars & 0 - ignoredNearbyCars) - 1;
     }
 
@@ -85,12 +85,12 @@ public partial class PathController
 
         // The cars ahead, beside and behind are found by their distances in the
         // last step. The distance of a car that has just come near can be older.
-        mCarsOnComparablePath = mCurrentPathType == PathType.Track
+        mNearbyCarsOnTrack = mCurrentPathType == PathType.Track
             ? mNearbyCars & mCarPositions.GetCarsOnPath(PathType.Track) & ~(1u << CarPositionTable.SafetyCarSlot)
             : 0;
-        mCarsBeside = mCarsOnComparablePath & FindCarsCloserThan(VehicleConstants.vehicleLength);
-        mCarsInFront = mCarsOnComparablePath & ~mCarsBeside & FindCarsFurtherAheadThan(0f);
-        mCarsBehind = mCarsOnComparablePath & ~mCarsBeside & ~mCarsInFront;
+        mCarsBeside = mNearbyCarsOnTrack & FindCarsCloserThan(VehicleConstants.vehicleLength);
+        mCarsInFront = mNearbyCarsOnTrack & ~mCarsBeside & FindCarsFurtherAheadThan(0f);
+        mCarsBehind = mNearbyCarsOnTrack & ~mCarsBeside & ~mCarsInFront;
 
         mCarsInOvertakeReach = 0;
         var gateInfo = mRace.sessionManager.GetGateTimer(gate);
@@ -113,7 +113,7 @@ public partial class PathController
 
     private void UpdatePositionTable()
     {
-        if (mRecordedPathType != mCurrentPathType) mCarPositions.SetPath(mSlot, mRecordedPathType, mRecordedPathType = mCurrentPathType);
+        if (mPathTypeInPositionTable != mCurrentPathType) mCarPositions.SetPath(mSlot, mPathTypeInPositionTable, mPathTypeInPositionTable = mCurrentPathType);
         mCarPositions.SetPosition(mSlot, mCurrentPath.previousGateId, mPath[(int)PathType.Track].previousGateId,
             mCurrentPath.racingLinePosition.pathDistance);
         UpdateIsIgnored();
@@ -132,8 +132,8 @@ public partial class PathController
         }
 
         var possibleObstacles = mNearbyCars & mCarPositions.FindPossibleObstacles(mCurrentPathType);
-        for (var distantCars = mNearbyCars & ~possibleObstacles; distantCars != 0; distantCars &= distantCars - 1)
-            mDistancesToCars[BitOperations.TrailingZeroCount(distantCars)] = float.MaxValue;
+        for (var carsOutOfTheWay = mNearbyCars & ~possibleObstacles; carsOutOfTheWay != 0; carsOutOfTheWay &= carsOutOfTheWay - 1)
+            mDistancesToCars[BitOperations.TrailingZeroCount(carsOutOfTheWay)] = float.MaxValue;
 
         // Compares the distances as unsigned integers: positive floats keep their order, and negative ones come after
         // them. So the nearest car ahead has the lowest value. With reversed signs, the nearest car behind has it.
@@ -141,17 +141,17 @@ public partial class PathController
         var slots = Vector256.Create(1u, 2, 4, 8, 16, 32, 64, 128);
         var length = Vector256.Create(mCurrentPath.data.length);
         var own = Vector256.Create(mCurrentPath.racingLinePosition.pathDistance);
-        var noDistance = Vector256.Create(float.MaxValue);
-        Vector256<uint> nearestAhead = noDistance.AsUInt32(), nearestBehind = nearestAhead;
+        var infiniteDistance = Vector256.Create(float.MaxValue);
+        Vector256<uint> nearestAhead = infiniteDistance.AsUInt32(), nearestBehind = nearestAhead;
         var distances = ToVectors(mDistancesToCars);
-        var places = ToVectors(mCarPositions.pathDistances);
+        var places = ToVectors(mCarPositions.distancesAlongPath);
         for (var i = 0; i < distances.Length && i < places.Length; i++)
         {
             var isPossibleObstacle = Vector256.Equals(Vector256.Create(possibleObstacles >> i * Vector256<float>.Count) & slots, slots).AsSingle();
             var distance = GetShorterLapDistances(places[i] - own, length);
             distances[i] = Vector256.ConditionalSelect(isPossibleObstacle, distance, distances[i]);
 
-            var bits = Vector256.ConditionalSelect(isPossibleObstacle, distance, noDistance).AsUInt32();
+            var bits = Vector256.ConditionalSelect(isPossibleObstacle, distance, infiniteDistance).AsUInt32();
             nearestAhead = Vector256.Min(nearestAhead, bits);
             nearestBehind = Vector256.Min(nearestBehind, bits ^ signBits);
         }
@@ -176,9 +176,9 @@ public partial class PathController
     {
         var size = Vector256.Abs(distance);
         var oppositeDistance = length - size;
-        var isLevel = Vector256.LessThanOrEqual(size, Vector256.Create(0.0001f));
+        var isAtSamePosition = Vector256.LessThanOrEqual(size, Vector256.Create(0.0001f));
         var shorterDistance = Vector256.ConditionalSelect(Vector256.LessThan(oppositeDistance, size), Vector256.CopySign(oppositeDistance, -distance), distance);
-        return Vector256.AndNot(shorterDistance, isLevel);
+        return Vector256.AndNot(shorterDistance, isAtSamePosition);
     }
 
     private static float GetLowestValue(Vector256<uint> bits)
@@ -230,10 +230,10 @@ public partial class PathController
             return ownGateTime < float.MaxValue
                 && gateInfo.GetTimeGapBetweenVehicles(ownGateTime, vehicleAhead) < MaxAttackGapSeconds;
 
-        const float maxClosingSeconds = 0.5f, closeCarLengths = 6;
+        const float maxCatchUpSeconds = 0.5f, maxDistanceInCarLengths = 6;
         if (vehicleAhead.pathController.IsOnStraight() && vehicleAhead.speed < mVehicle.speed
-            && (distance - VehicleConstants.vehicleLength) / (mVehicle.speed - vehicleAhead.speed) < maxClosingSeconds) return true;
-        return distance < closeCarLengths * VehicleConstants.vehicleLength;
+            && (distance - VehicleConstants.vehicleLength) / (mVehicle.speed - vehicleAhead.speed) < maxCatchUpSeconds) return true;
+        return distance < maxDistanceInCarLengths * VehicleConstants.vehicleLength;
     }
 
     private static bool ContainsCar(uint cars, Vehicle vehicle) => (cars >> vehicle.pathController.mSlot & 1) != 0;

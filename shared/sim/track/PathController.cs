@@ -352,13 +352,13 @@ public partial class PathController
     public float GetCurrentCornerRadius() => GetPreviousGate()?.corner?.radius ?? 0;
     public bool IsOnStraight() => GetPreviousGate()?.straight != null;
     public PathData.Straight? GetCurrentStraight() => GetPreviousGate()?.straight;
-    public bool IsInDraftingZone() => GetPreviousGate()?.distanceToCorner > MinDistanceToCorner;
+    public bool IsInDraftingZone() => GetPreviousGate()?.distanceToCorner > MinDraftingDistanceToCorner;
 
     public bool IsOvertakeZoneOfCurrentStraight() =>
         GetPreviousGate() is { straight: { } straight } gate && gate.id != straight.startGateID
-        && gate.distanceToCorner > MinDistanceToCorner;
+        && gate.distanceToCorner > MinDraftingDistanceToCorner;
 
-    private const float MinDistanceToCorner = 100;
+    private const float MinDraftingDistanceToCorner = 100;
 
     private float GetRaceShare(float lapShare)
     {

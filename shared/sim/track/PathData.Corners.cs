@@ -102,10 +102,10 @@ public partial class PathData
             var turningGateCount = CountTurningGates(angles, gateIndex + 2, minCornerAngle);
             if (turningGateCount < 4) continue;
 
-            var margin = Math.Max(turningGateCount / 4, 1);
-            var last = gateIndex + 3 * margin;
-            while (last <= gateIndex + 4 * margin + 2 && GetGateAt(last).gateType != GateType.Normal) last++;
-            if (last > gateIndex + 4 * margin + 2 || GetGateAt(last) == start) continue;
+            var quarterGateCount = Math.Max(turningGateCount / 4, 1);
+            var last = gateIndex + 3 * quarterGateCount;
+            while (last <= gateIndex + 4 * quarterGateCount + 2 && GetGateAt(last).gateType != GateType.Normal) last++;
+            if (last > gateIndex + 4 * quarterGateCount + 2 || GetGateAt(last) == start) continue;
 
             AddCorner(gateIndex, last, turningGateCount);
             gateIndex = last + 1;

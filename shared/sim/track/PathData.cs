@@ -250,7 +250,7 @@ public partial class PathData
         mTrackType == Type.Line ? -1 : splineLength / mGates.Count * gate.id;
 
     /// <summary>Builds the splines, gates and corners from the path's points. The matrix places the path in the world.</summary>
-    public void Prepare(Matrix4x4 matrix, bool calculateCorners)
+    public void Prepare(Matrix4x4 matrix, bool shouldCalculateCorners)
     {
         SetSplineMode(SplineMode.Layout);
         Build();
@@ -262,7 +262,7 @@ public partial class PathData
 
         CalculateGates(matrix);
         CalculateRuntimeSplines(matrix);
-        if (!calculateCorners) return;
+        if (!shouldCalculateCorners) return;
 
         CalculateCorners(initialMinCornerAngle);
         CalculateStraights();

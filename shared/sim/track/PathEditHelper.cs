@@ -72,16 +72,16 @@ public sealed class PathEditHelper(PathData data)
     public void Remove()
     {
         Points.RemoveAt(mSelectedIndex);
-        LimitSelection();
+        ClampSelectedIndex();
     }
 
     public void RemoveLast()
     {
         if (Points.Count > 0) mData.RemoveLastPoint();
-        LimitSelection();
+        ClampSelectedIndex();
     }
 
-    private void LimitSelection() => mSelectedIndex = Math.Min(mSelectedIndex, Points.Count - 1);
+    private void ClampSelectedIndex() => mSelectedIndex = Math.Min(mSelectedIndex, Points.Count - 1);
 
     public void ReverseDirection() => new TeamPitGarage().ReversePathDirection(mData);
 

@@ -38,7 +38,7 @@ public sealed class TrackShape
         var radii = Array.ConvertAll(layout.Corners, corner => corner.Length > 2 ? corner[2] : float.MaxValue);
         var line = SpaceEvenly(Round(corners, radii), CenterLineSpacing);
         SmoothLine(line, (int)(2 * Easing * Easing / (CenterLineSpacing * CenterLineSpacing)));
-        line = StartAtOrigin(line);
+        line = MakeOriginFirstPoint(line);
 
         var (sin, cos) = MathF.SinCos(venue.Heading * MathF.PI / 180);
         _centerLinePoints = Array.ConvertAll(SpaceEvenly(line, CenterLineSpacing), p => new Vector2(p.X * sin - p.Y * cos, p.X * cos + p.Y * sin));
@@ -62,9 +62,9 @@ public sealed class TrackShape
     /// <summary>The curvature at a distance from the start line, in radians per metre; positive to the right.</summary>
     public float GetCurvature(float distance)
     {
-        const float halfSpan = 6;
-        Vector2 directionBefore = Forward(distance - halfSpan), directionAfter = Forward(distance + halfSpan);
-        return MathF.Asin(Math.Clamp(directionBefore.Y * directionAfter.X - directionBefore.X * directionAfter.Y, -1, 1)) / (2 * halfSpan);
+        const float halfMeasuredLength = 6;
+        Vector2 directionBefore = Forward(distance - halfMeasuredLength), directionAfter = Forward(distance + halfMeasuredLength);
+        return MathF.Asin(Math.Clamp(directionBefore.Y * directionAfter.X - directionBefore.X * directionAfter.Y, -1, 1)) / (2 * halfMeasuredLength);
     }
 
     /// <summary>Evenly spaced points through which the centre line is drawn.</summary>
@@ -120,22 +120,22 @@ public sealed class TrackShape
         for (var i = 0; i < count; i++) edges[i] = corners[(i + 1) % count] - corners[i];
 
         // The tangent lengths: how much of both adjoining edges the arc replaces.
-        float[] halfAngles = new float[count], wantedLengths = new float[count], tangentLengths = new float[count];
+        float[] halfAngles = new float[count], wantedTangentLengths = new float[count], tangentLengths = new float[count];
         for (var i = 0; i < count; i++)
         {
             Vector2 entryDirection = edges[(i + count - 1) % count], exitDirection = edges[i];
             var angle = MathF.Atan2(entryDirection.X * exitDirection.Y - entryDirection.Y * exitDirection.X, Vector2.Dot(entryDirection, exitDirection));
             halfAngles[i] = angle / 2;
             var radius = Math.Max(radii[i], MinBendLength / Math.Max(MathF.Abs(angle), 0.01f));
-            wantedLengths[i] = tangentLengths[i] = Math.Min(radius * MathF.Tan(MathF.Abs(halfAngles[i])), 1e5f);
+            wantedTangentLengths[i] = tangentLengths[i] = Math.Min(radius * MathF.Tan(MathF.Abs(halfAngles[i])), 1e5f);
         }
         for (var i = 0; i < count; i++)
         {
             var next = (i + 1) % count;
-            var fittingShare = edges[i].Length() / (wantedLengths[i] + wantedLengths[next]);
-            if (fittingShare >= 1) continue;
-            tangentLengths[i] = Math.Min(tangentLengths[i], wantedLengths[i] * fittingShare);
-            tangentLengths[next] = Math.Min(tangentLengths[next], wantedLengths[next] * fittingShare);
+            var availableLengthShare = edges[i].Length() / (wantedTangentLengths[i] + wantedTangentLengths[next]);
+            if (availableLengthShare >= 1) continue;
+            tangentLengths[i] = Math.Min(tangentLengths[i], wantedTangentLengths[i] * availableLengthShare);
+            tangentLengths[next] = Math.Min(tangentLengths[next], wantedTangentLengths[next] * availableLengthShare);
         }
 
         var line = new List<Vector2>();
@@ -182,10 +182,10 @@ public sealed class TrackShape
         return points;
     }
 
-    private static void SmoothLine(Vector2[] line, int rounds)
+    private static void SmoothLine(Vector2[] line, int roundCount)
     {
         var previousLine = new Vector2[line.Length];
-        for (var round = 0; round < rounds; round++)
+        for (var round = 0; round < roundCount; round++)
         {
             line.CopyTo(previousLine, 0);
             for (var i = 0; i < line.Length; i++)
@@ -193,7 +193,7 @@ public sealed class TrackShape
         }
     }
 
-    private static Vector2[] StartAtOrigin(Vector2[] line)
+    private static Vector2[] MakeOriginFirstPoint(Vector2[] line)
     {
         var nearestIndex = 0;
         for (var i = 1; i < line.Length; i++)

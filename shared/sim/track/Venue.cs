@@ -32,7 +32,7 @@ public sealed class Venue
     /// The balancing values of a layout, such as rain chance and tyre
     /// life. A layout without its own values has those of the first one.
     /// </summary>
-    public LayoutBalance GetBalance(int layout) => Layouts[layout].Balance ?? Layouts[0].Balance ?? new();
+    public LayoutBalancingValues GetBalancingValues(int layout) => Layouts[layout].Balance ?? Layouts[0].Balance ?? new();
 }
 
 /// <summary>Where the venue lies on the map.</summary>
@@ -96,12 +96,12 @@ public sealed class VenueLayout
     /// <summary>The number of the corner, from 1, that has the attack-mode zone on its outside; 0 for the tightest corner.</summary>
     public int AttackCorner;
 
-    public LayoutBalance? Balance;
+    public LayoutBalancingValues? Balance;
 }
 
 /// <summary>The balancing values of a circuit layout, such as rain chance and tyre life.</summary>
 [JsonUnmappedMemberHandling(JsonUnmappedMemberHandling.Disallow)]
-public sealed class LayoutBalance : TrackData
+public sealed class LayoutBalancingValues : TrackData
 {
     /// <summary>A factor on how long all tyres last.</summary>
     public float tyreLife = 1;

@@ -115,9 +115,9 @@ public class GridPathState : PathState
         if (mRacingVehicle is not { } car) return;
 
         var luck = SimRandomUtility.GetRandom01();
-        var startsRating = car.driver.stats.starts;
+        var raceStartRating = car.driver.stats.starts;
         SessionPerformance.RaceStartType start;
-        if ((startsRating > kMinGreatStartRating && luck > 0.9f)
+        if ((raceStartRating > kMinGreatStartRating && luck > 0.9f)
             || car.raceTraits.GetBonusEnabled(RaceTraitShared.TraitBonus.BEST_RACE_STARTS))
         {
             start = SessionPerformance.RaceStartType.Great;
@@ -133,7 +133,7 @@ public class GridPathState : PathState
             start = SessionPerformance.RaceStartType.Average;
             mRaceStartReactionTimer = SimRandomUtility.GetRandom(0.25f, 0.75f);
         }
-        car.performance.SetRaceStartType(start, startsRating);
+        car.performance.SetRaceStartType(start, raceStartRating);
     }
 
     private void PlaceOnGridBox(RacingVehicle car) =>

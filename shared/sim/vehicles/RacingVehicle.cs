@@ -4,7 +4,7 @@ namespace VLTShared;
 public sealed class RacingVehicle : Vehicle
 {
     private const float kOvertakingBrakeFactor = 1.25f;
-    private const float kPreviousPositionHoldSeconds = 60f;
+    private const float kPreviousPlaceUpdateIntervalSeconds = 60f;
     private const float kCommentaryCooldownSeconds = 5f;
 
     public Driver driver;
@@ -53,7 +53,7 @@ public sealed class RacingVehicle : Vehicle
         mPlayer = team.player;
         mIsInvisibleBot = team.isBot && race.gameData.GetPWFFriendsOnlyFlag();
 
-        StartComponents();
+        InitialiseComponents();
         mSessionEvents.Start(this);
         mStrategy.Start(this);
         mSetup.Start(this);
@@ -207,7 +207,7 @@ public sealed class RacingVehicle : Vehicle
         }
         else if (position != mPreviousStandingsPosition && mTimeUntilNextPreviousPositionUpdate < 0f)
         {
-            mTimeUntilNextPreviousPositionUpdate = kPreviousPositionHoldSeconds;
+            mTimeUntilNextPreviousPositionUpdate = kPreviousPlaceUpdateIntervalSeconds;
             mPreviousStandingsPosition = mStandingsPosition;
         }
         mStandingsPosition = position;

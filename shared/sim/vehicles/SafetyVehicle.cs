@@ -7,7 +7,7 @@ public sealed class SafetyVehicle : Vehicle
     {
         name = "Safety Vehicle";
         enabled = true;
-        StartComponents();
+        InitialiseComponents();
         mPerformance.SetPerformanceState(SessionPerformance.PerformanceState.Neutral);
     }
 

@@ -32,7 +32,7 @@ public abstract class SpeedController
     public void SetActive(bool active)
     {
         mIsActive = active;
-        mVehicle.mSpeedManager.OnActiveChanged(this);
+        mVehicle.mSpeedManager.OnControllerActiveChanged(this);
     }
 
     /// <summary>The speed for the next corner, or <see cref="float.MaxValue"/> if there is none ahead.</summary>
@@ -46,8 +46,8 @@ public sealed class TrackLayoutSpeedController : SpeedController
 {
     public enum State { Accelerating, Braking, Cornering }
 
-    private const float kOffLineSpeedLoss = 12f * VehicleConstants.kMilesPerHourToMetersPerSecond;
-    private const float kOffLineSpeedLossWhenMovingAside = 15.6f * VehicleConstants.kMilesPerHourToMetersPerSecond;
+    private const float kOffRacingLineSpeedLoss = 12f * VehicleConstants.kMilesPerHourToMetersPerSecond;
+    private const float kOffRacingLineSpeedLossWhenMovingAside = 15.6f * VehicleConstants.kMilesPerHourToMetersPerSecond;
     private const float kMinCornerSpeedShare = 0.7f;
 
     internal State mState;
@@ -113,13 +113,13 @@ public sealed class TrackLayoutSpeedController : SpeedController
                 break;
         }
 
-        return LimitSpeedAfterFlag(desiredSpeed, topSpeed);
+        return LimitSpeedAfterFinish(desiredSpeed, topSpeed);
     }
 
-    private float GetAcceleratedSpeed(float speed, float topSpeed) => LimitSpeedAfterFlag(
+    private float GetAcceleratedSpeed(float speed, float topSpeed) => LimitSpeedAfterFinish(
         SimMathf.Min(speed + mVehicle.GetAcceleration() * GameTimer.baseSimulationDeltaTime, topSpeed), topSpeed);
 
-    private float LimitSpeedAfterFlag(float desiredSpeed, float topSpeed) =>
+    private float LimitSpeedAfterFinish(float desiredSpeed, float topSpeed) =>
         mRacingVehicle is { mTimer.hasSeenChequeredFlag: true } ? SimMathf.Min(desiredSpeed, topSpeed * 0.5f) : desiredSpeed;
 
     public override void OnEnterPath() => SetState(State.Accelerating);
@@ -152,16 +152,16 @@ public sealed class TrackLayoutSpeedController : SpeedController
     private float CalculateCorneringSpeed()
     {
         var target = mTargetCorneringSpeed;
-        if (target == float.MaxValue || !IsSlowerOffLine()) return target;
+        if (target == float.MaxValue || !IsSlowerOffRacingLine()) return target;
 
         var offset = SimMathf.Min(1f, Math.Abs(mVehicle.mPathController.GetCurrentPath().pathSpace) * 0.5f);
         var isMovingAside = mVehicle.mSteeringManager.mSlowSpeedSteeringBehaviour.isActive
             || mVehicle.mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.BlueFlag;
-        var loss = SimEasingUtility.OutExp(0f, isMovingAside ? kOffLineSpeedLossWhenMovingAside : kOffLineSpeedLoss, offset);
+        var loss = SimEasingUtility.OutExp(0f, isMovingAside ? kOffRacingLineSpeedLossWhenMovingAside : kOffRacingLineSpeedLoss, offset);
         return SimMathf.Max(target - loss, target * kMinCornerSpeedShare);
     }
 
-    private bool IsSlowerOffLine() =>
+    private bool IsSlowerOffRacingLine() =>
         mVehicle.race.sessionManager.sessionType == SessionDetails.SessionType.Race
         && mVehicle.mPathController.currentPathType == PathType.Track
         && mVehicle.mBehaviourManager.currentBehaviourType != AIBehaviourStateManager.Behaviour.RaceStart;
@@ -179,7 +179,7 @@ public sealed class AvoidanceSpeedController : SpeedController
     {
         var topSpeed = mVehicle.GetTopSpeed();
         var path = mVehicle.mPathController;
-        if (path.GetNearbyObstacleCount() == 0 || !CanMeetOtherCars(path)) return topSpeed;
+        if (path.GetNearbyObstacleCount() == 0 || !ShouldAvoidOtherCars(path)) return topSpeed;
 
         var comfortDistance = mVehicle.mBehaviourManager.currentBehaviour?.GetComfortDistanceToCarAhead()
             ?? VehicleConstants.vehicleLength;
@@ -200,7 +200,7 @@ public sealed class AvoidanceSpeedController : SpeedController
             var gap = Math.Abs(path.GetPathDistanceToVehicle(obstacle)) - vehicleLengthHalf;
             if (gap <= 0f) gap = vehicleLengthTenth;
 
-            if (gap < 1.7f * comfortDistance) desiredSpeed = FollowAtDistance(obstacle.speed, speed, gap, comfortDistance, desiredSpeed);
+            if (gap < 1.7f * comfortDistance) desiredSpeed = CalculateFollowingSpeed(obstacle.speed, speed, gap, comfortDistance, desiredSpeed);
             if (gap < VehicleConstants.vehicleLength && path.IsInCorner() && !mVehicle.mBehaviourManager.CanAttackVehicle())
             {
                 desiredSpeed = SimMathf.Min(desiredSpeed, speed - twentyMPHinMPS);
@@ -210,35 +210,35 @@ public sealed class AvoidanceSpeedController : SpeedController
         return desiredSpeed;
     }
 
-    private bool CanMeetOtherCars(PathController path) =>
+    private bool ShouldAvoidOtherCars(PathController path) =>
         mVehicle.mPathStateManager.mStateType
             is not (PathStateManager.StateType.Garage or PathStateManager.StateType.GarageExit)
         && !path.IsOnPitlanePath()
         && (mVehicle.race.sessionManager.sessionType == SessionDetails.SessionType.Race
             || mVehicle.mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.InOutLap);
 
-    private float FollowAtDistance(float otherSpeed, float speed, float gap, float comfortDistance, float desiredSpeed)
+    private float CalculateFollowingSpeed(float speedOfCarAhead, float speed, float gap, float comfortDistance, float desiredSpeed)
     {
-        if (otherSpeed < speed)
+        if (speedOfCarAhead < speed)
         {
-            var speedDifference = speed - otherSpeed;
+            var speedDifference = speed - speedOfCarAhead;
             var time = (gap - comfortDistance) / speedDifference;
             if (time < speedDifference / mVehicle.GetBraking())
             {
                 mVehicle.SetBraking(speedDifference / time);
-                desiredSpeed = SimMathf.Min(desiredSpeed, otherSpeed);
+                desiredSpeed = SimMathf.Min(desiredSpeed, speedOfCarAhead);
             }
         }
 
-        mVehicle.SetMaxSpeed(otherSpeed + (speed - otherSpeed) * (1f - SimMathf.Clamp01(gap / comfortDistance)));
+        mVehicle.SetMaxSpeed(speedOfCarAhead + (speed - speedOfCarAhead) * (1f - SimMathf.Clamp01(gap / comfortDistance)));
 
         if (gap < comfortDistance)
         {
-            var reducedSpeed = otherSpeed - Math.Abs(gap - comfortDistance);
+            var reducedSpeed = speedOfCarAhead - Math.Abs(gap - comfortDistance);
             if (reducedSpeed > thirtyMPHinMPS)
             {
                 desiredSpeed = SimMathf.Min(desiredSpeed, reducedSpeed);
-                mVehicle.SetMaxSpeed(otherSpeed);
+                mVehicle.SetMaxSpeed(speedOfCarAhead);
             }
         }
         return desiredSpeed;
@@ -265,7 +265,7 @@ public sealed class PathTypeSpeedController : SpeedController
             case PathType.PitlaneExit:
                 return path.GetDistanceAlongPath01(PathType.PitlaneExit) < 0.5f ? pitlaneSpeed : topSpeed;
             case PathType.PitboxEntry or PathType.GarageEntry:
-                return StopAtEnd(path, topSpeed);
+                return StopAtEndOfPath(path, topSpeed);
             case PathType.GarageExit:
                 return VehicleConstants.pitGarageSpeed;
             default:
@@ -290,7 +290,7 @@ public sealed class PathTypeSpeedController : SpeedController
         return limit;
     }
 
-    private float StopAtEnd(PathController path, float topSpeed)
+    private float StopAtEndOfPath(PathController path, float topSpeed)
     {
         var speed = mVehicle.speed;
         var remaining = 1f - path.GetDistanceAlongPath01(path.currentPathType);

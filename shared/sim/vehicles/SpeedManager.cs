@@ -64,7 +64,7 @@ public class SpeedManager
     }
 
     /// <summary>Updates the bit mask of active controllers, which every step reads.</summary>
-    internal void OnActiveChanged(SpeedController controller)
+    internal void OnControllerActiveChanged(SpeedController controller)
     {
         if (Array.IndexOf(mControllers, controller) is var index and >= 0)
             mActive = controller.mIsActive ? mActive | 1 << index : mActive & ~(1 << index);

@@ -42,7 +42,7 @@ public abstract class SteeringBehaviour
     public void SetActive(bool active)
     {
         mIsActive = active;
-        mVehicle.mSteeringManager.OnActiveChanged(this);
+        mVehicle.mSteeringManager.OnBehaviourActiveChanged(this);
         if (active) OnEnable();
         else OnDisable();
     }
@@ -77,7 +77,7 @@ public sealed class RacingLineSteeringBehaviour : SteeringBehaviour
 
 public sealed class AvoidanceSteeringBehaviour : SteeringBehaviour
 {
-    private const float kNearlyLevelDistance = 4f;
+    private const float kNearlyAlongsideDistance = 4f;
 
     private PathController mPathController = null!;
     private AIBehaviourStateManager mBehaviourManager = null!;
@@ -132,8 +132,8 @@ public sealed class AvoidanceSteeringBehaviour : SteeringBehaviour
     private bool HasRightOfWayOver(Vehicle other)
     {
         var distance = mPathController.GetPathDistanceToVehicle(other);
-        if (IsAttacking(mVehicle, other)) return distance < kNearlyLevelDistance;
-        return IsAttacking(other, mVehicle) ? distance <= -kNearlyLevelDistance : distance < 0f;
+        if (IsAttacking(mVehicle, other)) return distance < kNearlyAlongsideDistance;
+        return IsAttacking(other, mVehicle) ? distance <= -kNearlyAlongsideDistance : distance < 0f;
     }
 
     private static bool IsAttacking(Vehicle vehicle, Vehicle target) =>
@@ -152,9 +152,9 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
     /// How many metres before the pit lane a car starts to turn in. If a
     /// player calls his car in later than that, it stops one lap later.
     /// </summary>
-    public const float kPitlaneEntryBlendLength = 60f;
+    public const float kPitLaneTurnInLength = 60f;
 
-    private static readonly float[] kBlendLengths = [0f, 0f, kPitlaneEntryBlendLength, 0f, 10f, 0f, 10f, 0f, 60f];
+    private static readonly float[] kTurnInLengths = [0f, 0f, kPitLaneTurnInLength, 0f, 10f, 0f, 10f, 0f, 60f];
 
     internal State mState;
     internal TargetResult mTargetResult;
@@ -187,7 +187,7 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
         var path = mVehicle.mPathController;
         if (pathType == PathType.CrashLane) path.UpdateClosestCrashLane(-1);
         var start = path.GetPathData(pathType).GetFirstGate().position;
-        SetTarget(pathType, path.GetCurrentPath(), start, kBlendLengths[(int)pathType], TargetResult.PathChange);
+        SetTarget(pathType, path.GetCurrentPath(), start, kTurnInLengths[(int)pathType], TargetResult.PathChange);
 
         // The path into the first garage begins where the pit lane begins, so a car that has just entered
         // the pit lane can still take it. Any other path that begins behind the car is out of reach.
@@ -198,7 +198,7 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
     }
 
     public void SetTarget(
-        PathType pathType, PathController.Path path, SimVector3 targetPosition, float blendLength, TargetResult targetResult)
+        PathType pathType, PathController.Path path, SimVector3 targetPosition, float turnInLength, TargetResult targetResult)
     {
         mTargetPath = pathType;
         if (mState != State.None) return;
@@ -209,17 +209,17 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
         PathController.CalculatePathPositionData(mTargetPointPath, targetPosition);
         mTagetRacingLinePosition = mTargetPointPath.racingLinePosition;
 
-        mHalfBlendLength = blendLength / 2f;
+        mHalfBlendLength = turnInLength / 2f;
         mDistance = mTagetRacingLinePosition.pathDistance;
-        mBlendDistance = mDistance - blendLength;
+        mBlendDistance = mDistance - turnInLength;
         mPathSpace = 0f;
 
         // After the turn-in point, a player's car waits for the next lap. A computer-driven
         // car can still turn in until it reaches the beginning of the other path.
-        var lastEntryDistance = mRacingVehicle != null && mRacingVehicle.player.LetAIDecisionMaking() ? mDistance : mBlendDistance;
-        mWaitToGetCloseToPath = pathType is PathType.PitlaneEntry or PathType.CrashLane && distanceAlongPath >= lastEntryDistance;
+        var latestTurnInDistance = mRacingVehicle != null && mRacingVehicle.player.LetAIDecisionMaking() ? mDistance : mBlendDistance;
+        mWaitToGetCloseToPath = pathType is PathType.PitlaneEntry or PathType.CrashLane && distanceAlongPath >= latestTurnInDistance;
 
-        SetState(blendLength == 0f ? State.Finishing : State.WaitingToBlend);
+        SetState(turnInLength == 0f ? State.Finishing : State.WaitingToBlend);
         SetActive(true);
     }
 

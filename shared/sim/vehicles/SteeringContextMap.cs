@@ -24,23 +24,23 @@ public class SteeringContextMap
     /// <summary>
     /// Whether the map only holds interest in the racing line. Its slot values are then only written when they are read, which is rare.
     /// </summary>
-    internal bool isOnlyRacingLine { get; private set; }
+    internal bool hasOnlyRacingLineInterest { get; private set; }
 
     internal float[] slots
     {
         get
         {
-            if (isOnlyRacingLine) kRacingLineValues.CopyTo(mSlot, 0);
-            isOnlyRacingLine = false;
+            if (hasOnlyRacingLineInterest) kRacingLineValues.CopyTo(mSlot, 0);
+            hasOnlyRacingLineInterest = false;
             return mSlot;
         }
     }
 
     public void Clear()
     {
-        if (!isEmpty && !isOnlyRacingLine) mSlot.AsSpan().Clear();
+        if (!isEmpty && !hasOnlyRacingLineInterest) mSlot.AsSpan().Clear();
         isEmpty = true;
-        isOnlyRacingLine = false;
+        hasOnlyRacingLineInterest = false;
     }
 
     /// <summary>Replaces all values by interest in the racing line.</summary>
@@ -48,7 +48,7 @@ public class SteeringContextMap
     {
         Clear();
         isEmpty = false;
-        isOnlyRacingLine = true;
+        hasOnlyRacingLineInterest = true;
     }
 
     private static float[] CreateRacingLineValues()
@@ -76,7 +76,7 @@ public class SteeringContextMap
     /// <summary>Overwrites all slots with values that are highest at a position and fall off linearly to both sides.</summary>
     public void WritePathWideSlots(float position, float peak)
     {
-        isEmpty = isOnlyRacingLine = false;
+        isEmpty = hasOnlyRacingLineInterest = false;
         var top = (position + 1f) / 2f;
         var slots = mSlot;
         var slotPositions = kSlotPositions01;
@@ -98,10 +98,10 @@ public class SteeringContextMap
     /// <summary>Raises the values of the slots around a position.</summary>
     public void WriteToSlots(float position, float value, float radius, float falloff)
     {
-        var centre = (position + 1f) / 2f;
+        var centre01 = (position + 1f) / 2f;
         for (var i = 0; i < slotCount; i++)
         {
-            var distance = Math.Abs(kSlotPositions01[i] - centre);
+            var distance = Math.Abs(kSlotPositions01[i] - centre01);
             if (distance <= radius) WriteToSlot(i, value);
             else if (distance <= radius + falloff) WriteToSlot(i, value * (1f - (distance - radius) / falloff));
         }
@@ -114,7 +114,7 @@ public class SteeringContextMap
 
     public void CopySlotValues(SteeringContextMap other)
     {
-        isEmpty = isOnlyRacingLine = false;
+        isEmpty = hasOnlyRacingLineInterest = false;
         other.slots.CopyTo(mSlot, 0);
     }
 

@@ -72,12 +72,12 @@ public class SteeringManager
             if ((mActive >> i & 1) != 0) mBehaviours[i].SimulationUpdate(mInterestMap, mDangerMap);
 
         // Most of the time the road is clear, and the car simply follows the racing line.
-        var isRoadClear = mInterestMap.isOnlyRacingLine && mDangerMap.isEmpty;
+        var isRoadClear = mInterestMap.hasOnlyRacingLineInterest && mDangerMap.isEmpty;
         TurnTowards(isRoadClear ? 0f : CalculateDesiredPathSpace(FindSlotOfHighestInterest()));
     }
 
     /// <summary>Updates the bit mask of active behaviours, which every step reads.</summary>
-    internal void OnActiveChanged(SteeringBehaviour behaviour)
+    internal void OnBehaviourActiveChanged(SteeringBehaviour behaviour)
     {
         var bit = 1 << Array.IndexOf(mBehaviours, behaviour);
         mActive = behaviour.mIsActive ? mActive | bit : mActive & ~bit;
@@ -127,8 +127,8 @@ public class SteeringManager
         {
             if (mMaskedDangerSlots[slot]) continue;
             var value = values[slot];
-            var isNearerTie = value == bestValue && Math.Abs(currentSlot - slot) < Math.Abs(best - slot);
-            if (value > bestValue || isNearerTie)
+            var isEquallyGoodAndNearer = value == bestValue && Math.Abs(currentSlot - slot) < Math.Abs(best - slot);
+            if (value > bestValue || isEquallyGoodAndNearer)
             {
                 best = slot;
                 bestValue = value;
@@ -235,9 +235,9 @@ public class SteeringManager
         var correctionAngle = SimMathf.Clamp(mPIDController.ProcessController(error), -maxPathSpaceTurnAngle, maxPathSpaceTurnAngle);
 
         var forward = mVehicle.mTransform.forward;
-        var lineForward = path.racingLinePosition.forward;
-        var angle = GetAngleDegrees(SimVector3.Dot(forward, lineForward));
-        if (forward.z * lineForward.x - forward.x * lineForward.z < 0f) angle = -angle;
+        var racingLineDirection = path.racingLinePosition.forward;
+        var angle = GetAngleDegrees(SimVector3.Dot(forward, racingLineDirection));
+        if (forward.z * racingLineDirection.x - forward.x * racingLineDirection.z < 0f) angle = -angle;
 
         var limit = (mVehicle.mPathStateManager.IsInPitlaneArea() ? maxTurnAnglePitlane : maxTurnAngle) * step;
         var turnRadians = SimMathf.Clamp(correctionAngle * step + angle, -limit, limit) * SimMathf.Deg2Rad;

@@ -7,7 +7,7 @@ public class Vehicle
 {
     public enum PedalState { Braking, Accelerating, Cruising }
 
-    private const float kFullThrottleSeconds = 0.75f;
+    private const float kSecondsToFullThrottle = 0.75f;
     private const float kMaxStoppedSpeed = 3f;
 
     /// <summary>Raised when the car passes the start/finish gate.</summary>
@@ -66,11 +66,11 @@ public class Vehicle
         this.id = id;
         name = "Vehicle";
         enabled = true;
-        StartComponents();
+        InitialiseComponents();
     }
 
     /// <summary>Initialises the components that race cars and the safety car share.</summary>
-    protected void StartComponents()
+    protected void InitialiseComponents()
     {
         mPathStateManager.Start(this);
         mPerformance.Start(this);
@@ -208,7 +208,7 @@ public class Vehicle
         if (desiredSpeed > newSpeed)
         {
             // In the first step after braking, the timer still holds the time spent braking, so the car can start at full throttle.
-            var throttleShare = mPedalStateTimer > kFullThrottleSeconds ? 1f : (mPedalStateTimer / kFullThrottleSeconds + 1f) * 0.5f;
+            var throttleShare = mPedalStateTimer > kSecondsToFullThrottle ? 1f : (mPedalStateTimer / kSecondsToFullThrottle + 1f) * 0.5f;
             newSpeed = SimMathf.Min(newSpeed + step * acceleration * throttleShare, desiredSpeed);
             SetPedalState(PedalState.Accelerating);
         }

@@ -75,13 +75,13 @@ public class SessionWeatherDetails
     public void SelectWeatherCurve(int inIndex)
     {
         mCurveIndex = inIndex;
-        mWeatherCurve = FindCurve(inIndex);
+        mWeatherCurve = FindWeatherCurve(inIndex);
         SetupWeatherCurve();
     }
 
     public void SelectRandomWeatherCurve()
     {
-        mWeatherCurve = FindRandomCurve(out mCurveIndex);
+        mWeatherCurve = FindRandomWeatherCurve(out mCurveIndex);
         SetupWeatherCurve();
     }
 
@@ -89,9 +89,9 @@ public class SessionWeatherDetails
     /// Finds a weather curve by its index. The game overrides this
     /// method, because it keeps the curves in its own weather manager.
     /// </summary>
-    protected virtual WeatherCurve? FindCurve(int inIndex) => RaceManager.instance.weatherManager.GetWeatherCurve(inIndex);
+    protected virtual WeatherCurve? FindWeatherCurve(int inIndex) => RaceManager.instance.weatherManager.GetWeatherCurve(inIndex);
 
-    protected virtual WeatherCurve? FindRandomCurve(out int outIndex) =>
+    protected virtual WeatherCurve? FindRandomWeatherCurve(out int outIndex) =>
         RaceManager.instance.weatherManager.GetRandomWeatherCurve(out outIndex);
 
     public void SetupWeatherCurve()
@@ -135,7 +135,7 @@ public class SessionWeatherDetails
     public void LoadWeatherCurve()
     {
         if (mWeatherCurve != null || mCurveIndex == -1) GenerateCloudsForDrySession();
-        else mWeatherCurve = FindCurve(mCurveIndex);
+        else mWeatherCurve = FindWeatherCurve(mCurveIndex);
     }
 
     public void PrepareForSession()

@@ -51,13 +51,13 @@ public sealed class AccountTests : IDisposable
             // The key may be typed with spaces and in lower case.
             RecoverCareer(game, key.Replace("-", " ").ToLowerInvariant());
             var tier = Localisation.Format(Texts.Tier, 1);
-            RunUntil(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } question && question.IsActive() && text.Contains(tier));
+            RunUntil(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } messageDialog && messageDialog.IsActive() && text.Contains(tier));
             var (previousGame, own) = (Game.instance, UIGame.Current.PlayerId);
             // Changes that are still waiting to be sent belong to the career that the player leaves.
             for (var i = 0; i < 100; i++) previousGame.userDataManager.SetHideTeamInfo(true);
             PressButton(game, Dialog<GenericConfirmationDialogBox>().continueButton!);
-            RunUntil(game, () => StartedGame.Screen == "HomeScreen" && Game.IsActive() && Game.instance != previousGame && UIGame.Current.PlayerId == player);
-            Assert.Equal((true, false), (HidesTeam(own), HidesTeam(player)));
+            RunUntil(game, () => StartedGame.ScreenName == "HomeScreen" && Game.IsActive() && Game.instance != previousGame && UIGame.Current.PlayerId == player);
+            Assert.Equal((true, false), (IsTeamInfoHidden(own), IsTeamInfoHidden(player)));
         }
 
         Assert.Equal(localPlayerId, PlayWithoutService("second"));
@@ -68,11 +68,11 @@ public sealed class AccountTests : IDisposable
         using (var game = new StartedGame(Path.Combine(_folder, "third"), new() { BackendAddress = service.Address, HasWindow = true, StartsWithTutorial = true }))
         {
             RunUntil(game, () => UIManager.InstanceExists && UIManager.instance.currentScreen is LoginScreen { continuePlayerButton: { Interactable: true, Node.Active: true } });
-            var page = (LoginScreen)UIManager.instance.currentScreen!;
+            var loginScreen = (LoginScreen)UIManager.instance.currentScreen!;
             // If the connection is lost while a key is looked up, the same key still works afterwards.
             foreach (var (typedKey, expectedMessage) in new[] { ("00000-00000-00000-00000", Texts.RecoverNothingFound), (key, Texts.LoginFailed), (key, "") })
             {
-                PressButton(game, page.continuePlayerButton);
+                PressButton(game, loginScreen.continuePlayerButton);
                 Dialog<EnterRecoveryKeyDialogBox>().keyInputField.Text = typedKey;
                 if (expectedMessage == Texts.LoginFailed) FaultyBackend.Break();
                 PressButton(game, Dialog<EnterRecoveryKeyDialogBox>().continueButton!);
@@ -82,7 +82,7 @@ public sealed class AccountTests : IDisposable
                 FaultyBackend.Repair();
                 PressButton(game, Dialog<GenericConfirmationDialogBox>().continueButton!);
             }
-            RunUntil(game, () => StartedGame.Screen == "HomeScreen" && UIGame.Current.PlayerId == player);
+            RunUntil(game, () => StartedGame.ScreenName == "HomeScreen" && UIGame.Current.PlayerId == player);
             Assert.False(Dialog<TalkingToPlayfabDialogBox>().IsActive());
         }
         // The service may move to another address: all machines still open the career there.
@@ -90,7 +90,7 @@ public sealed class AccountTests : IDisposable
         foreach (var machine in (string[])["second", "third", "first"])
             using (StartWithService(machine, movedService)) Assert.Equal($"{machine}: {player}", $"{machine}: {UIGame.Current.PlayerId}");
 
-        bool HidesTeam(string id) => server.RunAs(id, call => call.Player.GetFlag("HideTeamInfo"));
+        bool IsTeamInfoHidden(string id) => server.RunAs(id, call => call.Player.GetFlag("HideTeamInfo"));
 
         string PlayWithoutService(string name)
         {
@@ -101,7 +101,7 @@ public sealed class AccountTests : IDisposable
         StartedGame StartWithService(string name, Backend.BackendService? otherService = null)
         {
             var game = new StartedGame(Path.Combine(_folder, name), new() { BackendAddress = (otherService ?? service).Address });
-            RunUntil(game, () => StartedGame.Screen == "HomeScreen" && !UIManager.instance.isScreenFadeActive);
+            RunUntil(game, () => StartedGame.ScreenName == "HomeScreen" && !UIManager.instance.isScreenFadeActive);
             return game;
         }
     }
@@ -112,19 +112,19 @@ public sealed class AccountTests : IDisposable
         using var game = new StartedGame(_folder).WaitForHome();
         var (file, isExported) = (Directory.CreateDirectory(Path.Combine(_folder, "export.json")).FullName, false);
         App.instance.playfabAccountManager.RequestExportData("somebody@example.com", file, () => isExported = true);
-        RunUntil(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } question && question.IsActive() && text == Localisation.Localise(Texts.StorageFull));
+        RunUntil(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } messageDialog && messageDialog.IsActive() && text == Localisation.Localise(Texts.StorageFull));
         Assert.False(isExported);
         App.instance.playfabAccountManager.RequestExportData("somebody@example.com", Path.Combine(file, "mine.json"), () => isExported = true);
         RunUntil(game, () => isExported);
     }
 
     [Fact]
-    public void Whoever_signs_out_keeps_what_he_has_just_chosen()
+    public void Signing_out_does_not_lose_the_players_latest_choice()
     {
         using var server = StartedGame.OpenServer(Path.Combine(_folder, "shared"));
         using var service = new Backend.BackendService(server, 0);
         using var game = new StartedGame(Path.Combine(_folder, "first"), new() { BackendAddress = service.Address });
-        RunUntil(game, () => StartedGame.Screen == "HomeScreen");
+        RunUntil(game, () => StartedGame.ScreenName == "HomeScreen");
         var (player, isSecured) = (UIGame.Current.PlayerId, false);
         PlayFabUtils.SendRequest(new Career.MakeRecoveryKeyRequest(), _ => isSecured = true);
         RunUntil(game, () => isSecured);
@@ -164,6 +164,6 @@ public sealed class AccountTests : IDisposable
     {
         var stopwatch = System.Diagnostics.Stopwatch.StartNew();
         while (!condition() && stopwatch.Elapsed.TotalSeconds < 60) game.World.RunFrame();
-        Assert.True(condition(), StartedGame.Screen);
+        Assert.True(condition(), StartedGame.ScreenName);
     }
 }

@@ -29,12 +29,12 @@ public sealed class AdvertTests : IDisposable
         File.WriteAllText(Path.Combine(publishedFolder, "titledata", $"{key}.json"), rewards.ToJsonString());
         using var game = new StartedGame(Path.Combine(_folder, "career"), new() { PublishedFolder = publishedFolder }).WaitForHome();
         UIManager.instance.dialogBoxManager.HideAll(false);
-        var (offers, card) = (Dialog<RetentionRewardsDialogBox>(), Dialog<SponsorCardDialogBox>());
+        var (offersDialog, card) = (Dialog<RetentionRewardsDialogBox>(), Dialog<SponsorCardDialogBox>());
         var tokens = UIGame.Current.GetBalance(Career.CurrencyType.Tokens);
-        offers.Show();
+        offersDialog.Show();
         foreach (var (isWatchedToEnd, offerIndex, tokensGained) in new[] { (false, 0, 0), (true, 0, 7), (true, 1, 16) })
         {
-            var offer = offers.adEntries[offerIndex].button;
+            var offer = offersDialog.adEntries[offerIndex].button;
             Assert.True(game.World.RunUntil(() => offer is { Interactable: true, Node.Active: true }, 600));
             game.World.RunFrames(20);
             game.World.Click(offer);
@@ -46,7 +46,7 @@ public sealed class AdvertTests : IDisposable
             game.World.RunFrames(150);
             Assert.Equal(tokens + tokensGained, UIGame.Current.GetBalance(Career.CurrencyType.Tokens));
         }
-        Assert.DoesNotContain(offers.adEntries, static offer => offer.button is { Interactable: true, Node.Active: true });
+        Assert.DoesNotContain(offersDialog.adEntries, static offer => offer.button is { Interactable: true, Node.Active: true });
     }
 
     [Fact]

@@ -65,7 +65,7 @@ public sealed class BackendCallTests : IDisposable
         if (isAnswered) _backend.Update();
         // If no reply comes within a second, the game sends the remaining calls without waiting for it.
         else _world.RunFrame(1.1f);
-        Assert.Equal(isAnswered, PlayFabUtils.Finish());
+        Assert.Equal(isAnswered, PlayFabUtils.SendRemainingRequests());
         Assert.Equal(Enumerable.Range(1, 9).Select(i => $"{i}"), _backend.ReceivedCalls);
     }
 
@@ -94,10 +94,10 @@ public sealed class BackendCallTests : IDisposable
     [InlineData("2024.2.0", true, false)]
     [InlineData("2023.9.0", false, true)]
     [InlineData("1.5", false, true)]
-    public void Versions_are_compared_by_year_and_number(string version, bool isYounger, bool isOlder)
+    public void Versions_are_compared_by_year_and_number(string version, bool isNewer, bool isOlder)
     {
-        Services.Current.BackendCalls.mStoredAppFullVersion = "2024.1.7";
-        Assert.Equal((isYounger, isOlder), (PlayFabUtils.IsVersionYounger(version), PlayFabUtils.IsVersionOlder(version)));
+        Services.Current.BackendCallState.mStoredAppFullVersion = "2024.1.7";
+        Assert.Equal((isNewer, isOlder), (PlayFabUtils.IsVersionYounger(version), PlayFabUtils.IsVersionOlder(version)));
     }
 
     /// <summary>A backend that records each call and grants it.</summary>

@@ -14,12 +14,12 @@ public sealed class BundleTests : IDisposable
     [Fact]
     public void A_game_downloads_its_services_bundles_once_and_uses_them()
     {
-        var (content, profile) = (CopyContent(), Path.Combine(_folder, "profile"));
-        File.WriteAllText(Path.Combine(content, "bundles", "localisation", "ProfanityList.json"), "[\"zorbel\"]");
-        var traits = Path.Combine(content, "bundles", "simbalancedata", TraitManager.RACE_TRAITS_SIM_DATA_FNAME);
+        var (contentFolder, profile) = (CopyContent(), Path.Combine(_folder, "profile"));
+        File.WriteAllText(Path.Combine(contentFolder, "bundles", "localisation", "ProfanityList.json"), "[\"zorbel\"]");
+        var traits = Path.Combine(contentFolder, "bundles", "simbalancedata", TraitManager.RACE_TRAITS_SIM_DATA_FNAME);
         File.WriteAllText(traits, File.ReadAllText(traits).Replace("\"TYRE_WEAR\":10", "\"TYRE_WEAR\":12.75"));
-        var bundles = Pack(content);
-        Play(bundles, () =>
+        var bundleFolder = Pack(contentFolder);
+        Play(bundleFolder, () =>
         {
             Assert.True(ProfaneUtility.IsProfaneName("Zorbel"));
             Assert.Contains("12.75", System.Text.Encoding.UTF8.GetString(DesignDataManager.GetRaceTraitsDesignDataBytes()));
@@ -27,16 +27,16 @@ public sealed class BundleTests : IDisposable
         Assert.Equal(["AssetBundles", "localisation_1", "simbalancedata_1"], GetDownloadedBundles());
 
         // The next start uses the asset bundles that were downloaded before.
-        File.WriteAllText(Path.Combine(bundles, "localisation_1"), "");
-        Play(bundles, () => Assert.True(ProfaneUtility.IsProfaneName("Zorbel")));
+        File.WriteAllText(Path.Combine(bundleFolder, "localisation_1"), "");
+        Play(bundleFolder, () => Assert.True(ProfaneUtility.IsProfaneName("Zorbel")));
         Play(null, () => Assert.False(ProfaneUtility.IsProfaneName("Zorbel")));
         Assert.Empty(GetDownloadedBundles());
 
         // The game also starts if it can't store the bundles, because the disk is full or another program uses the files.
         Directory.Delete(Path.Combine(profile, "bundles"));
         File.WriteAllText(Path.Combine(profile, "bundles"), "");
-        bundles = Pack(content);
-        Play(bundles, () => Assert.True(ProfaneUtility.IsProfaneName("Zorbel")));
+        bundleFolder = Pack(contentFolder);
+        Play(bundleFolder, () => Assert.True(ProfaneUtility.IsProfaneName("Zorbel")));
 
         string[] GetDownloadedBundles() => [.. Directory.EnumerateFiles(Path.Combine(profile, "bundles")).Select(file => Path.GetFileNameWithoutExtension(file)).Order(StringComparer.Ordinal)];
 
@@ -52,20 +52,20 @@ public sealed class BundleTests : IDisposable
     [Fact]
     public void An_interrupted_download_is_repeated()
     {
-        var content = CopyContent();
-        File.WriteAllText(Path.Combine(content, "bundles", "localisation", "ProfanityList.json"), "[\"zorbel\"]");
-        using var server = StartedGame.OpenServer(Path.Combine(_folder, "shared"), Pack(content));
+        var contentFolder = CopyContent();
+        File.WriteAllText(Path.Combine(contentFolder, "bundles", "localisation", "ProfanityList.json"), "[\"zorbel\"]");
+        using var server = StartedGame.OpenServer(Path.Combine(_folder, "shared"), Pack(contentFolder));
         using var service = new Backend.BackendService(server, 0);
         using var proxy = new TcpListener(IPAddress.Loopback, 0);
         proxy.Start();
-        var interruptedDownloads = 0;
+        var interruptedDownloadCount = 0;
         _ = Task.Run(async () =>
         {
             while (true) _ = ForwardConnection(await proxy.AcceptTcpClientAsync());
         });
         using var game = new StartedGame(Path.Combine(_folder, "profile"), new() { BackendAddress = $"http://{proxy.LocalEndpoint}/" }).WaitForHome();
         Assert.True(ProfaneUtility.IsProfaneName("Zorbel"));
-        Assert.Equal(4, interruptedDownloads);
+        Assert.Equal(4, interruptedDownloadCount);
 
         async Task ForwardConnection(TcpClient incomingClient)
         {
@@ -76,9 +76,9 @@ public sealed class BundleTests : IDisposable
             for (int length; (length = await from.ReadAsync(bytes)) > 0; await to.WriteAsync(bytes.AsMemory(0, length)))
             {
                 var isDownload = bytes.AsSpan(0, length).StartsWith("GET"u8);
-                if (interruptedDownloads == 4 || !isDownload && (interruptedDownloads > 0 || bytes.AsSpan(0, length).IndexOf("/GetContentAddressRequest"u8) < 0)) continue;
-                interruptedDownloads++;
-                if (interruptedDownloads > 2) await from.WriteAsync("HTTP/1.1 200 OK\r\nContent-Length: 500\r\n\r\nhalf"u8.ToArray());
+                if (interruptedDownloadCount == 4 || !isDownload && (interruptedDownloadCount > 0 || bytes.AsSpan(0, length).IndexOf("/GetContentAddressRequest"u8) < 0)) continue;
+                interruptedDownloadCount++;
+                if (interruptedDownloadCount > 2) await from.WriteAsync("HTTP/1.1 200 OK\r\nContent-Length: 500\r\n\r\nhalf"u8.ToArray());
                 break;
             }
             incomingClient.Dispose();
@@ -137,21 +137,21 @@ public sealed class BundleTests : IDisposable
 
     private string CopyContent()
     {
-        var content = Path.Combine(_folder, "content");
+        var contentFolder = Path.Combine(_folder, "content");
         Directory.CreateDirectory(Path.Combine(_folder, "shared"));
         foreach (var file in Directory.EnumerateFiles(ContentFolder.Root, "*", SearchOption.AllDirectories))
         {
-            var copy = Path.Combine(content, Path.GetRelativePath(ContentFolder.Root, file));
+            var copy = Path.Combine(contentFolder, Path.GetRelativePath(ContentFolder.Root, file));
             Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
             File.Copy(file, copy);
         }
-        return content;
+        return contentFolder;
     }
 
-    private string Pack(string content)
+    private string Pack(string contentFolder)
     {
         var (bundleTool, bundleFolder) = (Directory.EnumerateFiles(Path.Combine(AppContext.BaseDirectory, "..", "..", "BundleTool"), "bundletool.dll", SearchOption.AllDirectories).First(), Path.Combine(_folder, "packed"));
-        using var run = Process.Start("dotnet", [bundleTool, "pack", content, bundleFolder]);
+        using var run = Process.Start("dotnet", [bundleTool, "pack", contentFolder, bundleFolder]);
         run.WaitForExit();
         Assert.Equal(0, run.ExitCode);
         return bundleFolder;

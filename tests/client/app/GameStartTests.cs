@@ -23,19 +23,19 @@ public sealed class StartedGame : IDisposable
         new(new(folder) { ClientVersion = VersionUtility.GetFullVersion(), BundlesFolder = bundles });
 
     public World World => Run.World;
-    public static string Screen => UIManager.instance.currentScreenName;
+    public static string ScreenName => UIManager.instance.currentScreenName;
 
     public StartedGame WaitForHome()
     {
         // Frames pass fast, but bundles load in real time, so the limit is a minute and not a number of frames.
         var stopwatch = System.Diagnostics.Stopwatch.StartNew();
         while (!Run.RunUntil("HomeScreen", 100))
-            Assert.True(stopwatch.Elapsed.TotalSeconds < 60, $"The game stands at {Screen}, {App.instance.stateManager.currentState?.stateType}.");
+            Assert.True(stopwatch.Elapsed.TotalSeconds < 60, $"The game stands at {ScreenName}, {App.instance.stateManager.currentState?.stateType}.");
         Assert.Empty(_errors);
         return this;
     }
 
-    public void LeaveForMinutes(double minutes)
+    public void MinimiseForMinutes(double minutes)
     {
         World.Pause(true);
         World.RunFrames(3);
@@ -45,7 +45,7 @@ public sealed class StartedGame : IDisposable
     }
 
     /// <summary>Lets the machine sleep. The game only notices this when the machine wakes.</summary>
-    public void SleepForMinutes(double minutes)
+    public void LetMachineSleepForMinutes(double minutes)
     {
         Services.Current.Clock.Move(TimeSpan.FromMinutes(minutes));
         World.ResumeAfterSleep(TimeSpan.FromMinutes(minutes));
@@ -63,22 +63,22 @@ public sealed class StartedGame : IDisposable
 
 public sealed class GameStartTests : IDisposable
 {
-    private readonly string _profile = Directory.CreateTempSubdirectory("undercut-boot-").FullName;
+    private readonly string _profileFolder = Directory.CreateTempSubdirectory("undercut-boot-").FullName;
 
-    public void Dispose() => Directory.Delete(_profile, recursive: true);
+    public void Dispose() => Directory.Delete(_profileFolder, recursive: true);
 
     [Fact]
     public void The_career_is_unchanged_after_the_game_was_closed_and_started_again()
     {
         string previousState;
-        using (new StartedGame(_profile).WaitForHome()) previousState = StartedGame.SavedState;
-        using (new StartedGame(_profile).WaitForHome()) Assert.Equal(previousState, StartedGame.SavedState);
+        using (new StartedGame(_profileFolder).WaitForHome()) previousState = StartedGame.SavedState;
+        using (new StartedGame(_profileFolder).WaitForHome()) Assert.Equal(previousState, StartedGame.SavedState);
     }
 
     [Fact]
     public void The_graphics_quality_is_unchanged_if_the_game_is_closed_during_its_measurement()
     {
-        using var game = new StartedGame(_profile).WaitForHome();
+        using var game = new StartedGame(_profileFolder).WaitForHome();
         GraphicsQualitySettings.SetCurrentSetting(VLTShared.GameEnums.Level.Low);
         UIManager.instance.ChangeScreen(UIScreenType.BenchmarkScreen);
         Assert.True(game.World.RunUntil(() => GraphicsQualitySettings.GetCurrentSetting() == VLTShared.GameEnums.Level.High));
@@ -89,25 +89,25 @@ public sealed class GameStartTests : IDisposable
     [Fact]
     public void Scheduled_reminders_are_kept_when_the_game_starts_and_closes_again()
     {
-        using (new StartedGame(_profile).WaitForHome()) AppNotifications.SetNotificationsEnabled(true);
-        var list = Path.Combine(Directory.CreateDirectory(Path.Combine(_profile, "reminders")).FullName, "list.json");
+        using (new StartedGame(_profileFolder).WaitForHome()) AppNotifications.SetNotificationsEnabled(true);
+        var list = Path.Combine(Directory.CreateDirectory(Path.Combine(_profileFolder, "reminders")).FullName, "list.json");
         File.WriteAllText(list, "[]");
-        using (new StartedGame(_profile).WaitForHome()) Assert.True(File.Exists(list));
+        using (new StartedGame(_profileFolder).WaitForHome()) Assert.True(File.Exists(list));
     }
 
     [Fact]
     public void The_career_is_kept_if_the_settings_file_is_damaged()
     {
         string previousState;
-        using (new StartedGame(_profile).WaitForHome()) previousState = StartedGame.SavedState;
-        File.Delete(Path.Combine(_profile, "preferences.json.old"));
-        File.WriteAllText(Path.Combine(_profile, "preferences.json"), "{ broken");
-        using (new StartedGame(_profile).WaitForHome()) Assert.Equal(previousState, StartedGame.SavedState);
+        using (new StartedGame(_profileFolder).WaitForHome()) previousState = StartedGame.SavedState;
+        File.Delete(Path.Combine(_profileFolder, "preferences.json.old"));
+        File.WriteAllText(Path.Combine(_profileFolder, "preferences.json"), "{ broken");
+        using (new StartedGame(_profileFolder).WaitForHome()) Assert.Equal(previousState, StartedGame.SavedState);
 
         // The career can also be moved to another machine without the settings file.
-        var other = Path.Combine(_profile, "other");
+        var other = Path.Combine(_profileFolder, "other");
         Directory.CreateDirectory(other);
-        Directory.Move(RunOptions.GetCareerFolder(_profile), RunOptions.GetCareerFolder(other));
+        Directory.Move(RunOptions.GetCareerFolder(_profileFolder), RunOptions.GetCareerFolder(other));
         using (new StartedGame(other).WaitForHome()) Assert.Equal(previousState, StartedGame.SavedState);
     }
 
@@ -115,15 +115,15 @@ public sealed class GameStartTests : IDisposable
     public void The_game_still_starts_with_the_same_career_after_earlier_starts_were_interrupted()
     {
         string? id = null;
-        for (var frames = 1; frames < 150; frames += 13)
+        for (var frameCount = 1; frameCount < 150; frameCount += 13)
         {
-            using var interruptedGame = new StartedGame(_profile);
-            interruptedGame.World.RunFrames(frames);
-            if (frames < 5) continue;
+            using var interruptedGame = new StartedGame(_profileFolder);
+            interruptedGame.World.RunFrames(frameCount);
+            if (frameCount < 5) continue;
             id ??= MultiplayerClient.instance.data.mPlayfabPlayerID;
             Assert.Equal(id, MultiplayerClient.instance.data.mPlayfabPlayerID);
         }
-        using var whole = new StartedGame(_profile).WaitForHome();
+        using var whole = new StartedGame(_profileFolder).WaitForHome();
         Assert.Equal(id, MultiplayerClient.instance.data.mPlayfabPlayerID);
     }
 
@@ -131,12 +131,12 @@ public sealed class GameStartTests : IDisposable
     [InlineData(4.9, false, false)]
     [InlineData(5.0, false, true)]
     [InlineData(5.0, true, true)]
-    public void The_game_restarts_only_after_a_long_absence(double minutes, bool isAsleep, bool isRestarting)
+    public void The_game_restarts_only_after_a_long_absence(double minutes, bool isMachineAsleep, bool isRestarting)
     {
-        using var game = new StartedGame(_profile).WaitForHome();
-        if (isAsleep) game.SleepForMinutes(minutes);
-        else game.LeaveForMinutes(minutes);
-        Assert.Equal(isRestarting, StartedGame.Screen != "HomeScreen");
+        using var game = new StartedGame(_profileFolder).WaitForHome();
+        if (isMachineAsleep) game.LetMachineSleepForMinutes(minutes);
+        else game.MinimiseForMinutes(minutes);
+        Assert.Equal(isRestarting, StartedGame.ScreenName != "HomeScreen");
         game.WaitForHome();
     }
 
@@ -147,11 +147,11 @@ public sealed class GameStartTests : IDisposable
     [Fact]
     public void Reminders_are_scheduled_even_if_the_game_is_closed_while_it_restarts()
     {
-        using var game = new StartedGame(_profile, new() { HasWindow = true }).WaitForHome();
+        using var game = new StartedGame(_profileFolder, new() { HasWindow = true }).WaitForHome();
         AppNotifications.SetNotificationsEnabled(true);
         App.instance.notifications.Initialize();
         game.World.Pause(true);
-        var list = Path.Combine(Directory.CreateDirectory(Path.Combine(_profile, "reminders")).FullName, "list.json");
+        var list = Path.Combine(Directory.CreateDirectory(Path.Combine(_profileFolder, "reminders")).FullName, "list.json");
         File.WriteAllText(list, "[]");
         Services.Current.Clock.Move(TimeSpan.FromMinutes(6));
         game.World.Pause(false);
@@ -165,24 +165,24 @@ public sealed class GameStartTests : IDisposable
     [Fact]
     public void A_change_of_the_clock_does_not_count_as_an_absence()
     {
-        using var game = new StartedGame(_profile).WaitForHome();
+        using var game = new StartedGame(_profileFolder).WaitForHome();
         game.World.Pause(true);
         var clock = Services.Current.Clock;
         clock.Hold(clock.GetUtcNow().AddMinutes(6));
         clock.Release();
         game.World.Pause(false);
         game.World.RunFrames(40);
-        Assert.Equal("HomeScreen", StartedGame.Screen);
+        Assert.Equal("HomeScreen", StartedGame.ScreenName);
     }
 
     [Fact]
-    public void The_game_starts_even_if_the_player_is_away_meanwhile()
+    public void The_game_starts_even_if_its_window_is_minimised_for_some_minutes()
     {
-        using var game = new StartedGame(_profile);
+        using var game = new StartedGame(_profileFolder);
         for (var i = 0; i < 4; i++)
         {
             game.World.RunFrames(25);
-            game.LeaveForMinutes(1);
+            game.MinimiseForMinutes(1);
         }
         game.WaitForHome();
     }
@@ -190,17 +190,17 @@ public sealed class GameStartTests : IDisposable
     [Fact]
     public void A_failed_start_is_explained_even_after_a_long_absence()
     {
-        using var game = new StartedGame(_profile);
+        using var game = new StartedGame(_profileFolder);
         game.World.RunFrames(2);
         FaultyBackend.Break();
-        game.LeaveForMinutes(10);
-        Assert.True(game.World.RunUntil(() => UIManager.instance.dialogBoxManager?.openDialogs is [PlayfabErrorDialogBox { continueButton: { } again }] && game.World.CanClick(again.Node), 3000), StartedGame.Screen);
+        game.MinimiseForMinutes(10);
+        Assert.True(game.World.RunUntil(() => UIManager.instance.dialogBoxManager?.openDialogs is [PlayfabErrorDialogBox { continueButton: { } again }] && game.World.CanClick(again.Node), 3000), StartedGame.ScreenName);
     }
 
     [Fact]
     public void The_game_starts_even_if_its_window_is_minimised_twice()
     {
-        using var game = new StartedGame(_profile);
+        using var game = new StartedGame(_profileFolder);
         for (var i = 0; i < 2; i++)
         {
             game.World.RunFrames(2);
@@ -223,9 +223,9 @@ public sealed class GameStartTests : IDisposable
     public void A_game_with_another_version_than_its_service_says_which_one_must_be_updated_and_stores_nothing(string? version, string expectedTitle)
     {
         version ??= $"{File.ReadAllText(VLTShared.ContentFolder.Path("resources", "VLTVersion.txt")).Trim()}.0";
-        Directory.CreateDirectory(Path.Combine(_profile, "published", "titledata"));
-        File.WriteAllText(Path.Combine(_profile, "published", "titledata", "VersionData.json"), $"{{\"{version}\":{{}}}}");
-        using var game = new StartedGame(_profile, new() { PublishedFolder = Path.Combine(_profile, "published") });
+        Directory.CreateDirectory(Path.Combine(_profileFolder, "published", "titledata"));
+        File.WriteAllText(Path.Combine(_profileFolder, "published", "titledata", "VersionData.json"), $"{{\"{version}\":{{}}}}");
+        using var game = new StartedGame(_profileFolder, new() { PublishedFolder = Path.Combine(_profileFolder, "published") });
         UpdateClientDialogBox? dialog = null;
         Assert.True(game.World.RunUntil(() => (dialog = UIManager.instance.dialogBoxManager?.openDialogs.OfType<UpdateClientDialogBox>().FirstOrDefault()) != null, 3_000));
         Assert.Equal(Localisation.Localise(expectedTitle), dialog!.title.VisibleText);
@@ -236,16 +236,16 @@ public sealed class GameStartTests : IDisposable
     [Fact]
     public void The_player_chooses_how_to_log_in_only_once()
     {
-        using (var first = new StartedGame(_profile))
+        using (var first = new StartedGame(_profileFolder))
         {
             SignInService.Current = new TestSignInService();
-            LoginScreen login = null!;
-            Assert.True(first.World.RunUntil(() => UIManager.instance.currentScreen is LoginScreen { loginAccountBox.Active: true } screen && (login = screen) != null));
+            LoginScreen loginScreen = null!;
+            Assert.True(first.World.RunUntil(() => UIManager.instance.currentScreen is LoginScreen { loginAccountBox.Active: true } screen && (loginScreen = screen) != null));
             first.World.RunFrames(20);
-            first.World.Click(login.newPlayerButton);
+            first.World.Click(loginScreen.newPlayerButton);
             first.World.RunFrames(5);
-            Assert.True(login.loginTypeBox.Active);
-            first.World.Click(login.signInWithFacebook);
+            Assert.True(loginScreen.loginTypeBox.Active);
+            first.World.Click(loginScreen.signInWithFacebook);
             first.World.RunFrames(20);
 
             // The sign-in service didn't answer. The player is told so, and can choose another way to log in.
@@ -253,10 +253,10 @@ public sealed class GameStartTests : IDisposable
             Assert.True(notice.IsActive());
             first.World.Click(notice.continueButton!);
             first.World.RunFrames(20);
-            first.World.Click(login.continueOnDeviceButton);
+            first.World.Click(loginScreen.continueOnDeviceButton);
             first.WaitForHome();
         }
-        using var second = new StartedGame(_profile);
+        using var second = new StartedGame(_profileFolder);
         SignInService.Current = new TestSignInService();
         second.WaitForHome();
     }
@@ -282,7 +282,7 @@ public sealed class GameStartTests : IDisposable
     public void A_career_that_is_linked_to_an_account_opens_on_another_machine()
     {
         string player;
-        using (var game = new StartedGame(_profile).WaitForHome())
+        using (var game = new StartedGame(_profileFolder).WaitForHome())
         {
             SignInService.Current = new TestSignInService("token-of-a-player");
             var isLinked = false;
@@ -292,10 +292,10 @@ public sealed class GameStartTests : IDisposable
         }
 
         // Without these files, the game starts as on another machine, which doesn't know the account's key.
-        File.Delete(Path.Combine(_profile, "account.key"));
-        File.Delete(Path.Combine(_profile, "preferences.json"));
-        File.Delete(Path.Combine(_profile, "preferences.json.old"));
-        using var other = new StartedGame(_profile);
+        File.Delete(Path.Combine(_profileFolder, "account.key"));
+        File.Delete(Path.Combine(_profileFolder, "preferences.json"));
+        File.Delete(Path.Combine(_profileFolder, "preferences.json.old"));
+        using var other = new StartedGame(_profileFolder);
         SignInService.Current = new TestSignInService("token-of-a-player", isLoggedIn: true);
         Assert.True(other.World.RunUntil(() => UIManager.instance.currentScreen is LoginScreen { loginAccountBox.Active: true }));
         App.instance.stateManager.GetState<BootAppState>()!.OnPlayerChoiceDevice();
@@ -310,9 +310,9 @@ public sealed class GameStartTests : IDisposable
     [Fact]
     public void The_game_follows_its_services_time_after_the_machines_clock_was_changed()
     {
-        using var server = StartedGame.OpenServer(Path.Combine(_profile, "shared"));
+        using var server = StartedGame.OpenServer(Path.Combine(_profileFolder, "shared"));
         using var service = new Backend.BackendService(server, 0);
-        using var game = new StartedGame(_profile, new() { BackendAddress = service.Address }).WaitForHome();
+        using var game = new StartedGame(_profileFolder, new() { BackendAddress = service.Address }).WaitForHome();
         Assert.InRange(ServerTime.GetServerTimeOffset().TotalSeconds, -2, 2);
         var clock = Services.Current.Clock;
         clock.Hold(clock.GetUtcNow().AddHours(-3));
@@ -323,9 +323,9 @@ public sealed class GameStartTests : IDisposable
     [Fact]
     public void An_open_game_asks_for_an_update_after_its_service_was_updated()
     {
-        var (careerFolder, oldServer) = (Path.Combine(_profile, "shared"), StartedGame.OpenServer(Path.Combine(_profile, "shared")));
+        var (careerFolder, oldServer) = (Path.Combine(_profileFolder, "shared"), StartedGame.OpenServer(Path.Combine(_profileFolder, "shared")));
         var service = new Backend.BackendService(oldServer, 0);
-        using var game = new StartedGame(_profile, new() { BackendAddress = service.Address }).WaitForHome();
+        using var game = new StartedGame(_profileFolder, new() { BackendAddress = service.Address }).WaitForHome();
         service.Dispose();
         oldServer.Dispose();
 
@@ -347,14 +347,14 @@ public sealed class GameStartTests : IDisposable
     [Fact]
     public void The_reward_for_an_update_is_in_the_players_balance_at_once()
     {
-        using (new StartedGame(_profile).WaitForHome()) ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+        using (new StartedGame(_profileFolder).WaitForHome()) ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
         {
             call.Player.Set("UserVersionData", new Career.UserVersionData { userClientVersion = "2023.9.0" });
             call.Player.Set("$newestVersion", "2023.9.0");
             call.Player.Set("SoftUpdateRewardDate", call.In(TimeSpan.FromDays(1)));
         });
 
-        using var game = new StartedGame(_profile);
+        using var game = new StartedGame(_profileFolder);
         UpdateClientDialogBox? updateDialog = null;
         Assert.True(game.World.RunUntil(() => (updateDialog = UIManager.instance.dialogBoxManager?.openDialogs.OfType<UpdateClientDialogBox>().FirstOrDefault()) != null, 900));
         game.World.RunFrames(20);
@@ -368,12 +368,12 @@ public sealed class GameStartTests : IDisposable
     [Fact]
     public void A_career_can_only_be_open_in_one_window()
     {
-        using var server = StartedGame.OpenServer(Path.Combine(_profile, "shared"));
+        using var server = StartedGame.OpenServer(Path.Combine(_profileFolder, "shared"));
         using var service = new Backend.BackendService(server, 0);
         using (Open()) Assert.Equal(BackendErrorCode.ServiceUnavailable, Assert.Throws<Backend.StorageException>(Open).Code);
         using (Open()) { }
 
-        StartedGame Open() => new(_profile, new() { BackendAddress = service.Address });
+        StartedGame Open() => new(_profileFolder, new() { BackendAddress = service.Address });
     }
 
     [Fact]
@@ -383,10 +383,10 @@ public sealed class GameStartTests : IDisposable
         free.Start();
         var port = ((System.Net.IPEndPoint)free.LocalEndpoint).Port;
         free.Stop();
-        using var server = StartedGame.OpenServer(Path.Combine(_profile, "shared"));
+        using var server = StartedGame.OpenServer(Path.Combine(_profileFolder, "shared"));
         var service = new Backend.BackendService(server, port);
-        using var game = new StartedGame(_profile, new() { BackendAddress = $"http://127.0.0.1:{port}/" });
-        Pass(() => StartedGame.Screen == "HomeScreen" && !UIManager.instance.isScreenFadeActive);
+        using var game = new StartedGame(_profileFolder, new() { BackendAddress = $"http://127.0.0.1:{port}/" });
+        Pass(() => StartedGame.ScreenName == "HomeScreen" && !UIManager.instance.isScreenFadeActive);
 
         service.Dispose();
         var hasReply = false;
@@ -403,14 +403,14 @@ public sealed class GameStartTests : IDisposable
         {
             var stopwatch = System.Diagnostics.Stopwatch.StartNew();
             while (!condition() && stopwatch.Elapsed.TotalSeconds < 60) game.World.RunFrame();
-            Assert.True(condition(), StartedGame.Screen);
+            Assert.True(condition(), StartedGame.ScreenName);
         }
     }
 
     [Fact]
     public void A_purchase_is_made_only_once_if_its_reply_is_lost()
     {
-        using var game = new StartedGame(_profile, new() { HasExperiencedTeam = true }).WaitForHome();
+        using var game = new StartedGame(_profileFolder, new() { HasExperiencedTeam = true }).WaitForHome();
         StoreItem? moneyPack = null;
         Assert.True(game.World.RunUntil(() => (moneyPack = StoreOffers.Available(GameEnums.StoreSections.Money).FirstOrDefault(item => item.price.Currency == CurrencyType.Tokens)) != null));
         var (finances, isBought) = (Game.instance.financeManager, false);
@@ -424,11 +424,11 @@ public sealed class GameStartTests : IDisposable
     [Fact]
     public void The_game_starts_even_if_the_reply_with_the_server_time_is_lost()
     {
-        using var game = new StartedGame(_profile).WaitForHome();
+        using var game = new StartedGame(_profileFolder).WaitForHome();
         Services.Current.Backend = new BackendWithLostReply(Services.Current.Backend!, typeof(GetServerTimeRequest));
         App.instance.RestartGame(false, true);
         Assert.True(game.World.RunUntil(() => !Game.IsActiveAndComplete()));
-        Assert.True(game.World.RunUntil(() => Game.IsActiveAndComplete() && StartedGame.Screen == "HomeScreen", 3000), StartedGame.Screen);
+        Assert.True(game.World.RunUntil(() => Game.IsActiveAndComplete() && StartedGame.ScreenName == "HomeScreen", 3000), StartedGame.ScreenName);
     }
 
     /// <summary>
@@ -440,24 +440,24 @@ public sealed class GameStartTests : IDisposable
     [InlineData(0, UIManager.ScreenTransition.None)]
     [InlineData(-5, UIManager.ScreenTransition.Fade)]
     [InlineData(-15, UIManager.ScreenTransition.None)]
-    public void Pages_and_replies_from_before_a_restart_do_not_affect_the_new_game(int frames, UIManager.ScreenTransition transition)
+    public void Pages_and_replies_from_before_a_restart_do_not_affect_the_new_game(int framesUntilRestart, UIManager.ScreenTransition transition)
     {
-        using var game = new StartedGame(_profile, new() { HasExperiencedTeam = true }).WaitForHome();
+        using var game = new StartedGame(_profileFolder, new() { HasExperiencedTeam = true }).WaitForHome();
         StoreItem? moneyPack = null;
         Assert.True(game.World.RunUntil(() => (moneyPack = StoreOffers.Available(GameEnums.StoreSections.Money).FirstOrDefault(item => item.price.Currency == CurrencyType.Tokens)) != null));
         var tokens = Game.instance.financeManager.tokens;
         FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, 3);
         Game.instance.storeManager.PurchaseItem(moneyPack!, _ => Assert.Fail("The player has left."));
-        if (frames < 0) App.instance.RestartGame(false, true);
-        game.World.RunFrames(Math.Max(0, -frames));
+        if (framesUntilRestart < 0) App.instance.RestartGame(false, true);
+        game.World.RunFrames(Math.Max(0, -framesUntilRestart));
         UIManager.instance.ChangeScreenFull(UIScreenType.StoreScreen, transition, 1);
-        game.World.RunFrames(Math.Max(0, frames));
-        if (frames >= 0) App.instance.RestartGame(false, true);
+        game.World.RunFrames(Math.Max(0, framesUntilRestart));
+        if (framesUntilRestart >= 0) App.instance.RestartGame(false, true);
         // From here on, the backend's replies aren't delayed any
         // more, otherwise the next login would overtake the purchase.
         FaultyBackend.Repair();
         Assert.True(game.World.RunUntil(() => App.instance.stateManager.currentState is BootAppState));
-        Assert.Equal(nameof(TitleLoadingScreen), StartedGame.Screen);
+        Assert.Equal(nameof(TitleLoadingScreen), StartedGame.ScreenName);
         game.WaitForHome();
         Assert.Equal(tokens - moneyPack!.price.Amount, Game.instance.financeManager.tokens);
     }
@@ -466,7 +466,7 @@ public sealed class GameStartTests : IDisposable
     [Fact]
     public void A_logged_out_game_does_not_request_the_server_time_in_every_frame()
     {
-        using var game = new StartedGame(_profile).WaitForHome();
+        using var game = new StartedGame(_profileFolder).WaitForHome();
         Services.Current.Backend!.ForgetSession();
         Services.Current.Clock.Hold(Services.Current.Clock.GetUtcNow() + TimeSpan.FromHours(1));
         game.World.RunFrames(5);
@@ -482,7 +482,7 @@ public sealed class GameStartTests : IDisposable
     [InlineData(FaultyBackend.ConnectionFault.Late)]
     public void The_last_choice_of_strategies_is_kept_even_if_an_earlier_one_arrives_later(FaultyBackend.ConnectionFault connectionFault)
     {
-        using var game = new StartedGame(_profile, new() { HasExperiencedTeam = true }).WaitForHome();
+        using var game = new StartedGame(_profileFolder, new() { HasExperiencedTeam = true }).WaitForHome();
         var team = Game.instance.player.team;
         var (one, other) = (team.GetCar(0).strategy!, team.GetCar(1).strategy!);
         Assert.NotEqual(one.itemId, other.itemId);
@@ -506,9 +506,9 @@ public sealed class GameStartTests : IDisposable
     [Fact]
     public void A_new_recovery_key_is_shown_again_until_the_player_confirms_it()
     {
-        using var game = new StartedGame(_profile).WaitForHome();
+        using var game = new StartedGame(_profileFolder).WaitForHome();
         UIManager.instance.dialogBoxManager.GetDialog<RecoveryKeyDialogBox>()!.Show("ABCD-EFGH", () => { });
-        game.SleepForMinutes(6);
+        game.LetMachineSleepForMinutes(6);
         game.WaitForHome();
         Assert.True(game.World.RunUntil(() => OpenRecoveryKeyDialog?.key.Text == "ABCD-EFGH", 900));
         OpenRecoveryKeyDialog!.OnContinueButton();
@@ -521,14 +521,14 @@ public sealed class GameStartTests : IDisposable
     [Fact]
     public void Group_invitations_are_still_requested_after_a_restart_interrupted_a_request()
     {
-        using var game = new StartedGame(_profile, new() { HasExperiencedTeam = true }).WaitForHome();
+        using var game = new StartedGame(_profileFolder, new() { HasExperiencedTeam = true }).WaitForHome();
         var requestCount = 0;
         FaultyBackend.Current.RequestSent += request => requestCount += request is ExecuteFunctionRequest { Function: var function } && function.Contains("GetGroupInvitations") ? 1 : 0;
         Assert.True(game.World.RunUntil(() => requestCount > 0, 900));
         // The game asks for invitations again while it restarts, before the connection is back.
         game.World.RunFrames(149);
         FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, 2);
-        game.SleepForMinutes(6);
+        game.LetMachineSleepForMinutes(6);
         Assert.Equal(2, requestCount);
         FaultyBackend.Repair();
         game.WaitForHome();
@@ -541,13 +541,13 @@ public sealed class GameStartTests : IDisposable
     /// </summary>
     private sealed class BackendWithLostReply(IGameBackend backend, Type kind) : IGameBackend
     {
-        private bool _isLost;
+        private bool _hasLostReply;
 
         public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
         {
-            var isKept = _isLost || request.GetType() != kind;
-            _isLost |= !isKept;
-            backend.Send(request, isKept ? onReply : _ => onError(new() { Code = BackendErrorCode.ServiceUnavailable }), onError);
+            var shouldDeliverReply = _hasLostReply || request.GetType() != kind;
+            _hasLostReply |= !shouldDeliverReply;
+            backend.Send(request, shouldDeliverReply ? onReply : _ => onError(new() { Code = BackendErrorCode.ServiceUnavailable }), onError);
         }
 
         public void Update() => backend.Update();
@@ -558,7 +558,7 @@ public sealed class GameStartTests : IDisposable
     [Fact]
     public void An_error_shows_a_single_dialog_which_closes_the_game()
     {
-        using var game = new StartedGame(_profile).WaitForHome();
+        using var game = new StartedGame(_profileFolder).WaitForHome();
         Log.Error("Something broke.");
         Log.Error("Something else broke because of it.");
         game.World.RunFrames(20);
@@ -574,11 +574,11 @@ public sealed class GameStartTests : IDisposable
     [Fact]
     public void An_error_is_still_reported_after_an_earlier_error_and_a_long_absence()
     {
-        using var game = new StartedGame(_profile).WaitForHome();
+        using var game = new StartedGame(_profileFolder).WaitForHome();
         Break();
-        game.SleepForMinutes(6);
-        Assert.True(game.World.RunUntil(() => StartedGame.Screen != "HomeScreen"));
-        Assert.True(game.World.RunUntil(() => StartedGame.Screen == "HomeScreen", 3000), StartedGame.Screen);
+        game.LetMachineSleepForMinutes(6);
+        Assert.True(game.World.RunUntil(() => StartedGame.ScreenName != "HomeScreen"));
+        Assert.True(game.World.RunUntil(() => StartedGame.ScreenName == "HomeScreen", 3000), StartedGame.ScreenName);
         Break();
 
         void Break()

@@ -7,7 +7,7 @@ public class RandomPressTests
     public void Pressing_random_controls_causes_no_fault()
     {
         var folder = Directory.CreateTempSubdirectory("undercut-found-");
-        Assert.Equal(0, new RandomWalkRunner(seed: 7, folder.FullName).WalkUntilFault(new PageWalk(), pressCount: 100));
+        Assert.Equal(0, new RandomWalkRunner(seed: 7, folder.FullName).FindFaults(new PageWalk(), pressCount: 100));
         folder.Delete(recursive: true);
     }
 }

@@ -9,13 +9,13 @@ namespace Tests.Reminders;
 /// <summary>The reminders that the desktop shows while the game is closed, on a message bus that belongs to the test.</summary>
 public sealed class ReminderTests : InterfaceTest, IDisposable
 {
-    private readonly string _profile = Directory.CreateTempSubdirectory("undercut-reminders").FullName;
+    private readonly string _profileFolder = Directory.CreateTempSubdirectory("undercut-reminders").FullName;
 
     /// <summary>Also deletes the list of reminders, which ends a notifier process that is still running.</summary>
     void IDisposable.Dispose()
     {
         Dispose();
-        Directory.Delete(_profile, recursive: true);
+        Directory.Delete(_profileFolder, recursive: true);
     }
 
     private static void Build(PartType part, TimeSpan left)
@@ -38,7 +38,7 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     private AppNotifications EnableReminders(string? bus = null)
     {
         AppNotifications.SetNotificationsEnabled(true);
-        var notifications = new AppNotifications(_profile, bus);
+        var notifications = new AppNotifications(_profileFolder, bus);
         notifications.Initialize();
         return notifications;
     }
@@ -46,10 +46,10 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     [Fact]
     public void A_friend_who_comes_online_is_announced_once()
     {
-        var push = new AppPushNotifications();
+        var pushNotifications = new AppPushNotifications();
         static FriendData Seen(string id, int minutesAgo) => new() { PlayfabID = id, LastLogin = ServerTime.GetCurrentServerTime().AddMinutes(-minutesAgo) };
         List<FriendData>[] friendLists = [[Seen("A", 1), Seen("B", 90)], [Seen("A", 2), Seen("B", 0)], [Seen("A", 3), Seen("B", 1)], [Seen("A", 50), Seen("B", 2)], [Seen("A", 0), Seen("B", 3)]];
-        Assert.Equal(["", "B", "", "", "A"], friendLists.Select(friends => string.Concat(push.GetNewlyOnlineFriends(friends).Select(friend => friend.PlayfabID))));
+        Assert.Equal(["", "B", "", "", "A"], friendLists.Select(friends => string.Concat(pushNotifications.GetNewlyOnlineFriends(friends).Select(friend => friend.PlayfabID))));
     }
 
     [Fact]
@@ -90,13 +90,13 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     [InlineData(12, AppNotifications.VIP_FINISHED)]
     [InlineData(36, AppNotifications.VIP_NEXT_DAY, AppNotifications.VIP_FINISHED)]
     [InlineData(84, AppNotifications.VIP_NEXT_DAY, AppNotifications.VIP_3_DAY, AppNotifications.VIP_FINISHED)]
-    public void The_player_is_reminded_of_his_memberships_rewards_until_it_ends(int hoursLeft, params int[] expected)
+    public void The_player_is_reminded_of_his_memberships_rewards_until_it_ends(int hoursLeft, params int[] expectedReminderIds)
     {
         EndAllWork();
         Game.instance.inventoryManager.AddInventoryItems([new() { ItemId = "viptoken_silver", ItemClass = "SC", Expiration = Services.Current.Clock.UtcNow.AddHours(hoursLeft) }]);
         var notifications = EnableReminders();
         notifications.ScheduleNotifications();
-        Assert.Equal(expected, Ids(notifications));
+        Assert.Equal(expectedReminderIds, Ids(notifications));
     }
 
     [Fact]
@@ -115,13 +115,13 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     [Fact]
     public void Reminders_are_kept_if_the_game_is_closed_while_it_loads()
     {
-        var list = Path.Combine(Directory.CreateDirectory(Path.Combine(_profile, "reminders")).FullName, "list.json");
+        var list = Path.Combine(Directory.CreateDirectory(Path.Combine(_profileFolder, "reminders")).FullName, "list.json");
         File.WriteAllText(list, "[]");
         AppNotifications.SetNotificationsEnabled(true);
-        new AppNotifications(_profile, null).ScheduleNotifications();
+        new AppNotifications(_profileFolder, null).ScheduleNotifications();
         Assert.True(File.Exists(list));
         AppNotifications.SetNotificationsEnabled(false);
-        new AppNotifications(_profile, null).ScheduleNotifications();
+        new AppNotifications(_profileFolder, null).ScheduleNotifications();
         Assert.False(File.Exists(list));
     }
 
@@ -182,7 +182,7 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     [Fact]
     public async Task The_notifier_ends_if_its_list_is_damaged_or_the_desktop_does_not_respond()
     {
-        var list = Path.Combine(_profile, "list.json");
+        var list = Path.Combine(_profileFolder, "list.json");
         File.WriteAllText(list, "[{\"Due\":");
         Assert.Equal(0, await Notifier.Run(list, new GameClock(), new("unix:path=/nowhere")));
         Assert.False(File.Exists(list));

@@ -20,14 +20,14 @@ public sealed class RestartTests : IDisposable
     {
         using var game = new StartedGame(_profileFolder).WaitForHome();
         FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, 30);
-        List<string> sent = [];
-        FaultyBackend.Current.RequestSent += request => sent.Add((request as ExecuteFunctionRequest)?.Function ?? "");
+        List<string> sentFunctionNames = [];
+        FaultyBackend.Current.RequestSent += request => sentFunctionNames.Add((request as ExecuteFunctionRequest)?.Function ?? "");
         BackendCalls.Send(server => server.GDPR_RemoveDeletionRequest());
         ClientReports.ReportPlayerName("somebody");
-        Assert.Single(sent);
+        Assert.Single(sentFunctionNames);
         App.instance.RestartGame(false, true);
         game.World.RunUntil(() => App.instance.stateManager.currentState is BootAppState, 300);
-        Assert.StartsWith(nameof(IServerFunctions.Player_ReportName), sent[1]);
+        Assert.StartsWith(nameof(IServerFunctions.Player_ReportName), sentFunctionNames[1]);
     }
 
     [Fact]
@@ -44,7 +44,7 @@ public sealed class RestartTests : IDisposable
         void Restart()
         {
             App.instance.RestartGame(false, true);
-            Assert.True(game.World.RunUntil(() => App.instance.stateManager.currentState is BootAppState, 300), StartedGame.Screen);
+            Assert.True(game.World.RunUntil(() => App.instance.stateManager.currentState is BootAppState, 300), StartedGame.ScreenName);
             game.WaitForHome();
         }
 

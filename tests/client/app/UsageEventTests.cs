@@ -18,9 +18,9 @@ public sealed class UsageEventTests : IDisposable
     /// Whether the event is about the code that sends usage events, not
     /// about the player. Only a random share of such events is sent.
     /// </summary>
-    private static bool IsMeasurement(StoredUsageEvent entry) => entry.Type.StartsWith("hbtallyhorn.");
+    private static bool IsAboutEventSender(StoredUsageEvent entry) => entry.Type.StartsWith("hbtallyhorn.");
     /// <summary>Whether this is one of the copies that the backend gets of all events.</summary>
-    private static bool IsCopy(StoredUsageEvent entry) => entry.Type.StartsWith("log ");
+    private static bool IsBackendCopy(StoredUsageEvent entry) => entry.Type.StartsWith("log ");
     private bool HasEventFile => File.Exists(Path.Combine(_profileFolder, "Tallyhorn.data"));
 
     private static void Play(StartedGame game)
@@ -37,7 +37,7 @@ public sealed class UsageEventTests : IDisposable
     {
         var game = new StartedGame(_profileFolder).WaitForHome();
         Play(game);
-        game.LeaveForMinutes(1);
+        game.MinimiseForMinutes(1);
         Assert.Empty(StoredEvents);
         Assert.False(HasEventFile);
         Assert.False(Preferences.Has(PreferenceKeys.UsageEventsId));
@@ -51,8 +51,8 @@ public sealed class UsageEventTests : IDisposable
         Play(game);
         Assert.False(HasEventFile);
         Assert.Equal([("client_init", 1), ("init", 1), ("session", 1), ("virtual_currency_purchase", 2)],
-            StoredEvents.Where(entry => !IsMeasurement(entry) && !IsCopy(entry)).GroupBy(entry => entry.Type).Select(kind => (kind.Key, kind.Count())).Order());
-        Assert.Equal(5, StoredEvents.Count(IsCopy));
+            StoredEvents.Where(entry => !IsAboutEventSender(entry) && !IsBackendCopy(entry)).GroupBy(entry => entry.Type).Select(kind => (kind.Key, kind.Count())).Order());
+        Assert.Equal(5, StoredEvents.Count(IsBackendCopy));
         Assert.Contains("\"currency_amount\":-100,\"currency_name\":\"Money\"", StoredEvents.Find(entry => entry.Type == "virtual_currency_purchase")!.Body);
 
         UsageConsent.SetConsent(false);
@@ -80,10 +80,10 @@ public sealed class UsageEventTests : IDisposable
         At(service.Address, () => UsageConsent.SetConsent(false));
         Assert.Empty(server.Storage.Transaction(UsageEventCollector.All));
 
-        void At(string? address, Action giveAnswer)
+        void At(string? address, Action changeConsent)
         {
             using var game = new StartedGame(_profileFolder, new() { BackendAddress = address }).WaitForHome();
-            giveAnswer();
+            changeConsent();
             Play(game);
         }
     }
@@ -93,7 +93,7 @@ public sealed class UsageEventTests : IDisposable
     {
         using var run = new RaceRun();
         UsageConsent.SetConsent(true);
-        run.Race(new(4, Laps: 5));
+        run.Race(new(4, LapCount: 5));
         var menu = ((SessionHUD)UIManager.instance.currentScreen!).optionsMenu;
         menu.Show();
         run.Press(menu.forfeitRaceButton);
@@ -124,23 +124,23 @@ public sealed class UsageEventTests : IDisposable
     [InlineData(503, 25, 0)]
     [InlineData(429, 25, 0)]
     [InlineData(400, 5, 1)]
-    public void Events_are_sent_again_after_a_temporary_failure_but_dropped_after_a_refusal(int status, int waitingEvents, int droppedEvents)
+    public void Events_are_sent_again_after_a_temporary_failure_but_dropped_after_a_refusal(int status, int waitingEventCount, int droppedPackageCount)
     {
         Services.Current = new Services(new(), 1);
         var collector = new FakeEventCollector { ReplyStatus = (System.Net.HttpStatusCode)status };
-        using var library = new Tallyhorn(null, "u", collector) { SessionId = "s" };
-        library.Setup(new("key", "secret"));
-        library.Start();
-        for (var i = 0; i < 25; i++) new Session { SessionLength = i }.Queue(library);
-        library.Update(0);
-        library.Update(1);
-        Assert.Equal((waitingEvents, droppedEvents), (library.Waiting, library.DroppedPackages));
+        using var tallyhorn = new Tallyhorn(null, "u", collector) { SessionId = "s" };
+        tallyhorn.Setup(new("key", "secret"));
+        tallyhorn.Start();
+        for (var i = 0; i < 25; i++) new Session { SessionLength = i }.Queue(tallyhorn);
+        tallyhorn.Update(0);
+        tallyhorn.Update(1);
+        Assert.Equal((waitingEventCount, droppedPackageCount), (tallyhorn.Waiting, tallyhorn.DroppedPackageCount));
 
         // After a failure, Tallyhorn waits before it sends the events again. They stay in the same order.
-        library.Update(2);
+        tallyhorn.Update(2);
         Assert.Single(collector.ReceivedBodies);
-        library.Update(60);
-        Assert.Contains($"\"session_length\":{(waitingEvents == 25 ? 0 : 20)}}}", collector.ReceivedBodies[1]);
+        tallyhorn.Update(60);
+        Assert.Contains($"\"session_length\":{(waitingEventCount == 25 ? 0 : 20)}}}", collector.ReceivedBodies[1]);
     }
 
     /// <summary>A stand-in for the server that collects usage events. It always sends the same reply.</summary>
@@ -158,19 +158,19 @@ public sealed class UsageEventTests : IDisposable
         Services.Current = new Services(new(), 1);
         string? receivedValue = null;
         EventDispatcher.GlobalInstance.AddSubscriber(ServerResponse.EventDispatcherEventName, content => receivedValue = ((UserProperty)content!).value, this);
-        using (var library = new Tallyhorn(_profileFolder, "u", new FixedReplyHandler(reply)) { SessionId = "s" })
+        using (var tallyhorn = new Tallyhorn(_profileFolder, "u", new FixedReplyHandler(reply)) { SessionId = "s" })
         {
-            library.Start();
+            tallyhorn.Start();
             TransmitResponse? response = null;
-            new Session().TransmitWithResponse(library, firstResponse => response = firstResponse);
+            new Session().TransmitWithResponse(tallyhorn, firstResponse => response = firstResponse);
             Assert.Equal(TransmitResponseError.FailedToTransmitPendingUserId, response!.error);
-            library.Setup(new("key", "secret"));
-            new Session().TransmitWithResponse(library, secondResponse => response = secondResponse);
-            library.Update(0);
+            tallyhorn.Setup(new("key", "secret"));
+            new Session().TransmitWithResponse(tallyhorn, secondResponse => response = secondResponse);
+            tallyhorn.Update(0);
             Assert.Equal(error, response.error);
         }
         using var next = new Tallyhorn(_profileFolder, "u", new FixedReplyHandler(reply));
-        Assert.Equal((expectedValue, expectedValue), (receivedValue, next.Contents.GetProperties("u").GetValueOrDefault("a")));
+        Assert.Equal((expectedValue, expectedValue), (receivedValue, next.StoredProperties.GetProperties("u").GetValueOrDefault("a")));
     }
 
     [Fact]
@@ -185,7 +185,7 @@ public sealed class UsageEventTests : IDisposable
     }
 
     [Fact]
-    public void A_counter_is_named_after_its_library_and_long_tags_are_cut()
+    public void The_name_of_a_counter_begins_with_hbtallyhorn_and_long_tags_are_cut()
     {
         Services.Current = new Services(new(), 1);
         Assert.EndsWith(",\"events\":[{\"name\":\"hbtallyhorn.exception\",\"type\":\"counter\",\"instances\":[{\"value\":1,\"sample_rate\":0.25,\"tags\":[{\"tagVal\":\""

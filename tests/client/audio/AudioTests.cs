@@ -5,14 +5,14 @@ namespace Tests;
 public class AudioTests : TestRun
 {
     private readonly string _soundFolder = Directory.CreateTempSubdirectory("undercut-sounds").FullName;
-    private readonly SoundLibrary _library;
+    private readonly SoundLibrary _soundLibrary;
 
     public AudioTests()
     {
         var second = SoundClip.ToWav(new float[SoundClip.SampleRate * 2]);
         foreach (var name in new[] { "confirmationClick-1", "confirmationClick-2", "confirmationClick-3", "confirmationClick-4", "last-light", "rain" })
             File.WriteAllBytes(Path.Combine(_soundFolder, name + ".wav"), second);
-        _library = new SoundLibrary { Folder = _soundFolder };
+        _soundLibrary = new SoundLibrary { Folder = _soundFolder };
     }
 
     public override void Dispose()
@@ -29,7 +29,7 @@ public class AudioTests : TestRun
     [Fact]
     public void Each_recording_of_a_sound_plays_once_before_any_is_repeated()
     {
-        var click = new AudioBehaviour(_library, "confirmationClick");
+        var click = new AudioBehaviour(_soundLibrary, "confirmationClick");
         for (var cycle = 0; cycle < 3; cycle++)
             Assert.Equal([0, 1, 2, 3], Enumerable.Range(0, 4).Select(_ => click.GetClipID()).Order());
     }
@@ -37,8 +37,8 @@ public class AudioTests : TestRun
     [Fact]
     public void A_normal_sound_ends_but_a_looped_one_keeps_playing()
     {
-        var click = new AudioBehaviour(_library, "confirmationClick");
-        var rain = new AudioBehaviour(_library, "rain");
+        var click = new AudioBehaviour(_soundLibrary, "confirmationClick");
+        var rain = new AudioBehaviour(_soundLibrary, "rain");
         click.Play();
         rain.Play();
         Run(0.5f);
@@ -55,7 +55,7 @@ public class AudioTests : TestRun
     [Fact]
     public void A_sound_without_a_file_is_silent_and_logs_no_warning()
     {
-        var fanfare = new AudioBehaviour(_library, "fanfare");
+        var fanfare = new AudioBehaviour(_soundLibrary, "fanfare");
         fanfare.Play();
         Assert.False(fanfare.isPlaying);
         Assert.DoesNotContain(LogLines, line => line.Level >= LogLevel.Warning);
@@ -73,7 +73,7 @@ public class AudioTests : TestRun
     [Fact]
     public void The_followed_car_is_loudest_and_engine_sounds_fade_out_gradually()
     {
-        var engines = new RaceEngines(_library);
+        var engines = new RaceEngineSounds(_soundLibrary);
         AudibleCar[] cars = [.. Enumerable.Range(0, 20).Select(i => new AudibleCar(i, new(0, 0, i * 40), new(0, 0, 70), false))];
         void UpdateEngines(int followedCar, int frameCount)
         {

@@ -34,7 +34,7 @@ public class CareerPageTests : InterfaceTest
     [InlineData("team")]
     [InlineData("ways")]
     [InlineData("panels")]
-    public void Every_step_of_a_career_film_succeeds(string filmName)
+    public void Every_step_of_a_scripted_career_succeeds(string filmName)
     {
         var folder = Directory.CreateTempSubdirectory("film");
         Assert.Empty(new Film(Run, folder.FullName).Play(Path.Combine(ContentFolder.Root, "..", "tests", "films", $"{filmName}.film")));
@@ -90,7 +90,7 @@ public class CareerPageTests : InterfaceTest
     }
 
     [Fact]
-    public void After_the_last_race_of_a_championship_the_first_one_stays_the_next_at_any_time()
+    public void After_the_last_race_of_a_championship_its_first_race_always_comes_next()
     {
         var (queue, races) = (Game.instance.raceQueueManager, CareerProgress.currentChampionship!.Races.Count);
         CareerProgress.data!.Results[CareerProgress.currentChampionship.IDString] = [.. new int[races]];
@@ -126,17 +126,17 @@ public class CareerPageTests : InterfaceTest
     [Theory]
     [InlineData(GameModes.Exhibition, true)]
     [InlineData(GameModes.Tournament, false)]
-    public void A_page_only_cancels_entries_for_its_own_kind_of_race(GameModes entered, bool isOwnKind)
+    public void A_page_only_cancels_entries_for_its_own_kind_of_race(GameModes entered, bool isRaceOfThisPage)
     {
         var queue = Game.instance.raceQueueManager;
         Open<HomeScreen>();
         MultiplayerClient.instance.data.SetGameMode(entered);
         queue.AddToQueue();
         var page = Open<ExhibitionRaceScreen>();
-        Assert.Equal(isOwnKind, page.enteredRace.Node.IsSwitchedOn);
+        Assert.Equal(isRaceOfThisPage, page.enteredRace.Node.IsSwitchedOn);
         Assert.False(page.raceButton.button.Node.Active && page.raceButton.button.Interactable);
         page.OnCancelRaceButton();
-        Assert.Equal(!isOwnKind, queue.isInQueue);
+        Assert.Equal(!isRaceOfThisPage, queue.isInQueue);
     }
 
     [Fact]
@@ -227,7 +227,7 @@ public class CareerPageTests : InterfaceTest
     [Fact]
     public void Every_driver_can_be_signed_without_an_offer_of_staff()
     {
-        var content = Game.instance.titleDataManager.career;
+        var content = Game.instance.titleDataManager.careerContent;
         Assert.All(content.Cards.Drivers, driver => Assert.True(DriverRules.RateOffer(driver.ID, 1, 4, 0, 0) >= DriverRules.GetContractTerms(content, driver.ID, new()).DealPoint));
     }
 
@@ -259,7 +259,7 @@ public class CareerPageTests : InterfaceTest
     [Fact]
     public void Every_driver_can_use_the_skill_points_of_all_his_levels()
     {
-        var (content, points) = (Game.instance.titleDataManager.career, Game.instance.titleDataManager.balanceDataTable.upgradePointsPerLevel);
+        var (content, points) = (Game.instance.titleDataManager.careerContent, Game.instance.titleDataManager.balanceDataTable.upgradePointsPerLevel);
         Assert.All(content.Cards.Drivers, data =>
         {
             var card = new DriverInventoryItem(data.ID);

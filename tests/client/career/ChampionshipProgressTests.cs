@@ -23,7 +23,7 @@ public class ChampionshipProgressTests
         CareerProgress.data!.ChampionshipPoints[championship.IDString] = championship.PointsForPromotion - 1;
         run.StartCareerRace();
         run.RunToPodium();
-        run.ContinueUntil(() => UI.currentScreen is ChampionshipPromotionScreen);
+        run.PressContinueUntil(() => UI.currentScreen is ChampionshipPromotionScreen);
         Assert.True(CareerProgress.wasPromoted);
         Assert.EndsWith($"+{championship.PromotionBonusTokens}", ((ChampionshipPromotionScreen)UI.currentScreen!).championship.promotionBonus.Text);
 
@@ -49,7 +49,7 @@ public class ChampionshipProgressTests
         run.RunUntil(() => garage.vehicleWidgets.Exists(car => car.toggle.On));
         garage.vehicleWidgets.Find(car => car.State == GarageVehicleWidget.States.Buy)!.toggle.On = true;
         run.RunUntil(() => Engine.World.Current.CanClick(garage.buyButton.Node));
-        run.ContinueUntil(() => UI.currentScreen is LeagueIntroScreen);
+        run.PressContinueUntil(() => UI.currentScreen is LeagueIntroScreen);
         run.RunUntil(() => UI.currentScreen is HomeScreen && !UI.isChangingScreen);
         Assert.False(CareerProgress.wasPromoted);
         Assert.Equal(championship.Class - 1, CareerProgress.currentChampionship!.Class);
@@ -72,7 +72,7 @@ public class ChampionshipProgressTests
         Assert.True(Game.instance.playerRank.IsInEndGame());
         Assert.Equal(CareerProgress.currentSeries!.PromotionChampionship, CareerProgress.currentChampionshipID);
         // The dialog about the top tier has been shown, so it doesn't open again at home.
-        Assert.False(EndGameDialogBox.IsDue);
+        Assert.False(EndGameDialogBox.ShouldOpenOnHomeScreen);
 
         // Sets the state after the race that brought the promotion, when the player hasn't joined the new championship yet.
         static void SetPromotedToTopTier(PlayerChampionshipData progress) => (progress.Series, progress.HasJoinedSeries, progress.Promoted) = (6, false, true);
@@ -90,7 +90,7 @@ public class ChampionshipProgressTests
         UI.ChangeScreen(UIScreenType.CalendarScreen);
         run.RunUntil(() => UI.currentScreen is CalendarScreen && !UI.isChangingScreen);
         run.RunUntil(() => queue.GetTimeToNextStart(GameModes.Championship) > TimeSpan.Zero);
-        Assert.NotEqual(0, queue.GetSecondsToEntry(GameModes.Championship));
+        Assert.NotEqual(0, queue.GetSecondsUntilEntryOpens(GameModes.Championship));
 
         clock.Move(titles.GetNextTier7RefreshTimeSpan());
         run.RunUntil(() => titles.GetNextTier7RefreshTimeSpan() > TimeSpan.FromHours(1));
@@ -103,8 +103,8 @@ public class ChampionshipProgressTests
         using var run = new RaceRun();
         var queue = Game.instance.raceQueueManager;
         Services.Current.Clock.Move(queue.GetTimeToNextStart(GameModes.Championship) + TimeSpan.FromSeconds(1));
-        Assert.NotEqual(0, queue.GetSecondsToEntry(GameModes.Championship));
-        run.RunUntil(() => queue.GetSecondsToEntry(GameModes.Championship) == 0);
+        Assert.NotEqual(0, queue.GetSecondsUntilEntryOpens(GameModes.Championship));
+        run.RunUntil(() => queue.GetSecondsUntilEntryOpens(GameModes.Championship) == 0);
     }
 
     [Fact]
@@ -141,9 +141,9 @@ public class ChampionshipProgressTests
         ChangeStoredAccount(call => call.Player.Set("RankPoints", 1000));
         run.Restart();
         Assert.Equal(Career.GameEnums.RankGroup.Bronze, Game.instance.playerRank.GetCurrentEndGameRank()!.Group);
-        var rankProgress = UI.GetScreen<HomeScreen>()!.championshipWidget.championshipWidget;
-        Assert.StartsWith("1,000 / 1,020", rankProgress.pointsLabel.VisibleText);
-        Assert.Equal(200 / 220f, rankProgress.pointsSlider.Value, 2);
+        var rankWidget = UI.GetScreen<HomeScreen>()!.championshipWidget.championshipWidget;
+        Assert.StartsWith("1,000 / 1,020", rankWidget.pointsLabel.VisibleText);
+        Assert.Equal(200 / 220f, rankWidget.pointsSlider.Value, 2);
         Assert.Equal(20, Game.instance.playerRank.PointsToNextRank);
 
         // The page doesn't promise promotion bonuses that were already paid.
@@ -166,7 +166,7 @@ public class ChampionshipProgressTests
     [Fact]
     public void After_a_top_tier_race_the_gained_rank_points_are_shown()
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         ChangeStoredAccount(call =>
         {
             (call.CareerProgress.Series, call.CareerProgress.Championship, call.CareerProgress.HasJoinedSeries) = (6, 65, true);
@@ -185,9 +185,9 @@ public class ChampionshipProgressTests
     [Theory]
     [InlineData(1, 2)]
     [InlineData(3, 0)]
-    public void After_a_restart_a_championship_continues_after_its_last_race(int lastRace, int next)
+    public void After_a_restart_a_championship_continues_after_the_last_race_that_was_driven(int lastRace, int next)
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         ChangeStoredAccount(call => (call.CareerProgress.RaceIndex, call.CareerProgress.Results[CareerProgress.currentChampionship!.IDString]) = (lastRace, [0, 12, 0, 0]));
         run.Restart();
         Assert.Equal(next, Game.instance.raceQueueManager.nextRaceIndex);
@@ -196,13 +196,13 @@ public class ChampionshipProgressTests
     [Fact]
     public void An_exhibition_race_pays_prize_money_but_no_championship_points()
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         ChangeStoredAccount(call => (call.CareerProgress.Series, call.CareerProgress.HasJoinedSeries) = (call.CareerProgress.Series, true));
         var points = CareerProgress.GetTotalChampionshipPoints(CareerProgress.currentChampionship!);
         run.StartCareerRace(GameModes.Exhibition);
         var money = Game.instance.financeManager.money;
         run.RunToPodium();
-        run.ContinueUntil(() => UI.currentScreen is HomeScreen && !UI.isChangingScreen);
+        run.PressContinueUntil(() => UI.currentScreen is HomeScreen && !UI.isChangingScreen);
         Assert.True(Game.instance.financeManager.money > money);
         Assert.Equal(points, CareerProgress.GetTotalChampionshipPoints(CareerProgress.currentChampionship!));
     }

@@ -331,7 +331,7 @@ public class GarageTests : InterfaceTest
         Game.instance.financeManager.SetTokens(50, false);
         OpenScreen(UIScreenType.PartDesignSelectionScreen);
         RunSeconds(.5f);
-        Press(((PartDesignSelectionScreen)Manager.currentScreen!).partToBuild.choiceButton);
+        Press(((PartDesignSelectionScreen)Manager.currentScreen!).partToBuild.buildChoiceButton);
         var choiceDialog = Dialogs.GetDialog<BuildPartsChoiceDialog>()!;
         var tokens = int.Parse(string.Concat(choiceDialog.buildAndRushPurchaseButton.currency.VisibleText.Where(char.IsDigit)));
         Press(choiceDialog.buildAndRushPurchaseButton.button);
@@ -424,7 +424,7 @@ public class GarageTests : InterfaceTest
         });
         OpenScreen(UIScreenType.PartDesignSelectionScreen);
         var department = ((PartDesignSelectionScreen)Manager.currentScreen!).partToBuild;
-        Assert.True(PartsRules.CreatePart(Game.instance.titleDataManager.career, PartType.Brakes, 0, Game.instance.headquarters.bonuses).performance > Parts.carParts.GetPart(0, PartType.Brakes)!.performance);
+        Assert.True(PartsRules.CreatePart(Game.instance.titleDataManager.careerContent, PartType.Brakes, 0, Game.instance.headquarters.bonuses).performance > Parts.carParts.GetPart(0, PartType.Brakes)!.performance);
         Assert.True(department.buildButton.Node.Active && !department.buildHint.Node.Active);
     }
 
@@ -473,7 +473,7 @@ public class GarageTests : InterfaceTest
         // The first upgrade is finished while the player is on another page, and he is told when he comes back. The second one is rushed.
         for (var column = 0; column < 2; column++)
         {
-            page.tree.Select(column * 10);
+            page.tree.SelectStep(column * 10);
             Press(page.upgradeDialog.purchaseButton.button);
             Assert.True(RunUntil(() => engines.customEngine.Data.Building != null));
             if (column == 1) Press(page.upgradeDialog.rushButton.button);

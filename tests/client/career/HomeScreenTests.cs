@@ -59,13 +59,13 @@ public class HomeScreenTests : InterfaceTest
         var (leaderboardText, friends) = (((HomeScreen)Manager.currentScreen!).leaderboardPlaces, Game.instance.facebookFriendsManager.Friends);
         friends.Clear();
         if (hasFriends) friends.Add(new());
-        var shownContainers = new List<int>();
-        for (var turn = 0; turn < 6; turn++)
+        var shownContainerTypes = new List<int>();
+        for (var switchNumber = 0; switchNumber < 6; switchNumber++)
         {
             leaderboardText.SetNextContainer();
-            shownContainers.Add((int)leaderboardText.currentContainer);
+            shownContainerTypes.Add((int)leaderboardText.currentContainer);
         }
-        Assert.Equal(hasFriends, shownContainers.Contains((int)UIHomeScreenLeaderboardController.ContainerType.FriendsLeaderboard));
+        Assert.Equal(hasFriends, shownContainerTypes.Contains((int)UIHomeScreenLeaderboardController.ContainerType.FriendsLeaderboard));
     }
 
     [Fact]
@@ -99,22 +99,22 @@ public class HomeScreenTests : InterfaceTest
         Assert.False(events.IsUpdating);
 
         bool? first = null, second = null;
-        events.TryRefreshLeaderboardsAsync(updated => first = updated, false);
-        events.TryRefreshLeaderboardsAsync(updated => second = updated, false);
+        events.TryRefreshLeaderboardsAsync(wasUpdated => first = wasUpdated, false);
+        events.TryRefreshLeaderboardsAsync(wasUpdated => second = wasUpdated, false);
         Assert.False(second);
         Assert.True(RunUntil(() => first == true));
-        events.TryRefreshLeaderboardsAsync(updated => first = updated, false);
+        events.TryRefreshLeaderboardsAsync(wasUpdated => first = wasUpdated, false);
         Assert.False(first);
     }
 
     [Fact]
     public void The_weekly_public_ban_applies_from_the_second_tier()
     {
-        var (bans, progress) = (Game.instance.gmaManager, Game.instance.player.playerChampionshipData.data!);
-        Assert.Equal(GmaManager.BanType.Public, bans.GetBannedStrategyType(bans.PublicBannedStrat));
-        Assert.DoesNotContain(bans.GetAvailableUnbannedStrats(), card => card.ID == bans.PublicBannedStrat);
+        var (banManager, progress) = (Game.instance.gmaManager, Game.instance.player.playerChampionshipData.data!);
+        Assert.Equal(GmaManager.BanType.Public, banManager.GetBannedStrategyType(banManager.PublicBannedStrat));
+        Assert.DoesNotContain(banManager.GetAvailableUnbannedStrats(), card => card.ID == banManager.PublicBannedStrat);
         progress.Series = 0;
-        bans.CalculateCombinedBannedStrats();
-        Assert.False(bans.AreStratagiesBanned());
+        banManager.CalculateCombinedBannedStrats();
+        Assert.False(banManager.AreStratagiesBanned());
     }
 }

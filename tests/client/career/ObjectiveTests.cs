@@ -11,26 +11,26 @@ public sealed class ObjectiveTests : InterfaceTest
     [Fact]
     public void Cards_count_towards_tasks_for_their_kind_and_rarity_up_to_the_goal()
     {
-        var tasks = new ObjectiveManager();
-        tasks.OnRollDailyObjectives([new(1, 0, 2, 3, false), new(99, 0, 0, 1, false), new(2, 0, 0, 2, false)]);
-        Assert.Equal([1, 2], tasks.currentDailyObjectives.Select(task => task.id));
-        tasks.currentDailyObjectives[0].type = ObjectiveManager.ObjectiveTypeID.EarnCard;
-        tasks.currentDailyObjectives[1].type = ObjectiveManager.ObjectiveTypeID.EarnEpic;
+        var objectiveManager = new ObjectiveManager();
+        objectiveManager.OnRollDailyObjectives([new(1, 0, 2, 3, false), new(99, 0, 0, 1, false), new(2, 0, 0, 2, false)]);
+        Assert.Equal([1, 2], objectiveManager.currentDailyObjectives.Select(task => task.id));
+        objectiveManager.currentDailyObjectives[0].type = ObjectiveManager.ObjectiveTypeID.EarnCard;
+        objectiveManager.currentDailyObjectives[1].type = ObjectiveManager.ObjectiveTypeID.EarnEpic;
 
-        tasks.IncrementCardObjectives([Card("DE"), Card("EL"), Card("LE")]);
-        Assert.Equal([3, 1], tasks.currentDailyObjectives.Select(task => task.value));
-        Assert.Equal(1, tasks.GetCompletedDailyObjectiveCount());
+        objectiveManager.IncrementCardObjectives([Card("DE"), Card("EL"), Card("LE")]);
+        Assert.Equal([3, 1], objectiveManager.currentDailyObjectives.Select(task => task.value));
+        Assert.Equal(1, objectiveManager.GetCompletedDailyObjectiveCount());
     }
 
     [Fact]
     public void Training_costs_more_with_each_level_until_there_is_no_higher_one()
     {
-        var tasks = new ObjectiveManager();
-        var costs = Enumerable.Range(1, 20).Select(level => tasks.GetTrainingUpgradeCost(level, TrainingFacilityType.Driver)).TakeWhile(cost => cost > 0).ToArray();
+        var objectiveManager = new ObjectiveManager();
+        var costs = Enumerable.Range(1, 20).Select(level => objectiveManager.GetTrainingUpgradeCost(level, TrainingFacilityType.Driver)).TakeWhile(cost => cost > 0).ToArray();
         Assert.NotEmpty(costs);
         Assert.Equal(costs.Order(), costs);
-        Assert.Equal(-1, tasks.GetTrainingUpgradeCost(costs.Length + 1, TrainingFacilityType.Driver));
-        var (light, standard, intense) = tasks.GetTrainingObjectiveDifficulties();
+        Assert.Equal(-1, objectiveManager.GetTrainingUpgradeCost(costs.Length + 1, TrainingFacilityType.Driver));
+        var (light, standard, intense) = objectiveManager.GetTrainingObjectiveDifficulties();
         Assert.True(light!.GetCost(0) < standard!.GetCost(0) && standard.GetCost(0) < intense!.GetCost(0) && light.GetCost(9) == 0);
     }
 }

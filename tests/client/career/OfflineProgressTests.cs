@@ -51,7 +51,7 @@ public class OfflineProgressTests : InterfaceTest
             new Headquarters().Setup(new() { CompletedProjects = [1] });
             game.raceQueueManager.Start();
             AppNotifications.RetrieveStoredRaceNotifyTime();
-            return (Queue.IsNotificationInQueue(Notification.ProjectFinished), EndGameDialogBox.IsDue, game.raceQueueManager.isNotifySet);
+            return (Queue.IsNotificationInQueue(Notification.ProjectFinished), EndGameDialogBox.ShouldOpenOnHomeScreen, game.raceQueueManager.isNotifySet);
         }
     }
 
@@ -62,7 +62,7 @@ public class OfflineProgressTests : InterfaceTest
         Assert.Single(Start().untoldParts);
         var started = Start();
         Assert.Single(started.untoldParts);
-        started.MarkAsNotified(0);
+        started.MarkPartAsAnnounced(0);
         Assert.Empty(Start().untoldParts);
 
         PartsManager Start()
@@ -107,15 +107,15 @@ public class OfflineProgressTests : InterfaceTest
     {
         var driver = Game.instance.player.team.driver1!;
         driver.UpdateTemporaryTraits([]);
-        var (usualSkills, clock) = (GetTotalSkills(), Services.Current.Clock);
+        var (usualSkillTotal, clock) = (GetTotalSkills(), Services.Current.Clock);
         // The machine's clock was changed before the game asked the service for the time, so the game's time differs from the machine's.
         Game.instance.inventoryManager.Update();
         Services.Current.ServerTimeOffset = TimeSpan.FromHours(-3);
         driver.UpdateTemporaryTraits([new() { ID = TraitManager.GetTraitIDFromDesignString("DS25"), ET = Calendar.ToMilliseconds(ServerTime.GetCurrentServerTime().AddMinutes(5)) / 1000 }]);
-        Assert.NotEqual(usualSkills, GetTotalSkills());
+        Assert.NotEqual(usualSkillTotal, GetTotalSkills());
         clock.Move(TimeSpan.FromMinutes(6));
         Game.instance.inventoryManager.Update();
-        Assert.Equal(usualSkills, GetTotalSkills());
+        Assert.Equal(usualSkillTotal, GetTotalSkills());
 
         int GetTotalSkills() => Enumerable.Range(0, (int)DriverBalanceData.DriverStats.Count).Sum(stat => driver.GetStatWithoutTeam((DriverBalanceData.DriverStats)stat));
     }
@@ -123,13 +123,13 @@ public class OfflineProgressTests : InterfaceTest
     [Fact]
     public void Promotion_to_the_second_series_activates_the_strategy_bans()
     {
-        var (bans, progress) = (Game.instance.gmaManager, Game.instance.player.playerChampionshipData);
+        var (banManager, progress) = (Game.instance.gmaManager, Game.instance.player.playerChampionshipData);
         progress.data!.Series = 0;
-        bans.CalculateCombinedBannedStrats();
-        Assert.False(bans.AreStratagiesBanned());
+        banManager.CalculateCombinedBannedStrats();
+        Assert.False(banManager.AreStratagiesBanned());
         progress.currentChampionship!.Class = ChampionshipData.ChampionshipClass.A;
         progress.SetPostRacePromotions(true, forcePromotion: true);
-        Assert.True(bans.AreStratagiesBanned());
+        Assert.True(banManager.AreStratagiesBanned());
     }
 
     [Fact]

@@ -12,18 +12,18 @@ public class OpenPageUpdateTests : InterfaceTest
     [Fact]
     public void A_reward_of_an_ended_season_pass_cannot_be_claimed_from_the_next_one()
     {
-        var pass = Game.instance.seasonPassManager;
-        pass.playerData!.freeClaims.Clear();
+        var seasonPassManager = Game.instance.seasonPassManager;
+        seasonPassManager.playerData!.freeClaims.Clear();
         OpenScreen(UIScreenType.SeasonPassScreen);
         ((SeasonPassScreen)Manager.currentScreen!).rewards[0].freeReward.button.Click();
-        var (dialog, passId) = (Dialogs.GetDialog<SeasonPassClaimDialogBox>()!, pass.mSeasonPassData!.data.id);
+        var (dialog, passId) = (Dialogs.GetDialog<SeasonPassClaimDialogBox>()!, seasonPassManager.mSeasonPassData!.data.id);
         Assert.True(dialog.IsActive());
 
-        Time.Move(pass.GetSeasonPassEndTimeSpan() + TimeSpan.FromSeconds(5));
-        Assert.True(RunUntil(() => pass.mSeasonPassData.data.id == passId + 1));
+        Time.Move(seasonPassManager.GetSeasonPassEndTimeSpan() + TimeSpan.FromSeconds(5));
+        Assert.True(RunUntil(() => seasonPassManager.mSeasonPassData.data.id == passId + 1));
         dialog.OnContinueButton();
         Assert.True(RunUntil(() => dialog.errorLabel.Text == Localisation.Localise(Texts.PassHasEnded)));
-        Assert.Empty(pass.playerData.freeClaims);
+        Assert.Empty(seasonPassManager.playerData.freeClaims);
     }
 
     /// <summary>
@@ -33,14 +33,14 @@ public class OpenPageUpdateTests : InterfaceTest
     [Fact]
     public void A_new_season_pass_is_loaded_on_its_first_day()
     {
-        var pass = Game.instance.seasonPassManager;
-        var oldPassId = pass.mSeasonPassData!.data.id;
-        Time.Move(pass.GetSeasonPassEndTimeSpan() + TimeSpan.FromMinutes(5));
-        pass.TryParseSeasonPassData();
+        var seasonPassManager = Game.instance.seasonPassManager;
+        var oldPassId = seasonPassManager.mSeasonPassData!.data.id;
+        Time.Move(seasonPassManager.GetSeasonPassEndTimeSpan() + TimeSpan.FromMinutes(5));
+        seasonPassManager.TryParseSeasonPassData();
         Assert.True(RunUntil(() =>
         {
             Game.instance.tournamentManager.Update();
-            return pass.mSeasonPassData.data.id == oldPassId + 1;
+            return seasonPassManager.mSeasonPassData.data.id == oldPassId + 1;
         }));
     }
 
@@ -90,8 +90,8 @@ public class OpenPageUpdateTests : InterfaceTest
     [Fact]
     public void A_new_weekly_vote_does_not_start_with_last_weeks_results()
     {
-        var bans = Game.instance.gmaManager;
-        Time.Move(bans.GetVoteTickCountdown(GmaManager.BanType.Public) - TimeSpan.FromHours(1));
+        var banManager = Game.instance.gmaManager;
+        Time.Move(banManager.GetVoteTickCountdown(GmaManager.BanType.Public) - TimeSpan.FromHours(1));
         OpenScreen(UIScreenType.GMAOverviewScreen);
         var (shareLabels, evenShare) = (((GMAOverviewScreen)Manager.currentScreen!).voteAmountText, Localisation.Format(Texts.Percent, 50));
         Assert.True(RunUntil(() => shareLabels[0].Text != evenShare));
@@ -99,7 +99,7 @@ public class OpenPageUpdateTests : InterfaceTest
         Time.Move(TimeSpan.FromHours(2));
         Assert.True(RunUntil(() =>
         {
-            bans.Update();
+            banManager.Update();
             return shareLabels[0].Text == evenShare;
         }));
     }
@@ -258,14 +258,14 @@ public class OpenPageUpdateTests : InterfaceTest
     [Fact]
     public void A_daily_reward_that_was_seen_before_midnight_is_not_shown_again_after_midnight()
     {
-        var dailyRewards = Game.instance.dailyLoginManager;
+        var dailyRewardManager = Game.instance.dailyLoginManager;
         OpenScreen(UIScreenType.HomeScreen);
         Run.Account.ChangeAccount(call => call.Player.Get<Backend.RewardFunctions.DailyLogin>("$dailyLogin").LastDay--);
-        dailyRewards.TryCheckStatus(true);
+        dailyRewardManager.TryCheckStatus(true);
         var row = Dialogs.GetDialog<DailyLoginDialogBox>()!;
         Assert.True(RunUntil(row.IsActive));
         Time.Move(TimeSpan.FromDays(1));
-        dailyRewards.Update();
+        dailyRewardManager.Update();
         RunSeconds(1);
         row.OnBackButton();
         RunSeconds(2);

@@ -83,18 +83,18 @@ public class PageAccuracyTests : InterfaceTest
     {
         var (cars, worseDriverCar) = (new[] { Team.GetCar(0), Team.GetCar(1) }, Team.driver1!.GetOverallStat(false) < Team.driver2!.GetOverallStat(false) ? 0 : 1);
         Assert.NotEqual(Team.driver1.GetOverallStat(false), Team.driver2.GetOverallStat(false));
-        UIAssistant.Item[][] tasks =
+        UIAssistant.Item[][] tasksByCar =
         [
             [UIAssistant.Item.Driver1_OutOfContract, UIAssistant.Item.Driver1_CanBeUpgraded, UIAssistant.Item.Driver1_ContractBreach],
             [UIAssistant.Item.Driver2_OutOfContract, UIAssistant.Item.Driver2_CanBeUpgraded, UIAssistant.Item.Driver2_ContractBreach],
         ];
-        Assert.All(cars, car => Assert.All(tasks[car.carIndex], task => Assert.Contains(car.driver!.lastName, UIAssistantItem.GetText(task))));
+        Assert.All(cars, car => Assert.All(tasksByCar[car.carIndex], task => Assert.Contains(car.driver!.lastName, UIAssistantItem.GetText(task))));
 
         // The button of a driver's task opens the page of his car, whichever car the player looked at last.
         foreach (var car in cars)
         {
             var task = Dialogs.GetDialog<AssistantDialogBox>()!.driverItems[0];
-            task.Setup(tasks[car.carIndex][^1], false, false);
+            task.Setup(tasksByCar[car.carIndex][^1], false, false);
             task.OnShowMe();
             Assert.True(RunUntil(() => Manager.currentScreen is CarDetailsScreen page && page.GetCarIndex() == car.carIndex));
         }
@@ -122,13 +122,13 @@ public class PageAccuracyTests : InterfaceTest
         OpenScreen(UIScreenType.SeriesSelectScreen);
         var tiers = Page<SeriesSelectScreen>().series;
         Assert.Equal(tiers.Select((_, i) => (Localisation.Format(Texts.Tier, i + 1), $"{i + 1:00}")), tiers.Select(tier => (tier.series.seriesName.Text, tier.series.seriesNumber.Text)));
-        var classes = tiers.SelectMany(tier => tier.championshipColumns).Where(column => column.unlocksPanel.Active).ToList();
-        Assert.NotEmpty(classes);
-        Assert.All(classes, column =>
+        var classColumns = tiers.SelectMany(tier => tier.championshipColumns).Where(column => column.unlocksPanel.Active).ToList();
+        Assert.NotEmpty(classColumns);
+        Assert.All(classColumns, column =>
         {
             column.viewUnlocksButton.Clicked.Raise();
             var cards = Dialogs.GetDialog<UnlocksDialogBox>()!.Node;
-            Assert.Equal(ChampionshipLooks.Unlocks(cards.GetAllBelow<DriverCard>(shouldIncludeInactive: false).Count, cards.GetAllBelow<StrategyCard>(shouldIncludeInactive: false).Count), column.unlocksString.Text);
+            Assert.Equal(ChampionshipTexts.Unlocks(cards.GetAllBelow<DriverCard>(shouldIncludeInactive: false).Count, cards.GetAllBelow<StrategyCard>(shouldIncludeInactive: false).Count), column.unlocksString.Text);
         });
         var own = Game.instance.player.playerChampionshipData;
         var card = tiers.SelectMany(tier => tier.championshipColumns).SelectMany(column => column.seriesItemButtons).Single(button => button.inProgressState.Active).openChampionship;
@@ -156,7 +156,7 @@ public class PageAccuracyTests : InterfaceTest
                 Assert.Equal(car == 0 ? "+3" : "-2", workshop.carParts[car].change.Node.GetAllBelow<Engine.Label>(shouldIncludeInactive: false).Single().Text);
             }
 
-            Part CreatePart(int partLevel) => PartsRules.CreatePart(Game.instance.titleDataManager.career, type, partLevel, factory.bonuses);
+            Part CreatePart(int partLevel) => PartsRules.CreatePart(Game.instance.titleDataManager.careerContent, type, partLevel, factory.bonuses);
         }
 
         var offered = Game.instance.inventoryManager.Drivers.First(driver => Team.GetCar(driver) == null);
@@ -217,8 +217,8 @@ public class PageAccuracyTests : InterfaceTest
     public void A_membership_offer_shows_the_total_payment_for_all_its_days()
     {
         VIPDialogBox.ShowOffers();
-        var offers = Dialogs.GetDialog<VIPDialogBox>()!;
-        foreach (var (column, type) in new[] { (offers.silver, VIPType.Silver), (offers.gold, VIPType.Gold) })
+        var membershipDialog = Dialogs.GetDialog<VIPDialogBox>()!;
+        foreach (var (column, type) in new[] { (membershipDialog.silver, VIPType.Silver), (membershipDialog.gold, VIPType.Gold) })
         {
             var pay = Game.instance.vipManager.TryGetVipData(type)!;
             Assert.Equal((GameUtility.Cash(pay.Money * pay.Days), $"{UIConstants.TOKEN_ICON} {pay.Tokens * pay.Days}"), (column.moneyTotalLabel.Text, column.tokensTotalLabel.Text));
@@ -238,22 +238,22 @@ public class PageAccuracyTests : InterfaceTest
             var shownTrait = Page<DriverDetailsScreen>().driver.permanentTrait;
             Assert.Equal((Localisation.Format(Texts.Level, trait + 1), trait + 1 < DriverBalanceData.TRAIT_LEVELS), (shownTrait.levelText.Text, shownTrait.upgradeChanceObject.IsSwitchedOn));
             if (shownTrait.upgradeChanceObject.IsSwitchedOn)
-                Assert.Equal($"{DriverRules.GetTraitUpgradeChance(Game.instance.titleDataManager.career, trait, driver.level + 1, Game.instance.headquarters.bonuses)}%", shownTrait.upgradeChance.Text);
+                Assert.Equal($"{DriverRules.GetTraitUpgradeChance(Game.instance.titleDataManager.careerContent, trait, driver.level + 1, Game.instance.headquarters.bonuses)}%", shownTrait.upgradeChance.Text);
         }
     }
 
     [Fact]
     public void Applicants_are_compared_with_the_engineer_whom_they_would_replace()
     {
-        var engineers = Game.instance.headquarters.engineerManager;
+        var engineerManager = Game.instance.headquarters.engineerManager;
         HeadquartersUpgrade.FillApplicantSlot(0);
-        Assert.True(RunUntil(() => engineers.GetApplicant(0) != null));
+        Assert.True(RunUntil(() => engineerManager.GetApplicant(0) != null));
         OpenScreen(UIScreenType.EngineerApplicationsScreen);
         var rows = Page<EngineerApplicationsScreen>().applicants.Index().Where(row => row.Item.filledObject.IsSwitchedOn).ToList();
         Assert.NotEmpty(rows);
         Assert.All(rows, row =>
         {
-            var (applicant, gain) = (engineers.GetApplicant(row.Index)!, engineers.GetApplicant(row.Index)!.ovr - engineers.engineer!.ovr);
+            var (applicant, gain) = (engineerManager.GetApplicant(row.Index)!, engineerManager.GetApplicant(row.Index)!.ovr - engineerManager.engineer!.ovr);
             Assert.Equal((applicant.profileData.LastName, $"{applicant.ovr}", gain == 0 ? "" : $"{gain:+0;-0}"), (row.Item.engineer.lastName.Text, row.Item.engineer.ovr.Text, row.Item.engineer.skillDifferences[0].Text));
         });
     }

@@ -157,8 +157,8 @@ public class PageContentTests : InterfaceTest
     public void A_leaderboard_that_was_opened_during_an_outage_is_fetched_after_it()
     {
         RunSeconds(60);
-        var (boards, updateCount) = (Game.instance.leaderboards, 0);
-        boards.Updated += () => updateCount++;
+        var (leaderboards, updateCount) = (Game.instance.leaderboards, 0);
+        leaderboards.Updated += () => updateCount++;
         FaultyBackend.Break();
         OpenScreen(UIScreenType.LeaderboardScreen);
         RunSeconds(1);
@@ -189,14 +189,14 @@ public class PageContentTests : InterfaceTest
     public void The_standings_stay_on_screen_when_the_tournament_ends()
     {
         RunSeconds(60);
-        var (tournament, boards, isLoaded) = (Game.instance.tournamentManager, Game.instance.tournamentLeaderboards, false);
+        var (tournament, leaderboards, isLoaded) = (Game.instance.tournamentManager, Game.instance.tournamentLeaderboards, false);
         tournament.SetupTournamentData(Career.TournamentSchedule.At(Career.TournamentSchedule.GetRaceDayStart(tournament.TournamentID, 4)));
-        boards.GetLeaderboardsAsync(_ => isLoaded = true);
+        leaderboards.GetLeaderboardsAsync(_ => isLoaded = true);
         Assert.True(RunUntil(() => isLoaded));
-        var last = boards.ShownLeaderboard;
+        var last = leaderboards.ShownLeaderboard;
         tournament.SetupTournamentData(Career.TournamentSchedule.At(Career.TournamentSchedule.Start(tournament.TournamentID + 1)));
         Assert.False(tournament.TournamentActive);
-        Assert.Same(last, boards.ShownLeaderboard);
+        Assert.Same(last, leaderboards.ShownLeaderboard);
     }
 
     [Theory]
@@ -205,11 +205,11 @@ public class PageContentTests : InterfaceTest
     public void A_leaderboard_that_another_page_has_already_requested_appears_when_it_arrives(UIScreenType screen)
     {
         RunSeconds(60);
-        var (boards, tournament) = (Game.instance.leaderboards, Game.instance.tournamentLeaderboards);
+        var (leaderboards, tournament) = (Game.instance.leaderboards, Game.instance.tournamentLeaderboards);
         FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, seconds: 2);
-        boards.GetLeaderboardsAsync(static _ => { });
+        leaderboards.GetLeaderboardsAsync(static _ => { });
         tournament.GetLeaderboardsAsync(null);
-        LeaderboardPanel.GetRows = _ => boards.isRunning || tournament.isRunning ? [] : [new(0, "Corvane", default, 600)];
+        LeaderboardPanel.GetRows = _ => leaderboards.isRunning || tournament.isRunning ? [] : [new(0, "Corvane", default, 600)];
         OpenScreen(screen);
         Assert.True(RunUntil(() => Manager.currentScreen!.Node.GetAllBelow<LeaderboardPanel>(shouldIncludeInactive: false).FirstOrDefault()?.entries.Data.Count == 1));
     }
@@ -221,7 +221,7 @@ public class PageContentTests : InterfaceTest
     [Theory]
     [InlineData(30, 30, 31)]
     [InlineData(50, 812, 50)]
-    public void A_player_below_the_top_teams_is_listed_at_most_once(int teams, int place, int listedTeams)
+    public void A_player_below_the_top_teams_is_listed_at_most_once(int teams, int place, int listedTeamCount)
     {
         var board = new LeaderboardTables.Board
         {
@@ -231,7 +231,7 @@ public class PageContentTests : InterfaceTest
         LeaderboardPanel.GetRows = _ => TournamentLeaderboards.GetRows(board);
         OpenScreen(UIScreenType.LeaderboardScreen);
         var panel = ((LeaderboardScreen)Manager.currentScreen!).leaderboards;
-        Assert.Equal(listedTeams, panel.entries.Data.Count);
+        Assert.Equal(listedTeamCount, panel.entries.Data.Count);
         Assert.Equal(GameUtility.OrdinalString(place + 1), panel.player.teamPosition.Text);
     }
 
@@ -278,11 +278,11 @@ public class PageContentTests : InterfaceTest
     [Fact]
     public void A_finished_season_pass_shows_its_last_level()
     {
-        var pass = Game.instance.seasonPassManager;
-        pass.playerData!.totalValue = 999;
-        Assert.True(pass.IsComplete);
+        var seasonPassManager = Game.instance.seasonPassManager;
+        seasonPassManager.playerData!.totalValue = 999;
+        Assert.True(seasonPassManager.IsComplete);
         OpenScreen(UIScreenType.SeasonPassScreen);
-        Assert.Equal(Localisation.Format(Texts.Level, pass.mSeasonPassData!.data.levels - 1), ((SeasonPassScreen)Manager.currentScreen!).level.Text);
+        Assert.Equal(Localisation.Format(Texts.Level, seasonPassManager.mSeasonPassData!.data.levels - 1), ((SeasonPassScreen)Manager.currentScreen!).level.Text);
     }
 
     [Fact]
@@ -369,12 +369,12 @@ public class PageContentTests : InterfaceTest
     [Fact]
     public void The_first_prize_shown_is_what_the_winner_gets() =>
         Assert.All(Game.instance.seriesManager.series.SelectMany(series => series.Championships).Select(id => Game.instance.seriesManager.GetChampionship(id)!),
-            championship => Assert.Equal(Game.instance.seriesManager.GetPerRacePayments(championship)?.DefaultIfEmpty().Max() ?? 0, ChampionshipLooks.FirstPrize(championship)));
+            championship => Assert.Equal(Game.instance.seriesManager.GetPerRacePayments(championship)?.DefaultIfEmpty().Max() ?? 0, ChampionshipTexts.GetFirstPrize(championship)));
 
     [Fact]
     public void After_a_race_the_pages_show_its_place_and_the_materials_for_the_next_level()
     {
-        Run.Open($"{UIScreenType.PostRaceRewardsScreen}{SampleFinish.Tournament}");
+        Run.Open($"{UIScreenType.PostRaceRewardsScreen}{SampleRaceResults.Tournament}");
         RunSeconds(3);
         var last = Manager.currentScreen!.Node.GetAllBelow<UIDayResult>(shouldIncludeInactive: false).Last(race => race.positionLabel.Text.Length > 0);
         Assert.Equal(GameUtility.OrdinalString(PostRaceRewards.GetPostRaceRewards()!.TournamentPos + 1), last.positionLabel.Text);
@@ -405,13 +405,13 @@ public class PageContentTests : InterfaceTest
     [Theory]
     [InlineData(0, true)]
     [InlineData(1, false)]
-    public void A_driver_who_was_promised_the_better_car_sees_whether_he_has_it(int betterCar, bool isKept)
+    public void A_driver_who_was_promised_the_better_car_sees_whether_he_has_it(int betterCar, bool isPromiseKept)
     {
         Game.instance.player.team.driver1!.state.Contract = new() { CarQuality = GameEnums.CarQuality.Best };
         Game.instance.partsManager.carParts.GetPart(betterCar, PartType.Brakes)!.performance += 20;
         OpenScreen(UIScreenType.CarDetailsScreen);
         var promise = ((CarDetailsScreen)Manager.currentScreen!).promisedBestCar;
-        Assert.Equal((isKept, !isKept), (promise.hasBestCar.Active, promise.doesntHaveBestCar.Active));
+        Assert.Equal((isPromiseKept, !isPromiseKept), (promise.hasBestCar.Active, promise.doesntHaveBestCar.Active));
         Assert.Empty(LegibilityChecker.FindUnreadableTexts(promise.Node));
     }
 

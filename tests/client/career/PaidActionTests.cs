@@ -240,7 +240,7 @@ public class PaidActionTests : InterfaceTest
         dialog.ShowDriversOutOfContract();
         Assert.Equal(80, AfterRaceTests.Amount(dialog.drivers[0].renewButton!.currency));
         var financeDialog = Dialogs.GetDialog<FinanceDialogBox>()!;
-        financeDialog.Show(driver.renewal, null);
+        financeDialog.Show(driver.renewalPurchase, null);
 
         Services.Current.Clock.Move(TimeSpan.FromMinutes(6));
         RunSeconds(2);
@@ -276,12 +276,12 @@ public class PaidActionTests : InterfaceTest
     private void HireStaff()
     {
         SetMoney(90_000);
-        var previousStaff = Game.instance.headquarters.GetAvalibleStaff();
+        var previousStaffCount = Game.instance.headquarters.GetAvalibleStaff();
         OpenScreen(UIScreenType.HQScreen);
         var button = ((HQScreen)Manager.currentScreen!).staffWidget.upgradeStaffButton;
         button.showFinanceDialogBox = false;
         button.OnButton();
-        Assert.True(RunUntil(() => Game.instance.headquarters.GetAvalibleStaff() > previousStaff));
+        Assert.True(RunUntil(() => Game.instance.headquarters.GetAvalibleStaff() > previousStaffCount));
     }
 
     private UIPurchaseButton OpenPageWithButton(string action)

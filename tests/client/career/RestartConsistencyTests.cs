@@ -19,7 +19,7 @@ public class RestartConsistencyTests
     [InlineData(7)]
     public void A_restart_changes_nothing_whatever_the_player_has_done_before(int tier)
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         ChangeAccount(call =>
         {
             NewAccount.StartInSeries(call, tier - 1);
@@ -34,7 +34,7 @@ public class RestartConsistencyTests
 
         run.StartCareerRace();
         run.RunToPodium();
-        run.ContinueUntil(() => IsOnHomeScreen);
+        run.PressContinueUntil(() => IsOnHomeScreen);
         CheckAfter("a race");
 
         if (tier < 7)
@@ -47,7 +47,7 @@ public class RestartConsistencyTests
             run.StartCareerRace();
             run.RunUntil(Game.sessionManager.CanPlayerForfeitRace);
             UI.currentScreen!.Node.GetAllBelow<SessionHUDOptionsMenu>(shouldIncludeInactive: true).Single().confirmForfeitButton.Click();
-            run.ContinueUntil(() => IsOnHomeScreen);
+            run.PressContinueUntil(() => IsOnHomeScreen);
             CheckAfter("a race that was given up");
 
             // The player closes the game during the race, and the computer finishes it.
@@ -59,7 +59,7 @@ public class RestartConsistencyTests
             var result = run.WaitForMessage();
             Game.dailyLoginManager.Claim(_ => { });
             result.OnContinueButton();
-            run.ContinueUntil(() => IsOnHomeScreen);
+            run.PressContinueUntil(() => IsOnHomeScreen);
             CheckAfter("a race that ended without the player");
 
             run.MoveClock();
@@ -73,7 +73,7 @@ public class RestartConsistencyTests
             run.MoveClock();
             run.StartCareerRace();
             run.RunToPodium();
-            run.ContinueUntil(() => UI.currentScreen is ChampionshipPromotionScreen);
+            run.PressContinueUntil(() => UI.currentScreen is ChampionshipPromotionScreen);
             CheckAfter("a promotion");
             progress.JoinChampionship(Game.seriesManager.GetChampionship(championship.ID + 1), null);
             CheckAfter("a new class");
@@ -83,7 +83,7 @@ public class RestartConsistencyTests
             var (team, parts, drivers) = (Game.player.team, Game.partsManager, new List<DriverInventoryItem>());
             Game.inventoryManager.GetAllValidUnhiredDrivers(drivers);
             var candidate = drivers.MinBy(card => card.GetOverallStat())!;
-            var research = Game.titleDataManager.career.Projects.Projects.First(project => Game.headquarters.projects.GetState(project) == Project.State.Idle);
+            var research = Game.titleDataManager.careerContent.Projects.Projects.First(project => Game.headquarters.projects.GetState(project) == Project.State.Idle);
             Log.Received += line =>
             {
                 if (line.Text.Contains(" refused: ")) newDifferences.Add(line.Text);
@@ -128,7 +128,7 @@ public class RestartConsistencyTests
             Services.Current.ConfigureMatchServer = options => options with { LapCount = 2 };
             run.StartCareerRace(GameModes.Event);
             run.RunToPodium();
-            run.ContinueUntil(() => IsOnHomeScreen);
+            run.PressContinueUntil(() => IsOnHomeScreen);
             CheckAfter("an event");
 
             var usedLivery = CarRenderManager.instance.GetPlayerLiveryData()!.ID;
@@ -149,10 +149,10 @@ public class RestartConsistencyTests
             ReopenHomeScreen();
             CheckAfter("the first day of a tournament");
             // Gives the match server time to report that it is still running.
-            for (var frame = 0; frame < 300; frame++) run.Frame();
+            for (var frame = 0; frame < 300; frame++) run.RunFrame();
             run.StartCareerRace(GameModes.Tournament);
             run.RunToPodium();
-            run.ContinueUntil(() => IsOnHomeScreen);
+            run.PressContinueUntil(() => IsOnHomeScreen);
             CheckAfter("a race of the tournament");
         }
         Assert.True(newDifferences.Count == 0, string.Join("\n", newDifferences));
@@ -175,7 +175,7 @@ public class RestartConsistencyTests
 
         void CheckAfter(string step)
         {
-            for (var frame = 0; frame < 60; frame++) run.Frame();
+            for (var frame = 0; frame < 60; frame++) run.RunFrame();
             var now = FindDifferences();
             newDifferences.AddRange(now.Except(knownDifferences).Select(difference => $"After {step}: {difference}"));
             knownDifferences = now;

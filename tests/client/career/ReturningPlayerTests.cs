@@ -10,22 +10,22 @@ public class ReturningPlayerTests : InterfaceTest
     [Fact]
     public void The_daily_reward_is_paid_once_and_the_next_one_stays_locked()
     {
-        var (game, dailyRewards) = (Game.instance, Game.instance.dailyLoginManager);
+        var (game, dailyRewardManager) = (Game.instance, Game.instance.dailyLoginManager);
         OpenScreen(UIScreenType.HomeScreen);
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
             call => call.Player.Get<Backend.RewardFunctions.DailyLogin>("$dailyLogin").LastDay--);
-        dailyRewards.TryCheckStatus(true);
-        Assert.True(RunUntil(() => dailyRewards.isReadyToClaim && Dialogs.GetDialog<DailyLoginDialogBox>()!.IsActive()));
-        var (dialog, today) = (Dialogs.GetDialog<DailyLoginDialogBox>()!, dailyRewards.GetDailyLoginCheckStatusResult()!.currentDailyIndex);
+        dailyRewardManager.TryCheckStatus(true);
+        Assert.True(RunUntil(() => dailyRewardManager.isReadyToClaim && Dialogs.GetDialog<DailyLoginDialogBox>()!.IsActive()));
+        var (dialog, today) = (Dialogs.GetDialog<DailyLoginDialogBox>()!, dailyRewardManager.GetDailyLoginCheckStatusResult()!.currentDailyIndex);
         var expectedReward = DailyLoginManager.GetReward(today)!;
         var previousBalance = game.financeManager.Get((CurrencyType)expectedReward.rewardType);
 
         dialog.days[today].button.Click();
         dialog.days[today].button.Click();
-        Assert.True(RunUntil(() => dailyRewards.GetFreeRewardState(today) == DailyLoginFreeRewardState.Complete));
+        Assert.True(RunUntil(() => dailyRewardManager.GetFreeRewardState(today) == DailyLoginFreeRewardState.Complete));
         RunSeconds(4);
         Assert.Equal(previousBalance + expectedReward.rewardValue, game.financeManager.Get((CurrencyType)expectedReward.rewardType));
-        Assert.Equal((false, DailyLoginFreeRewardState.Locked), (dialog.days[today].today.IsSwitchedOn, dailyRewards.GetFreeRewardState(today + 1)));
+        Assert.Equal((false, DailyLoginFreeRewardState.Locked), (dialog.days[today].today.IsSwitchedOn, dailyRewardManager.GetFreeRewardState(today + 1)));
         Assert.False(game.popupNotificationQueue.IsNotificationInQueue(Notification.DailyLogin));
     }
 
@@ -168,17 +168,17 @@ public class ReturningPlayerTests : InterfaceTest
     [Fact]
     public void At_most_three_computer_teams_have_a_profile_picture_and_each_a_different_one()
     {
-        var (profiles, random) = (PlayerProfileManager.Load(), new Random(1));
+        var (profileManager, random) = (PlayerProfileManager.Load(), new Random(1));
         for (var race = 0; race < 2; race++)
         {
-            var namedPicture = profiles.AssignProfileImage("Avatar_4");
-            var profilePictures = Enumerable.Range(0, 60).Select(_ => profiles.AssignProfileImage(random)).OfType<Engine.Sprite>().Append(namedPicture).ToArray();
+            var namedPicture = profileManager.AssignProfileImage("Avatar_4");
+            var profilePictures = Enumerable.Range(0, 60).Select(_ => profileManager.AssignProfileImage(random)).OfType<Engine.Sprite>().Append(namedPicture).ToArray();
             Assert.Equal(3, profilePictures.Distinct().Count());
             Assert.Equal(3, profilePictures.Length);
             Assert.NotNull(namedPicture);
-            profiles.ReturnAllProfileImages();
+            profileManager.ReturnAllProfileImages();
         }
-        Assert.Null(profiles.AssignProfileImage("Nobody"));
+        Assert.Null(profileManager.AssignProfileImage("Nobody"));
     }
 
     /// <summary>The player is in series 2, and has read all news that is more than a minute old.</summary>
@@ -194,10 +194,10 @@ public class ReturningPlayerTests : InterfaceTest
     [InlineData(-30, "no body at all", false, false)]
     public void News_is_shown_only_to_players_for_whom_it_is_meant(int seconds, string body, bool isShownAtStart, bool isShownOnRequest)
     {
-        var (news, now) = (new NewsManager(), ServerTime.GetCurrentServerTime());
-        news.MarkNewsRead(now.AddSeconds(-60));
+        var (newsManager, now) = (new NewsManager(), ServerTime.GetCurrentServerTime());
+        newsManager.MarkNewsRead(now.AddSeconds(-60));
         var item = new TitleNewsItem { Timestamp = now.AddSeconds(seconds), Body = body };
-        Assert.Equal((isShownAtStart, isShownOnRequest), (news.IsNewItemValid(item, out _, false), news.IsNewItemValid(item, out _, true)));
+        Assert.Equal((isShownAtStart, isShownOnRequest), (newsManager.IsNewItemValid(item, out _, false), newsManager.IsNewItemValid(item, out _, true)));
     }
 
     /// <summary>

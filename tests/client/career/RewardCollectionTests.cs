@@ -21,7 +21,7 @@ public class RewardCollectionTests
     [InlineData(0)]
     [InlineData(1)]
     [InlineData(10)]
-    public void A_reward_is_paid_once_even_if_the_game_is_killed_while_it_is_being_collected(int frames)
+    public void A_reward_is_paid_once_even_if_the_game_is_killed_while_it_is_being_collected(int frameCount)
     {
         using var run = new RaceRun();
         // Moves the clock to a Monday, when the results of the last week and tournament are final.
@@ -41,7 +41,7 @@ public class RewardCollectionTests
         {
             var balanceBefore = GetStoredBalance();
             collect(() => { });
-            for (var i = 0; i < frames; i++) run.Frame();
+            for (var i = 0; i < frameCount; i++) run.RunFrame();
             run.Restart();
             var balanceAfter = GetStoredBalance();
             Assert.Equal(balanceAfter, GetShownBalance());

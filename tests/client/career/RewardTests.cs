@@ -102,7 +102,7 @@ public class RewardTests : InterfaceTest
         var game = Game.instance;
         OpenScreen(UIScreenType.HomeScreen);
         game.eventManager.SetSchedule(new() { state = EventData.State.Running, data = new() { id = 3 } });
-        game.userDataManager.SetEventPlayed(3, 3, 0);
+        game.userDataManager.MarkEventAsPlayed(3, 3, 0);
         game.userDataManager.ParseNewCosmeticItems([new() { ItemType = "motto", ItemID = "74", IsDuplicate = true }], true);
         game.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.EventReward);
 

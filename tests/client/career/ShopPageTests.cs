@@ -150,10 +150,10 @@ public class ShopPageTests : InterfaceTest
     public void An_offer_opens_by_itself_after_each_start()
     {
         OpenScreen(UIScreenType.HomeScreen);
-        var (offers, dialog) = (Game.instance.upsellManager, Dialogs.GetDialog<OpenAppBundleDialogBox>()!);
+        var (offerManager, dialog) = (Game.instance.upsellManager, Dialogs.GetDialog<OpenAppBundleDialogBox>()!);
         for (var start = 0; start < 2; start++)
         {
-            offers.Start();
+            offerManager.Start();
             Assert.True(RunUntil(dialog.IsActive));
             dialog.OnBackButton();
         }
@@ -181,13 +181,13 @@ public class ShopPageTests : InterfaceTest
     }
 
     [Fact]
-    public void The_question_about_a_second_purchase_replaces_the_first_one()
+    public void The_question_about_a_second_purchase_replaces_the_question_about_the_first()
     {
         OpenScreen(UIScreenType.StoreScreen);
         var (financeDialog, paid) = (Dialogs.GetDialog<FinanceDialogBox>()!, new List<string>());
         foreach (var (itemTitle, price) in new[] { ("A part", 95), ("Petty cash", 12) })
             financeDialog.Show(new() { title = itemTitle, tokens = price }, () => paid.Add(itemTitle));
-        Assert.Equal(("Petty cash", $"{UIConstants.TOKEN_ICON} {Game.instance.financeManager.tokens - 12:N0}"), (financeDialog.transactionEntry.title.Text, financeDialog.remainingEntry.tokens.Text));
+        Assert.Equal(("Petty cash", $"{UIConstants.TOKEN_ICON} {Game.instance.financeManager.tokens - 12:N0}"), (financeDialog.transactionEntry.title.Text, financeDialog.remainingBalanceEntry.tokens.Text));
         financeDialog.OnContinueButton();
         Assert.True(RunUntil(() => paid.Count > 0));
         Assert.Equal(["Petty cash"], paid);
@@ -198,7 +198,7 @@ public class ShopPageTests : InterfaceTest
     {
         Run.Account.ChangeAccount(call => call.Player[CurrencyType.Tokens] = 900);
         OpenScreen(UIScreenType.StoreScreen);
-        var page = Dialogs.GetDialog<VIPDialogBox>()!;
+        var membershipDialog = Dialogs.GetDialog<VIPDialogBox>()!;
         Assert.Equal((true, true), GetOfferedMemberships());
         foreach (var (id, expectedOffers) in new[] { ("viptoken_silver", (true, true)), ("viptoken", (false, true)) })
         {
@@ -209,17 +209,17 @@ public class ShopPageTests : InterfaceTest
         }
         Game.instance.inventoryManager.AddInventoryItems([new() { ItemId = "viptoken_infinite", ItemClass = "ZC" }]);
         Assert.Equal((false, false), GetOfferedMemberships());
-        Assert.False(page.gold.daysLeft.Node.Active);
+        Assert.False(membershipDialog.gold.daysLeft.Node.Active);
 
         (bool Silver, bool Gold) GetOfferedMemberships()
         {
             VIPDialogBox.ShowOffers();
-            return (page.silver.purchaseButton.Node.IsSwitchedOn, page.gold.purchaseButton.Node.IsSwitchedOn);
+            return (membershipDialog.silver.purchaseButton.Node.IsSwitchedOn, membershipDialog.gold.purchaseButton.Node.IsSwitchedOn);
         }
     }
 
     [Fact]
-    public void A_bought_livery_bundle_stays_owned_and_a_promotion_deal_shows_its_reward()
+    public void A_bought_livery_bundle_is_marked_as_owned_and_a_promotion_deal_shows_its_reward()
     {
         Assert.True(RunUntil(() => StoreOffers.Available(GameEnums.StoreSections.LiveryBundles).Any(item => item.storeID == ShopRules.DealsStore)));
         var bundle = StoreOffers.Available(GameEnums.StoreSections.LiveryBundles).First(item => item.storeID == ShopRules.DealsStore);
@@ -248,7 +248,7 @@ public class ShopPageTests : InterfaceTest
     }
 
     [Fact]
-    public void An_item_bought_for_the_day_shows_when_the_next_one_comes()
+    public void After_a_daily_item_was_bought_its_card_shows_the_time_until_the_next_one()
     {
         var card = AddToEmptyPage<StoreScreenItem>();
         card.Setup(new() { Owned = true, EndTime = TitleDataManager.GetNextDailyTickTime() });

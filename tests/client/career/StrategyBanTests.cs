@@ -7,17 +7,17 @@ namespace Tests;
 public class StrategyBanTests : TestRun
 {
     [Fact]
-    public void The_game_knows_a_strategy_ban_as_soon_as_it_begins()
+    public void The_game_knows_a_new_strategy_ban_as_soon_as_the_ban_begins()
     {
         using var sample = new SampleGame(call => NewAccount.StartInSeries(call, 2));
-        var bans = Game.instance.gmaManager;
+        var banManager = Game.instance.gmaManager;
         for (var week = 0; week < 3; week++)
         {
-            foreach (var banned in sample.Backend.Server.RunAs(sample.Login.PlayerId, call => GoverningBody.GetBannedStrategies(call, 2))) Assert.True(bans.IsStratagyBanned(banned));
+            foreach (var bannedStrategy in sample.Backend.Server.RunAs(sample.Login.PlayerId, call => GoverningBody.GetBannedStrategies(call, 2))) Assert.True(banManager.IsStratagyBanned(bannedStrategy));
             Clock.Move(TimeSpan.FromDays(7));
             for (var step = 0; step < 4; step++)
             {
-                bans.Update();
+                banManager.Update();
                 sample.ProcessCalls();
             }
         }
@@ -28,17 +28,17 @@ public class StrategyBanTests : TestRun
     {
         Clock.Hold(Calendar.WeekStart(3000).AddSeconds(-1));
         using var sample = new SampleGame(call => NewAccount.StartInSeries(call, 2));
-        var bans = new GmaManager();
-        bans.SetupGmaData(Game.instance.titleDataManager.GetData<GMAData>("GMAData"));
+        var banManager = new GmaManager();
+        banManager.SetupGmaData(Game.instance.titleDataManager.GetData<GMAData>("GMAData"));
         Clock.Move(TimeSpan.FromSeconds(2));
-        bans.OnTitleDataLoaded();
+        banManager.OnTitleDataLoaded();
         for (var step = 0; step < 4; step++)
         {
-            bans.Update();
+            banManager.Update();
             sample.ProcessCalls();
         }
-        Assert.True(bans.IsCurrentBanValid(GmaManager.BanType.Public));
-        Assert.Equal(GmaManager.VoteState.PreVoting, bans.GetCurrentVoteState(GmaManager.BanType.Public));
+        Assert.True(banManager.IsCurrentBanValid(GmaManager.BanType.Public));
+        Assert.Equal(GmaManager.VoteState.PreVoting, banManager.GetCurrentVoteState(GmaManager.BanType.Public));
     }
 
     [Fact]
@@ -50,22 +50,22 @@ public class StrategyBanTests : TestRun
             NewAccount.StartInSeries(call, 6);
             call.Player.Set("CustomEngine", new CustomEngine());
         });
-        var bans = Game.instance.gmaManager;
-        Assert.True(bans.PlayerHasUnassignedStrat);
+        var banManager = Game.instance.gmaManager;
+        Assert.True(banManager.PlayerHasUnassignedStrat);
 
         sample.Backend.Server.RunAs(sample.Login.PlayerId, call =>
         {
-            var ban = VLTShared.Json.Write(new GMAPlayerData { LastSubmittedT7BanEnd = Calendar.ToMilliseconds(Calendar.WeekStart(call.Week + 2)), LastSubmittedT7Strat = "MC7" });
+            var banJson = VLTShared.Json.Write(new GMAPlayerData { LastSubmittedT7BanEnd = Calendar.ToMilliseconds(Calendar.WeekStart(call.Week + 2)), LastSubmittedT7Strat = "MC7" });
             for (var team = 0; team < GoverningBody.MaxPlayerBans; team++)
             {
-                call.Session.Execute("INSERT INTO data VALUES ($1, 'GMAData', $2)", $"other-{team}", ban);
-                call.Session.Execute("INSERT INTO statistics VALUES ($1, $2, $3, 1)", $"other-{team}", PlayerStatistics.Bans, call.Week + 1);
+                call.Session.Execute("INSERT INTO data VALUES ($1, 'GMAData', $2)", $"other-{team}", banJson);
+                call.Session.Execute("INSERT INTO statistics VALUES ($1, $2, $3, 1)", $"other-{team}", PlayerStatistics.StrategyBans, call.Week + 1);
             }
         });
-        bans.SubmitStratToBan("MC7");
+        banManager.SubmitStratToBan("MC7");
         for (var step = 0; step < 4; step++) sample.ProcessCalls();
 
-        Assert.False(bans.PlayerHasUnassignedStrat);
+        Assert.False(banManager.PlayerHasUnassignedStrat);
         Assert.True(Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.GMAT7BanLimit));
     }
 }

@@ -22,7 +22,7 @@ public class TeamGrowthTests : InterfaceTest
     }
 
     [Fact]
-    public void Training_an_engine_upgrade_and_a_new_part_all_count_in_the_next_race()
+    public void An_engine_upgrade_a_new_part_and_driver_training_all_count_in_the_next_race()
     {
         Run.Account.ChangeAccount(call =>
         {
@@ -158,7 +158,7 @@ public class TeamGrowthTests : InterfaceTest
     }
 
     [Fact]
-    public void Drivers_who_want_new_terms_or_refuse_to_talk_cannot_be_renewed_on_the_old_terms()
+    public void The_contract_of_a_driver_who_wants_new_terms_or_refuses_to_talk_cannot_simply_be_renewed()
     {
         foreach (var driver in new[] { Team.driver1!, Team.driver2! }) (driver.state.ContractRaceCount, driver.state.Renew) = (0, false);
         Game.instance.userDataManager.UpdateDriverCooldownList([new DriverCooldownData { DriverID = Team.driver2!.itemId, RacesRemaining = 3 }]);
@@ -264,7 +264,7 @@ public class TeamGrowthTests : InterfaceTest
     }
 
     [Fact]
-    public void A_driver_whose_contract_is_renewed_on_his_page_gets_his_strategy_panel_back()
+    public void After_a_drivers_contract_was_renewed_on_his_page_it_shows_his_strategy_panel_again()
     {
         var driver = Team.driver2!;
         Run.Account.ChangeAccount(call => call.Driver(driver.itemId).State.ContractRaceCount = 0);

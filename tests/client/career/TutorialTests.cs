@@ -23,7 +23,7 @@ public sealed class TutorialTests : IDisposable
         {
             if (!Enum.IsDefined(typeof(UIScreenType), step.Screen)) AddFault($"there is no page {step.Screen}");
             foreach (var path in new[] { step.Control, step.Highlight }.Where(path => path.Length > 0))
-                if (TutorialControls.FindPathFault(path) is { } fault) AddFault(fault);
+                if (TutorialControlFinder.FindErrorInPath(path) is { } fault) AddFault(fault);
             foreach (var text in step.OptionTexts.Concat(step.optionData.Select(option => option.nextBodyId)).Append(step.Header).Append(step.Body).Where(text => text.Length > 0))
                 if (!textRows[text].Any()) AddFault($"there is no text {text}");
                 else if (textRows[text].First().Texts.Any(translation => translation.Split(' ').Length > 20)) AddFault($"{text} is too long to read in a race");
@@ -38,7 +38,7 @@ public sealed class TutorialTests : IDisposable
         }
 
         foreach (var hint in TutorialTooltipRow.ReadAll(ContentFolder.Root))
-            if (TutorialControls.FindPathFault(hint.Control) != null || !textRows[hint.Text].Any()) faults.Add($"the hint {hint.Id} at {hint.Control}");
+            if (TutorialControlFinder.FindErrorInPath(hint.Control) != null || !textRows[hint.Text].Any()) faults.Add($"the hint {hint.Id} at {hint.Control}");
         foreach (var tip in TutorialTipRow.ReadAll(ContentFolder.Root))
             if (!Enum.IsDefined(typeof(UIScreenType), tip.Screen) || !textRows[tip.Text].Any()) faults.Add($"the advice {tip.Id} on {tip.Screen}");
 
@@ -60,7 +60,7 @@ public sealed class TutorialTests : IDisposable
         {
             using var game = new StartedGame(_profileFolder, new() { StartsWithTutorial = true });
             var isResumed = game.World.RunUntil(CanContinue, 30 * 30);
-            if (!isResumed || Clock.Time > 5) faults.Add($"behind {step?.Id} {step?.Label}: {StartedGame.Screen} after {Clock.Time:0.0} s");
+            if (!isResumed || Clock.Time > 5) faults.Add($"behind {step?.Id} {step?.Label}: {StartedGame.ScreenName} after {Clock.Time:0.0} s");
 
             // Prepares the account for the next start: stores the following checkpoint, and the championship to which it belongs.
             var index = step == null ? 0 : TutorialSteps.IndexOf(step) + 1;
@@ -97,7 +97,7 @@ public sealed class TutorialTests : IDisposable
         }
 
         using var game = new StartedGame(_profileFolder, new() { StartsWithTutorial = true });
-        Assert.True(game.World.RunUntil(() => Game.IsActive() && Game.instance.tutorialManager.currentTutorial is { isOn: true, ID: secondRaceStep }, 900), StartedGame.Screen);
+        Assert.True(game.World.RunUntil(() => Game.IsActive() && Game.instance.tutorialManager.currentTutorial is { isOn: true, ID: secondRaceStep }, 900), StartedGame.ScreenName);
     }
 
     /// <summary>The game was closed after the player had levelled up the department. He still has to build the part.</summary>
@@ -135,7 +135,7 @@ public sealed class TutorialTests : IDisposable
         {
             game.World.RunFrames(30);
             game.World.TapKey(Key.Escape);
-            Assert.True(game.World.RunUntil(() => StartedGame.Screen == page && !UIManager.instance.isChangingScreen, 300), StartedGame.Screen);
+            Assert.True(game.World.RunUntil(() => StartedGame.ScreenName == page && !UIManager.instance.isChangingScreen, 300), StartedGame.ScreenName);
         }
         game.World.RunFrames(120);
         UIManager.instance.ChangeScreen(UIScreenType.PartDesignSelectionScreen);
@@ -171,12 +171,12 @@ public sealed class TutorialTests : IDisposable
         {
             if (Game.IsActive() && Game.instance.tutorialManager.currentTutorial is UITutorialStep { isOn: true } step && step.buttonMask.Node.Active) game.World.Click(step.buttonMask.fakeButton);
             return (dialog = UIManager.instance.dialogBoxManager?.openDialogs.OfType<UpgradePartDepartmentDialogBox>().FirstOrDefault()) != null;
-        }, 1_500), StartedGame.Screen);
+        }, 1_500), StartedGame.ScreenName);
         game.World.RunFrames(30);
         if (levels)
         {
             game.World.Click(dialog!.purchaseButton.button);
-            Assert.True(game.World.RunUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: PartLevelUpScreen }, 300), StartedGame.Screen);
+            Assert.True(game.World.RunUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: PartLevelUpScreen }, 300), StartedGame.ScreenName);
             game.World.RunFrames(90);
             game.World.TapKey(Key.Escape);
         }
@@ -211,7 +211,7 @@ public sealed class TutorialTests : IDisposable
 
         using var game = new StartedGame(_profileFolder, new() { StartsWithTutorial = true });
         Assert.True(game.World.RunUntil(() => Game.IsActive() && Game.instance.tutorialManager.GetNextTutorialData() is { } next && next.Id is not (firstPartStep or workshopStep or departmentStep or buildStep or firstSigningStep)
-            && StartedGame.Screen == nameof(HomeScreen), 900), StartedGame.Screen);
+            && StartedGame.ScreenName == nameof(HomeScreen), 900), StartedGame.ScreenName);
         game.World.RunFrames(90);
         Assert.Null(Game.instance.tutorialManager.currentTutorial);
         Assert.Equal(!done, DriverContracts.IsFirstSigning);
@@ -243,7 +243,7 @@ public sealed class TutorialTests : IDisposable
         FaultyBackend.Repair();
         game.World.RunFrames(60);
         PressStepButton();
-        Assert.True(game.World.RunUntil(() => StartedGame.Screen == then, 3_000), $"after the outage there is {StartedGame.Screen}");
+        Assert.True(game.World.RunUntil(() => StartedGame.ScreenName == then, 3_000), $"after the outage there is {StartedGame.ScreenName}");
 
         static UITutorialStep? Step() => Game.IsActive() ? Game.instance.tutorialManager.currentTutorial as UITutorialStep : null;
 

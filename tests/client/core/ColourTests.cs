@@ -27,12 +27,12 @@ public class ColourTests : TestRun
     {
         var screen = new Node("Screen");
         Label AddLabel(string name) { var label = new Node(name, screen).Add<Label>(); label.SetLocalisedText(Texts.Cancel); return label; }
-        var (visibleLabel, written, hidden) = (AddLabel("Seen"), AddLabel("Written"), AddLabel("Hidden"));
-        written.Text = "Box now";
+        var (visibleLabel, labelWithOwnText, hidden) = (AddLabel("Seen"), AddLabel("Written"), AddLabel("Hidden"));
+        labelWithOwnText.Text = "Box now";
         hidden.Node.SetActive(false);
 
         Localisation.SetCurrentLanguage(DeviceLanguage.Italian, load: true);
-        Assert.Equal(("Annulla", "Box now", "Cancel"), (visibleLabel.Text, written.Text, hidden.Text));
+        Assert.Equal(("Annulla", "Box now", "Cancel"), (visibleLabel.Text, labelWithOwnText.Text, hidden.Text));
         hidden.Node.SetActive(true);
         Assert.Equal("Annulla", hidden.Text);
     }

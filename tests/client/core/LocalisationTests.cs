@@ -12,7 +12,7 @@ public class LocalisationTests : TestRun
     [InlineData("C", null, "fr_FR", DeviceLanguage.English)]
     [InlineData("POSIX", null, null, DeviceLanguage.English)]
     [InlineData("xx_YY", null, null, DeviceLanguage.Unknown)]
-    public void The_first_language_setting_of_the_device_decides(string? lcAll, string? messages, string? lang, DeviceLanguage expected) =>
+    public void The_game_uses_the_first_language_setting_of_the_device(string? lcAll, string? messages, string? lang, DeviceLanguage expected) =>
         Assert.Equal(expected, DeviceLanguages.Read(name => name switch { "LC_ALL" => lcAll, "LC_MESSAGES" => messages, _ => lang }));
 
     [Theory]
@@ -151,21 +151,21 @@ public class LocalisationTests : TestRun
     [Fact]
     public void Text_sheets_can_contain_quotes_line_breaks_and_placeholders()
     {
-        var sheet = new SheetReader("ID,English\n\n\"a\",\"He said \"\"box, box\"\"\nand came in\"\r\nb,x");
+        var sheet = new CsvReader("ID,English\n\n\"a\",\"He said \"\"box, box\"\"\nand came in\"\r\nb,x");
         Assert.Equal(["a", "He said \"box, box\"\nand came in"], sheet.ReadRecord()!);
         Assert.Equal(["b", "x"], sheet.ReadRecord()!);
         Assert.Equal(5, sheet.Line);
         Assert.Null(sheet.ReadRecord());
 
-        var entry = SheetText.Prepare("a", "<g^Subject=M>{#1Place:FirstName}, his car</gender><g^Subject=F>Her {string}</gender>");
+        var entry = SheetTextParser.Prepare("a", "<g^Subject=M>{#1Place:FirstName}, his car</gender><g^Subject=F>Her {string}</gender>");
         Assert.Equal("Subject", entry.genderTarget);
         Assert.Equal(["M", "F"], entry.text.Select(variant => variant.gender));
         Assert.Equal((", his car", new SpecialStringLocation(0, "Number1Place_FirstName")), (entry.text[0].text, entry.text[0].spStrings[0]));
         Assert.Equal(("Her ", new SpecialStringLocation(4, "String")), (entry.text[1].text, entry.text[1].spStrings[0]));
-        Assert.Throws<FormatException>(() => SheetText.Prepare("a", "<g^Subject>x</gender>"));
+        Assert.Throws<FormatException>(() => SheetTextParser.Prepare("a", "<g^Subject>x</gender>"));
 
         // Non-breaking spaces keep a punctuation mark on the same line as its word.
-        Assert.Equal("Encore\u00A0? Il dit «\u00A0non\u00A0» à 5\u00A0%", SheetText.Prepare("a", "Encore ? Il dit « non » à 5 %").text[0].text);
+        Assert.Equal("Encore\u00A0? Il dit «\u00A0non\u00A0» à 5\u00A0%", SheetTextParser.Prepare("a", "Encore ? Il dit « non » à 5 %").text[0].text);
     }
 
     [Theory]

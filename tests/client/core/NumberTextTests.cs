@@ -4,10 +4,10 @@ namespace Tests;
 
 public class NumberTextTests : TestRun
 {
-    private static string Text(Action<StringBuilder> write)
+    private static string Text(Action<StringBuilder> writeText)
     {
         var text = new StringBuilder();
-        write(text);
+        writeText(text);
         return text.ToString();
     }
 

@@ -31,14 +31,14 @@ public class UtilityTests : TestRun
     [InlineData("--public", "my pc", false)]
     public void Options_with_invalid_values_are_refused(string option, string value, bool isAccepted)
     {
-        var exception = Record.Exception(() => new Options([option, value]));
+        var exception = Record.Exception(() => new CommandLineOptions([option, value]));
         if (isAccepted) Assert.Null(exception);
         else Assert.Contains(value, Assert.IsType<InvalidDataException>(exception).Message);
-        if (value == "+1w") Assert.Equal(TimeSpan.FromDays(7), new Options([option, value]).ClockAhead);
+        if (value == "+1w") Assert.Equal(TimeSpan.FromDays(7), new CommandLineOptions([option, value]).ClockOffset);
     }
 
     [Fact]
-    public void Texts_can_be_freed_from_tags_and_split_evenly()
+    public void Tags_can_be_removed_from_a_text_and_a_text_can_be_split_evenly()
     {
         Assert.Equal("box now > later", GameUtility.StripLinksFromString("<link=\"a\">box</link> <b>now</b> > later"));
         Assert.Equal("a < b", GameUtility.StripLinksFromString("a < b"));
@@ -67,12 +67,12 @@ public class UtilityTests : TestRun
     [Fact]
     public void The_same_seed_gives_the_same_random_numbers()
     {
-        List<int> DrawNumbers()
+        List<int> GetRandomNumbers()
         {
             Services.Current = new Services(Clock, seed: 99);
             return [.. Enumerable.Range(0, 20).Select(_ => RandomUtility.GetRandom(0, 1000))];
         }
-        Assert.Equal(DrawNumbers(), DrawNumbers());
+        Assert.Equal(GetRandomNumbers(), GetRandomNumbers());
     }
 
     [Fact]
@@ -164,9 +164,9 @@ public class UtilityTests : TestRun
     {
         public sealed class SampleTeam { public List<string> Drivers = []; }
         public SampleTeam Team = new();
-        public SampleTeam SameTeam;
+        public SampleTeam SecondReferenceToTeam;
         [NonSerialized] public List<int> UnsavedNumbers = [];
-        public SampleSave() => SameTeam = Team;
+        public SampleSave() => SecondReferenceToTeam = Team;
     }
 
     [Fact]
@@ -180,7 +180,7 @@ public class UtilityTests : TestRun
     }
 
     [Fact]
-    public void A_membership_pays_once_a_day()
+    public void A_membership_pays_its_reward_once_a_day()
     {
         var account = new SampleAccount { MembershipToken = new() { ItemId = "viptoken_silver", Expiration = Clock.UtcNow.AddDays(29.5) } };
         var membership = new VIPManager(account);
@@ -239,7 +239,7 @@ public class UtilityTests : TestRun
     [Fact]
     public void Descriptions_of_engine_modes_match_their_power_fuel_use_and_wear()
     {
-        string[] grades = [Texts.None, Texts.VeryLow, Texts.Low, Texts.Medium, Texts.High, Texts.VeryHigh];
+        string[] gradeTextKeys = [Texts.None, Texts.VeryLow, Texts.Low, Texts.Medium, Texts.High, Texts.VeryHigh];
         using var _ = new SimContext(seed: 1).Enter();
         new DesignData().LoadGenericDesignData(SimContent.GetFile("GenericDesignData.xml"));
         var modes = DesignData.instance.carPerformance.fuel.engineModes;
@@ -251,8 +251,8 @@ public class UtilityTests : TestRun
         void CheckGrades(Func<EngineMode, string> getGradeKey, Func<EngineModeData, float> value)
         {
             var steps = Enumerable.Range(0, (int)EngineMode.Count).Select(mode => (EngineMode)mode)
-                .GroupBy(mode => Array.IndexOf(grades, getGradeKey(mode)), mode => value(modes.GetEngineModeData(mode)!)).OrderBy(step => step.Key).ToArray();
-            Assert.All(steps.Zip(steps.Skip(1)), pair => Assert.True(pair.First.Max() < pair.Second.Min(), $"{getGradeKey.Method.Name} {grades[pair.Second.Key]}"));
+                .GroupBy(mode => Array.IndexOf(gradeTextKeys, getGradeKey(mode)), mode => value(modes.GetEngineModeData(mode)!)).OrderBy(step => step.Key).ToArray();
+            Assert.All(steps.Zip(steps.Skip(1)), pair => Assert.True(pair.First.Max() < pair.Second.Min(), $"{getGradeKey.Method.Name} {gradeTextKeys[pair.Second.Key]}"));
         }
     }
 
@@ -260,12 +260,12 @@ public class UtilityTests : TestRun
     public void Each_packed_image_gets_an_area_of_its_own_and_images_that_are_too_large_are_left_out()
     {
         var atlas = BiTexturePackerNode.CreateTextureNode(1, 1);
-        PackableRectangle first = new(.25, .1, 0), second = new(.25, .1, 1), large = new(1, .95, 2);
+        PackableRectangle first = new(.25, .1, 0), second = new(.25, .1, 1), oversizedImage = new(1, .95, 2);
         Assert.Equal(0, atlas.Insert(first)!.imageIndex);
         Assert.Equal(new AtlasRect(.25, .1, 0, 0), first.atlasRect);
         Assert.Equal(1, atlas.Insert(second)!.imageIndex);
         Assert.Equal(.25, second.atlasRect.x);
-        Assert.Null(atlas.Insert(large));
-        Assert.Equal(0, large.atlasRect.width);
+        Assert.Null(atlas.Insert(oversizedImage));
+        Assert.Equal(0, oversizedImage.atlasRect.width);
     }
 }

@@ -3,7 +3,7 @@ using Tests.Interface;
 using Change = WeatherLapData.WaterLevelChange;
 using Compound = VLTShared.TyreSet.Compound;
 using Tread = VLTShared.TyreSet.Tread;
-using TreadCosts = VLTShared.TreadCosts;
+using TreadCosts = VLTShared.TreadTimeCosts;
 
 namespace Tests.Hud;
 
@@ -47,7 +47,7 @@ public sealed class HudPartTests : InterfaceTest
     public void The_recommended_tyres_last_until_the_next_necessary_stop(string water, Compound expected)
     {
         var plan = new TyrePlan([Compound.Soft, Compound.Medium, Compound.Hard, Compound.Intermediate, Compound.Wet], set => 2 + Math.Min(2, set - Compound.Soft),
-            (set, _) => .4f * (set - Compound.Soft), water.Length, lap => (water[(int)lap] - '0') / 10f, new(25, Entry: 1, Exit: 0, UsualCost: 25, SafetyCarLaps: 0), workSeconds: 0);
+            (set, _) => .4f * (set - Compound.Soft), water.Length, lap => (water[(int)lap] - '0') / 10f, new(25, Entry: 1, Exit: 0, UsualCost: 25, SafetyCarLapsLeft: 0), workSeconds: 0);
         Assert.Equal(expected, plan.First);
     }
 
@@ -58,10 +58,10 @@ public sealed class HudPartTests : InterfaceTest
     [Theory]
     [InlineData(0)]
     [InlineData(15)]
-    public void Time_that_is_lost_on_all_tyres_does_not_make_a_stop_cheaper(float commonLoss)
+    public void Time_that_is_lost_on_all_tyres_does_not_make_a_stop_cheaper(float secondsLostOnAllTyres)
     {
-        var plan = new TyrePlan([Compound.Soft, Compound.Hard], set => set == Compound.Soft ? 2 : 4, (set, _) => commonLoss + (set == Compound.Soft ? 0 : .8f),
-            laps: 4, _ => 0, new(3, Entry: .9f, Exit: .1f, UsualCost: 3, SafetyCarLaps: 0), workSeconds: 1);
+        var plan = new TyrePlan([Compound.Soft, Compound.Hard], set => set == Compound.Soft ? 2 : 4, (set, _) => secondsLostOnAllTyres + (set == Compound.Soft ? 0 : .8f),
+            laps: 4, _ => 0, new(3, Entry: .9f, Exit: .1f, UsualCost: 3, SafetyCarLapsLeft: 0), workSeconds: 1);
         Assert.Equal(Compound.Hard, plan.First);
     }
 
@@ -75,7 +75,7 @@ public sealed class HudPartTests : InterfaceTest
     public void Tyres_are_fitted_for_only_one_lap_if_that_gains_a_lot_of_time(float hardTyreLoss, Compound expected, int laps)
     {
         var plan = new TyrePlan([Compound.Soft, Compound.Hard], set => set == Compound.Soft ? 1 : 9, (set, _) => set == Compound.Soft ? 0 : hardTyreLoss,
-            laps: 2, _ => 0, new(2, Entry: 1, Exit: 0, UsualCost: 2, SafetyCarLaps: 0), workSeconds: 0);
+            laps: 2, _ => 0, new(2, Entry: 1, Exit: 0, UsualCost: 2, SafetyCarLapsLeft: 0), workSeconds: 0);
         Assert.Equal((expected, laps), (plan.First, plan.FirstSetLaps));
     }
 
@@ -89,7 +89,7 @@ public sealed class HudPartTests : InterfaceTest
     public void Puddles_at_the_start_count_only_for_cars_that_start_from_the_grid(bool starts, Compound expected)
     {
         var plan = new TyrePlan([Compound.Soft, Compound.Intermediate], _ => 9, (_, _) => 0, laps: 1, lap => lap < .3f ? .4f : 0,
-            new(3, Entry: 1, Exit: 0, UsualCost: 3, SafetyCarLaps: 0), workSeconds: 1, starts ? _ => 0 : null);
+            new(3, Entry: 1, Exit: 0, UsualCost: 3, SafetyCarLapsLeft: 0), workSeconds: 1, starts ? _ => 0 : null);
         Assert.Equal(expected, plan.First);
     }
 
@@ -100,7 +100,7 @@ public sealed class HudPartTests : InterfaceTest
     [InlineData(1.94f, "1 - 2")]
     [InlineData(4.7f, "2 - 4")]
     [InlineData(5, "3 - 5")]
-    public void The_remaining_life_of_tyres_is_shown_as_a_range_of_laps(float laps, string range) => Assert.Equal(range, RaceDisplay.FormatLapRange(laps));
+    public void The_remaining_life_of_tyres_is_shown_as_a_range_of_laps(float laps, string range) => Assert.Equal(range, RaceDisplay.FormatTyreLapRange(laps));
 
     [Fact]
     public void The_pit_panel_changes_nothing_until_tyres_are_chosen()
@@ -169,14 +169,14 @@ public sealed class HudPartTests : InterfaceTest
         Run.World.Click(second.openButton.Node);
         Run.World.RunFrames(5);
         Assert.Equal((false, true), (first.Node.IsSwitchedOn, second.messageContainer.Active));
-        Assert.True(driverWidget.vehicle!.IsFollowed);
+        Assert.True(driverWidget.vehicle!.IsFollowedByCamera);
 
         second.OnCloseButton();
-        RaceDisplay.Race!.PlayersCars().First().Follow();
+        RaceDisplay.Race!.PlayersCars().First().FollowWithCamera();
         Engine.Preferences.SetInt(PreferencesScreen.autoOpenRadioMessagesPreference, 1);
         first.SetupNewMessage(driverWidget.vehicle!, "Box, box.", Texts.Tyres);
         Assert.True(first.messageContainer.Active);
-        Assert.False(driverWidget.vehicle!.IsFollowed, "Nobody loses the car that he watches to a message.");
+        Assert.False(driverWidget.vehicle!.IsFollowedByCamera, "Nobody loses the car that he watches to a message.");
     }
 
     [Fact]

@@ -16,7 +16,7 @@ public sealed class ManagedRaceTests
             if (fastestTyre.toggle.On) Assert.True(driverWidget.pitWidget.confirmPitButton.Click());
             else fastestTyre.toggle.Click();
         }
-        else if (driverWidget.vehicle is { TyreCondition: < .3f, IsGoingToPit: false } car && RaceRun.View.LapCount - car.CompletedLaps > 1 && !Display.driverPanelManager.isDeciding)
+        else if (driverWidget.vehicle is { TyreCondition: < .3f, IsGoingToPit: false } car && RaceRun.View.LapCount - car.CompletedLaps > 1 && !Display.driverPanelManager.isPlayerDeciding)
             driverWidget.driverActions.pitStrategyButton.Click();
     }
 
@@ -35,20 +35,20 @@ public sealed class ManagedRaceTests
     public void Three_clicks_call_a_car_to_the_pits_and_the_race_page_shows_what_happens()
     {
         using var run = new RaceRun(seed: 5);
-        run.Race(new QuickRace(7, Laps: 6, Weather: QuickRaceWeather.Dry));
+        run.Race(new QuickRace(7, LapCount: 6, Weather: QuickRaceWeather.Dry));
         var (stops, shownTexts) = (new int[2], new HashSet<string>());
         var radioMessages = new List<(int Car, int Lap, string)>();
         RaceRun.Session.radioMessageManager.OnNewRadioMessage += (car, _, _, text) => radioMessages.Add((car, RaceRun.View.LeaderLap, text));
-        var (frameCount, overlapCount, hadGap) = (0, 0, false);
+        var (frameCount, overlapCount, wasGapShown) = (0, 0, false);
         run.RunToPodium(() =>
         {
             frameCount++;
             if (HasOverlappingNames()) overlapCount++;
             // Once the gap to the leader has been shown, it never disappears from
             // the standings or the followed car's panel, even when the lead changes.
-            var hasGap = Display.driverStandingsWidget.driverEntry[1].timerLabel.Text != "-" && RaceDisplay.FormatGap(RaceRun.View, RaceRun.View.Standings[1]) != "-";
-            Assert.True(hasGap || !hadGap);
-            hadGap = hasGap;
+            var isGapShown = Display.driverStandingsWidget.driverEntry[1].timerLabel.Text != "-" && RaceDisplay.FormatGap(RaceRun.View, RaceRun.View.Standings[1]) != "-";
+            Assert.True(isGapShown || !wasGapShown);
+            wasGapShown = isGapShown;
             foreach (var label in Display.Node.GetAllBelow<Label>(shouldIncludeInactive: false))
                 if (shownTexts.Add(label.VisibleText) && label.VisibleText == "1 lap left") Assert.Equal(RaceRun.View.LapCount, RaceRun.View.LeaderLap);
             foreach (var driverWidget in Display.sessionDriverWidgets) ManageCar(driverWidget);
@@ -106,19 +106,19 @@ public sealed class ManagedRaceTests
     public void Each_driver_gets_the_radio_messages_about_his_own_car_and_his_team_mate()
     {
         using var run = new RaceRun(seed: 3);
-        run.Race(new QuickRace(7, Laps: 8, Weather: QuickRaceWeather.Dry));
+        run.Race(new QuickRace(7, LapCount: 8, Weather: QuickRaceWeather.Dry));
         run.RunUntil(() => RaceRun.View.LeaderLap == 2 && RaceRun.View.PlayersCars().All(car => !car.IsInPitLane));
-        var (radio, messages) = (RaceRun.Session.radioMessageManager, new Dictionary<RadioMessagesManager.Source, (int Car, string Text)>());
-        radio.OnNewRadioMessage += (car, _, source, text) => messages.Add(source, (car, text));
+        var (radioManager, messages) = (RaceRun.Session.radioMessageManager, new Dictionary<RadioMessagesManager.Source, (int Car, string Text)>());
+        radioManager.OnNewRadioMessage += (car, _, source, text) => messages.Add(source, (car, text));
         var cars = RaceRun.Game.vehicleManager.GetPlayerVehicles().ToArray();
         var (first, second) = (cars[0], cars[1]);
         first.vehicleData.teamOrders = (int)VLTShared.SessionStrategy.TeamOrders.AllowTeamMateThrough;
         (first.mStandingsPosition, second.mStandingsPosition) = (5, 6);
-        radio.OnUpdate();
+        radioManager.OnUpdate();
         messages.Clear();
         (first.mStandingsPosition, second.mStandingsPosition) = (6, 5);
         (first.vehicleData.fuel.fuelLapDelta, second.vehicleData.fuel.fuelLapDelta, second.vehicleData.carConditionNormalized) = (1, -1, .05f);
-        radio.OnUpdate();
+        radioManager.OnUpdate();
 
         Assert.Equal((0, true), GetMessage(RadioMessagesManager.Source.TeamOrdersLetTeammateThrough, second.driver.lastName));
         Assert.Equal((1, true), GetMessage(RadioMessagesManager.Source.TeamOrdersTeammateOvertaken, first.driver.lastName));
@@ -142,7 +142,7 @@ public sealed class ManagedRaceTests
             Assert.Equal((true, UICharacterPortraitBody.PlayersColours()!.Value.Primary), (call.head.Look.Staff, call.head.Look.Primary));
             Display.MenuOptionsButton.Click();
             var (lap, position) = (RaceRun.View.Cars[0].CompletedLaps, RaceRun.View.Cars[0].WorldPosition);
-            for (var i = 0; i < 20 * 30; i++) run.Frame();
+            for (var i = 0; i < 20 * 30; i++) run.RunFrame();
             Assert.Equal((lap, position, true), (RaceRun.View.Cars[0].CompletedLaps, RaceRun.View.Cars[0].WorldPosition, call.isShown));
 
             Display.optionsMenu.forfeitRaceButton.Click();
@@ -158,16 +158,16 @@ public sealed class ManagedRaceTests
         // Before the race, the countdown for choosing tyres must stop while the connection is lost.
         run.StartCareerRace(shouldChooseTyres: false);
         CheckPause(() => ((LocalSimSetupState)RaceRun.Game.stateManager.currentState!).GetPercentTime());
-        run.ContinueUntil(() => RaceRun.Game.stateManager.IsInState(EGameState.LocalSimRaceState));
+        run.PressContinueUntil(() => RaceRun.Game.stateManager.IsInState(EGameState.LocalSimRaceState));
         run.RunUntil(() => RaceRun.View.RaceProgress > 0);
         CheckPause(() => RaceRun.View.Cars[0].WorldPosition);
 
         void CheckPause<T>(Func<T> getState)
         {
             FaultyBackend.Break();
-            run.Frame();
+            run.RunFrame();
             var pausedState = getState();
-            for (var i = 0; i < 20 * 30; i++) run.Frame();
+            for (var i = 0; i < 20 * 30; i++) run.RunFrame();
             Assert.Equal(pausedState, getState());
             FaultyBackend.Repair();
             run.RunUntil(() => !getState()!.Equals(pausedState) && UIManager.instance.dialogBoxManager.openDialogs.Count == 0, 60);
@@ -178,7 +178,7 @@ public sealed class ManagedRaceTests
     public void The_predicted_cost_of_a_pit_stop_comes_true()
     {
         using var run = new RaceRun(seed: 5);
-        run.Race(new QuickRace(7, Laps: 8, Weather: QuickRaceWeather.Dry));
+        run.Race(new QuickRace(7, LapCount: 8, Weather: QuickRaceWeather.Dry));
         run.DisableSafetyCar();
         int? calledCar = null;
         RaceRun.Session.radioMessageManager.OnNewRadioMessage += (id, _, source, _) =>
@@ -186,13 +186,13 @@ public sealed class ManagedRaceTests
         run.RunUntil(() => calledCar != null);
         var (car, driverWidget) = (RaceRun.View.PlayersCars().ElementAt(calledCar!.Value), Display.sessionDriverWidgets[calledCar.Value]);
         driverWidget.driverActions.pitStrategyButton.Click();
-        run.Frame();
+        run.RunFrame();
         var forecast = PitForecast.Of(RaceRun.View, car);
         Assert.Contains($"A stop costs {MathF.Round(forecast.Seconds)} s", driverWidget.pitWidget.forecastLabel.Text);
         driverWidget.pitWidget.tyreWidget.tyreWidgets[0].toggle.Click();
-        run.Frame();
-        var (first, laps) = (RaceRun.View.LapCount - new NextStop(RaceRun.View, car).LapsAfterStop, RaceDisplay.GetWholeLaps(car.Orders!.GetTyreLaps(driverWidget.pitWidget.tyreWidget.chosenCompound!.Value)));
-        Assert.Equal($"Until lap {first + RaceDisplay.GetMinLaps(laps)}–{first + laps}", driverWidget.pitWidget.lapsUntilLabel.VisibleText);
+        run.RunFrame();
+        var (first, laps) = (RaceRun.View.LapCount - new NextStop(RaceRun.View, car).LapsAfterStop, RaceDisplay.GetWholeTyreLaps(car.Orders!.GetTyreLaps(driverWidget.pitWidget.tyreWidget.chosenCompound!.Value)));
+        Assert.Equal($"Until lap {first + RaceDisplay.GetMinTyreLaps(laps)}–{first + laps}", driverWidget.pitWidget.lapsUntilLabel.VisibleText);
         driverWidget.pitWidget.Hide();
         Assert.False(car.Orders.HasPassedPitEntry, "There is time left to call him in.");
         Assert.True(car.TyreCondition > .1f);
@@ -202,7 +202,7 @@ public sealed class ManagedRaceTests
         car.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, false, null);
         var previousGaps = RaceRun.View.Cars.ToDictionary(other => other.Number, other => other.GapToLeader - car.GapToLeader);
         run.RunUntil(() => car is { PitStopCount: > 0, IsInPitLane: false });
-        for (var i = 0; i < 200; i++) run.Frame();
+        for (var i = 0; i < 200; i++) run.RunFrame();
         var timeLost = RaceRun.View.Cars.Where(other => other != car && other is { PitStopCount: 0, IsOutOfRace: false }).Select(other => previousGaps[other.Number] - (other.GapToLeader - car.GapToLeader)).Max()!.Value;
         Assert.InRange(forecast.Seconds, timeLost - 4, timeLost + 4);
     }
@@ -211,7 +211,7 @@ public sealed class ManagedRaceTests
     public void A_driver_who_is_called_in_during_a_safety_car_phase_hears_it_only_once()
     {
         using var run = new RaceRun(seed: 3);
-        run.Race(new QuickRace(4, Laps: 8, Weather: QuickRaceWeather.Dry));
+        run.Race(new QuickRace(4, LapCount: 8, Weather: QuickRaceWeather.Dry));
         run.RunUntil(() => RaceRun.View.PlayersCars().All(car => car is { CompletedLaps: 1, LapProgress: > .45f and < .75f }));
         var messages = new List<(int Car, RadioMessagesManager.Source Source)>();
         RaceRun.Session.radioMessageManager.OnNewRadioMessage += (id, _, source, _) => messages.Add((id, source));
@@ -227,7 +227,7 @@ public sealed class ManagedRaceTests
         Assert.All(cars, car => Assert.True(car.CompletedLaps + car.LapProgress + car.TyreLapsLeft < RaceRun.View.LapCount));
         messages.Clear();
         Game.instance.localSimManager.localSimulation.raceManager.sessionManager.raceDirector.safetyCarDirector.SetState(VLTShared.SafetyCarDirector.State.VirtualSafetyCar_Active);
-        for (var i = 0; i < 30; i++) run.Frame();
+        for (var i = 0; i < 30; i++) run.RunFrame();
         Assert.Empty(messages);
     }
 
@@ -235,7 +235,7 @@ public sealed class ManagedRaceTests
     public void A_driver_who_is_called_in_too_late_for_this_lap_says_so()
     {
         using var run = new RaceRun(seed: 3);
-        run.Race(new QuickRace(7, Laps: 8, Weather: QuickRaceWeather.Dry));
+        run.Race(new QuickRace(7, LapCount: 8, Weather: QuickRaceWeather.Dry));
         run.RunUntil(() => RaceRun.View.PlayersCars().All(car => car.CompletedLaps > 0));
         var length = RaceRun.Session.circuit!.GetTrackPath().data.length;
         foreach (var car in RaceRun.View.PlayersCars().ToArray())
@@ -247,9 +247,9 @@ public sealed class ManagedRaceTests
             var driverWidget = Display.sessionDriverWidgets[car.TeamCarIndex];
             driverWidget.pitWidget.Show(car);
             driverWidget.pitWidget.tyreWidget.tyreWidgets[2].toggle.Click();
-            run.Frame();
+            run.RunFrame();
             driverWidget.pitWidget.confirmPitButton.Click();
-            run.Frame();
+            run.RunFrame();
             Assert.Equal(car.TeamCarIndex == 1, driverWidget.radioMessages[(int)RadioMessagesManager.Category.Generic].messageContainer.Active);
             run.RunUntil(() => car.IsInPitLane || car.CompletedLaps > lap);
             Assert.Equal((car.TeamCarIndex == 1, car.TeamCarIndex == 0), (isTooLate, car.IsInPitLane));
@@ -260,14 +260,14 @@ public sealed class ManagedRaceTests
     public void A_pit_panel_that_was_opened_before_the_call_to_the_pits_selects_the_recommended_tyres()
     {
         using var run = new RaceRun(seed: 3);
-        run.Race(new QuickRace(7, Laps: 8, Weather: QuickRaceWeather.Dry));
+        run.Race(new QuickRace(7, LapCount: 8, Weather: QuickRaceWeather.Dry));
         run.RunUntil(() => RaceRun.View.PlayersCars().All(own => own.CompletedLaps > 0));
         var (car, panel) = (RaceRun.View.PlayersCars().First(), Display.sessionDriverWidgets[0].pitWidget);
         panel.Show(car);
-        run.Frame();
+        run.RunFrame();
         Assert.Null(panel.tyreWidget.chosenCompound);
         run.RunUntil(() => RaceRun.View.PitAdvisor.GetAdvice(car).IsStopDue);
-        run.Frame();
+        run.RunFrame();
         var recommendedTyres = RaceRun.View.PitAdvisor.GetAdvice(car).Tyres;
         Assert.Equal((recommendedTyres, true), (panel.tyreWidget.chosenCompound, panel.confirmPitButton.Interactable));
 
@@ -275,7 +275,7 @@ public sealed class ManagedRaceTests
         foreach (var expected in new TyreSet.Compound?[] { recommendedTyres, null })
         {
             panel.tyreWidget.tyreWidgets.First(tyre => tyre.compound == recommendedTyres).toggle.Click();
-            run.Frame();
+            run.RunFrame();
             Assert.Equal(expected, panel.tyreWidget.chosenCompound);
         }
     }
@@ -284,20 +284,20 @@ public sealed class ManagedRaceTests
     public void The_pit_panel_does_not_change_while_the_pointer_is_on_its_confirm_button()
     {
         using var run = new RaceRun(seed: 3);
-        run.Race(new QuickRace(7, Laps: 8, Weather: QuickRaceWeather.Dry));
+        run.Race(new QuickRace(7, LapCount: 8, Weather: QuickRaceWeather.Dry));
         run.RunUntil(() => RaceRun.View.PlayersCars().All(own => own.CompletedLaps > 0));
         var (car, panel) = (RaceRun.View.PlayersCars().First(), Display.sessionDriverWidgets[0].pitWidget);
         panel.Show(car);
         panel.carCondition.repairToggle.Click();
         panel.confirmPitButton.VisualState.ForceState(hover: true);
         run.RunUntil(() => RaceRun.View.PitAdvisor.GetAdvice(car).IsStopDue);
-        run.Frame();
+        run.RunFrame();
         Assert.Equal((null, true), (panel.tyreWidget.chosenCompound, panel.confirmPitButton.Interactable));
 
         // The panel shows the new recommendation once the pointer has left the button.
         panel.confirmPitButton.VisualState.ForceState();
-        run.Frame();
-        run.Frame();
+        run.RunFrame();
+        run.RunFrame();
         Assert.Equal(RaceRun.View.PitAdvisor.GetAdvice(car).Tyres, panel.tyreWidget.chosenCompound);
     }
 
@@ -309,7 +309,7 @@ public sealed class ManagedRaceTests
     public void A_car_in_its_original_condition_offers_no_repair()
     {
         using var run = new RaceRun(seed: 3);
-        run.Race(new QuickRace(7, Laps: 8, Weather: QuickRaceWeather.Dry));
+        run.Race(new QuickRace(7, LapCount: 8, Weather: QuickRaceWeather.Dry));
         run.RunUntil(() => RaceRun.View.PlayersCars().All(own => own.CompletedLaps > 0));
         var (car, panel, team) = (RaceRun.View.PlayersCars().First(), Display.sessionDriverWidgets[0].pitWidget, Game.instance.player.team);
         var offered = new List<int>();
@@ -327,7 +327,7 @@ public sealed class ManagedRaceTests
     public void A_car_with_dry_tyres_is_called_in_when_it_rains()
     {
         using var run = new RaceRun(seed: 3);
-        run.Race(new QuickRace(10, Laps: 8, Weather: QuickRaceWeather.Rain));
+        run.Race(new QuickRace(10, LapCount: 8, Weather: QuickRaceWeather.Rain));
         var messages = new List<(int Car, RadioMessagesManager.Source Source)>();
         RaceRun.Session.radioMessageManager.OnNewRadioMessage += (id, _, source, _) => messages.Add((id, source));
         run.RunUntil(() => RaceRun.Session.isSessionActive);
@@ -342,7 +342,7 @@ public sealed class ManagedRaceTests
             panel.UpdateTyreOptions(car);
             var next = new NextStop(RaceRun.View, car).GetTreadCostsAfter(1).Best;
             isDrying |= next != RadioMessagesManager.GetRecommendedTyreTread(car);
-            Assert.All(panel.tyreWidgets.Where(set => TyreSet.GetTread(set.compound) == next), set => Assert.True(set.suitsTheTrack));
+            Assert.All(panel.tyreWidgets.Where(set => TyreSet.GetTread(set.compound) == next), set => Assert.True(set.isSuitableForTrack));
             return car is { PitStopCount: > 0, IsInPitLane: false };
         });
         Assert.True(isDrying);
@@ -355,9 +355,9 @@ public sealed class ManagedRaceTests
     public void All_parts_of_the_race_page_show_the_same_pit_advice()
     {
         using var run = new RaceRun(seed: 3);
-        run.Race(new QuickRace(10, Laps: 9, Weather: QuickRaceWeather.Rain));
+        run.Race(new QuickRace(10, LapCount: 9, Weather: QuickRaceWeather.Rain));
         run.RunUntil(() => RaceRun.Session.isSessionActive);
-        var (waitCount, warningCount, lateCount) = (0, 0, 0);
+        var (waitAdviceCount, warningCount, tooLateForStopCount) = (0, 0, 0);
         run.RunToPodium(() =>
         {
             if (UIManager.instance.currentScreen is not SessionHUD hud) return;
@@ -366,7 +366,7 @@ public sealed class ManagedRaceTests
                 // The car can't come in any more, because a stop at the end of the last lap doesn't count.
                 if (car is { IsOutOfRace: false, HasFinished: false } && car.CompletedLaps + (car.Orders!.HasPassedPitEntry ? 1 : 0) >= RaceRun.View.LapCount - 1)
                 {
-                    lateCount++;
+                    tooLateForStopCount++;
                     Assert.False(hud.sessionDriverWidgets[car.TeamCarIndex].driverActions.pitStrategyButton.Interactable);
                 }
                 // After the winner has finished, no car can be called in.
@@ -379,7 +379,7 @@ public sealed class ManagedRaceTests
                 var advisedTread = TyreSet.GetTread(advice.ShouldWait ? car.Tyres : advice.Tyres);
                 Assert.All(panel.tyreWidgets.Append(panel.currentTyre).Where(set => TyreSet.GetTread(set.compound) == advisedTread),
                     set => Assert.False(set.notRecommendedObject.IsSwitchedOn || set.weatherWarning.IsSwitchedOn));
-                if (advice.ShouldWait) waitCount++;
+                if (advice.ShouldWait) waitAdviceCount++;
 
                 // The player follows the pit stop advice for his first car, and ignores it for the other one.
                 if (car.TeamCarIndex == 0 && advice.IsStopDue) car.Orders!.Pit(advice.Tyres, false, null);
@@ -388,14 +388,14 @@ public sealed class ManagedRaceTests
                 Assert.True(advice.Wins > 0 && TyreSet.GetTread(advice.Tyres) != TyreSet.GetTread(car.Tyres), $"{car.Tyres}: {advice}");
             }
         });
-        Assert.True(waitCount > 0 && warningCount > 0 && lateCount > 0, $"{waitCount} {warningCount} {lateCount}");
+        Assert.True(waitAdviceCount > 0 && warningCount > 0 && tooLateForStopCount > 0, $"{waitAdviceCount} {warningCount} {tooLateForStopCount}");
     }
 
     [Fact]
     public void A_driver_who_skips_a_cheap_stop_is_called_in_again_before_his_tyres_are_worn_out()
     {
         using var run = new RaceRun(seed: 3);
-        run.Race(new QuickRace(4, Laps: 8, Weather: QuickRaceWeather.Dry));
+        run.Race(new QuickRace(4, LapCount: 8, Weather: QuickRaceWeather.Dry));
         run.RunUntil(() => RaceRun.View.PlayersCars().All(car => car is { CompletedLaps: 1, LapProgress: > .3f and < .75f }));
         var calledCars = RecordRadioMessages(RadioMessagesManager.Source.TyreWearProblemsLow);
         Game.instance.localSimManager.localSimulation.raceManager.sessionManager.raceDirector.safetyCarDirector.SetState(VLTShared.SafetyCarDirector.State.VirtualSafetyCar_Active);
@@ -420,7 +420,7 @@ public sealed class ManagedRaceTests
     public void A_driver_who_is_called_in_late_because_of_his_team_mate_is_called_again_in_time()
     {
         using var run = new RaceRun(seed: 3);
-        run.Race(new QuickRace(4, Laps: 8, Weather: QuickRaceWeather.Dry));
+        run.Race(new QuickRace(4, LapCount: 8, Weather: QuickRaceWeather.Dry));
         run.DisableSafetyCar();
         var calledCars = RecordRadioMessages(RadioMessagesManager.Source.TyreWearProblemsLow);
         run.RunUntil(() => calledCars.Count == 3);
@@ -432,16 +432,16 @@ public sealed class ManagedRaceTests
     public void A_call_to_the_pits_stays_among_the_messages_until_the_player_reacts_to_it()
     {
         using var run = new RaceRun(seed: 3);
-        run.Race(new QuickRace(4, Laps: 8, Weather: QuickRaceWeather.Dry));
+        run.Race(new QuickRace(4, LapCount: 8, Weather: QuickRaceWeather.Dry));
         run.RunUntil(() => RaceRun.Session.lap == 2);
-        var (radio, driverWidget) = (RaceRun.Session.radioMessageManager, Display.sessionDriverWidgets[0]);
-        radio.ExecuteMessage(RadioMessagesManager.Source.WrongTyresInters, 0);
-        radio.ExecuteMessage(RadioMessagesManager.Source.WeatherChangeRainStops, 0);
-        run.Frame();
+        var (radioManager, driverWidget) = (RaceRun.Session.radioMessageManager, Display.sessionDriverWidgets[0]);
+        radioManager.ExecuteMessage(RadioMessagesManager.Source.WrongTyresInters, 0);
+        radioManager.ExecuteMessage(RadioMessagesManager.Source.WeatherChangeRainStops, 0);
+        run.RunFrame();
         Assert.Equal(2, driverWidget.radioMessages.Count(message => message.isShown));
         driverWidget.vehicle!.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, false, null);
         run.RunUntil(() => driverWidget.vehicle.IsGoingToPit);
-        run.Frame();
+        run.RunFrame();
         Assert.Equal([false, true], new[] { RadioMessagesManager.Category.Tyres, RadioMessagesManager.Category.Generic }.Select(place => driverWidget.radioMessages[(int)place].isShown));
     }
 
@@ -449,7 +449,7 @@ public sealed class ManagedRaceTests
     public void A_driver_who_waits_behind_his_team_mate_in_the_pits_says_so()
     {
         using var run = new RaceRun(seed: 3);
-        run.Race(new QuickRace(7, Laps: 9, Weather: QuickRaceWeather.Dry));
+        run.Race(new QuickRace(7, LapCount: 9, Weather: QuickRaceWeather.Dry));
         var waitingCars = RecordRadioMessages(RadioMessagesManager.Source.PostPitStopQueuedCars);
         var cars = RaceRun.View.PlayersCars().ToArray();
         // The pit crew is so slow that it is still busy when the second car arrives, however large the gap between the two cars is.
@@ -460,15 +460,15 @@ public sealed class ManagedRaceTests
         }
         run.RunUntil(() => cars.All(car => car.CompletedLaps > 0 && RaceRun.View.PitLane.GetLapsToPitEntry(car) is > .2f and < .8f));
         var (first, second) = (cars.MinBy(car => car.GapToLeader)!, cars.MaxBy(car => car.GapToLeader)!);
-        var secondsAlone = PitForecast.Of(RaceRun.View, second).Seconds;
+        var secondsWithoutWaiting = PitForecast.Of(RaceRun.View, second).Seconds;
         first.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, true, null);
         run.RunUntil(() => first.IsGoingToPit);
         var queued = PitForecast.Of(RaceRun.View, second);
-        Assert.True(queued.Seconds > secondsAlone + 2, "The other one is told before he comes in.");
+        Assert.True(queued.Seconds > secondsWithoutWaiting + 2, "The other one is told before he comes in.");
         Assert.Contains("The crew is busy", queued.ToRadioText());
         second.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, true, null);
         run.RunUntil(() => cars.All(car => car is { PitStopCount: > 0, IsInPitLane: false }));
-        for (var i = 0; i < 10; i++) run.Frame();
+        for (var i = 0; i < 10; i++) run.RunFrame();
         Assert.Equal([cars.MaxBy(car => car.Position)!.TeamCarIndex], waitingCars);
     }
 
@@ -476,7 +476,7 @@ public sealed class ManagedRaceTests
     public void In_a_knockout_race_the_last_car_is_in_danger_from_the_second_lap()
     {
         using var run = new RaceRun(seed: 3);
-        run.Race(new QuickRace(7, Laps: 8, Weather: QuickRaceWeather.Dry));
+        run.Race(new QuickRace(7, LapCount: 8, Weather: QuickRaceWeather.Dry));
         // Sets the race rules as a match server would send them.
         RaceRun.Session.raceRules.ActivateRule(VLTShared.RaceRules.RuleType.Elimination);
         RaceRun.Session.OnRaceRulesLoaded();

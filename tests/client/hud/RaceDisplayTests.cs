@@ -77,7 +77,7 @@ public sealed class RaceDisplayTests : InterfaceTest
         {
             race = new(new RaceSetup(ECircuit.Tondela) { Laps = 4, WeatherCurve = -1 }, new TeamGeneratorOptions(), seed++);
             while (race.Session.lap < 2) race.RunFrame();
-            RaceDisplay.StandaloneRace = new SimulatedRaceView(race);
+            RaceDisplay.RaceWithoutGame = new SimulatedRaceView(race);
             driverWidget.OnEnter();
         }
         // The race counts its laps by the leader, so the test needs a race in which the player's car doesn't lead.

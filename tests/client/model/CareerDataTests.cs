@@ -142,7 +142,7 @@ public class CareerDataTests : TestRun
     public void Every_trait_of_a_card_exists_and_has_texts()
     {
         var manager = Game.traitManager;
-        var cards = Game.titleDataManager.career.Cards;
+        var cards = Game.titleDataManager.careerContent.Cards;
         foreach (var id in cards.Drivers.SelectMany(driver => driver.TraitIds).Concat(cards.Strategies.Select(card => card.TraitID)).Concat(cards.Engines.SelectMany(engine => engine.Traits)).Distinct())
         {
             var trait = manager.GetTrait(id);
@@ -198,14 +198,14 @@ public class CareerDataTests : TestRun
     }
 
     [Fact]
-    public void A_missing_balance_value_is_named_in_the_error()
+    public void A_missing_balancing_value_is_named_in_the_error()
     {
         var title = new TitleDataManager();
-        var balanceValues = VLTShared.Json.Read<Dictionary<string, int>>(Game.titleDataManager.GetCachedKey(TitleDataManager.BALANCE_DATA_TABLE));
-        balanceValues.Remove("NameChangeCost");
+        var balancingValues = VLTShared.Json.Read<Dictionary<string, int>>(Game.titleDataManager.GetCachedKey(TitleDataManager.BALANCE_DATA_TABLE));
+        balancingValues.Remove("NameChangeCost");
         title.LoadTitleData(new()
         {
-            [TitleDataManager.BALANCE_DATA_TABLE] = VLTShared.Json.Write(balanceValues),
+            [TitleDataManager.BALANCE_DATA_TABLE] = VLTShared.Json.Write(balancingValues),
             [TitleDataManager.BALANCE_DATA_ARRAY_TABLE] = Game.titleDataManager.GetCachedKey(TitleDataManager.BALANCE_DATA_ARRAY_TABLE),
         });
         Assert.EndsWith(": NameChangeCost", Assert.Throws<InvalidDataException>(title.ParseTitleData).Message);
@@ -215,11 +215,11 @@ public class CareerDataTests : TestRun
     public void Of_duplicate_driver_cards_the_one_with_a_running_negotiation_is_kept()
     {
         var cards = Game.inventoryManager;
-        var copies = new[] { ("a", "[70,1,2,1,0]"), ("b", "[]"), ("c", "[]") }.Select(copy => new ItemInstance
+        var duplicateCards = new[] { ("a", "[70,1,2,1,0]"), ("b", "[]"), ("c", "[]") }.Select(copy => new ItemInstance
         {
             ItemId = "DC25", ItemInstanceId = copy.Item1, ItemClass = "DC", CustomData = new() { [DriverCardState.DEAL_OFFER_KEY] = copy.Item2 },
         });
-        cards.LoadInventoryData([.. copies], []);
+        cards.LoadInventoryData([.. duplicateCards], []);
         cards.ParseInventoryData();
         cards.ValidatePlayerCards();
         _sampleGame.ProcessCalls();

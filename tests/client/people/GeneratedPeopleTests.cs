@@ -5,7 +5,7 @@ namespace Tests;
 
 public class GeneratedPeopleTests : TestRun
 {
-    private static ReferenceDatabases Databases => Services.Current.Database;
+    private static ReferenceDatabases Databases => Services.Current.ReferenceData;
 
     [Theory]
     [InlineData(1, Country.Afghanistan)]
@@ -29,7 +29,7 @@ public class GeneratedPeopleTests : TestRun
     }
 
     [Fact]
-    public void Every_nationality_has_a_name_in_the_language()
+    public void Every_nationality_has_a_translated_name()
     {
         for (var i = 0; i < NationalitiesDatabase.NumEntries; i++)
             Assert.DoesNotContain("KRD_", Localisation.Localise(Databases.nationalitiesDatabase.GetNationalityByIndex(i)!.GetLocalisationID()));

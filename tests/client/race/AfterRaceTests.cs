@@ -83,10 +83,10 @@ public class AfterRaceTests
     {
         using var run = new RaceRun();
         run.StartCareerRace();
-        var backend = new FullBackend(Services.Current.Backend!);
+        var backend = new FullDiskBackend(Services.Current.Backend!);
         Services.Current.Backend = backend;
         run.RunToPodium();
-        run.RunUntil(() => backend.HasRefused);
+        run.RunUntil(() => backend.HasRefusedResult);
         run.Continue<PostRaceRewardsScreen>();
     }
 
@@ -117,7 +117,7 @@ public class AfterRaceTests
     [Fact]
     public void A_player_who_missed_the_end_of_a_race_with_friends_is_told_his_places_and_the_race_counts_for_his_sponsor()
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
         {
             (call.Sponsor.state, call.Sponsor.raceComplete) = (SponsorState.InProgress, false);
@@ -146,16 +146,16 @@ public class AfterRaceTests
     }
 
     /// <summary>A backend whose disk is full when the race's result arrives, and has room again after that.</summary>
-    private sealed class FullBackend(IGameBackend backend) : IGameBackend
+    private sealed class FullDiskBackend(IGameBackend backend) : IGameBackend
     {
-        public bool HasRefused { get; private set; }
+        public bool HasRefusedResult { get; private set; }
 
         public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
         {
-            if (HasRefused || (request as ExecuteFunctionRequest)?.Function.StartsWith(nameof(IPostRaceFunctions.PostRace_LocalSimPlayerResult), StringComparison.Ordinal) != true) backend.Send(request, onReply, onError);
+            if (HasRefusedResult || (request as ExecuteFunctionRequest)?.Function.StartsWith(nameof(IPostRaceFunctions.PostRace_LocalSimPlayerResult), StringComparison.Ordinal) != true) backend.Send(request, onReply, onError);
             else
             {
-                HasRefused = true;
+                HasRefusedResult = true;
                 MainThread.Post(() => onError(new() { Code = BackendErrorCode.StorageFull }));
             }
         }

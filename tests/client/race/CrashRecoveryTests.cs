@@ -33,7 +33,7 @@ public sealed class CrashRecoveryTests : IDisposable
 
     private MatchServer.MatchServer StartMatchServer() => EmbeddedMatchServer.StartOnThisMachine(address => new(address, _backend.Matches, _backend.Clock)
     {
-        IsStepped = true, LapCount = 12, Times = new() { Setup = 10, Grid = 3 }, Log = _log.Add,
+        HasManualClock = true, LapCount = 12, StageDurations = new() { Setup = 10, Grid = 3 }, Log = _log.Add,
     });
 
     private GameRun Start() => new(new() { Profile = Path.Combine(_folder, "game"), BackendAddress = _service.Address, Language = "English", HasExperiencedTeam = true });

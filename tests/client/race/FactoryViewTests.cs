@@ -12,19 +12,19 @@ public class FactoryViewTests
         UIManager.instance.ChangeScreen(UIScreenType.HQScreen);
         var factoryScene = new Node("Factory").Add<HeadquartersBackground>().Node.Add<FactoryScene>();
         factoryScene.Node.SetActive(true);
-        for (var i = 0; i < 60; i++) run.Frame();
+        for (var i = 0; i < 60; i++) run.RunFrame();
         UIManager.instance.UIBackground.SetBackground(UIBackground.Type.Scene);
         var orbitCamera = factoryScene.camera.Node.Get<FrontendCamera>()!;
         World.Current.MovePointer(300, 300);
-        var (nearDistance, farDistance) = (ZoomAndMeasure(1), ZoomAndMeasure(-1));
+        var (nearDistance, farDistance) = (ZoomAndMeasureDistance(1), ZoomAndMeasureDistance(-1));
         Assert.True(farDistance > nearDistance * 1.5f, $"{nearDistance} to {farDistance}");
 
-        float ZoomAndMeasure(int direction)
+        float ZoomAndMeasureDistance(int direction)
         {
             for (var i = 0; i < 6; i++)
             {
                 World.Current.ScrollWheel(direction);
-                for (var frame = 0; frame < 15; frame++) run.Frame();
+                for (var frame = 0; frame < 15; frame++) run.RunFrame();
             }
             return Vector3.Distance(orbitCamera.Node.Transform.Position, orbitCamera.targetOffset);
         }

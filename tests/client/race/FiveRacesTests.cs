@@ -13,7 +13,7 @@ public class FiveRacesTests
         // The first race is driven to the end.
         run.StartCareerRace();
         run.RunToPodium();
-        run.ContinueUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
+        run.PressContinueUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
         Assert.Equal(races - 1, Contract());
 
         // The second race is given up.
@@ -31,7 +31,7 @@ public class FiveRacesTests
         run.RunUntil(() => RaceRun.View.LeaderLap == 1);
         run.Close();
         run.WaitForMessage().OnContinueButton();
-        run.ContinueUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
+        run.PressContinueUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
         Assert.Equal(races - 1, Contract());
 
         // The game's process is killed during the fourth race. The entry fee is refunded, and nothing else changes.
@@ -48,7 +48,7 @@ public class FiveRacesTests
         run.MoveClock();
         run.StartCareerRace();
         run.RunToPodium();
-        run.ContinueUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
+        run.PressContinueUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
         Assert.Equal(races - 2, Contract());
     }
 }

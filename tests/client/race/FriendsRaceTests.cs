@@ -160,7 +160,7 @@ public class FriendsRaceTests
     [InlineData(true)]
     public void A_player_who_leaves_a_lobby_while_his_address_changes_is_removed_from_it(bool isDisconnected)
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         OpenLobby(run);
         var (network, server) = (MultiplayerClient.instance.network, Services.Current.EmbeddedMatchServer!);
         if (isDisconnected) network.SetTarget(System.Net.IPAddress.Parse("127.255.255.1"));
@@ -181,12 +181,12 @@ public class FriendsRaceTests
     public void A_player_who_was_ready_when_the_service_restarted_can_leave_the_closed_lobby()
     {
         // The last letters of a lobby's code identify its match server. With this seed, the old and the new server have different ones.
-        using var run = new RaceRun(seed: 6, isSeasoned: true);
+        using var run = new RaceRun(seed: 6, hasExperiencedTeam: true);
         OpenLobby(run);
         var oldServer = Services.Current.EmbeddedMatchServer!;
         oldServer.Dispose();
         Services.Current.EmbeddedMatchServer = null;
-        using var next = new MatchServer.MatchServer(new(oldServer.Address, ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Matches, Services.Current.Clock) { IsStepped = true });
+        using var next = new MatchServer.MatchServer(new(oldServer.Address, ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Matches, Services.Current.Clock) { HasManualClock = true });
         Lobby.actionManager.readyAction.Start(true);
         TalkingToPlayfabDialogBox.ShowWhile(() => Lobby.actionManager.readyAction.IsRunning);
         run.RunUntil(() =>
@@ -205,14 +205,14 @@ public class FriendsRaceTests
     [InlineData(true)]
     public void The_race_that_the_host_has_chosen_is_kept_even_if_the_server_hears_of_it_late(bool hasToLogIn)
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         OpenLobby(run);
         var network = MultiplayerClient.instance.network;
         var chosenRace = new VLTShared.PWFRaceDetails().Setup(false, Lobby.GetRaceDetails().circuitName == 7 ? 8 : 7, 0, 1, 1);
 
         network.SetTarget(System.Net.IPAddress.Parse("127.255.255.1"));
         Lobby.SetRaceDetails(chosenRace);
-        run.Frame();
+        run.RunFrame();
         if (hasToLogIn) PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket().Setup(0, VLTShared.NetworkPacketMessage.MessageType.HUB_response_RequestAuth, [0]));
         network.SetTarget(Services.Current.EmbeddedMatchServer!.Address);
         Lobby.Start();
@@ -225,21 +225,21 @@ public class FriendsRaceTests
     [Fact]
     public void Of_two_quick_choices_of_the_host_the_last_one_counts()
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         OpenLobby(run);
         run.RunUntil(() => !Lobby.actionManager.lobbyOptionsAction.IsRunning);
         var network = MultiplayerClient.instance.network;
         network.SetTarget(System.Net.IPAddress.Parse("127.255.255.1"));
-        Choose(options => options.friendsOnly = true);
-        run.Frame();
-        Choose(options => options.virtualSafetyCarEnabled = false);
+        ChangeLobbyOptions(options => options.friendsOnly = true);
+        run.RunFrame();
+        ChangeLobbyOptions(options => options.virtualSafetyCarEnabled = false);
         PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket().Setup(0, VLTShared.NetworkPacketMessage.MessageType.GROUP_response_LobbyOptions, [0]));
         network.SetTarget(Services.Current.EmbeddedMatchServer!.Address);
         run.RunUntil(() => !Lobby.actionManager.lobbyOptionsAction.IsRunning);
-        var heard = Services.Current.EmbeddedMatchServer!.Hub.GetPlayerLocation(MultiplayerClient.instance.data.mPlayfabPlayerID).Room!.Value.State.lobbyOptions;
-        Assert.Equal((true, false), (heard.friendsOnly, heard.virtualSafetyCarEnabled));
+        var serverOptions = Services.Current.EmbeddedMatchServer!.Hub.GetPlayerLocation(MultiplayerClient.instance.data.mPlayfabPlayerID).Room!.Value.State.lobbyOptions;
+        Assert.Equal((true, false), (serverOptions.friendsOnly, serverOptions.virtualSafetyCarEnabled));
 
-        static void Choose(Action<VLTShared.PWFLobbyOptions> change)
+        static void ChangeLobbyOptions(Action<VLTShared.PWFLobbyOptions> change)
         {
             var options = Lobby.GetLobbyOptions();
             change(options);
@@ -256,8 +256,8 @@ public class FriendsRaceTests
             game.WaitForScreen(nameof(PlayWithFriendsTrackSetupScreen));
             var setup = Page<PlayWithFriendsTrackSetupScreen>();
             Engine.Toggle[] chosenToggles = [setup.weatherToggles[0], setup.raceToggles[1]];
-            foreach (var choice in chosenToggles) Press(game, choice);
-            string[] toggleTexts = [.. chosenToggles.Select(choice => choice.Node.GetAllBelow<Engine.Label>(shouldIncludeInactive: false).First().VisibleText)];
+            foreach (var toggle in chosenToggles) Press(game, toggle);
+            string[] toggleTexts = [.. chosenToggles.Select(toggle => toggle.Node.GetAllBelow<Engine.Label>(shouldIncludeInactive: false).First().VisibleText)];
             Press(game, setup.continueToLobbyButton);
             game.WaitForScreen(nameof(LobbyScreen));
             Press(game, Page<LobbyScreen>().chatButton);

@@ -10,10 +10,10 @@ public class LobbyLinkTests
 
     private static void AcceptInvitation()
     {
-        var invitation = UIManager.instance.dialogBoxManager.GetDialog<FriendsInviteDialogBox>()!;
-        invitation.Setup(new() { GroupUniqueCode = "ABCDEFGH", GameVersion = PlayFabUtils.GetClientFullVersion() });
-        invitation.Show();
-        invitation.OnContinueButton();
+        var invitationDialog = UIManager.instance.dialogBoxManager.GetDialog<FriendsInviteDialogBox>()!;
+        invitationDialog.Setup(new() { GroupUniqueCode = "ABCDEFGH", GameVersion = PlayFabUtils.GetClientFullVersion() });
+        invitationDialog.Show();
+        invitationDialog.OnContinueButton();
     }
 
     /// <summary>
@@ -40,8 +40,8 @@ public class LobbyLinkTests
     [InlineData(false, true)]
     public void A_message_about_a_refund_that_a_link_or_invitation_has_closed_is_shown_again(bool hasJustLeftQueue, bool isInvited = false)
     {
-        using var run = new RaceRun(isSeasoned: true);
-        MatchPhaseState.GoHome();
+        using var run = new RaceRun(hasExperiencedTeam: true);
+        MatchPhaseState.ShowHomeScreen();
         run.CurrentScreen<HomeScreen>();
         UIManager.instance.dialogBoxManager.HideAll(true);
         var (notifications, refundNotification) = (RaceRun.Game.popupNotificationQueue, PopupNotificationQueue.NotificationType.RaceRefund);
@@ -66,7 +66,7 @@ public class LobbyLinkTests
     [InlineData("Race me!\n{0}\nTonight at eight")]
     public void A_link_that_is_pasted_into_the_code_field_is_reduced_to_its_code(string message)
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         run.RunUntil(() => UIManager.instance.canChangeScreen);
         UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
         var (page, world) = (run.CurrentScreen<CreateLobbyScreen>(), Engine.World.Current);
@@ -81,15 +81,15 @@ public class LobbyLinkTests
     [Fact]
     public void An_invitation_that_was_closed_without_an_answer_does_not_block_the_next_one()
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         ReceiveInvitation();
         UIManager.instance.dialogBoxManager.HideAll(true);
         ReceiveInvitation();
 
         void ReceiveInvitation()
         {
-            var invitations = PlayWithFriends.instance.invitesManager;
-            invitations.OnInvitationReceived(VLTShared.Json.Write(new Career.PWFInviteData { GroupUniqueCode = "ABCDEFGH", GameVersion = PlayFabUtils.GetClientFullVersion() }));
+            var invitationManager = PlayWithFriends.instance.invitesManager;
+            invitationManager.OnInvitationReceived(VLTShared.Json.Write(new Career.PWFInviteData { GroupUniqueCode = "ABCDEFGH", GameVersion = PlayFabUtils.GetClientFullVersion() }));
             run.RunUntil(() => UIManager.instance.dialogBoxManager.TryGetCachedDialog<FriendsInviteDialogBox>()?.IsActive() == true, 3000);
         }
     }
@@ -140,8 +140,8 @@ public class LobbyLinkTests
 
         // If the player is in a lobby of his own, a link to a lobby that doesn't exist leads him back into his own.
         var ownLobbyCode = OpenLobby();
-        var invitations = PlayWithFriends.instance.invitesManager;
-        foreach (var code in new[] { ownLobbyCode, "ABCDEFGH" }) invitations.OnInvitationReceived(VLTShared.Json.Write(new Career.PWFInviteData { GroupUniqueCode = code, GameVersion = own }));
+        var invitationManager = PlayWithFriends.instance.invitesManager;
+        foreach (var code in new[] { ownLobbyCode, "ABCDEFGH" }) invitationManager.OnInvitationReceived(VLTShared.Json.Write(new Career.PWFInviteData { GroupUniqueCode = code, GameVersion = own }));
         UIManager.instance.dialogBoxManager.GetDialog<ChatDialogBox>()!.Show();
         Open("ABCDEFGH", own);
         run.CurrentScreen<RaceWithFriendsLoadingScreen>();
@@ -151,8 +151,8 @@ public class LobbyLinkTests
         run.CurrentScreen<LobbyScreen>();
         run.RunUntil(() => run.CurrentScreen<LobbyScreen>().lobbyCode.Text == ownLobbyCode, 60);
         // Invitations into the lobby that the player is in are dropped.
-        Assert.Equal("ABCDEFGH", Assert.Single(invitations.GetQueue()).GroupUniqueCode);
-        invitations.ClearQueue();
+        Assert.Equal("ABCDEFGH", Assert.Single(invitationManager.GetQueue()).GroupUniqueCode);
+        invitationManager.ClearQueue();
 
         // While the game still fetches the name of a new member, the other members keep theirs.
         PlayWithFriends.instance.lobbyManager.groupManager.SyncPlayers(new()
@@ -183,9 +183,9 @@ public class LobbyLinkTests
 
         // While the player is in a lobby, he can't enter a race from the home screen.
         UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
-        var home = run.CurrentScreen<HomeScreen>();
-        for (var frame = 0; frame < 90; frame++) run.Frame();
-        Assert.False(home.CareerRaceButton.Interactable);
+        var homeScreen = run.CurrentScreen<HomeScreen>();
+        for (var frame = 0; frame < 90; frame++) run.RunFrame();
+        Assert.False(homeScreen.CareerRaceButton.Interactable);
         UIManager.instance.ChangeScreen(UIScreenType.LobbyScreen);
         run.CurrentScreen<LobbyScreen>();
 

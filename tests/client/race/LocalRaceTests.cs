@@ -11,7 +11,7 @@ public class LocalRaceTests
     public void The_game_shows_the_race_exactly_as_it_is_simulated(int seed)
     {
         using var run = new RaceRun(seed);
-        run.Race(new(4, Laps: 3, Weather: QuickRaceWeather.Dry));
+        run.Race(new(4, LapCount: 3, Weather: QuickRaceWeather.Dry));
         Assert.Equal(20, RaceRun.View.Cars.Select(car => car.LastName).Distinct().Count());
 
         run.RunToPodium(() =>
@@ -42,13 +42,13 @@ public class LocalRaceTests
     [Fact]
     public void The_same_seed_gives_the_same_race_even_if_the_pages_have_used_random_numbers()
     {
-        Assert.Equal(Race(usedRandomNumbers: 0), Race(usedRandomNumbers: 50));
+        Assert.Equal(Race(usedRandomNumberCount: 0), Race(usedRandomNumberCount: 50));
 
-        static string Race(int usedRandomNumbers)
+        static string Race(int usedRandomNumberCount)
         {
             using var run = new RaceRun();
-            for (var i = 0; i < usedRandomNumbers; i++) RandomUtility.GetRandom01();
-            run.Race(new(4, Laps: 3));
+            for (var i = 0; i < usedRandomNumberCount; i++) RandomUtility.GetRandom01();
+            run.Race(new(4, LapCount: 3));
             return $"{VLTShared.SimContext.Current.Seed} {RaceRun.Game.localSimManager.weatherCurve} {string.Join(' ', RaceRun.View.Standings.Select(car => car.Number))}";
         }
     }
@@ -57,7 +57,7 @@ public class LocalRaceTests
     public void Overtakes_in_the_commentary_match_the_race()
     {
         using var run = new RaceRun(seed: 2);
-        run.Race(new(10, Laps: 6, Weather: QuickRaceWeather.Dry));
+        run.Race(new(10, LapCount: 6, Weather: QuickRaceWeather.Dry));
         var (overtakeCount, starts) = (0, 0);
         RaceRun.Session.commentaryManager.OnNewCommentaryEntry += (text, source) =>
         {
@@ -80,7 +80,7 @@ public class LocalRaceTests
     public void A_pit_stop_that_was_ordered_before_a_restart_is_shown_as_a_tyre_change()
     {
         using var run = new RaceRun();
-        run.Race(new(4, Laps: 5, Weather: QuickRaceWeather.Dry));
+        run.Race(new(4, LapCount: 5, Weather: QuickRaceWeather.Dry));
         var car = RaceRun.View.Cars.First(car => car.IsPlayerCar);
         run.RunUntil(() => car.CompletedLaps == 1);
         car.Orders!.Pit(Compound.Hard, false, null);
@@ -95,7 +95,7 @@ public class LocalRaceTests
     public void A_pit_stop_fits_the_tyres_that_were_ordered()
     {
         using var run = new RaceRun();
-        run.Race(new(4, Laps: 5, Weather: QuickRaceWeather.Dry));
+        run.Race(new(4, LapCount: 5, Weather: QuickRaceWeather.Dry));
         var car = RaceRun.View.Cars.First(car => car.IsPlayerCar);
         run.RunUntil(() => car.CompletedLaps == 1);
 
@@ -116,7 +116,7 @@ public class LocalRaceTests
         condition.ReduceCarCondition(0.3f);
         var wornCondition = condition.carConditionNormalized;
         run.RunUntil(() => car.CarCondition <= wornCondition);
-        var expectedCondition = car.Orders.RepairedCondition;
+        var expectedCondition = car.Orders.ConditionAfterRepair;
         car.Orders.Pit(null, true, null);
         run.RunUntil(() => car.PitStopCount == 2);
         Assert.InRange(car.CarCondition, expectedCondition - .1f, expectedCondition);
@@ -134,7 +134,7 @@ public class LocalRaceTests
         Assert.Contains($"Next race, {RaceRun.Session.lapCount} laps", homeTexts);
         var trackDialog = UIManager.instance.dialogBoxManager.GetDialog<TrackInfoDialogBox>()!;
         trackDialog.Show(RaceRun.Session.eventDetails.circuit);
-        run.Frame();
+        run.RunFrame();
         Assert.Equal(global::TyreSet.DryCompounds, trackDialog.trackInfo.tyreIcons.Where(icon => icon.Node.Active).Select(icon => (Compound)icon.Compound));
     }
 
@@ -145,7 +145,7 @@ public class LocalRaceTests
         var commentary = new List<string>();
         for (var race = 0; race < 2; race++)
         {
-            run.Race(new(5 - race, Laps: 2, Weather: QuickRaceWeather.Dry));
+            run.Race(new(5 - race, LapCount: 2, Weather: QuickRaceWeather.Dry));
             Assert.Equal(0, RaceRun.View.FastestLapTime);
             Assert.All(RaceRun.View.Cars, car => Assert.Equal((0, 0), (car.CompletedLaps, car.PitStopCount)));
             commentary.Clear();
@@ -165,7 +165,7 @@ public class LocalRaceTests
     public void A_rainy_race_has_a_wet_track_and_all_cars_start_on_rain_tyres()
     {
         using var run = new RaceRun();
-        run.Race(new(3, Laps: 3, Weather: QuickRaceWeather.Rain));
+        run.Race(new(3, LapCount: 3, Weather: QuickRaceWeather.Rain));
         Assert.InRange(RaceRun.View.TrackWater, 0.2f, 1);
         Assert.All(RaceRun.View.Cars, car => Assert.True(car.Tyres is Compound.Intermediate or Compound.Wet, $"{car.LastName} starts on {car.Tyres}"));
         Assert.All(RaceRun.View.PlayersCars(), car => Assert.Equal(RaceTyrePlanner.RecommendStartCompound(car.TeamCarIndex), car.Tyres));
@@ -208,7 +208,7 @@ public class LocalRaceTests
         static int Race(bool hasOrders)
         {
             using var run = new RaceRun(seed: 3);
-            run.Race(new(4, Laps: 5, Weather: QuickRaceWeather.Dry));
+            run.Race(new(4, LapCount: 5, Weather: QuickRaceWeather.Dry));
             RaceRun.View.Cars.Where(car => car.IsPlayerCar).ToList().ForEach(car => Assert.NotNull(car.Orders));
             run.RunToPodium(() =>
             {
@@ -249,9 +249,9 @@ public class LocalRaceTests
         PostRaceRewards.SendLocalSimRaceResults();
         MultiplayerClient.instance.data.SetPlayfabPlayerID("another");
         PostRaceRewards.OnLogin(new());
-        Assert.False(PostRaceRewards.WasClosedBeforeResult);
+        Assert.False(PostRaceRewards.WasGameClosedBeforeResult);
         run.Restart();
-        Assert.True(PostRaceRewards.WasClosedBeforeResult);
+        Assert.True(PostRaceRewards.WasGameClosedBeforeResult);
     }
 
     /// <summary>
@@ -292,8 +292,8 @@ public class LocalRaceTests
         Assert.NotNull(PostRaceRewards.GetPostRaceRewards());
         var materials = run.Continue<PostRaceMaterialsScreen>();
         run.RunUntil(() => materials.materialsCanvasGroup.Interactable, 600);
-        var home = run.Continue<HomeScreen>();
-        Assert.Equal("1/5", home.Node.GetAllBelow<UIHomeScreenSeasonReward>().Single().racesCompleted.VisibleText);
+        var homeScreen = run.Continue<HomeScreen>();
+        Assert.Equal("1/5", homeScreen.Node.GetAllBelow<UIHomeScreenSeasonReward>().Single().racesCompleted.VisibleText);
         Assert.Equal(contract - 1, RaceRun.Game.player.team.driver1!.contractRaceCount);
         Assert.False(RaceRun.Game.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
 
@@ -302,7 +302,7 @@ public class LocalRaceTests
         UIManager.instance.ChangeScreen(UIScreenType.LeaderboardScreen);
         run.CurrentScreen<LeaderboardScreen>();
         UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
-        home = run.CurrentScreen<HomeScreen>();
-        run.RunUntil(() => home.Node.GetAllBelow<UIHomeScreenSeasonReward>().Single().racesCompleted.VisibleText == "0/5", 600);
+        homeScreen = run.CurrentScreen<HomeScreen>();
+        run.RunUntil(() => homeScreen.Node.GetAllBelow<UIHomeScreenSeasonReward>().Single().racesCompleted.VisibleText == "0/5", 600);
     }
 }

@@ -9,21 +9,21 @@ public class MatchRaceTests
     private static global::Game Game => RaceRun.Game;
 
     [Fact]
-    public void A_player_who_is_alone_races_at_once_and_is_paid_by_the_servers_result()
+    public void If_no_other_player_is_online_a_race_starts_at_once_and_the_servers_result_decides_on_the_reward()
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 3 };
         run.StartCareerRace(GameModes.Exhibition, EGameState.MultiplayerPreRaceState);
         var framesLeft = 5;
         run.RunUntil(() => framesLeft-- == 0);
         var garage = Game.vehicleManager.safetyVehicle!.position;
-        var isHidden = false;
+        var wasScreenCovered = false;
         run.RunUntil(() =>
         {
-            isHidden |= MultiplayerGame.instance.resyncFade.CoveredShare > 0;
+            wasScreenCovered |= MultiplayerGame.instance.resyncFade.CoverOpacity > 0;
             return RaceRun.Session.mLap > 1;
         });
-        Assert.False(isHidden);
+        Assert.False(wasScreenCovered);
         Assert.Equal((garage.x, garage.z), (Game.vehicleManager.safetyVehicle.position.x, Game.vehicleManager.safetyVehicle.position.z));
         run.RunToPodium();
         Assert.Equal(Enumerable.Range(1, 20), RaceRun.Session.standings.Select(car => car.standingsPosition));
@@ -37,7 +37,7 @@ public class MatchRaceTests
     [Fact]
     public void The_game_shows_the_true_state_of_all_cars_in_a_match()
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         run.MoveClock(RaceRun.GetTimeUntilEvent(eventData => new Career.CareerContent().Ruleset(eventData.ruleset)!.specialType == Career.ChampionshipRulesetData.SpecialTypes.FormulaE));
         run.Restart();
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 4 };
@@ -50,7 +50,7 @@ public class MatchRaceTests
     [Fact]
     public void If_the_countdown_runs_out_the_player_qualifies_on_the_tyres_that_are_shown()
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
         {
             (call.CareerProgress.Series, call.Player[Career.CurrencyType.Money]) = (6, 10000);
@@ -67,7 +67,7 @@ public class MatchRaceTests
     [Fact]
     public void Tyres_that_are_chosen_without_a_connection_are_still_fitted()
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         var isDisconnected = false;
         run.UseFaultyNetwork(3, network => (network.LossShare, network.DelaySeconds) = (isDisconnected ? 1 : 0, 0));
         run.StartCareerRace(GameModes.Exhibition, shouldChooseTyres: false);
@@ -85,7 +85,7 @@ public class MatchRaceTests
     [Fact]
     public void A_click_on_the_rival_shows_his_team_until_the_race_starts()
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 3 };
         run.StartCareerRace(GameModes.Exhibition, EGameState.MultiplayerPostQualifyingState);
         PressRival();
@@ -94,9 +94,9 @@ public class MatchRaceTests
 
         // While the cars wait on the grid, the player can already see the standings, and switch to his other car.
         var other = run.CurrentScreen<SessionHUD>().ToggleDriverButton;
-        var car = RaceDisplay.Race!.Standings.First(car => car.IsFollowed);
+        var car = RaceDisplay.Race!.Standings.First(car => car.IsFollowedByCamera);
         run.Press(other);
-        run.RunUntil(() => !car.IsFollowed);
+        run.RunUntil(() => !car.IsFollowedByCamera);
         Assert.True(Game.stateManager.IsInState(EGameState.MultiplayerPreRaceState));
 
         void PressRival() => run.Press(run.CurrentScreen<GridScreen>().gridEntry.First(entry => entry.rivalHighlight.Active).rivalButton);
@@ -110,22 +110,22 @@ public class MatchRaceTests
     [InlineData(0.1, 0, 36)]    // for this many frames at a time, updates are held up and then come all at once
     [InlineData(0.2, 0, 36)]
     [InlineData(0.1, 0, 60)]
-    public void On_a_bad_connection_cars_neither_jump_nor_drive_backwards(double loss, int silentFrames, int holdUp = 0)
+    public void On_a_bad_connection_cars_neither_jump_nor_drive_backwards(double loss, int framesWithoutConnection, int heldUpFrames = 0)
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         var frame = 0;
         run.UseFaultyNetwork(4, network =>
         {
             if (Game.stateManager.IsInState(EGameState.MultiplayerRaceState)) frame++;
-            network.LossShare = frame % 400 > 400 - silentFrames ? 1 : loss;
-            network.IsHoldingDatagrams = frame % 100 > 100 - holdUp;
+            network.LossShare = frame % 400 > 400 - framesWithoutConnection ? 1 : loss;
+            network.IsHoldingDatagrams = frame % 100 > 100 - heldUpFrames;
         });
         run.StartCareerRace(GameModes.Exhibition);
         var carMovements = Enumerable.Range(0, 20).Select(car => (Place: default(Vector3), Steps: new Queue<float>())).ToArray();
         var (longestJump, back, minAlignment) = (0f, 0f, 1f);
         run.RunUntil(() =>
         {
-            var isSeen = MultiplayerGame.instance.resyncFade.CoveredShare < 1;
+            var isSeen = MultiplayerGame.instance.resyncFade.CoverOpacity < 1;
             for (var i = 0; i < carMovements.Length; i++)
             {
                 var race = Game.vehicleManager.GetVehicle(i)!;
@@ -155,7 +155,7 @@ public class MatchRaceTests
     [Fact]
     public void Late_updates_do_not_make_the_cars_jump_off_the_grid()
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         var frame = 0;
         run.UseFaultyNetwork(3, network =>
         {
@@ -169,7 +169,7 @@ public class MatchRaceTests
             for (var i = 0; i < previousPositions.Length; i++)
             {
                 var position = Game.vehicleManager.GetVehicle(i)!.position;
-                if (previousPositions[i] != default && MultiplayerGame.instance.resyncFade.CoveredShare < 1) longestStep = Math.Max(longestStep, (position - previousPositions[i]).magnitude);
+                if (previousPositions[i] != default && MultiplayerGame.instance.resyncFade.CoverOpacity < 1) longestStep = Math.Max(longestStep, (position - previousPositions[i]).magnitude);
                 previousPositions[i] = position;
             }
             return frame > 500;
@@ -181,11 +181,11 @@ public class MatchRaceTests
     [Fact]
     public void A_player_who_misses_that_a_race_starts_early_is_still_on_the_grid_in_time()
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         run.StartCareerRace(GameModes.Exhibition, shouldChooseTyres: false);
         Game.stateManager.OnContinueButton();
-        var silentFrames = 8 * 30;
-        run.RunUntil(() => MultiplayerClient.instance.network.mProcessPackets = silentFrames-- <= 0);
+        var framesWithoutConnection = 8 * 30;
+        run.RunUntil(() => MultiplayerClient.instance.network.mProcessPackets = framesWithoutConnection-- <= 0);
         run.RunUntil(() => Game.stateManager.IsInState(EGameState.MultiplayerPreRaceState));
         Assert.Equal(VLTShared.SessionManager.Flag.None, FaultyBackend.MatchServerHub!.Matches.Single().Race.sessionManager.flag);
     }
@@ -193,7 +193,7 @@ public class MatchRaceTests
     /// <summary>Starts a match whose connection fails in the second lap.</summary>
     private static RaceRun StartMatchAndLoseConnection()
     {
-        var (run, isSilent) = (new RaceRun(isSeasoned: true), false);
+        var (run, isSilent) = (new RaceRun(hasExperiencedTeam: true), false);
         run.UseFaultyNetwork(4, network => network.LossShare = isSilent ? 1 : 0);
         run.StartCareerRace(GameModes.Exhibition);
         run.RunUntil(() => RaceRun.Session.mLap == 2);
@@ -219,11 +219,11 @@ public class MatchRaceTests
                 var expectedPoint = racingLine.splinePositions[(int)(distance / racingLine.length * racingLine.splinePositions.Length) % racingLine.splinePositions.Length];
                 car.AddNetworkState(new(MultiplayerTime.instance.time, new SafetyCarFrequentNetworkState { positionX = expectedPoint.position.x, positionZ = expectedPoint.position.z }));
             }
-            run.Frame();
+            run.RunFrame();
             var step = (car.position - previousPosition).magnitude;
             previousPosition = car.position;
             // After a wrong prediction, the safety car's position is corrected while a fade covers the screen.
-            if (frame > 30 && MultiplayerGame.instance.resyncFade.CoveredShare < 1) (min, max) = (Math.Min(min, step), Math.Max(max, step));
+            if (frame > 30 && MultiplayerGame.instance.resyncFade.CoverOpacity < 1) (min, max) = (Math.Min(min, step), Math.Max(max, step));
         }
         // The safety car moves two metres per frame, and slightly more or less while it corrects a wrong prediction.
         Assert.InRange(min, 0.5, 2.2);
@@ -247,7 +247,7 @@ public class MatchRaceTests
             var distance = turnInDistance + (frame - 40) * 2;
             var position = distance < turnInDistance ? pitLane.PathDistanceToPosition(distance, 0, pitLane.splinePositions.Length - 1).position : garage;
             if (frame % 4 == 0) car.AddNetworkState(new(MultiplayerTime.instance.time, new SafetyCarFrequentNetworkState { positionX = position.x, positionZ = position.z }));
-            run.Frame();
+            run.RunFrame();
             if (frame > 20) max = Math.Max(max, (car.position - previousPosition).magnitude);
             previousPosition = car.position;
         }
@@ -269,39 +269,39 @@ public class MatchRaceTests
             var (path, gate, position) = frame < 30 ? (PathController.PathType.Track, 60, racingLine.PathDistanceToPosition(600 + frame * 2, 0, racingLine.splinePositions.Length - 1).position)
                 : (PathController.PathType.GarageExit, 2, garage);
             if (frame % 4 == 0) car.AddNetworkState(new(MultiplayerTime.instance.time, new FrequentNetworkState { positionX = position.x, positionZ = position.z, currentPathType = (int)path, previousGateID = gate }));
-            run.Frame();
+            run.RunFrame();
             if (frame > 20) steps.Add((car.position - previousPosition).magnitude);
             previousPosition = car.position;
         }
-        var garageStep = steps.FindIndex(step => step > 20);
-        Assert.All(steps[..garageStep], step => Assert.InRange(step, 1.5, 2.5));
-        Assert.All(steps[(garageStep + 1)..], step => Assert.Equal(0, step));
+        var garageStepIndex = steps.FindIndex(step => step > 20);
+        Assert.All(steps[..garageStepIndex], step => Assert.InRange(step, 1.5, 2.5));
+        Assert.All(steps[(garageStepIndex + 1)..], step => Assert.Equal(0, step));
     }
 
     [Fact]
     public void A_slow_connection_does_not_keep_a_player_from_his_race()
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         run.UseFaultyNetwork(4, network => network.DelaySeconds = 0.3);
         run.StartCareerRace(GameModes.Exhibition);
         run.RunUntil(() => RaceRun.Session.mLap > 1 && MultiplayerClient.instance.network.statusManager.GetConnectionStatus() == NetworkConnectionStatusType.Poor);
-        for (var frame = 0; frame < 60; frame++) run.Frame();
+        for (var frame = 0; frame < 60; frame++) run.RunFrame();
         var connectionDialog = UIManager.instance.dialogBoxManager.GetDialog<ConnectionStatusDialogBox>()!;
-        Assert.Equal((true, false), (connectionDialog.slowObject.Active, connectionDialog.lostObject.Active));
+        Assert.Equal((true, false), (connectionDialog.slowConnectionObject.Active, connectionDialog.lostConnectionObject.Active));
     }
 
     /// <summary>When a router reconnects, it may lose the connection again a moment later, while the game logs in.</summary>
     [Fact]
     public void A_player_who_loses_his_connection_during_a_new_login_returns_to_his_race()
     {
-        using var run = new RaceRun(isSeasoned: true);
-        var (login, silentFrames) = (MultiplayerClient.instance.managers.serverLoginManager, 0);
-        run.UseFaultyNetwork(10, network => (network.LossShare, network.DelaySeconds) = (silentFrames > 0 && !login.hasPlayerLoggedToServers && silentFrames-- > 0 ? 1 : 0, 0));
+        using var run = new RaceRun(hasExperiencedTeam: true);
+        var (loginManager, framesWithoutConnection) = (MultiplayerClient.instance.managers.serverLoginManager, 0);
+        run.UseFaultyNetwork(10, network => (network.LossShare, network.DelaySeconds) = (framesWithoutConnection > 0 && !loginManager.hasPlayerLoggedToServers && framesWithoutConnection-- > 0 ? 1 : 0, 0));
         run.StartCareerRace(GameModes.Exhibition);
-        silentFrames = 15 * 30;
+        framesWithoutConnection = 15 * 30;
         MultiplayerClient.instance.network.ForceStopClient(false);
-        run.RunUntil(() => silentFrames == 0);
-        run.RunUntil(() => login.hasPlayerLoggedToServers, 30 * 30);
+        run.RunUntil(() => framesWithoutConnection == 0);
+        run.RunUntil(() => loginManager.hasPlayerLoggedToServers, 30 * 30);
     }
 
     /// <summary>
@@ -310,7 +310,7 @@ public class MatchRaceTests
     [Fact]
     public void An_abandoned_login_does_not_keep_a_player_from_his_race()
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         MultiplayerClient.instance.network.SetTarget(System.Net.IPAddress.Parse("127.255.255.1"));
         MultiplayerClient.instance.managers.serverLoginManager.Login(_ => { }, _ => { }, (_, _) => { }, false);
         run.StartCareerRace(GameModes.Exhibition, EGameState.MultiplayerPostQualifyingState);
@@ -321,15 +321,15 @@ public class MatchRaceTests
     [InlineData(true)]
     public void A_player_who_leaves_a_race_is_home_at_once_and_gets_no_refund(bool isConfirmationLost)
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 5 };
         run.StartCareerRace(GameModes.Exhibition);
         run.RunUntil(() => RaceRun.Session.CanPlayerForfeitRace());
         var game = Game;
         ((MultiplayerRaceState)game.stateManager.currentState!).LeaveRace();
-        run.Frame();
-        var silentFrames = isConfirmationLost ? 30 : 0;
-        run.RunUntil(() => MultiplayerClient.instance.network.mProcessPackets = silentFrames-- <= 0);
+        run.RunFrame();
+        var framesWithoutConnection = isConfirmationLost ? 30 : 0;
+        run.RunUntil(() => MultiplayerClient.instance.network.mProcessPackets = framesWithoutConnection-- <= 0);
         run.RunUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
         // The player is back on the home screen without a restart of the game.
         Assert.Same(game, Game);
@@ -339,7 +339,7 @@ public class MatchRaceTests
     [Fact]
     public void If_the_match_server_fails_the_player_returns_home_and_can_get_his_fee_back()
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 5 };
         run.StartCareerRace(GameModes.Exhibition);
         var server = Services.Current.EmbeddedMatchServer!;
@@ -357,7 +357,7 @@ public class MatchRaceTests
     [Fact]
     public void If_the_service_is_updated_during_a_race_the_player_is_asked_to_restart_the_game()
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 5 };
         run.StartCareerRace(GameModes.Exhibition);
         var server = Services.Current.EmbeddedMatchServer!;
@@ -376,7 +376,7 @@ public class MatchRaceTests
     [InlineData(true)]    // another match server has started at the same address, and can't decrypt the player's packets
     public void A_player_who_misses_the_end_of_a_match_is_taken_to_its_result(bool hasSuccessor)
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 5 };
         run.StartCareerRace(GameModes.Exhibition);
         run.RunUntil(() => RaceRun.View.LeaderLap > 1);
@@ -384,7 +384,7 @@ public class MatchRaceTests
         var (server, backend) = (Services.Current.EmbeddedMatchServer!, (Backend.EmbeddedBackend)Services.Current.Backend!);
         server.Dispose();
         Services.Current.EmbeddedMatchServer = null;
-        using var next = hasSuccessor ? new MatchServer.MatchServer(new(server.Address, backend.Server.Matches, Services.Current.Clock) { IsStepped = true }) : null;
+        using var next = hasSuccessor ? new MatchServer.MatchServer(new(server.Address, backend.Server.Matches, Services.Current.Clock) { HasManualClock = true }) : null;
         run.RunUntil(() =>
         {
             next?.Step(Engine.Clock.RealDelta);
@@ -399,7 +399,7 @@ public class MatchRaceTests
     [InlineData(true)]
     public void A_player_who_left_a_match_sees_its_result_before_he_can_race_again(bool hasUsedMenu)
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 5 };
         run.StartCareerRace(GameModes.Exhibition);
         run.RunUntil(() => RaceRun.View.LeaderLap > 1);
@@ -425,7 +425,7 @@ public class MatchRaceTests
     [Fact]
     public void A_player_who_gives_up_a_race_without_a_connection_can_enter_another_one()
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         var isDisconnected = false;
         run.UseFaultyNetwork(20, network => network.LossShare = isDisconnected ? 1 : 0);
         run.StartCareerRace(GameModes.Exhibition);
@@ -444,7 +444,7 @@ public class MatchRaceTests
     [InlineData(UIScreenType.CreateLobbyScreen)]
     public void A_player_sees_the_result_of_his_last_race_before_he_can_enter_another_one(UIScreenType screenType)
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
             call => Backend.PostRaceFunctions.StoreOutcome(call, new() { Mode = VLTShared.GameModes.Championship, Championship = call.CareerProgress.Championship, Series = call.CareerProgress.Series }, new() { D1Pos = 3, D2Pos = 12 }));
         run.Restart();
@@ -463,28 +463,28 @@ public class MatchRaceTests
     [InlineData(true)]
     public void An_unread_race_result_still_counts_after_a_race_with_friends(bool isFollowingLink)
     {
-        using var run = new RaceRun(isSeasoned: true);
-        AcceptResult(VLTShared.GameModes.Championship);
+        using var run = new RaceRun(hasExperiencedTeam: true);
+        StoreRaceResult(VLTShared.GameModes.Championship);
         // The player hasn't been told that the race is over, and follows a link into a friend's lobby.
         if (isFollowingLink) DeeplinkListener.JoinGroup("ABCDEFGH", PlayFabUtils.GetClientFullVersion());
         else run.Restart();
         run.RunUntil(() => PostRaceRewards.GetPostRaceRewards() != null);
         var points = PostRaceRewards.GetPostRaceRewards()!.TotalPoints;
-        AcceptResult(VLTShared.GameModes.PlayWithFriends);
+        StoreRaceResult(VLTShared.GameModes.PlayWithFriends);
         PostRaceRewards.TryAndProcessRaceResults();
         run.RunUntil(() => PostRaceRewards.GetPostRaceRewards()?.GM == (int)VLTShared.GameModes.PlayWithFriends);
         var progress = Game.player.playerChampionshipData;
         Assert.True(points > 0);
         Assert.Equal(points, progress.GetTotalChampionshipPoints(progress.currentChampionship!));
 
-        static void AcceptResult(VLTShared.GameModes mode) => ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
+        static void StoreRaceResult(VLTShared.GameModes mode) => ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
             call => Backend.PostRaceFunctions.StoreOutcome(call, new() { Mode = mode, Championship = call.CareerProgress.Championship, Series = call.CareerProgress.Series }, new() { D1Pos = 1, D2Pos = 12 }));
     }
 
     [Fact]
     public void A_race_result_that_is_requested_twice_counts_only_once()
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         var races = Game.playerRank.numTotalRaces;
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
             call => Backend.PostRaceFunctions.StoreOutcome(call, new() { Mode = VLTShared.GameModes.Championship, Championship = call.CareerProgress.Championship, Series = call.CareerProgress.Series }, new() { D1Pos = 3, D2Pos = 12 }));

@@ -16,7 +16,7 @@ public class NetworkRaceTests
 
     /// <summary>Runs the simulated race, and lets the game show it from the updates that arrive.</summary>
     /// <param name="isDelayed">Whether updates sent during an interruption arrive all at once after it; otherwise they are lost.</param>
-    private static void RunRace(Func<int, bool> isReceiving, Func<int, bool> shouldContinue, bool isDelayed = false)
+    private static void RunRace(Func<int, bool> isReceivingInFrame, Func<int, bool> shouldContinue, bool isDelayed = false)
     {
         RaceRun.Session.orderReceiver = null;
         var (now, isReceivingNow, delayedUpdates) = (Client.time.time, true, new Queue<Action>());
@@ -29,7 +29,7 @@ public class NetworkRaceTests
         for (var frame = 0; shouldContinue(frame); frame++)
         {
             Assert.True(frame < 20_000, $"Lap {RaceRun.Session.lap} of {RaceRun.Session.lapCount}");
-            isReceivingNow = isReceiving(frame);
+            isReceivingNow = isReceivingInFrame(frame);
             Client.time.UpdateNetworkTime((now += FrameSeconds) * 1000);
             RaceRun.Game.localSimManager.localSimulation.UpdateSimulation(FrameSeconds);
             server.CheckSendNetworkStates();
@@ -50,9 +50,9 @@ public class NetworkRaceTests
     public void The_game_shows_a_match_as_the_server_simulates_it()
     {
         using var run = new RaceRun();
-        run.Race(new(4, Laps: 3, Weather: QuickRaceWeather.Dry));
+        run.Race(new(4, LapCount: 3, Weather: QuickRaceWeather.Dry));
 
-        const int delayFrames = 12, framesUntilComplete = 90;    // frames
+        const int displayDelayFrames = 12, framesUntilAllUpdatesArrive = 90;    // frames
         const int latePittingCar = 9;
         var realPositions = new List<SimVector3[]>();
         var (deviations, framesAfterEnd) = (new List<float>(), 0);
@@ -65,11 +65,11 @@ public class NetworkRaceTests
             var last = SimulatedRace.vehicleManager.GetVehicle(latePittingCar)!;
             if (last.timer.lap == 2 && !last.strategy.IsGoingToPit()) last.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, false, false, 0);
             realPositions.Add([.. SimulatedRace.vehicleManager.vehicles.ToArray().Select(car => car.transformInterpolator.position)]);
-            for (var car = 0; frame > 3 * delayFrames && car < 20; car++)
-                if (car != latePittingCar) deviations.Add(Distance(realPositions[frame - delayFrames][car], GetShownCar(car).position));
+            for (var car = 0; frame > 3 * displayDelayFrames && car < 20; car++)
+                if (car != latePittingCar) deviations.Add(Distance(realPositions[frame - displayDelayFrames][car], GetShownCar(car).position));
             // The game shows changes late. A value that changes twice in a short time may be wrong for twice as long.
-            run.CheckShownValues(Invariants.Cars(RaceRun.View, SimulatedRace), 2 * framesUntilComplete);
-            return !RaceRun.Session.hasSessionEnded || ++framesAfterEnd < framesUntilComplete;
+            run.CheckShownValues(Invariants.Cars(RaceRun.View, SimulatedRace), 2 * framesUntilAllUpdatesArrive);
+            return !RaceRun.Session.hasSessionEnded || ++framesAfterEnd < framesUntilAllUpdatesArrive;
         });
         Assert.InRange(deviations.Average(), 0, 1);
         Assert.InRange(deviations.Max(), 0, 10);
@@ -90,25 +90,25 @@ public class NetworkRaceTests
     [Theory]
     [InlineData(100, 200, true)]
     [InlineData(61, 100, false)]
-    public void Only_cars_that_the_leader_has_lapped_are_shown_as_lapped_even_without_updates(int silentFrames, int receivingFrames, bool isDelayed)
+    public void Only_cars_that_the_leader_has_lapped_are_shown_as_lapped_even_without_updates(int framesWithoutUpdates, int framesWithUpdates, bool isDelayed)
     {
         using var run = new RaceRun();
-        run.Race(new(4, Laps: 10, Weather: QuickRaceWeather.Dry));
+        run.Race(new(4, LapCount: 10, Weather: QuickRaceWeather.Dry));
         // One car stops in every lap, for so long that the leader must lap it.
         var team = SimulatedRace.vehicleManager.GetVehicle(9)!.driver.GetTeam();
         team.car1Stats.PIT = team.car2Stats.PIT = 20;
-        var isLapped = false;
-        RunRace(frame => frame % (silentFrames + receivingFrames) >= silentFrames, _ =>
+        var wasLappedCarShown = false;
+        RunRace(frame => frame % (framesWithoutUpdates + framesWithUpdates) >= framesWithoutUpdates, _ =>
         {
             foreach (var car in SimulatedRace.vehicleManager.vehicles)
             {
                 if (!car.strategy.IsGoingToPit() && car.id == 9) car.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, false, false, 0);
                 Assert.InRange(GetShownCar(car.id).GetLapsBehindLeader(), 0, Math.Max(0, car.GetLapsBehindLeader()));
-                isLapped |= GetShownCar(car.id).GetLapsBehindLeader() > 0;
+                wasLappedCarShown |= GetShownCar(car.id).GetLapsBehindLeader() > 0;
             }
             return SimulatedRace.sessionManager.lap < 9;
         }, isDelayed);
-        Assert.True(isLapped);
+        Assert.True(wasLappedCarShown);
     }
 
     /// <summary>
@@ -118,16 +118,16 @@ public class NetworkRaceTests
     [Theory]
     [InlineData(280)]
     [InlineData(570)]
-    public void A_car_that_seems_to_cross_the_finish_line_twice_has_driven_only_one_lap(int silentFrames)
+    public void A_car_that_seems_to_cross_the_finish_line_twice_has_driven_only_one_lap(int framesWithoutUpdates)
     {
         using var run = new RaceRun();
-        run.Race(new(4, Laps: 4, Weather: QuickRaceWeather.Dry));
-        const int receivingFrames = 100;    // frames
-        var (wrongFrames, maxWrongFrames) = (new int[20], 0);
-        RunRace(frame => frame % (silentFrames + receivingFrames) >= silentFrames, frame =>
+        run.Race(new(4, LapCount: 4, Weather: QuickRaceWeather.Dry));
+        const int framesWithUpdates = 100;    // frames
+        var (wrongFramesByCar, maxWrongFrames) = (new int[20], 0);
+        RunRace(frame => frame % (framesWithoutUpdates + framesWithUpdates) >= framesWithoutUpdates, frame =>
         {
             foreach (var car in SimulatedRace.vehicleManager.vehicles)
-                maxWrongFrames = Math.Max(maxWrongFrames, wrongFrames[car.id] = GetShownCar(car.id).vehicleData.currentLap > car.timer.lap ? wrongFrames[car.id] + 1 : 0);
+                maxWrongFrames = Math.Max(maxWrongFrames, wrongFramesByCar[car.id] = GetShownCar(car.id).vehicleData.currentLap > car.timer.lap ? wrongFramesByCar[car.id] + 1 : 0);
             return !RaceRun.Session.hasSessionEnded;
         });
         Assert.InRange(maxWrongFrames, 1, 10 / FrameSeconds);
@@ -137,7 +137,7 @@ public class NetworkRaceTests
     public void A_car_gets_its_new_tyres_while_it_stands_in_its_pit_box()
     {
         using var run = new RaceRun();
-        run.Race(new(4, Laps: 10, Weather: QuickRaceWeather.Dry));
+        run.Race(new(4, LapCount: 10, Weather: QuickRaceWeather.Dry));
         var stops = new HashSet<int>();
         RunRace(_ => true, _ =>
         {
@@ -157,7 +157,7 @@ public class NetworkRaceTests
     public void Cars_drive_on_without_jumps_while_packets_are_lost()
     {
         using var run = new RaceRun();
-        run.Race(new(4, Laps: 3, Weather: QuickRaceWeather.Dry));
+        run.Race(new(4, LapCount: 3, Weather: QuickRaceWeather.Dry));
         const int firstLostFrame = 300, lastLostFrame = 330;
         var previousPositions = new SimVector3[20];
         var (averageDistance, steps) = (0f, new List<float>());
@@ -180,14 +180,14 @@ public class NetworkRaceTests
     public void Cars_do_not_jump_when_all_updates_of_ten_seconds_arrive_at_once()
     {
         using var run = new RaceRun();
-        run.Race(new(4, Laps: 3, Weather: QuickRaceWeather.Dry));
+        run.Race(new(4, LapCount: 3, Weather: QuickRaceWeather.Dry));
         const int firstLostFrame = 300, lastLostFrame = 600;
         var (previousPositions, longestStep) = (new SimVector3[20], 0f);
         RunRace(frame => frame is < firstLostFrame or > lastLostFrame, frame =>
         {
             for (var car = 0; car < 20; car++)
             {
-                if (frame > 60 && MultiplayerGame.instance.resyncFade.CoveredShare < 1) longestStep = Math.Max(longestStep, Distance(previousPositions[car], GetShownCar(car).position));
+                if (frame > 60 && MultiplayerGame.instance.resyncFade.CoverOpacity < 1) longestStep = Math.Max(longestStep, Distance(previousPositions[car], GetShownCar(car).position));
                 previousPositions[car] = GetShownCar(car).position;
             }
             return frame < lastLostFrame + 90;
@@ -199,29 +199,29 @@ public class NetworkRaceTests
     public void The_fade_that_hides_corrected_positions_does_not_flicker()
     {
         using var run = new RaceRun();
-        var (fade, now, previousCover) = (new ResyncFade(), Client.time.time, 1f);
-        fade.Begin();
+        var (fade, now, previousCoveredShare) = (new ResyncFade(), Client.time.time, 1f);
+        fade.StartCovered();
         for (var frame = 0; frame < 90; frame++)
         {
             Client.time.UpdateNetworkTime((now += FrameSeconds) * 1000);
             fade.Step();
             if (frame is 2 or 6 or 20 or 33 or 40) fade.Request(now + frame % 4 * 0.1);
-            Assert.InRange(fade.CoveredShare, previousCover - 0.15f, previousCover + 0.15f);
-            previousCover = fade.CoveredShare;
+            Assert.InRange(fade.CoverOpacity, previousCoveredShare - 0.15f, previousCoveredShare + 0.15f);
+            previousCoveredShare = fade.CoverOpacity;
         }
-        Assert.Equal(0, previousCover);
+        Assert.Equal(0, previousCoveredShare);
     }
 
     [Fact]
     public void Cars_stay_on_the_road_during_ten_seconds_without_updates()
     {
         using var run = new RaceRun();
-        run.Race(new(4, Laps: 8, Weather: QuickRaceWeather.Dry));
+        run.Race(new(4, LapCount: 8, Weather: QuickRaceWeather.Dry));
         run.DisableSafetyCar();
-        const int delayFrames = 12, silentFrames = 300;    // frames
+        const int displayDelayFrames = 12, framesWithoutUpdates = 300;    // frames
         var realPositions = new List<SimVector3[]>();
         var (firstLostFrame, previousPositions, longestStep, maxRoadDistance, deviations) = (-1, new SimVector3[20], 0f, 0f, new List<float>());
-        RunRace(frame => firstLostFrame < 0 || frame < firstLostFrame || frame > firstLostFrame + silentFrames, frame =>
+        RunRace(frame => firstLostFrame < 0 || frame < firstLostFrame || frame > firstLostFrame + framesWithoutUpdates, frame =>
         {
             var cars = SimulatedRace.vehicleManager.vehicles;
             realPositions.Add([.. cars.ToArray().Select(car => car.transformInterpolator.position)]);
@@ -231,12 +231,12 @@ public class NetworkRaceTests
             {
                 var position = GetShownCar(car).position;
                 if (firstLostFrame > 0 && frame > firstLostFrame) maxRoadDistance = Math.Max(maxRoadDistance, GetRoadDistance(position, car));
-                if (firstLostFrame > 0 && frame > firstLostFrame && frame < firstLostFrame + silentFrames) longestStep = Math.Max(longestStep, Distance(previousPositions[car], position));
-                if (firstLostFrame > 0 && frame == firstLostFrame + silentFrames - 1) deviations.Add(Distance(realPositions[frame - delayFrames][car], position));
-                if (firstLostFrame > 0 && frame == firstLostFrame + silentFrames + 40) Assert.InRange(Distance(realPositions[frame - delayFrames][car], position), 0, 10);
+                if (firstLostFrame > 0 && frame > firstLostFrame && frame < firstLostFrame + framesWithoutUpdates) longestStep = Math.Max(longestStep, Distance(previousPositions[car], position));
+                if (firstLostFrame > 0 && frame == firstLostFrame + framesWithoutUpdates - 1) deviations.Add(Distance(realPositions[frame - displayDelayFrames][car], position));
+                if (firstLostFrame > 0 && frame == firstLostFrame + framesWithoutUpdates + 40) Assert.InRange(Distance(realPositions[frame - displayDelayFrames][car], position), 0, 10);
                 previousPositions[car] = position;
             }
-            return firstLostFrame < 0 || frame < firstLostFrame + silentFrames + 60;
+            return firstLostFrame < 0 || frame < firstLostFrame + framesWithoutUpdates + 60;
         });
         Assert.InRange(longestStep, 0, 25);
         Assert.InRange(maxRoadDistance, 0, 20);
@@ -251,7 +251,7 @@ public class NetworkRaceTests
     public void A_player_who_misses_the_last_lap_still_sees_the_right_result()
     {
         using var run = new RaceRun();
-        run.Race(new(4, Laps: 3, Weather: QuickRaceWeather.Dry));
+        run.Race(new(4, LapCount: 3, Weather: QuickRaceWeather.Dry));
         VLTShared.RacingVehicle[] cars = [.. SimulatedRace.vehicleManager.vehicles];
         RunRace(_ => SimulatedRace.sessionManager.lap < 3 || Array.TrueForAll(cars, car => car.timer.hasSeenChequeredFlag), _ => !RaceRun.Session.hasSessionEnded);
         Assert.Equal(cars.OrderBy(car => car.standingsPosition).Select(car => car.id), RaceRun.Session.standings.Select(car => car.id));
@@ -261,7 +261,7 @@ public class NetworkRaceTests
     public void Invalid_updates_are_ignored_and_do_no_harm()
     {
         using var run = new RaceRun();
-        run.Race(new(4, Laps: 3, Weather: QuickRaceWeather.Dry));
+        run.Race(new(4, LapCount: 3, Weather: QuickRaceWeather.Dry));
         var random = new Random(1);
         RunRace(_ => true, frame =>
         {
@@ -279,13 +279,13 @@ public class NetworkRaceTests
     [InlineData(600, 5)]
     [InlineData(896, 5)]
     [InlineData(896, 10)]
-    public void A_player_who_joins_a_running_race_on_a_bad_connection_sees_no_car_jump(int firstLostFrame, int silentFrames)
+    public void A_player_who_joins_a_running_race_on_a_bad_connection_sees_no_car_jump(int firstLostFrame, int framesWithoutUpdates)
     {
         using var run = new RaceRun();
-        run.Race(new(4, Laps: 5, Weather: QuickRaceWeather.Dry));
+        run.Race(new(4, LapCount: 5, Weather: QuickRaceWeather.Dry));
         const int joinFrame = 900;
         var (previousPositions, longestStep) = (new SimVector3[20], 0f);
-        RunRace(frame => frame < firstLostFrame || frame > joinFrame + silentFrames, frame =>
+        RunRace(frame => frame < firstLostFrame || frame > joinFrame + framesWithoutUpdates, frame =>
         {
             if (frame == firstLostFrame)
             {
@@ -297,7 +297,7 @@ public class NetworkRaceTests
             for (var car = 0; car < 20; car++)
             {
                 var position = GetShownCar(car).position;
-                if (frame > joinFrame && MultiplayerGame.instance.resyncFade.CoveredShare < 1) longestStep = Math.Max(longestStep, Distance(previousPositions[car], position));
+                if (frame > joinFrame && MultiplayerGame.instance.resyncFade.CoverOpacity < 1) longestStep = Math.Max(longestStep, Distance(previousPositions[car], position));
                 previousPositions[car] = position;
             }
             return frame < joinFrame + 90;
@@ -309,7 +309,7 @@ public class NetworkRaceTests
     public void A_player_who_joined_late_still_gets_the_right_number_of_pit_stops_at_the_end()
     {
         using var run = new RaceRun();
-        run.Race(new(4, Laps: 5, Weather: QuickRaceWeather.Dry));
+        run.Race(new(4, LapCount: 5, Weather: QuickRaceWeather.Dry));
         const int busy = 9;
         RunRace(_ => false, _ =>
         {
@@ -329,7 +329,7 @@ public class NetworkRaceTests
     public void A_player_who_has_missed_laps_is_shown_no_fastest_driver(int receivedLaps)
     {
         using var run = new RaceRun();
-        run.Race(new(4, Laps: 5, Weather: QuickRaceWeather.Dry));
+        run.Race(new(4, LapCount: 5, Weather: QuickRaceWeather.Dry));
         RunRace(_ => SimulatedRace.sessionManager.lap <= receivedLaps || SimulatedRace.sessionManager.lap > 3, _ => SimulatedRace.sessionManager.lap < 5);
         Assert.True(RaceRun.Session.standings[0].vehicleData.currentLap >= 3);
         Assert.Null(RaceRun.Session.GetVehicleWithFastestLap());
@@ -339,7 +339,7 @@ public class NetworkRaceTests
     public void Outdated_updates_do_not_bring_back_an_old_flag()
     {
         using var run = new RaceRun();
-        run.Race(new(4, Laps: 3, Weather: QuickRaceWeather.Dry));
+        run.Race(new(4, LapCount: 3, Weather: QuickRaceWeather.Dry));
         RunRace(_ => true, frame => frame < 30);
         var outdatedState = new MSG_Update_FrequentState { lap = 3, lapCount = 3, sessionFlag = (int)SessionManager.Flag.Yellow };
         MultiplayerGame.ProcessNetworkStates(BitSerializer.Serialize(outdatedState), NetworkState.NetworkStateType.FrequentData, Client.time.time - 1);
@@ -350,7 +350,7 @@ public class NetworkRaceTests
     public void Outdated_updates_do_not_undo_an_order()
     {
         using var run = new RaceRun();
-        run.Race(new(4, Laps: 3, Weather: QuickRaceWeather.Dry));
+        run.Race(new(4, LapCount: 3, Weather: QuickRaceWeather.Dry));
         var car = RaceRun.Game.vehicleManager.GetPlayerVehicles().First();
         const int orderFrame = 90, confirmationFrame = 125, updateFrame = confirmationFrame + 55, endFrame = updateFrame + 15;
         RunRace(_ => true, frame =>

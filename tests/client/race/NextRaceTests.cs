@@ -36,11 +36,11 @@ public class NextRaceTests
     [InlineData(LeaveMethod.Restart, null)]
     public void After_a_race_that_was_given_up_none_of_its_data_is_left(LeaveMethod leaveMethod, GameModes? kind)
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         UsageConsent.SetConsent(true);
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 5 };
         if (kind is { } mode) run.StartCareerRace(mode);
-        else run.Race(new(4, Laps: 5));
+        else run.Race(new(4, LapCount: 5));
         LeaveRace(run, leaveMethod);
 
         var session = Game.sessionManager;
@@ -55,7 +55,7 @@ public class NextRaceTests
         var profile = Directory.CreateTempSubdirectory("undercut-race-");
         using (var run = new GameRun(new() { Profile = profile.FullName, Seed = 5 }))
         {
-            run.StartRaceAtOnce(new(4, Laps: 5));
+            run.StartRaceAtOnce(new(4, LapCount: 5));
             // On a slow machine, the last page is still closing when the next race begins.
             for (var i = 0; i < 2000 && UIManager.instance.currentScreenName != nameof(SessionHUD); i++) run.World.RunFrame(.1f);
             Assert.Equal(nameof(SessionHUD), UIManager.instance.currentScreenName);
@@ -66,7 +66,7 @@ public class NextRaceTests
     [Fact]
     public void Messages_about_an_old_match_do_not_disturb_a_new_login()
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 12 };
         run.StartCareerRace(GameModes.Exhibition);
         FaultyBackend.Break();
@@ -103,7 +103,7 @@ public class NextRaceTests
     [Fact]
     public void A_match_search_that_is_cancelled_early_disturbs_neither_the_home_screen_nor_the_next_search()
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 2 };
         EmbeddedMatchServer.Open();
         PayForRace(run);
@@ -115,7 +115,7 @@ public class NextRaceTests
         delayingBackend.SendDelayedRequests();
         for (var frame = 0; frame < 200; frame++)
         {
-            run.Frame();
+            run.RunFrame();
             Assert.IsType<PlayingAppState>(App.instance.stateManager.currentState);
         }
         Assert.Equal(MPManagerQueueStatus.Iddle, MultiplayerClient.instance.managers.queueManager.status);
@@ -142,7 +142,7 @@ public class NextRaceTests
     [Fact]
     public void A_player_who_gives_up_a_race_can_drive_the_next_one_even_if_the_backend_is_slow()
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 5 };
         run.StartCareerRace(GameModes.Exhibition);
         var delayingBackend = new DelayingBackend(Services.Current.Backend!, nameof(IPostRaceFunctions.PostRace_ForfeitRace));
@@ -174,14 +174,14 @@ public class NextRaceTests
         run.StartCareerRace(shouldChooseTyres: false);
         Assert.False(hasReplied);
         run.RunUntil(() => hasReplied);
-        for (var frame = 0; frame < 30; frame++) run.Frame();
+        for (var frame = 0; frame < 30; frame++) run.RunFrame();
         Assert.IsType<TyreSelectScreen>(UIManager.instance.currentScreen);
     }
 
     [Fact]
-    public void A_player_who_loses_his_race_while_the_backend_is_slow_is_told_only_once()
+    public void A_player_whose_match_fails_while_the_backend_is_slow_is_told_only_once()
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 12 };
         run.StartCareerRace(GameModes.Exhibition);
         var server = Services.Current.EmbeddedMatchServer!;
@@ -189,13 +189,13 @@ public class NextRaceTests
         var delayingBackend = new DelayingBackend(Services.Current.Backend!);
         Services.Current.Backend = delayingBackend;
         // While the backend is slow, the game asks it only once for the player's match. It sends no other request before the reply.
-        for (var frame = 0; frame < 900; frame++) run.Frame();
-        Assert.Equal((1, 0), (delayingBackend.Waiting, Services.Current.BackendCalls.OrderedRequests.Count));
+        for (var frame = 0; frame < 900; frame++) run.RunFrame();
+        Assert.Equal((1, 0), (delayingBackend.Waiting, Services.Current.BackendCallState.OrderedRequests.Count));
         Services.Current.Clock.Move(TimeSpan.FromSeconds(20));
         delayingBackend.SendDelayedRequests();
         run.CurrentScreen<HomeScreen>();
         run.WaitForMessage().OnContinueButton();
-        for (var frame = 0; frame < 100; frame++) run.Frame();
+        for (var frame = 0; frame < 100; frame++) run.RunFrame();
         Assert.Empty(UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>());
         GC.KeepAlive(server);
     }
@@ -217,7 +217,7 @@ public class NextRaceTests
         run.RunToPodium();
         run.CurrentScreen<RacePodiumScreen>();
         var flag = Engine.Clock.FrameNumber;
-        run.ContinueUntil(() => UIManager.instance.currentScreen is not RacePodiumScreen);
+        run.PressContinueUntil(() => UIManager.instance.currentScreen is not RacePodiumScreen);
         Assert.InRange(Engine.Clock.FrameNumber - flag, 0, 15 * 30);
         run.CurrentScreen<HomeScreen>();
         Assert.Equal(Localisation.Localise(Texts.RaceResultsInfo), run.WaitForMessage().text.Text);
@@ -234,7 +234,7 @@ public class NextRaceTests
         run.CurrentScreen<LobbyScreen>();
         Game.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.RaceRefund);
         run.WaitForMessage().OnContinueButton();
-        for (var frame = 0; frame < 60; frame++) run.Frame();
+        for (var frame = 0; frame < 60; frame++) run.RunFrame();
         Assert.Empty(UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>());
         Assert.IsType<LobbyScreen>(UIManager.instance.currentScreen);
     }
@@ -242,11 +242,11 @@ public class NextRaceTests
     [Fact]
     public void A_player_who_leaves_an_event_during_an_outage_gets_home_after_it()
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         MultiplayerClient.instance.data.SetGameMode(GameModes.Event);
         FaultyBackend.Break();
         MultiplayerManager.GoToFrontend();
-        for (var frame = 0; frame < 300; frame++) run.Frame();
+        for (var frame = 0; frame < 300; frame++) run.RunFrame();
         FaultyBackend.Repair();
         run.RunUntil(() =>
         {
@@ -258,8 +258,8 @@ public class NextRaceTests
     [Fact]
     public void A_player_who_leaves_a_queue_is_told_that_his_fee_was_returned()
     {
-        using var run = new RaceRun(isSeasoned: true);
-        MatchPhaseState.GoHome();
+        using var run = new RaceRun(hasExperiencedTeam: true);
+        MatchPhaseState.ShowHomeScreen();
         run.CurrentScreen<HomeScreen>();
         UIManager.instance.dialogBoxManager.HideAll(true);
         Game.raceQueueManager.PayForRace(GameModes.Exhibition, () => Game.raceQueueManager.EnterRace(GameModes.Exhibition));
@@ -269,14 +269,14 @@ public class NextRaceTests
     }
 
     [Fact]
-    public void A_restart_restores_the_players_own_livery_and_a_lent_one_is_used_only_while_he_is_queued_for_its_event()
+    public void The_livery_of_an_events_team_replaces_the_players_own_only_while_he_is_entered_for_the_event()
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         run.MoveClock(RaceRun.GetTimeUntilEvent(eventData => eventData.hasTeamSelect));
         run.Restart();
-        var (events, queue, lentLivery) = (Game.eventManager, Game.raceQueueManager, 0);
-        events.SelectTeam(events.GetEventTeams()[2], () => lentLivery = events.GetEventTeams()[2].liveryID);
-        run.RunUntil(() => lentLivery > 0);
+        var (events, queue, eventTeamLiveryId) = (Game.eventManager, Game.raceQueueManager, 0);
+        events.SelectTeam(events.GetEventTeams()[2], () => eventTeamLiveryId = events.GetEventTeams()[2].liveryID);
+        run.RunUntil(() => eventTeamLiveryId > 0);
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player.Set("LiveryID", 149));
         // Deletes the player's livery from the preferences, as if the game ran on another machine.
         Engine.Preferences.Delete(PreferenceKeys.PlayerLivery);
@@ -284,7 +284,7 @@ public class NextRaceTests
         run.Restart();
         Assert.Equal(149, Livery());
         EnterEvent();
-        Assert.Equal(lentLivery, Livery());
+        Assert.Equal(eventTeamLiveryId, Livery());
         Game.raceQueueManager.RemoveFromQueue(false);
         Assert.Equal(149, Livery());
         run.WaitForMessage().OnContinueButton();
@@ -295,7 +295,7 @@ public class NextRaceTests
         run.Restart();
         EnterEvent();
         Game.raceQueueManager.RemoveFromQueue(false);
-        for (var frame = 0; frame < 60; frame++) run.Frame();
+        for (var frame = 0; frame < 60; frame++) run.RunFrame();
         Assert.Empty(UIManager.instance.dialogBoxManager.openDialogs.OfType<GenericConfirmationDialogBox>());
 
         static int? Livery() => Game.player.team.GetLiveryData()?.ID;
@@ -309,36 +309,36 @@ public class NextRaceTests
     }
 
     [Fact]
-    public void A_team_lent_by_an_event_is_known_by_its_livery_whatever_its_own_number()
+    public void The_event_team_that_the_player_has_chosen_is_recognised_by_its_livery_not_by_its_team_number()
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         run.MoveClock(RaceRun.GetTimeUntilEvent(eventData => eventData.hasTeamSelect));
         run.Restart();
-        var (events, hosted) = (Game.eventManager, ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Content.Events);
+        var (events, serverEvents) = (Game.eventManager, ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.Content.Events);
         var eventID = events.GetEventChampionshipData()!.id;
         foreach (var (championship, teams) in new[]
         {
             (events.GetEventChampionshipData()!, events.GetEventTeams().ToArray()),
-            (Array.Find(hosted.EventsChampionshipData, championship => championship.id == eventID)!, hosted.EventsTeamsData),
+            (Array.Find(serverEvents.EventsChampionshipData, championship => championship.id == eventID)!, serverEvents.EventsTeamsData),
         })
         {
             championship.teamIds = [.. championship.teamIds.Select(team => team + 1000)];
             foreach (var team in teams) team.teamID += 1000;
         }
-        var chosen = events.GetEventTeams()[1];
-        var isChosen = false;
-        events.SelectTeam(chosen, () => isChosen = true);
-        run.RunUntil(() => isChosen);
-        Assert.Equal(chosen.teamID, events.selectedTeamID);
+        var chosenTeam = events.GetEventTeams()[1];
+        var hasChosenTeam = false;
+        events.SelectTeam(chosenTeam, () => hasChosenTeam = true);
+        run.RunUntil(() => hasChosenTeam);
+        Assert.Equal(chosenTeam.teamID, events.selectedTeamID);
         Game.raceQueueManager.PayForRace(GameModes.Event, () => Game.raceQueueManager.EnterRace(GameModes.Event));
         run.RunUntil(() => Game.raceQueueManager.isInQueue);
-        Assert.Equal(chosen.driversCar1[0], events.FindRaceDriver(new() { EventID = eventID }, 0, out _)!.itemId);
+        Assert.Equal(chosenTeam.driversCar1[0], events.FindRaceDriver(new() { EventID = eventID }, 0, out _)!.itemId);
     }
 
     [Fact]
     public void An_event_is_shown_on_time_even_if_it_was_requested_just_before_it_began()
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         var clock = Services.Current.Clock;
         var startTime = Career.Calendar.WeekStart(Career.Calendar.WeekIndex(clock.UtcNow) + 1).AddDays(1);
         run.MoveClock(startTime.AddHours(-1) - clock.UtcNow);
@@ -350,7 +350,7 @@ public class NextRaceTests
         run.RunUntil(() => !events.IsUpdating);
         clock = Services.Current.Clock;
         clock.Hold(startTime.AddSeconds(-.5));
-        for (var frame = 0; frame < 10; frame++) run.Frame();
+        for (var frame = 0; frame < 10; frame++) run.RunFrame();
         Assert.False(events.IsEventRunning());
         clock.Move(TimeSpan.FromSeconds(1));
         run.RunUntil(events.IsEventRunning, 3000);
@@ -365,9 +365,9 @@ public class NextRaceTests
     }
 
     [Fact]
-    public void Pit_stop_orders_and_points_belong_to_the_current_race()
+    public void After_a_race_was_left_the_next_one_uses_its_own_pit_stop_orders_and_points()
     {
-        using var run = new RaceRun(isSeasoned: true);
+        using var run = new RaceRun(hasExperiencedTeam: true);
         run.StartCareerRace();
         RaceRun.Session.GetPointsForPosition(1, GameModes.Championship, null);
         LeaveRace(run, LeaveMethod.Menu);
@@ -409,7 +409,7 @@ public class NextRaceTests
         run.Continue<PostRaceRewardsScreen>();
 
         var seenScreens = new List<string>();
-        run.ContinueUntil(() =>
+        run.PressContinueUntil(() =>
         {
             if (seenScreens.LastOrDefault() != UIManager.instance.currentScreenName) seenScreens.Add(UIManager.instance.currentScreenName);
             return UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen };
@@ -433,7 +433,7 @@ public class NextRaceTests
         foreach (var circuit in new[] { one, Game.circuitManager.circuits.First(other => other.Scene != one.Scene), one }) RaceAssets.instance.LoadRace(circuit);
         run.RunUntil(() => session.isCircuitLoaded, 300);
         session.SetCircuitActive(true);
-        for (var frame = 0; frame < 60; frame++) run.Frame();
+        for (var frame = 0; frame < 60; frame++) run.RunFrame();
         Assert.Equal((true, one.CircuitEnum), (session.isCircuitActive, session.circuit!.circuitNumber));
     }
 
@@ -453,7 +453,7 @@ public class NextRaceTests
         [MethodImpl(MethodImplOptions.NoInlining)]
         WeakReference[] Race(int circuit)
         {
-            run.Race(new(circuit, Laps: 2));
+            run.Race(new(circuit, LapCount: 2));
             WeakReference[] raceReferences = [new(RaceRun.Session.circuit), new(UIManager.instance.currentScreen),
                 .. RaceRun.Session.standings.Select(car => new WeakReference(car.visualVehicle))];
             LeaveRace(run, LeaveMethod.Menu);

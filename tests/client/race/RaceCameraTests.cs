@@ -27,12 +27,12 @@ public class RaceCameraTests
         {
             Game.instance.time.SetSpeed(speed);
             run.RunUntil(() => !Camera.isTransitioning);
-            for (var frame = 0; frame < 200; frame++, run.Frame()) AssertCarIsOnScreen();
+            for (var frame = 0; frame < 200; frame++, run.RunFrame()) AssertCarIsOnScreen();
         }
 
         Camera.SetBehaviour(Behaviour.Helicopter, true, 1);
         run.RunUntil(() => !Camera.isTransitioning);
-        for (var frame = 0; frame < 100; frame++, run.Frame()) Assert.True(CarOnScreen is { Z: > 0, X: > 0.3f and < 0.7f, Y: > 0.3f and < 0.7f }, $"{CarOnScreen}");
+        for (var frame = 0; frame < 100; frame++, run.RunFrame()) Assert.True(CarOnScreen is { Z: > 0, X: > 0.3f and < 0.7f, Y: > 0.3f and < 0.7f }, $"{CarOnScreen}");
     }
 
     [Theory]
@@ -44,7 +44,7 @@ public class RaceCameraTests
         using var run = new RaceRun(seed: seed);
         run.Race(QuickRace.At(circuit, 5, QuickRaceWeather.Dry));
         var (hidden, maxHiddenFrames) = (0, 0);
-        for (var frame = 0; frame < 1200; frame++, run.Frame())
+        for (var frame = 0; frame < 1200; frame++, run.RunFrame())
         {
             hidden = IsHidden() ? hidden + 1 : 0;
             maxHiddenFrames = Math.Max(maxHiddenFrames, hidden);
@@ -75,14 +75,14 @@ public class RaceCameraTests
         run.RunUntil(() => RaceRun.View.Standings[0].CompletedLaps == 1);
         var cars = RaceRun.Session.standings;
         App.instance.sessionCameraManager.SetTarget(cars[^1], false);
-        run.Frame();
+        run.RunFrame();
         App.instance.sessionCameraManager.SetTarget(cars[0], true);
 
         var (distance, previousPosition, maxHeight) = (Vector3.Distance(cars[0].visualTransform.Position, cars[^1].visualTransform.Position), Camera.Node.Transform.Position, 0f);
         Assert.True(distance > 150);
         while (Camera.isTransitioning)
         {
-            run.Frame();
+            run.RunFrame();
             var position = Camera.Node.Transform.Position;
             Assert.True(Vector3.Distance(previousPosition, position) < distance * 0.4f + 30);
             maxHeight = Math.Max(maxHeight, position.Y);
@@ -102,9 +102,9 @@ public class RaceCameraTests
         var (view, max) = (Camera.Node.Transform, 0f);
         for (var frame = 1; frame < 1500; frame++)
         {
-            if (frame % 150 == 0) RaceRun.View.PlayersCars().First(car => !car.IsFollowed).Follow();
+            if (frame % 150 == 0) RaceRun.View.PlayersCars().First(car => !car.IsFollowedByCamera).FollowWithCamera();
             var (previousPosition, ahead) = (view.Position, view.Forward);
-            run.Frame();
+            run.RunFrame();
             if (Vector3.Distance(previousPosition, view.Position) < 15) max = Math.Max(max, MathF.Acos(Math.Clamp(Vector3.Dot(ahead, view.Forward), -1, 1)));
         }
         Assert.True(max < .13f, $"{max} in a frame");
@@ -117,7 +117,7 @@ public class RaceCameraTests
         run.Race(QuickRace.At("7", 5, QuickRaceWeather.Dry));
         run.RunUntil(() => RaceRun.View.Standings[0].CompletedLaps == 1);
         var car = (CarLockCameraBehaviour)Camera.GetBehaviour(Behaviour.CarLock);
-        for (var frame = 0; frame < 300; frame++, run.Frame()) car.OnPinch(frame < 150 ? 8 : -8);
+        for (var frame = 0; frame < 300; frame++, run.RunFrame()) car.OnPinch(frame < 150 ? 8 : -8);
         run.RunUntil(() => Camera.Node.Transform.Position.Y < 3);
         AssertCarIsOnScreen();
     }
@@ -131,9 +131,9 @@ public class RaceCameraTests
         for (var attempt = 0; attempt < 8; attempt++)
         {
             Camera.SetBehaviour(Behaviour.Static, false, 0);
-            for (var frame = 0; frame < 30; frame++) run.Frame();
+            for (var frame = 0; frame < 30; frame++) run.RunFrame();
             Camera.SetBehaviour(Behaviour.CarLock, true, 2);
-            for (run.Frame(); Camera.isTransitioning; run.Frame()) Assert.True(CarOnScreen is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 }, $"{CarOnScreen}");
+            for (run.RunFrame(); Camera.isTransitioning; run.RunFrame()) Assert.True(CarOnScreen is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 }, $"{CarOnScreen}");
         }
     }
 
@@ -165,7 +165,7 @@ public class RaceCameraTests
         run.RunUntil(() => MathF.Abs(car.orbitSpeed) < 1e-3f);
         var chosenAngle = car.theta;
         Camera.SetBehaviour(Behaviour.Static, false, 0);
-        run.Frame();
+        run.RunFrame();
         Camera.SetBehaviour(Behaviour.CarLock, false, 0);
         Assert.InRange(MathF.IEEERemainder(car.theta - chosenAngle, MathF.Tau), -.1f, .1f);
     }
@@ -195,7 +195,7 @@ public class RaceCameraTests
         run.RunUntil(() => car.lookAtPoint != null && RaceRun.View.LeaderLap == 2);
         var previousAngle = car.theta;
         car.OnDragging(new(200, 0));
-        run.Frame();
+        run.RunFrame();
         Assert.Null(car.lookAtPoint);
         Assert.NotEqual(previousAngle, car.theta);
         run.RunUntil(() => !Camera.isTransitioning);
@@ -236,7 +236,7 @@ public class RaceCameraTests
         using var run = new RaceRun(seed: 3);
         run.Race(QuickRace.At("0", 3, QuickRaceWeather.Dry) with { Layout = 1 });
         Camera.SetBehaviour(view, false, 0);
-        run.Frame();
+        run.RunFrame();
         var track = RaceRun.Session.circuit!.road!.RoadMiddle.Select(point => Camera.GetCamera().ToViewport(new(point.X, 0, point.Y))).ToArray();
         var (left, right, low, high) = (track.Min(trackPoint => trackPoint.X), track.Max(trackPoint => trackPoint.X), track.Min(trackPoint => trackPoint.Y), track.Max(trackPoint => trackPoint.Y));
         Assert.True(left > from && right < to && low > .18f && high < .9f, $"{left} to {right}, {low} to {high}");

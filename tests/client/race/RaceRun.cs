@@ -18,18 +18,18 @@ public sealed class RaceRun : IDisposable
     private GameRun _gameRun = null!;
     private readonly List<string> _errors = [];
     private static string _lastWarning = "";
-    private DateTimeOffset _now = StartTime;
+    private DateTimeOffset _nextStartTime = StartTime;
 
-    private readonly bool _hasTutorial, _isSeasoned;
+    private readonly bool _hasTutorial, _hasExperiencedTeam;
 
     private FaultyNetwork? _network;
     private Action? _onFrame;
 
     /// <param name="hasTutorial">Whether to begin with the tutorial, where a new player chooses his car, or on the home screen.</param>
-    /// <param name="isSeasoned">Whether the team begins in the second tier, where not only the championship's races are open.</param>
-    public RaceRun(int seed = 5, bool hasTutorial = false, bool isSeasoned = false)
+    /// <param name="hasExperiencedTeam">Whether the team begins in the second tier, where not only the championship's races are open.</param>
+    public RaceRun(int seed = 5, bool hasTutorial = false, bool hasExperiencedTeam = false)
     {
-        (_seed, _hasTutorial, _isSeasoned) = (seed, hasTutorial, isSeasoned);
+        (_seed, _hasTutorial, _hasExperiencedTeam) = (seed, hasTutorial, hasExperiencedTeam);
         Start();
     }
 
@@ -45,7 +45,7 @@ public sealed class RaceRun : IDisposable
     /// <summary>Starts the game again, as if its process had been killed.</summary>
     public void Restart()
     {
-        _now = Services.Current.Clock.GetUtcNow();
+        _nextStartTime = Services.Current.Clock.GetUtcNow();
         _gameRun.Dispose();
         Start();
     }
@@ -68,8 +68,8 @@ public sealed class RaceRun : IDisposable
 
     private void Start()
     {
-        _gameRun = new(new() { Profile = _profileFolder, Seed = _seed, Language = "English", ClockAhead = _now - new VLTShared.GameClock().GetUtcNow(), StartsWithTutorial = _hasTutorial, HasExperiencedTeam = _isSeasoned });
-        Services.Current.Clock.Hold(_now);
+        _gameRun = new(new() { Profile = _profileFolder, Seed = _seed, Language = "English", ClockAhead = _nextStartTime - new VLTShared.GameClock().GetUtcNow(), StartsWithTutorial = _hasTutorial, HasExperiencedTeam = _hasExperiencedTeam });
+        Services.Current.Clock.Hold(_nextStartTime);
         FilmClock.Start();
         Log.Received += line =>
         {
@@ -187,7 +187,7 @@ public sealed class RaceRun : IDisposable
     }
 
     /// <summary>Presses Continue once a second until the condition holds.</summary>
-    public void ContinueUntil(Func<bool> condition)
+    public void PressContinueUntil(Func<bool> condition)
     {
         var bars = UIManager.instance.navigationBars;
         RunUntil(() =>
@@ -199,9 +199,9 @@ public sealed class RaceRun : IDisposable
         });
     }
 
-    public void Frame() => _gameRun.World.RunFrames(1);
+    public void RunFrame() => _gameRun.World.RunFrames(1);
 
-    private readonly Dictionary<string, int> _wrongFrames = [];
+    private readonly Dictionary<string, int> _wrongFrameCounts = [];
 
     /// <summary>Fails if a value on screen differs from the race for too many frames in a row. Call once per frame.</summary>
     /// <param name="maxFrames">For how many frames in a row each value may be wrong.</param>
@@ -209,8 +209,8 @@ public sealed class RaceRun : IDisposable
     {
         foreach (var (valueName, fault) in shownValues)
         {
-            _wrongFrames[valueName] = fault == null ? 0 : _wrongFrames.GetValueOrDefault(valueName) + 1;
-            Assert.True(_wrongFrames[valueName] < maxFrames, fault);
+            _wrongFrameCounts[valueName] = fault == null ? 0 : _wrongFrameCounts.GetValueOrDefault(valueName) + 1;
+            Assert.True(_wrongFrameCounts[valueName] < maxFrames, fault);
         }
     }
 

@@ -123,9 +123,9 @@ public sealed class ServerConnectionTests : TestRun
 
     private sealed class ReconnectHandler : IPWFReconnectGroupHandler
     {
-        public int Attempts;
+        public int AttemptCount;
         public void OnClientLobbyReconnectSuccess(VLTShared.RSPJoinGroupStatus status) { }
-        public void OnClientReconnectAttemptStart() => Attempts++;
+        public void OnClientReconnectAttemptStart() => AttemptCount++;
         public void OnClientLobbyReconnectError(PlayWithFriendsError error) { }
         public void OnClientLobbyReconnectCancelled() { }
     }
@@ -136,28 +136,28 @@ public sealed class ServerConnectionTests : TestRun
     [Fact]
     public void Outdated_messages_about_a_lobby_neither_cancel_the_race_nor_repeat_the_chat()
     {
-        var lobbies = PlayWithFriends.instance;
-        lobbies.OnStart();
-        lobbies.SetPlayerInLobby(true);
-        lobbies.lobbyManager.Start();
+        var playWithFriends = PlayWithFriends.instance;
+        playWithFriends.OnStart();
+        playWithFriends.SetPlayerInLobby(true);
+        playWithFriends.lobbyManager.Start();
         foreach (var (time, state) in new[] { (2000, GroupState.Queue), (1000, GroupState.Lobby) })
         {
             Receive(MessageType.GROUP_response_GroupData, new RSPGroupData { serverTimeUTCMS = time, startRaceTimeUTCMS = 17_000, state = state });
             Receive(MessageType.GROUP_response_sync_Chat, new RSPChatSyncGroup { lastChatUpdateTimeMS = time });
         }
-        Assert.Equal((GroupState.Queue, 2000), (lobbies.lobbyManager.dataManager.mState, lobbies.lobbyManager.chatManager.lastChatUpdateTimeMS));
+        Assert.Equal((GroupState.Queue, 2000), (playWithFriends.lobbyManager.dataManager.mState, playWithFriends.lobbyManager.chatManager.lastChatUpdateTimeMS));
 
-        void Receive(MessageType type, object body) => lobbies.OnMessageReceived(new NetworkPacket().Setup(0, type, NetworkMessage.Of(body)));
+        void Receive(MessageType type, object body) => playWithFriends.OnMessageReceived(new NetworkPacket().Setup(0, type, NetworkMessage.Of(body)));
     }
 
     [Fact]
     public void The_game_stops_reconnecting_to_a_lobby_that_the_player_has_left()
     {
-        var lobbies = PlayWithFriends.instance;
+        var playWithFriends = PlayWithFriends.instance;
         var (first, next) = (new ReconnectHandler(), new ReconnectHandler());
-        lobbies.lobbyManager.reconnectManager.Reconnect(first);
-        lobbies.Reset();
-        lobbies.lobbyManager.reconnectManager.Reconnect(next);
-        Assert.Equal((1, 1), (first.Attempts, next.Attempts));
+        playWithFriends.lobbyManager.reconnectManager.Reconnect(first);
+        playWithFriends.Reset();
+        playWithFriends.lobbyManager.reconnectManager.Reconnect(next);
+        Assert.Equal((1, 1), (first.AttemptCount, next.AttemptCount));
     }
 }

@@ -10,7 +10,7 @@ public class TournamentRaceTests
     private static global::Game Game => RaceRun.Game;
 
     /// <summary>Moves the clock to the first day of the next tournament, while the game is open.</summary>
-    private static void MoveToFirstDay(RaceRun run)
+    private static void MoveClockToFirstTournamentDay(RaceRun run)
     {
         ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
         {
@@ -28,7 +28,7 @@ public class TournamentRaceTests
     public void Automatic_tournament_entry_does_not_take_a_player_out_of_a_lobby()
     {
         using var run = new RaceRun();
-        MoveToFirstDay(run);
+        MoveClockToFirstTournamentDay(run);
         Game.raceQueueManager.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddMinutes(10));
         // Automatic entry stays on after a restart.
         run.Restart();
@@ -39,7 +39,7 @@ public class TournamentRaceTests
         run.CurrentScreen<LobbyScreen>();
         clock.Move(queue.GetTournamentNotifyTime() - clock.UtcNow);
         run.RunUntil(() => queue.notifyState == RaceQueueManager.TournamentNotifyState.Notifying);
-        for (var frame = 0; frame < 30; frame++) run.Frame();
+        for (var frame = 0; frame < 30; frame++) run.RunFrame();
         Assert.False(queue.isInQueue);
 
         // If the player enters the race himself, he has to leave his friends first.
@@ -53,7 +53,7 @@ public class TournamentRaceTests
     public void Automatic_tournament_entry_takes_a_player_home_from_the_page_for_joining_a_lobby()
     {
         using var run = new RaceRun();
-        MoveToFirstDay(run);
+        MoveClockToFirstTournamentDay(run);
         UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
         run.CurrentScreen<CreateLobbyScreen>();
         Game.raceQueueManager.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddSeconds(1));
@@ -66,7 +66,7 @@ public class TournamentRaceTests
     public void Tournament_pages_show_the_result_of_a_race_and_update_when_the_day_changes()
     {
         using var run = new RaceRun();
-        MoveToFirstDay(run);
+        MoveClockToFirstTournamentDay(run);
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 2 };
         run.StartCareerRace(GameModes.Tournament);
         run.RunToPodium();
@@ -74,16 +74,16 @@ public class TournamentRaceTests
         run.RunUntil(() => PostRaceRewards.mState == PostRaceRewards.State.Finished);
         var scoredPoints = PostRaceRewards.GetPostRaceRewards()!.TournamentPts;
         // The leaderboard after the race includes its result, and highlights the prize for the player's place.
-        run.ContinueUntil(() => UIManager.instance.currentScreen is MastersLeaderboardScreen);
+        run.PressContinueUntil(() => UIManager.instance.currentScreen is MastersLeaderboardScreen);
         var board = run.CurrentScreen<MastersLeaderboardScreen>();
         run.RunUntil(() => board.leaderboards.player.races_completed[0].Active && board.brackets.entries.Count(entry => entry.achieved.On) == 1);
-        run.ContinueUntil(() => UIManager.instance.currentScreen is HomeScreen);
+        run.PressContinueUntil(() => UIManager.instance.currentScreen is HomeScreen);
         Assert.True(scoredPoints > 0);
         Assert.Equal((1, scoredPoints), (Game.tournamentManager.RacesCompletedToday, Game.tournamentManager.PlayerPoints));
 
         UIManager.instance.ChangeScreen(UIScreenType.MastersEventScreen);
         var eventScreen = run.CurrentScreen<MastersEventScreen>();
-        run.RunUntil(() => Game.tournamentLeaderboards.Current.PlayerEntry?.StatValue == scoredPoints);
+        run.RunUntil(() => Game.tournamentLeaderboards.CurrentLeaderboard.PlayerEntry?.StatValue == scoredPoints);
         Assert.Equal($"{scoredPoints}", eventScreen.points.Text);
         Services.Current.Clock.Move(TimeSpan.FromDays(1));
         run.RunUntil(() => eventScreen.dayText.Text == "Day 2 of 5");
@@ -92,18 +92,18 @@ public class TournamentRaceTests
         // When the tournament's last day is over, the game opens the tournament's
         // shop, even from the calendar page. The Back button leads home from there.
         UIManager.instance.ChangeScreen(UIScreenType.MastersCalendarScreen);
-        var calendar = run.CurrentScreen<MastersCalendarScreen>();
+        var calendarScreen = run.CurrentScreen<MastersCalendarScreen>();
         // Automatic entry can't be switched off in the last seconds before a race starts, so the clock first moves past the next start.
         Services.Current.Clock.Move(Game.raceQueueManager.GetTimeToNextStart(GameModes.Tournament));
         Game.raceQueueManager.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddMinutes(10));
-        var automaticEntryToggle = calendar.dayEntries[1].notifyToggle;
+        var automaticEntryToggle = calendarScreen.dayEntries[1].automaticEntryToggle;
         run.RunUntil(() => automaticEntryToggle.On);
         automaticEntryToggle.Click();
         Assert.False(automaticEntryToggle.On);
         Services.Current.Clock.Move(TimeSpan.FromDays(4));
-        var shop = run.CurrentScreen<MastersStoreScreen>();
+        var shopScreen = run.CurrentScreen<MastersStoreScreen>();
         run.MoveClock(TimeSpan.FromSeconds(1));
-        Assert.True(shop.longStore.Node.Active);
+        Assert.True(shopScreen.longStore.Node.Active);
         UIManager.instance.OnBackButton();
         run.CurrentScreen<HomeScreen>();
     }
@@ -112,7 +112,7 @@ public class TournamentRaceTests
     public void Automatic_tournament_entry_waits_until_the_player_has_seen_the_result_of_the_match_that_he_left()
     {
         using var run = new RaceRun();
-        MoveToFirstDay(run);
+        MoveClockToFirstTournamentDay(run);
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 2 };
         run.StartCareerRace(GameModes.Tournament);
         run.LeaveMatch();
@@ -121,7 +121,7 @@ public class TournamentRaceTests
         run.WaitForMessage().OnContinueButton();
         run.CurrentScreen<PostRaceRewardsScreen>();
         Assert.False(Game.raceQueueManager.isInQueue);
-        run.ContinueUntil(() => UIManager.instance.currentScreen is HomeScreen);
+        run.PressContinueUntil(() => UIManager.instance.currentScreen is HomeScreen);
         run.RunUntil(() => Game.raceQueueManager.queuedMode == GameModes.Tournament);
     }
 
@@ -130,7 +130,7 @@ public class TournamentRaceTests
     public void Automatic_tournament_entry_waits_until_the_player_has_closed_the_message_about_his_last_race()
     {
         using var run = new RaceRun();
-        MoveToFirstDay(run);
+        MoveClockToFirstTournamentDay(run);
         ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
         {
             PostRaceFunctions.StoreOutcome(call, new() { Mode = GameModes.Championship, Championship = call.CareerProgress.Championship, Series = call.CareerProgress.Series }, new() { D1Pos = 3, D2Pos = 12 });

@@ -67,24 +67,24 @@ public class TutorialRaceTests
     }
 
     [Fact]
-    public void Tyres_and_skill_decide_the_grid_of_a_guided_race()
+    public void Tyres_and_skill_decide_the_grid_of_a_tutorial_race()
     {
         var content = new CareerContent();
-        var rivals = Json.ReadFile<List<TutorialSimTeamData>>(ContentFolder.Path("titledata", "TutorialSimTeams.json")).Take(TrialRace.OpponentCount);
-        (string Id, TeamRaceStats Stats)[] teams = [.. rivals.Select((team, i) => ($"{i}", TrialRace.GetOpponentStats(content, team)))];
+        var rivalTeams = Json.ReadFile<List<TutorialSimTeamData>>(ContentFolder.Path("titledata", "TutorialSimTeams.json")).Take(TrialRace.OpponentCount);
+        (string Id, TeamRaceStats Stats)[] teams = [.. rivalTeams.Select((team, i) => ($"{i}", TrialRace.GetOpponentStats(content, team)))];
 
-        var evenGrid = TrialRace.Qualify(teams, (_, _) => 0);
-        Assert.Equal(Enumerable.Range(1, 18), evenGrid.Select(car => (int)car.gridPos));
-        Assert.Equal(evenGrid.OrderByDescending(car => car.QPower), evenGrid);
+        var gridWithoutTyreBonus = TrialRace.Qualify(teams, (_, _) => 0);
+        Assert.Equal(Enumerable.Range(1, 18), gridWithoutTyreBonus.Select(car => (int)car.gridPos));
+        Assert.Equal(gridWithoutTyreBonus.OrderByDescending(car => car.QPower), gridWithoutTyreBonus);
         Assert.Equal(18, teams.SelectMany(team => new[] { team.Stats.Car1Stats.DriverId, team.Stats.Car2Stats.DriverId }).Distinct().Count());
 
-        var slowestCar = evenGrid[^1];
-        var newGrid = TrialRace.Qualify(teams, (id, car) => id == slowestCar.playfabID && car == slowestCar.carID - 1 ? 200 : 0);
-        Assert.Equal((slowestCar.playfabID, slowestCar.carID), (newGrid[0].playfabID, newGrid[0].carID));
+        var slowestCar = gridWithoutTyreBonus[^1];
+        var gridWithTyreBonus = TrialRace.Qualify(teams, (id, car) => id == slowestCar.playfabID && car == slowestCar.carID - 1 ? 200 : 0);
+        Assert.Equal((slowestCar.playfabID, slowestCar.carID), (gridWithTyreBonus[0].playfabID, gridWithTyreBonus[0].carID));
     }
 
     [Fact]
-    public void A_guided_race_pauses_while_the_player_reads_and_counts_only_once()
+    public void A_tutorial_race_pauses_while_the_player_reads_and_counts_only_once()
     {
         using var run = new RaceRun(hasTutorial: true);
         var place = RaceRun.Game.player.playerChampionshipData;
@@ -106,17 +106,17 @@ public class TutorialRaceTests
         tutorial.SetNextTutorial(23);
         Assert.True(tutorial.TryShowTutorial());
         var progress = RaceRun.SimulatedRace.vehicleManager.vehicles[0].distanceCovered;
-        for (var frame = 0; frame < 30; frame++) run.Frame();
+        for (var frame = 0; frame < 30; frame++) run.RunFrame();
         Assert.Equal(progress, RaceRun.SimulatedRace.vehicleManager.vehicles[0].distanceCovered);
         tutorial.SetNextTutorial(1);
         tutorial.currentTutorial!.Hide();
         run.RunUntil(() => !tutorial.isRacePaused, 60);
-        run.Frame();
+        run.RunFrame();
         Assert.InRange(RaceRun.SimulatedRace.vehicleManager.vehicles[0].distanceCovered - progress, 0, 60);
 
         // The tutorial explains pit stops later, but a car that has started on rain tyres can already be called in.
         tutorial.SetNextTutorial(unchecked((int)RadioMessagesManager.tutorialStepId));
-        for (var frame = 0; frame < 5; frame++) run.Frame();
+        for (var frame = 0; frame < 5; frame++) run.RunFrame();
         var rainTyreCar = RaceRun.View.PlayersCars().First();
         Assert.Equal((global::TyreSet.Compound.Wet, true), (rainTyreCar.Tyres, ((SessionHUD)UIManager.instance.currentScreen!).sessionDriverWidgets[0].driverActions.pitStrategyButton.Interactable));
         Assert.InRange(rainTyreCar.TyreCondition, .5f, 1);

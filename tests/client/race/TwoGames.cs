@@ -13,9 +13,9 @@ public sealed class TwoGames(TimeSpan startDelay = default) : IDisposable
 
     private readonly string _folder = Directory.CreateTempSubdirectory("undercut-two-").FullName;
     private readonly Barrier _frameBarrier = new(2);
-    private volatile int _runningGames = 2;
-    private int _gamesAtHome;
-    private readonly DateTimeOffset _now = RaceRun.StartTime + startDelay;
+    private volatile int _runningGameCount = 2;
+    private int _gameCountOnHomeScreen;
+    private readonly DateTimeOffset _startTime = RaceRun.StartTime + startDelay;
 
     /// <summary>
     /// One of the two games, for use in the test's script. Both games run the same script, one of them a little earlier than the other.
@@ -48,8 +48,8 @@ public sealed class TwoGames(TimeSpan startDelay = default) : IDisposable
     }
 
     /// <summary>Runs the script in both games. The first game has the backend and the match server; the second connects to it.</summary>
-    /// <param name="prepare">Runs in the first game, before the script begins.</param>
-    public void Play(Action prepare, Action<Player> script)
+    /// <param name="prepareFirstGame">Runs in the first game, before the script begins.</param>
+    public void Play(Action prepareFirstGame, Action<Player> script)
     {
         var failures = new List<Exception>();
         Thread[] threads = [Start("first", null), Start("second", Path.Combine(_folder, "first"))];
@@ -62,10 +62,10 @@ public sealed class TwoGames(TimeSpan startDelay = default) : IDisposable
             {
                 try
                 {
-                    using var run = new GameRun(new() { Profile = Path.Combine(_folder, name), Seed = 5, Language = "English", HasExperiencedTeam = true, PeerProfile = peerProfile, ClockAhead = _now - new VLTShared.GameClock().GetUtcNow() });
+                    using var run = new GameRun(new() { Profile = Path.Combine(_folder, name), Seed = 5, Language = "English", HasExperiencedTeam = true, OtherGameProfile = peerProfile, ClockAhead = _startTime - new VLTShared.GameClock().GetUtcNow() });
                     // The clock advances with the frames. If it ran by itself, a slow machine would run too few frames per second.
                     // The match server would then report to the backend too rarely, and the backend would treat it as failed.
-                    Services.Current.Clock.Hold(_now);
+                    Services.Current.Clock.Hold(_startTime);
                     var player = new Player(this, run);
                     Log.Received += line =>
                     {
@@ -73,22 +73,22 @@ public sealed class TwoGames(TimeSpan startDelay = default) : IDisposable
                     };
                     if (peerProfile == null)
                     {
-                        prepare();
+                        prepareFirstGame();
                         EmbeddedMatchServer.Open();
                     }
                     player.WaitForScreen("HomeScreen");
-                    Interlocked.Increment(ref _gamesAtHome);
-                    player.RunUntil(() => Volatile.Read(ref _gamesAtHome) == 2);
+                    Interlocked.Increment(ref _gameCountOnHomeScreen);
+                    player.RunUntil(() => Volatile.Read(ref _gameCountOnHomeScreen) == 2);
                     FilmClock.Start();
                     script(player);
-                    Interlocked.Decrement(ref _runningGames);
+                    Interlocked.Decrement(ref _runningGameCount);
                     // Keeps running frames until the other game has finished, because the other game may need this one.
-                    while (_runningGames > 0) player.RunFrame();
+                    while (_runningGameCount > 0) player.RunFrame();
                 }
                 catch (Exception error)
                 {
                     lock (failures) failures.Add(error);
-                    _runningGames = 0;
+                    _runningGameCount = 0;
                 }
                 finally
                 {

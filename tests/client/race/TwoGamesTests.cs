@@ -37,7 +37,7 @@ public class TwoGamesTests
                 if (mode == GameModes.Event)
                     Game.eventManager.SelectTeam(Game.eventManager.GetEventTeams()[hub != null ? 1 : 2], () => ready = true);
                 // The player hires a driver of a computer team. In the other player's game, too, that team must race without him.
-                else if (hub != null) HireComputerDriver(() => ready = true);
+                else if (hub != null) HireDriverOfComputerTeam(() => ready = true);
                 player.RunUntil(() => ready);
                 MultiplayerClient.instance.data.SetGameMode(mode);
                 Game.raceQueueManager.PayForRace(mode, () => paid = true);
@@ -71,7 +71,7 @@ public class TwoGamesTests
     private static string DescribeCar(RaceResultDriverEntry car) => $"{car.driverCard!.name}, {car.driver.lastName}, {car.teamFrontend.teamName}, "
         + $"{car.teamFrontend.GetLiveryData()!.ID} on {car.teamFrontend.GetLiveryData()!.VehicleID}";
 
-    private static void HireComputerDriver(Action onDone)
+    private static void HireDriverOfComputerTeam(Action onDone)
     {
         ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
         {

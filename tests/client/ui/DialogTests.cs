@@ -37,26 +37,26 @@ public class DialogTests : InterfaceTest
     [Fact]
     public void A_closed_lobby_closes_only_its_own_question()
     {
-        var lobbies = PlayWithFriends.instance;
-        lobbies.lobbyManager.ConfirmLeaving();
-        lobbies.Reset();
+        var playWithFriends = PlayWithFriends.instance;
+        playWithFriends.lobbyManager.AskToConfirmLeaving();
+        playWithFriends.Reset();
         Assert.False(ConfirmationDialog.IsActive());
 
-        lobbies.lobbyManager.ConfirmLeaving();
+        playWithFriends.lobbyManager.AskToConfirmLeaving();
         ConfirmationDialog.Show(null, "", () => { }, "Yes", "The race was abandoned.", "Called off");
-        lobbies.Reset();
+        playWithFriends.Reset();
         Assert.True(ConfirmationDialog.IsActive());
     }
 
     [Theory]
     [InlineData("", true)]
     [InlineData("No", false)]
-    public void The_back_key_closes_a_question_but_not_a_message(string cancel, bool staysOpen)
+    public void The_back_key_closes_a_question_but_not_a_message(string cancel, bool shouldStayOpen)
     {
         var answerCount = 0;
         ConfirmationDialog.Show(null, cancel, () => answerCount++, "Yes", "The race is over.", "Over");
         Dialogs.OnAndroidBackButton();
-        Assert.Equal((staysOpen, 0), (ConfirmationDialog.IsActive(), answerCount));
+        Assert.Equal((shouldStayOpen, 0), (ConfirmationDialog.IsActive(), answerCount));
     }
 
     [Fact]
@@ -102,7 +102,7 @@ public class DialogTests : InterfaceTest
     }
 
     [Fact]
-    public void The_dialog_for_waiting_is_not_closed_by_the_reply_to_another_request()
+    public void The_waiting_dialog_is_not_closed_by_the_reply_to_another_request()
     {
         var waitingDialog = Dialogs.GetDialog<TalkingToPlayfabDialogBox>()!;
         FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, 2);
@@ -122,7 +122,7 @@ public class DialogTests : InterfaceTest
     /// Otherwise a tutorial step, for example, wouldn't open, because a dialog covers the page.
     /// </summary>
     [Fact]
-    public void The_dialog_for_waiting_is_closed_before_a_reply_is_handled()
+    public void The_waiting_dialog_is_closed_before_a_reply_is_handled()
     {
         var dialogStates = new List<bool>();
         PlayFabUtils.SendRequest(new Career.GetInventoryRequest(), _ => dialogStates.Add(Dialogs.IsDialogOpen()), blocksInput: true);
@@ -137,7 +137,7 @@ public class DialogTests : InterfaceTest
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void The_page_behind_is_not_visible_between_a_question_and_the_one_that_follows_from_its_answer(bool isInputBlocked)
+    public void Between_two_successive_questions_the_page_behind_them_is_not_visible(bool isInputBlocked)
     {
         var wasPageVisible = false;
         FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, .06f);
@@ -187,6 +187,6 @@ public class DialogTests : InterfaceTest
     }
 
     [Fact]
-    public void Every_dialog_with_a_back_button_reacts_to_it() => Assert.All(UIScenes.DialogClasses.Values.Where(type => Dialogs.GetDialog(type)!.backButtons.Length > 0),
+    public void Every_dialog_with_a_back_button_reacts_to_it() => Assert.All(UIScenes.DialogClassesByName.Values.Where(type => Dialogs.GetDialog(type)!.backButtons.Length > 0),
         type => Assert.NotEqual(typeof(UIDialogBox), type.GetMethod(nameof(UIDialogBox.OnBackButton))!.DeclaringType));
 }

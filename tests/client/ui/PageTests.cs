@@ -10,10 +10,10 @@ public class PageTests : InterfaceTest
     [InlineData("English", true)]
     [InlineData("German", false)]
     [InlineData("Russian", true)]
-    public void Every_page_is_complete_and_legible_and_shows_true_values(string language, bool isBusy)
+    public void Every_page_is_complete_and_legible_and_shows_true_values(string language, bool isFactoryBusy)
     {
         Run.Dispose();
-        SampleFactory.IsBusy = isBusy;
+        SampleFactory.IsBusy = isFactoryBusy;
         using var run = new InterfaceRun(language: language);
         Log.Received += LogLines.Add;
         var pageFaults = ContactSheet.Open(run).SelectMany(page => page.Faults).ToArray();
@@ -28,7 +28,7 @@ public class PageTests : InterfaceTest
         Assert.True(RunUntil(() => Manager.currentScreen is LeaderboardScreen));
         Assert.True(Run.World.IsFrameHeld);
         Assert.True(RunUntil(() => !Run.World.IsFrameHeld));
-        Assert.Equal(0, Services.Current.BackendCalls.Open);
+        Assert.Equal(0, Services.Current.BackendCallState.Open);
     }
 
     [Fact]
@@ -68,7 +68,7 @@ public class PageTests : InterfaceTest
     }
 
     [Fact]
-    public void A_page_looks_the_same_whether_it_was_resized_or_opened_at_that_size()
+    public void A_resized_page_looks_the_same_as_one_that_was_opened_at_the_new_size()
     {
         var faults = new List<string>();
         foreach (var page in UIScenes.PageTypes)
@@ -179,12 +179,12 @@ public class PageTests : InterfaceTest
     }
 
     [Fact]
-    public void A_film_reports_at_once_that_a_button_is_disabled()
+    public void A_script_that_clicks_a_disabled_button_reports_it_at_once()
     {
         var folder = Directory.CreateTempSubdirectory("film");
-        var script = Path.Combine(folder.FullName, "closed.film");
-        File.WriteAllText(script, "open LanguageSelectDialogBox\nclick languageLeftButton\nuntil \"Français\"");
-        Assert.Contains("closed", Assert.Single(new Film(Run, folder.FullName).Play(script)));
+        var scriptPath = Path.Combine(folder.FullName, "closed.film");
+        File.WriteAllText(scriptPath, "open LanguageSelectDialogBox\nclick languageLeftButton\nuntil \"Français\"");
+        Assert.Contains("closed", Assert.Single(new Film(Run, folder.FullName).Play(scriptPath)));
         folder.Delete(recursive: true);
     }
 }

@@ -88,7 +88,7 @@ public class WidgetTests : InterfaceTest
     }
 
     [Fact]
-    public void A_longer_amount_pushes_the_next_one_aside_smoothly_but_at_once_when_the_wallet_opens()
+    public void When_an_amount_in_the_open_wallet_becomes_longer_the_amount_beside_it_moves_aside_smoothly()
     {
         OpenScreen(UIScreenType.ScoutingScreen);
         var dialog = Dialogs.GetDialog<TokensDialogBox>()!;
@@ -117,7 +117,7 @@ public class WidgetTests : InterfaceTest
     {
         OpenScreen(UIScreenType.PartDesignSelectionScreen);
         var bar = Dialogs.topBar;
-        var (free, busy) = (UIGame.Current.AvailableStaff, UIGame.Current.BusyStaff);
+        var (free, busy) = (UIGame.Current.AvailableStaffCount, UIGame.Current.BusyStaffCount);
         Pay(new() { staff = 5 });
         RunSeconds(1.2f);
         Assert.InRange(int.Parse(bar.staffWidget.amountText.VisibleText), free - 5, free - 1);
@@ -125,10 +125,10 @@ public class WidgetTests : InterfaceTest
     }
 
     [Fact]
-    public void The_bar_updates_the_available_staff_when_work_ends_while_the_page_is_open()
+    public void The_top_bar_updates_the_available_staff_when_work_ends_while_the_page_is_open()
     {
         OpenScreen(UIScreenType.HQProjectsScreen);
-        (UIGame.Current.AvailableStaff, UIGame.Current.BusyStaff) = (31, 9);
+        (UIGame.Current.AvailableStaffCount, UIGame.Current.BusyStaffCount) = (31, 9);
         Assert.True(RunUntil(() => (TopBar.staffWidget.amountText.VisibleText, TopBar.staffWidget.busyText.VisibleText) == ("31", "9")));
     }
 
@@ -308,7 +308,7 @@ public class WidgetTests : InterfaceTest
     [InlineData(201, true)]
     public void The_number_of_players_online_is_shown_only_if_it_is_above_200(int playersOnline, bool isShown)
     {
-        UIGame.Current.PlayersOnline = playersOnline;
+        UIGame.Current.OnlinePlayerCount = playersOnline;
         TopBar.Setup(new NavigationBarSettings { showPlayersOnline = true });
         Assert.Equal(isShown, TopBar.playersOnlineObject.IsSwitchedOn);
     }
@@ -352,10 +352,10 @@ public class WidgetTests : InterfaceTest
     [Fact]
     public void A_portrait_code_keeps_the_face_and_unknown_colours_are_ignored()
     {
-        foreach (var face in Samples.Faces) Assert.Equal(face, PortraitCode.Read(PortraitCode.Write(face, 3)));
+        foreach (var face in SampleGameData.Faces) Assert.Equal(face, PortraitCodeConverter.Read(PortraitCodeConverter.Write(face, 3)));
 
         var body = AddToEmptyPage<UICharacterPortraitBody>();
-        var code = PortraitCode.Write(Samples.Faces[0], 3);
+        var code = PortraitCodeConverter.Write(SampleGameData.Faces[0], 3);
         body.SetDriverPortrait(PortraitData.Generate(code));
         var previousColour = body.driverBody.bodyBase.color;
         code[(int)PortraitData.PortraitCodeIndex.TeamColour] = 250;

@@ -50,16 +50,16 @@ public sealed class CareerPaceCommand : ISimCommand
         arguments.RequireAllRead();
 
         Console.WriteLine("player   promoted after  series reached after races           first 20 races: best, middle, worst place  wins  least money  free staff  broke  sponsor content  too rich  aimless  wins held, middle of each 50 races                  tournaments: best % of the board");
-        var allRuns = types.SelectMany(type => Enumerable.Range(1, careersPerPlayerType), (type, seed) => (type, seed)).ToArray();
-        Parallel.ForEach(allRuns, new() { MaxDegreeOfParallelism = maxParallelCareers }, run =>
+        var careersToRun = types.SelectMany(type => Enumerable.Range(1, careersPerPlayerType), (type, seed) => (type, seed)).ToArray();
+        Parallel.ForEach(careersToRun, new() { MaxDegreeOfParallelism = maxParallelCareers }, run =>
         {
             using var career = new CareerRun((ulong)run.seed, PlayerHabits.Of(run.type), TextWriter.Null, racesPerDay);
             career.Play(races);
-            var pace = career.Pace;
+            var pace = career.Statistics;
             var places = pace.PlacesInFirstRaces.Order().ToArray();
             var racesUntilSeries = string.Join(' ', pace.RacesUntilSeries.Skip(1).Select(race => $"{(race == 0 ? "-" : race),4}"));
             Console.WriteLine($"{run.type,-8} {pace.RacesUntilFirstPromotion,14}  {racesUntilSeries,35}  {places[0],30} {places[places.Length / 2],5} {places[^1],4}  "
-                + $"{places.Count(place => place == 1),4}  {pace.LowestMoney,11}  {pace.FewestFreeStaff,10}  {pace.TimesOutOfMoney,5}  {100 * pace.SponsorTargetsMet / races,14} %  {pace.LongestStreakWithTooMuchMoney,8}  {pace.LongestStreakWithoutGoal,7}  {string.Join(' ', pace.Wins.Chunk(50).Select(wins => $"{wins.Order().ElementAt(wins.Length / 2),4:0.0}")),-53}  {string.Join(' ', pace.TournamentPlacePercentages)}");
+                + $"{places.Count(place => place == 1),4}  {pace.LowestMoney,11}  {pace.FewestFreeStaff,10}  {pace.OutOfMoneyCount,5}  {100 * pace.MetSponsorTargetCount / races,14} %  {pace.LongestStreakWithTooMuchMoney,8}  {pace.LongestStreakWithoutAffordablePurchase,7}  {string.Join(' ', pace.Wins.Chunk(50).Select(wins => $"{wins.Order().ElementAt(wins.Length / 2),4:0.0}")),-53}  {string.Join(' ', pace.TournamentPlacePercentages)}");
         });
         return 0;
     }

@@ -15,35 +15,35 @@ public sealed partial class CareerRun
     private void CollectFreeRewards()
     {
         TryCall(server => server.Retention_ClaimFreeReward());
-        if (CallGranted(server => server.DailyLogin_CheckStatus()) is { readyToClaim: true } dailyReward)
+        if (CallOrThrow(server => server.DailyLogin_CheckStatus()) is { readyToClaim: true } dailyReward)
             TryCall(server => server.DailyLogin_Claim(new() { dayIndex = dailyReward.currentDailyIndex }));
     }
 
     /// <summary>Collects the prizes of leaderboards and the levels of the season pass, once a day.</summary>
     private void CollectDailyPrizes()
     {
-        if (CallGranted(server => server.Season_GetResults(new())).RewardsToCollect == EndSeasonRewardsStatus.Available)
-            CallGranted(server => server.Season_CollectRewards(new()));
-        if (CallGranted(server => server.Tournament_GetResults()) is { RewardsToCollect: EndSeasonRewardsStatus.Available } tournament)
+        if (CallOrThrow(server => server.Season_GetResults(new())).RewardsToCollect == EndSeasonRewardsStatus.Available)
+            CallOrThrow(server => server.Season_CollectRewards(new()));
+        if (CallOrThrow(server => server.Tournament_GetResults()) is { RewardsToCollect: EndSeasonRewardsStatus.Available } tournament)
         {
-            Pace.TournamentPlacePercentages.Add(LeaderboardBrackets.Percentage(tournament.PlayerTournamentPosition, tournament.TournamentPlayerCount));
-            CallGranted(server => server.Tournament_CollectRewards(new()));
+            Statistics.TournamentPlacePercentages.Add(LeaderboardBrackets.Percentage(tournament.PlayerTournamentPosition, tournament.TournamentPlayerCount));
+            CallOrThrow(server => server.Tournament_CollectRewards(new()));
         }
 
         TryCall(server => server.Event_CollectRewards());
         Refresh();
         SpendEventStars();
-        var pass = _backend.Server.TitleData.GetSeasonPass(Calendar.DayIndex(_clock.UtcNow)).data;
-        if (!_data.ContainsKey("SeasonPassData") || Read<PlayerSeasonPassData>("SeasonPassData") is not { } progress || progress.seasonPassID != pass.id) return;
+        var seasonPass = _backend.Server.TitleData.GetSeasonPass(Calendar.DayIndex(_clock.UtcNow)).data;
+        if (!_data.ContainsKey("SeasonPassData") || Read<PlayerSeasonPassData>("SeasonPassData") is not { } progress || progress.seasonPassID != seasonPass.id) return;
         var isMember = _items.Exists(item => item.ItemId.StartsWith("viptoken"));
-        for (var level = 0; SeasonPassRules.IsLevelReached(pass, progress.totalValue, level); level++)
+        for (var level = 0; SeasonPassRules.IsLevelReached(seasonPass, progress.totalValue, level); level++)
         {
             Claim(progress.freeClaims, 0);
             if (isMember) Claim(progress.premiumClaims, 1);
 
             void Claim(List<PlayerSeasonPassClaim> claims, int path)
             {
-                if (!claims.Exists(claim => claim.level == level) && Call(server => server.SeasonPass_Claim(new() { seasonPassID = pass.id, level = level, path = path }))?.response == SeasonPassClaimResult.ClaimResponse.Success) Count("pass");
+                if (!claims.Exists(claim => claim.level == level) && Call(server => server.SeasonPass_Claim(new() { seasonPassID = seasonPass.id, level = level, path = path }))?.response == SeasonPassClaimResult.ClaimResponse.Success) Count("pass");
             }
         }
     }
@@ -57,8 +57,8 @@ public sealed partial class CareerRun
     private void RaceInEvent()
     {
         if (EventFunctions.Running(_backend.Server) is not { } eventData || CareerProgress.Series < EventSchedule.FirstSeriesWithEvents) return;
-        if (eventData.hasTeamSelect) CallGranted(server => server.Event_SelectTeam(new() { teamIndex = _random.Next(eventData.teamIds.Length) }));
-        if (RaceInServerMatch(GameModes.Event) is { } result) Pace.EventPoints[(result.EventNumber, eventData.name)] = result.TotalPoints;
+        if (eventData.hasTeamSelect) CallOrThrow(server => server.Event_SelectTeam(new() { teamIndex = _random.Next(eventData.teamIds.Length) }));
+        if (RaceInServerMatch(GameModes.Event) is { } result) Statistics.EventPoints[(result.EventNumber, eventData.name)] = result.TotalPoints;
         _clock.Move(TimeSpan.FromMinutes(5));
     }
 
@@ -75,15 +75,15 @@ public sealed partial class CareerRun
         ReplaceBannedStrategies();
         var entry = new RequestPayForRace { GameMode = (int)mode };
         if (!TryCall(server => server.Championship_PayForRace(entry))) return null;
-        CallGranted(server => server.Championship_GoRacing(new() { GameMode = entry.GameMode }));
+        CallOrThrow(server => server.Championship_GoRacing(new() { GameMode = entry.GameMode }));
         var matches = _backend.Server.Matches;
         var match = matches.Open("sim", $"{Guid.NewGuid():N}", matches.GetCriteria(_playerId, mode)!, [_playerId]);
-        var decks = AddPitWallSkill(Json.Read<List<PlayFabTeamStats.JsonEntry>>(match.TeamsJson));
+        var teamStats = AddPitWallSkill(Json.Read<List<PlayFabTeamStats.JsonEntry>>(match.TeamsJson));
         // Lets the computer drive for all teams, because there is no player who could call the cars in.
-        foreach (var deck in decks) deck.B = true;
-        match.TeamsJson = Json.Write(decks);
+        foreach (var deck in teamStats) deck.B = true;
+        match.TeamsJson = Json.Write(teamStats);
         matches.Store(match, SimulatedRace.Run(match, matches.Qualify(match, Array.ConvertAll(match.Teams, _ => new short[2]), TyreSet.Tread.Slick)));
         Count($"{mode} race");
-        return CallGranted(server => server.PostRace_ProcessResults()).RewardsResult;
+        return CallOrThrow(server => server.PostRace_ProcessResults()).RewardsResult;
     }
 }

@@ -6,7 +6,7 @@ namespace SimTool;
 /// <summary>Makes the purchases of a simulated player in the shop.</summary>
 public sealed partial class CareerRun
 {
-    private const int MinTokensKept = 10;
+    private const int MinTokenReserve = 10;
 
     /// <summary>
     /// Collects what the membership pays, buys the day's deals and the materials at
@@ -16,11 +16,11 @@ public sealed partial class CareerRun
     {
         TryCall(server => server.VIP_CollectReward());
         Refresh();
-        foreach (var deal in CallGranted(server => server.Store_GetDailyDeals())) Buy(deal.ItemID, deal.StoreID);
+        foreach (var deal in CallOrThrow(server => server.Store_GetDailyDeals())) Buy(deal.ItemID, deal.StoreID);
         var championship = _content.Championship(progress.Championship)!.IDString;
         var offers = _backend.Server.TitleData.CreateMaterialOffers(Calendar.DayIndex(_clock.UtcNow)).DevItems.GetValueOrDefault(championship) ?? [];
         for (var i = 0; i + 1 < offers.Length; i += 2)
-            if (_balances["PT"] > 2 * MinTokensKept && TryCall(server => server.DevItems_PurchaseDevItem(new() { DevItem = offers[i], Amount = offers[i + 1] }))) Refresh();
+            if (_balances["PT"] > 2 * MinTokenReserve && TryCall(server => server.DevItems_PurchaseDevItem(new() { DevItem = offers[i], Amount = offers[i + 1] }))) Refresh();
         if (!_items.Exists(item => item.ItemId.StartsWith("viptoken") && item.Expiration > _clock.UtcNow))
         {
             Buy("viptoken", ShopRules.DefaultStore);
@@ -31,11 +31,11 @@ public sealed partial class CareerRun
     /// <summary>Buys tokens with spare money. The player later uses tokens in place of materials that he lacks to improve parts.</summary>
     private void BuyTokensWithSpareMoney(int series)
     {
-        var pack = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", "Default.json"))
+        var tokenPack = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", "Default.json"))
             .Where(item => item.Details.B?.PT > 0 && item.Prices.ContainsKey("MN") && item.Details.IsAvailableForRank(series)).MaxBy(item => item.Prices["MN"])!;
-        while (CanSpend(pack.Prices["MN"] + ShoppingMoneyInWins * PrizeForWin))
+        while (CanSpend(tokenPack.Prices["MN"] + ShoppingMoneyInWins * PrizeForWin))
         {
-            SendRequest(new PurchaseItemRequest(pack.ItemId, "MN", pack.Prices["MN"]));
+            SendRequest(new PurchaseItemRequest(tokenPack.ItemId, "MN", tokenPack.Prices["MN"]));
             Count("tokens for money");
         }
     }
@@ -48,7 +48,7 @@ public sealed partial class CareerRun
     private bool Buy(StoreItem item, string store)
     {
         var (currency, price) = item.VirtualCurrencyPrices.FirstOrDefault();
-        if (currency is not ("PT" or "EC") || _balances[currency] - price < (currency == "PT" ? MinTokensKept : 0)) return false;
+        if (currency is not ("PT" or "EC") || _balances[currency] - price < (currency == "PT" ? MinTokenReserve : 0)) return false;
         // Tries to buy an item. The shop refuses it if the player can't use it, or has no right to it yet.
         var hasBought = false;
         _backend.Send(new PurchaseItemRequest(item.ItemId, currency, (int)price, store), _ => hasBought = true, _ => { });

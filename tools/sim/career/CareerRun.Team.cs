@@ -12,10 +12,10 @@ public sealed partial class CareerRun
         Refresh();
         var progress = CareerProgress;
         if (_playerHabits.IsCollectingRewards) CollectFreeRewards();
-        if (CallGranted(server => server.Player_LoggedIn(new() { language = "English" })).Races < 1)
+        if (CallOrThrow(server => server.Player_LoggedIn(new() { language = "English" })).Races < 1)
         {
-            CallGranted(server => server.Dilemmas_GetDilemma());
-            CallGranted(server => server.Dilemmas_SelectOutcome(new()));
+            CallOrThrow(server => server.Dilemmas_GetDilemma());
+            CallOrThrow(server => server.Dilemmas_SelectOutcome(new()));
         }
         RenewContracts();
         if (progress.Series >= 1) Headquarters();
@@ -42,10 +42,10 @@ public sealed partial class CareerRun
 
         // A point of performance counts for more than a point of reliability, which only prevents one retirement in a hundred races.
         var choices = parts.Car1.Select(part => (Part: part, Car: 0)).Concat(parts.Car2.Select(part => (Part: part, Car: 1)))
-            .SelectMany(each => new[]
+            .SelectMany(partAndCar => new[]
             {
-                (each.Part, each.Car, Speed: true, Gain: 3 * Math.Min(engineer.performance, each.Part.maxPerformance - each.Part.performance)),
-                (each.Part, each.Car, Speed: false, Gain: Math.Min(engineer.reliability, Part.MAX_RELIABILITY - each.Part.reliability)),
+                (partAndCar.Part, partAndCar.Car, Speed: true, Gain: 3 * Math.Min(engineer.performance, partAndCar.Part.maxPerformance - partAndCar.Part.performance)),
+                (partAndCar.Part, partAndCar.Car, Speed: false, Gain: Math.Min(engineer.reliability, Part.MAX_RELIABILITY - partAndCar.Part.reliability)),
             }).Where(choice => choice.Gain > 0).ToArray();
         if (choices.Length == 0 || !IsDecidingWisely) return;
         var best = choices.MaxBy(choice => choice.Gain);
@@ -65,7 +65,7 @@ public sealed partial class CareerRun
         for (var attempt = 0; ; attempt++)
         {
             Refresh();
-            var empty = Array.Find(CurrentTeam.Drivers, seat => !DriverRules.IsUnderContract(GetDriverCard(seat.ItemId)))?.ItemId;
+            var empty = Array.Find(CurrentTeam.Drivers, driverSlot => !DriverRules.IsUnderContract(GetDriverCard(driverSlot.ItemId)))?.ItemId;
             if (empty == null) return;
             if (attempt == Timeout) throw new InvalidOperationException($"Nobody drives in the place of {empty} for {_balances["MN"]} and {_balances["PT"]} tokens.");
             if (TryCall(server => server.Driver_RenewContract(new() { DriverID = empty }))) continue;
@@ -73,7 +73,7 @@ public sealed partial class CareerRun
             Refresh();
             if (DriverRules.IsUnderContract(GetDriverCard(empty))) continue;
             if (attempt % 2 == 0) BuyMoneyForEntryFee(series);
-            else if (Drivers.Where(item => CurrentTeam.Drivers.All(seat => seat.ItemId != item.ItemId))
+            else if (Drivers.Where(item => CurrentTeam.Drivers.All(driverSlot => driverSlot.ItemId != item.ItemId))
                 .OrderByDescending(item => GetDriverRating(item.ItemId)).ElementAtOrDefault(attempt / 2) is { } other) Sign(other.ItemId, empty);
         }
     }
@@ -83,20 +83,20 @@ public sealed partial class CareerRun
     private void RenewContracts()
     {
         Refresh();
-        foreach (var seat in CurrentTeam.Drivers)
+        foreach (var driverSlot in CurrentTeam.Drivers)
         {
-            if (GetDriverCard(seat.ItemId).ContractRaceCount > 1) continue;
-            if (!TryCall(server => server.Driver_RenewContract(new() { DriverID = seat.ItemId })))
-                Sign(seat.ItemId, seat.ItemId);
+            if (GetDriverCard(driverSlot.ItemId).ContractRaceCount > 1) continue;
+            if (!TryCall(server => server.Driver_RenewContract(new() { DriverID = driverSlot.ItemId })))
+                Sign(driverSlot.ItemId, driverSlot.ItemId);
         }
 
         // Signs a better driver, if there is money to spare.
         var deck = CurrentTeam.Drivers;
-        var worst = deck.MinBy(driver => GetDriverRating(driver.ItemId))!.ItemId;
+        var worstDriverId = deck.MinBy(driver => GetDriverRating(driver.ItemId))!.ItemId;
         var best = Drivers.Where(item => deck.All(driver => driver.ItemId != item.ItemId))
             .OrderByDescending(item => GetDriverRating(item.ItemId)).FirstOrDefault();
-        if (best != null && GetDriverRating(best.ItemId) > GetDriverRating(worst) + 1
-            && _balances["MN"] > 3 * _content.Driver(best.ItemId)!.SigningCost && IsDecidingWisely) Sign(best.ItemId, worst);
+        if (best != null && GetDriverRating(best.ItemId) > GetDriverRating(worstDriverId) + 1
+            && _balances["MN"] > 3 * _content.Driver(best.ItemId)!.SigningCost && IsDecidingWisely) Sign(best.ItemId, worstDriverId);
     }
 
     private int GetDriverRating(string id) =>
@@ -121,7 +121,7 @@ public sealed partial class CareerRun
     private void SubmitTeam(TeamSerialized deck)
     {
         deck.RefreshCachedIds();
-        CallGranted(server => server.Team_SubmitTeam(new() { Drivers = deck.driverIdCache, Strategies = deck.strategyIdCache, Engines = deck.engineIdCache }));
+        CallOrThrow(server => server.Team_SubmitTeam(new() { Drivers = deck.driverIdCache, Strategies = deck.strategyIdCache, Engines = deck.engineIdCache }));
     }
 
     /// <summary>Replaces strategies that are banned at the moment, because a car with a banned strategy can't enter a race.</summary>
@@ -138,7 +138,7 @@ public sealed partial class CareerRun
     private void Headquarters()
     {
         var applicantProfiles = Enumerable.Range(0, 6).Select(i => new EngineerCreationData { FirstName = "Kim", LastName = $"Vale {i}", Age = 40 }).ToArray();
-        var headquarters = CallGranted(server => server.HQ_CheckForHQUpdate(new() { EngineerCreationData = Json.Write(applicantProfiles) })).HQData!;
+        var headquarters = CallOrThrow(server => server.HQ_CheckForHQUpdate(new() { EngineerCreationData = Json.Write(applicantProfiles) })).HQData!;
         Engineer(headquarters);
         if (CanSpend(_content.Headquarters.levelData[headquarters.HQLevel - 1].UpgradeCost) && IsDecidingWisely) TryCall(server => server.HQ_UpgradeHQLevel());
         if (CanSpend(_content.Headquarters.staffData[headquarters.StaffLevel - 1].UpgradeCost) && IsDecidingWisely) TryCall(server => server.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 }));
@@ -181,7 +181,7 @@ public sealed partial class CareerRun
         if (sponsor.state == SponsorState.Choosing && TryCall(server => server.Sponsor_GetOptions()))
             TryCall(server => server.Sponsor_SelectOption(new()));
         else if (sponsor.state == SponsorState.InProgress && sponsor.raceComplete
-            && sponsor.endTime <= Calendar.ToMilliseconds(_clock.UtcNow)) CallGranted(server => server.Sponsor_Collect(new()));
+            && sponsor.endTime <= Calendar.ToMilliseconds(_clock.UtcNow)) CallOrThrow(server => server.Sponsor_Collect(new()));
     }
 
     private void Parts(PlayerChampionshipData progress)
@@ -195,7 +195,7 @@ public sealed partial class CareerRun
             {
                 if (partInProgress.EndTime > Calendar.ToMilliseconds(_clock.UtcNow)) continue;
                 var weakerCar = parts.CarParts.Car1[type].performance <= parts.CarParts.Car2[type].performance ? 0 : 1;
-                CallGranted(server => server.Parts_FitPart(new() { Part = partInProgress.Part, CarIndex = weakerCar }));
+                CallOrThrow(server => server.Parts_FitPart(new() { Part = partInProgress.Part, CarIndex = weakerCar }));
                 Count("part");
                 continue;
             }
@@ -223,15 +223,15 @@ public sealed partial class CareerRun
     private void LevelUpDrivers()
     {
         Refresh();
-        foreach (var seat in CurrentTeam.Drivers)
+        foreach (var driverSlot in CurrentTeam.Drivers)
         {
-            var card = _items.Find(item => item.ItemId == seat.ItemId)!;
+            var card = _items.Find(item => item.ItemId == driverSlot.ItemId)!;
             var state = DriverCardState.Read(card.CustomData);
             var points = new int[6];
             for (var left = 6; left > 0; left--)
             {
                 // A player who decides wisely improves his driver's lowest skill; otherwise he improves any skill.
-                var stat = _random.Next() >= _playerHabits.WisePurchaseShare ? _random.Next(6) : Enumerable.Range(0, 6).MinBy(i => _content.Driver(seat.ItemId)!.Stats[i] + state.Stats[i] + points[i]);
+                var stat = _random.Next() >= _playerHabits.WisePurchaseShare ? _random.Next(6) : Enumerable.Range(0, 6).MinBy(i => _content.Driver(driverSlot.ItemId)!.Stats[i] + state.Stats[i] + points[i]);
                 points[stat]++;
             }
             if (TryCall(server => server.Driver_UpgradeDriver(new() { cardID = card.ItemInstanceId, stats = points })))
@@ -286,7 +286,7 @@ public sealed partial class CareerRun
             Count("mode");
             var chosenModes = new int?[data.EngineModes.Length];
             chosenModes[slot] = 1;
-            CallGranted(server => server.Engines_ChooseAllEnginesModes(new() { ItemId = engine.ItemId, Modes1 = chosenModes, Modes2 = chosenModes }));
+            CallOrThrow(server => server.Engines_ChooseAllEnginesModes(new() { ItemId = engine.ItemId, Modes1 = chosenModes, Modes2 = chosenModes }));
             return;
         }
 
@@ -308,7 +308,7 @@ public sealed partial class CareerRun
     /// <summary>Researches the next upgrade of the team's own engine: those for speed first, then any other that the player can afford.</summary>
     private void UpgradeOwnEngine()
     {
-        var engine = CallGranted(server => server.CustomEngine_TryFinishBuild()).Engine!.Data;
+        var engine = CallOrThrow(server => server.CustomEngine_TryFinishBuild()).Engine!.Data;
         if (engine.Building != null) return;
         foreach (var (column, index, step) in GetAvailableEngineUpgrades(engine))
             if (CanSpend(step.MN ?? 0) && TryCall(server => server.CustomEngine_ResearchUpgrade(new() { column = column, index = index })))

@@ -12,19 +12,19 @@ public sealed partial class CareerRun
     /// </summary>
     private const int FirstCheckedSeries = 3, MaxMoneyInWins = 15, ShoppingMoneyInWins = 10, MaxRacesToNextPurchase = 10;
 
-    private readonly Queue<int> _lastPrizes = [];
-    private int _racesWithTooMuchMoney, _racesWithoutGoal;
+    private readonly Queue<int> _recentPrizes = [];
+    private int _streakWithTooMuchMoney, _streakWithoutAffordablePurchase;
 
-    private void CheckMoney(PlayerChampionshipData progress, int prizes)
+    private void CheckMoney(PlayerChampionshipData progress, int prizeMoney)
     {
         var wins = _balances["MN"] / (double)_content.GetWinPrize(progress);
-        Pace.Wins.Add(wins);
-        _lastPrizes.Enqueue(prizes);
-        if (_lastPrizes.Count > 2 * MaxRacesToNextPurchase) _lastPrizes.Dequeue();
+        Statistics.Wins.Add(wins);
+        _recentPrizes.Enqueue(prizeMoney);
+        if (_recentPrizes.Count > 2 * MaxRacesToNextPurchase) _recentPrizes.Dequeue();
         if (progress.Series < FirstCheckedSeries) return;
-        _racesWithTooMuchMoney = wins > MaxMoneyInWins ? _racesWithTooMuchMoney + 1 : 0;
-        _racesWithoutGoal = FindNextPurchase(progress) is { } next && next.Price <= _balances["MN"] + MaxRacesToNextPurchase * _lastPrizes.Average() ? 0 : _racesWithoutGoal + 1;
-        (Pace.LongestStreakWithTooMuchMoney, Pace.LongestStreakWithoutGoal) = (Math.Max(Pace.LongestStreakWithTooMuchMoney, _racesWithTooMuchMoney), Math.Max(Pace.LongestStreakWithoutGoal, _racesWithoutGoal));
+        _streakWithTooMuchMoney = wins > MaxMoneyInWins ? _streakWithTooMuchMoney + 1 : 0;
+        _streakWithoutAffordablePurchase = FindNextPurchase(progress) is { } next && next.Price <= _balances["MN"] + MaxRacesToNextPurchase * _recentPrizes.Average() ? 0 : _streakWithoutAffordablePurchase + 1;
+        (Statistics.LongestStreakWithTooMuchMoney, Statistics.LongestStreakWithoutAffordablePurchase) = (Math.Max(Statistics.LongestStreakWithTooMuchMoney, _streakWithTooMuchMoney), Math.Max(Statistics.LongestStreakWithoutAffordablePurchase, _streakWithoutAffordablePurchase));
     }
 
     /// <summary>The cheapest purchase that improves the team permanently. Things that wear out or expire don't count.</summary>
@@ -40,7 +40,7 @@ public sealed partial class CareerRun
         if (FindNextProject(headquarters) is { } project) possiblePurchases.Add(("project", project.cost));
         if (_content.Series(progress.Series)!.EndGame && _data.ContainsKey("CustomEngine"))
             possiblePurchases.AddRange(GetAvailableEngineUpgrades(Read<CustomEngine>("CustomEngine").Data).Select(step => ("own engine", step.Node.MN ?? 0)));
-        return possiblePurchases.Count == 0 ? null : possiblePurchases.MinBy(goal => goal.Price);
+        return possiblePurchases.Count == 0 ? null : possiblePurchases.MinBy(purchase => purchase.Price);
     }
 
     private Project? FindNextProject(HeadquartersData headquarters) => _content.Projects.Projects.Find(project => project.hqLvl <= headquarters.HQLevel
@@ -50,13 +50,13 @@ public sealed partial class CareerRun
     private IEnumerable<(int Column, int Index, CustomEngineBonus Node)> GetAvailableEngineUpgrades(CustomEngineData engine)
     {
         var titles = _backend.Server.TitleData;
-        var clock = TournamentSchedule.At(_clock.UtcNow);
-        var tree = CustomEngineRules.GetResearchTree(titles.GetData<CustomEngineTechTree[]>("CustomEngineTechTree"), titles.GetData<TournamentRosterData[]>("TournamentRoster"), clock.RosterID)!;
+        var currentTournament = TournamentSchedule.At(_clock.UtcNow);
+        var upgradeTree = CustomEngineRules.GetResearchTree(titles.GetData<CustomEngineTechTree[]>("CustomEngineTechTree"), titles.GetData<TournamentRosterData[]>("TournamentRoster"), currentTournament.RosterID)!;
         var nodes = titles.GetData<CustomEngineBonus[]>("CustomEngineBonuses").ToDictionary(node => node.ID);
         return from index in Enumerable.Range(0, 2)
-               from column in Enumerable.Range(0, CustomEngineRules.GetOpenColumnCount(tree, clock.GlobalIndex))
+               from column in Enumerable.Range(0, CustomEngineRules.GetOpenColumnCount(upgradeTree, currentTournament.GlobalIndex))
                where CustomEngineRules.CanResearchColumn(engine, column) && !CustomEngineRules.IsStepComplete(engine, column, index)
-                   && (engine.Building is not { } building || building.Col != column || building.Idx != index)
-               select (column, index, nodes[tree.Cols[column][index].ID]);
+                   && (engine.Building is not { } upgradeInProgress || upgradeInProgress.Col != column || upgradeInProgress.Idx != index)
+               select (column, index, nodes[upgradeTree.Cols[column][index].ID]);
     }
 }

@@ -17,7 +17,7 @@ public sealed partial class CareerRun : IDisposable
     private static readonly DateTimeOffset FirstDay = new(2026, 3, 4, 18, 0, 0, TimeSpan.Zero);
 
     private readonly string _folder;
-    private readonly bool _isKept;
+    private readonly bool _shouldKeepCareer;
     private readonly int _racesPerDay;
     private readonly GameClock _clock = new();
     private readonly EmbeddedBackend _backend;
@@ -31,20 +31,20 @@ public sealed partial class CareerRun : IDisposable
     private sealed class PaymentTotals { public (long In, long Out) Money, Materials; }
 
     /// <summary>The money and materials that the player has gained and spent, by server function.</summary>
-    private readonly Dictionary<string, PaymentTotals> _accountsByFunction = [];
+    private readonly Dictionary<string, PaymentTotals> _paymentsByFunction = [];
     private int _previousMoney, _previousMaterials;
 
     private Dictionary<string, int> _balances = [];
     private Dictionary<string, string> _data = [];
     private List<ItemInstance> _items = [];
 
-    public CareerPace Pace { get; } = new();
+    public SimulatedCareerStatistics Statistics { get; } = new();
 
     /// <param name="profile">The game folder in which the career is stored, so that it can be played on; null to delete it at the end.</param>
     public CareerRun(ulong seed, PlayerHabits player, TextWriter output, int racesPerDay = UsualRacesPerDay, string? profile = null)
     {
         _racesPerDay = racesPerDay;
-        _isKept = profile != null;
+        _shouldKeepCareer = profile != null;
         _folder = profile == null ? Directory.CreateTempSubdirectory("career-run-").FullName : Path.Combine(profile, "career");
         if (profile != null)
         {
@@ -72,30 +72,30 @@ public sealed partial class CareerRun : IDisposable
             points += result.Pts;
             betterPlaceSum += Math.Min(result.D1P, result.D2P);
             worsePlaceSum += Math.Max(result.D1P, result.D2P);
-            if (race <= 20) Pace.PlacesInFirstRaces.Add(Math.Min(result.D1P, result.D2P));
-            if (result.Promoted && Pace.RacesUntilFirstPromotion == 0) Pace.RacesUntilFirstPromotion = race;
+            if (race <= 20) Statistics.PlacesInFirstRaces.Add(Math.Min(result.D1P, result.D2P));
+            if (result.Promoted && Statistics.RacesUntilFirstPromotion == 0) Statistics.RacesUntilFirstPromotion = race;
             Repair();
             // A player with plenty of money checks after every race what he can buy.
-            if (_random.Next() < _playerHabits.TeamCareShare || Pace.Wins.LastOrDefault() > ShoppingMoneyInWins) LookAfterTeam();
+            if (_random.Next() < _playerHabits.ShareOfRacesWithTeamCare || Statistics.Wins.LastOrDefault() > ShoppingMoneyInWins) LookAfterTeam();
             _clock.Move(TimeSpan.FromMinutes(2.5));
             Refresh();
-            Pace.LowestMoney = Math.Min(Pace.LowestMoney, _balances["MN"]);
-            Pace.FewestFreeStaff = Math.Min(Pace.FewestFreeStaff, _backend.Server.RunAs(_playerId, FactoryFunctions.GetFreeStaff));
+            Statistics.LowestMoney = Math.Min(Statistics.LowestMoney, _balances["MN"]);
+            Statistics.FewestFreeStaff = Math.Min(Statistics.FewestFreeStaff, _backend.Server.RunAs(_playerId, FactoryFunctions.GetFreeStaff));
             var progress = CareerProgress;
-            if (progress.Series > 0 && Pace.RacesUntilSeries[progress.Series] == 0) Pace.RacesUntilSeries[progress.Series] = race;
+            if (progress.Series > 0 && Statistics.RacesUntilSeries[progress.Series] == 0) Statistics.RacesUntilSeries[progress.Series] = race;
             CheckMoney(progress, result.RewardsDelta.MN ?? 0);
             if (race % 10 != 0) continue;
 
             var series = _content.Ladder.Series.Find(entry => entry.Championships.Contains(progress.Championship))!.ID;
             var name = $"{series + 1}{ChampionshipData.ChampionshipClassLetter[(int)_content.Championship(progress.Championship)!.Class]} ({progress.Championship})";
-            _output.WriteLine($"{race,4}  {name,-12} {_balances["MN"],9:#,0}  {Pace.Wins[^1],4:0.0}  {(FindNextPurchase(progress) is { } next ? $"{next.What} {next.Price:#,0}" : "-"),-22}  {_balances["PT"],6}  {points / 10.0,11:0.0}  {betterPlaceSum / 10.0,4:0.0} {worsePlaceSum / 10.0,4:0.0}  {DescribeLeadOverField(progress),33}  {TakeActivityCount("level"),6}  {TakeActivityCount("part"),5}  {string.Join(' ', Materials)}");
+            _output.WriteLine($"{race,4}  {name,-12} {_balances["MN"],9:#,0}  {Statistics.Wins[^1],4:0.0}  {(FindNextPurchase(progress) is { } next ? $"{next.What} {next.Price:#,0}" : "-"),-22}  {_balances["PT"],6}  {points / 10.0,11:0.0}  {betterPlaceSum / 10.0,4:0.0} {worsePlaceSum / 10.0,4:0.0}  {DescribeLeadOverField(progress),33}  {TakeActivityCount("level"),6}  {TakeActivityCount("part"),5}  {string.Join(' ', Materials)}");
             (points, betterPlaceSum, worsePlaceSum) = (0, 0, 0);
         }
-        _output.WriteLine($"from tier 4 on: held more than {MaxMoneyInWins} wins' worth for {Pace.LongestStreakWithTooMuchMoney} races in a row, and could afford nothing soon for {Pace.LongestStreakWithoutGoal}");
-        _output.WriteLine($"points in events: {string.Join(", ", Pace.EventPoints.Select(entry => $"{entry.Key.Name} {entry.Value}"))}");
+        _output.WriteLine($"from tier 4 on: held more than {MaxMoneyInWins} wins' worth for {Statistics.LongestStreakWithTooMuchMoney} races in a row, and could afford nothing soon for {Statistics.LongestStreakWithoutAffordablePurchase}");
+        _output.WriteLine($"points in events: {string.Join(", ", Statistics.EventPoints.Select(entry => $"{entry.Key.Name} {entry.Value}"))}");
         _output.WriteLine(string.Join(", ", _activityCounts.Select(entry => $"{entry.Key} {entry.Value}")));
         _output.WriteLine("    money in          out   materials in     out");
-        foreach (var (function, paymentTotals) in _accountsByFunction.OrderByDescending(entry => entry.Value.Money.In + entry.Value.Money.Out))
+        foreach (var (function, paymentTotals) in _paymentsByFunction.OrderByDescending(entry => entry.Value.Money.In + entry.Value.Money.Out))
             if (paymentTotals.Money != default || paymentTotals.Materials != default)
                 _output.WriteLine($"{paymentTotals.Money.In,12:#,0} {paymentTotals.Money.Out,12:#,0}   {paymentTotals.Materials.In,12:#,0} {paymentTotals.Materials.Out,7:#,0}   {function}");
         foreach (var (refusal, count) in _refusalCounts.OrderByDescending(entry => entry.Value)) _output.WriteLine($"{count,5} × {refusal}");
@@ -108,7 +108,7 @@ public sealed partial class CareerRun : IDisposable
     private string DescribeLeadOverField(PlayerChampionshipData progress)
     {
         var championship = _content.Championship(progress.Championship)!;
-        var own = CallGranted(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = [new() { id = _playerId }] }));
+        var own = CallOrThrow(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = [new() { id = _playerId }] }));
         var stats = Json.Read<TeamRaceStats>(own[0].RaceDeck);
         var car = (stats.Car1Stats!.PERF + stats.Car2Stats!.PERF - championship.PerformanceMin - championship.PerformanceMax) / 2.0;
         var drivers = (stats.Driver1Stats!.OR + stats.Driver2Stats!.OR - championship.DriverOVRMin - championship.DriverOVRMax) / 2.0;
@@ -146,56 +146,56 @@ public sealed partial class CareerRun : IDisposable
         EnsureDriversUnderContract(progress.Series);
         if (_balances["MN"] < _content.Championship(progress.Championship)!.RaceEntryFee) BuyMoneyForEntryFee(progress.Series);
         ReplaceBannedStrategies();
-        CallGranted(server => server.Championship_PayForRace(new() { GameMode = 1 }));
+        CallOrThrow(server => server.Championship_PayForRace(new() { GameMode = 1 }));
         // Chooses the championship's races in order. Once the player has driven all of them, chooses any race at random.
         var (championship, count) = (_content.Championship(progress.Championship)!, _content.Championship(progress.Championship)!.Races.Count);
         var race = progress.GetDrivenRaceCount(championship) is var next && next < count ? next : _random.Next(count);
-        CallGranted(server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = race }));
+        CallOrThrow(server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = race }));
         string[] teams = [_playerId, .. ComputerTeams.Ids(progress.Championship)];
-        var order = CallGranted(server => server.Servers_GetAllMatchPlayerQualifyingStats(new() { players = [.. teams] }));
+        var order = CallOrThrow(server => server.Servers_GetAllMatchPlayerQualifyingStats(new() { players = [.. teams] }));
         var target = SponsorTarget.GetTargetPlace(order, _playerId, _content.Championship(progress.Championship)!.SponsorObjectiveOffset);
-        var decks = CallGranted(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = [.. teams.Select(id => new SimStatsPlayerEntry { id = id })] }));
-        decks = AddPitWallSkill(decks);
-        var grid = CallGranted(server => server.Qualifying_GetQualifyingResults(new() { players = [.. teams.Select(id => new PlayfabQualifyingPlayerData { playfabID = id })] }));
+        var teamStats = CallOrThrow(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = [.. teams.Select(id => new SimStatsPlayerEntry { id = id })] }));
+        teamStats = AddPitWallSkill(teamStats);
+        var grid = CallOrThrow(server => server.Qualifying_GetQualifyingResults(new() { players = [.. teams.Select(id => new PlayfabQualifyingPlayerData { playfabID = id })] }));
 
-        var result = SimulatedRace.Run(_content, _content.Championship(progress.Championship)!, race, decks, grid,
+        var result = SimulatedRace.Run(_content, _content.Championship(progress.Championship)!, race, teamStats, grid,
             _random.Next(1 << 30));
-        CallGranted(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(result) }));
-        var rewards = CallGranted(server => server.PostRace_ProcessResults()).RewardsResult;
-        if (Math.Min(rewards.D1P, rewards.D2P) <= target) Pace.SponsorTargetsMet++;
+        CallOrThrow(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(result) }));
+        var rewards = CallOrThrow(server => server.PostRace_ProcessResults()).RewardsResult;
+        if (Math.Min(rewards.D1P, rewards.D2P) <= target) Statistics.MetSponsorTargetCount++;
         return rewards;
     }
 
     /// <summary>Buys money for the entry fee with tokens. A player without enough tokens races with the money that he has left.</summary>
     private void BuyMoneyForEntryFee(int series)
     {
-        var pack = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", "Default.json"))
+        var moneyPack = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", "Default.json"))
             .Where(item => item.Details.B?.MN > 0 && item.Prices.ContainsKey("PT") && item.Details.IsAvailableForRank(series))
             .MinBy(item => item.Prices["PT"])!;
-        if (_balances["PT"] >= pack.Prices["PT"]) SendRequest(new PurchaseItemRequest(pack.ItemId, "PT", pack.Prices["PT"]));
-        else Pace.TimesOutOfMoney++;
+        if (_balances["PT"] >= moneyPack.Prices["PT"]) SendRequest(new PurchaseItemRequest(moneyPack.ItemId, "PT", moneyPack.Prices["PT"]));
+        else Statistics.OutOfMoneyCount++;
     }
 
     /// <summary>
     /// Makes the player's cars faster or slower, depending on how well he decides during races. The
     /// simulation can't show this itself, because the computer gives the orders for all teams.
     /// </summary>
-    private List<PlayFabTeamStats.JsonEntry> AddPitWallSkill(List<PlayFabTeamStats.JsonEntry> decks)
+    private List<PlayFabTeamStats.JsonEntry> AddPitWallSkill(List<PlayFabTeamStats.JsonEntry> teamStats)
     {
-        var own = decks.Find(deck => deck.id == _playerId)!;
+        var own = teamStats.Find(deck => deck.id == _playerId)!;
         var stats = Json.Read<TeamRaceStats>(own.RaceDeck);
         stats.Car1Stats!.PERF01 += _playerHabits.PitWallSkill;
         stats.Car2Stats!.PERF01 += _playerHabits.PitWallSkill;
         own.RaceDeck = Json.Write(stats);
-        return decks;
+        return teamStats;
     }
 
     private void JoinChampionship(PlayerChampionshipData progress)
     {
         var open = _content.Series(progress.Series)!.Championships
             .Select(id => _content.Championship(id)!).First(championship => progress.CanJoin(_content, championship));
-        var reply = CallGranted(server => server.Championship_JoinChampionship(new() { ChampionshipID = open.ID }));
-        if (reply.Interview != null) CallGranted(server => server.Dilemmas_InterviewOutcome(new()));
+        var reply = CallOrThrow(server => server.Championship_JoinChampionship(new() { ChampionshipID = open.ID }));
+        if (reply.Interview != null) CallOrThrow(server => server.Dilemmas_InterviewOutcome(new()));
         Refresh();
     }
 
@@ -241,7 +241,7 @@ public sealed partial class CareerRun : IDisposable
     private void RecordPayments(string function)
     {
         var (money, materials) = _backend.Server.RunAs(_playerId, call => (call.Player.Money, call.Materials.DevItems.Sum()));
-        if (!_accountsByFunction.TryGetValue(function, out var paymentTotals)) _accountsByFunction[function] = paymentTotals = new();
+        if (!_paymentsByFunction.TryGetValue(function, out var paymentTotals)) _paymentsByFunction[function] = paymentTotals = new();
         paymentTotals.Money = Add(paymentTotals.Money, money - _previousMoney);
         paymentTotals.Materials = Add(paymentTotals.Materials, materials - _previousMaterials);
         (_previousMoney, _previousMaterials) = (money, materials);
@@ -258,8 +258,8 @@ public sealed partial class CareerRun : IDisposable
         return false;
     }
 
-    private T CallGranted<T>(Func<IServerFunctions, T> function) => Json.Read<T>(CallAndGetResult(server => function(server)));
-    private void CallGranted(Action<IServerFunctions> function) => CallAndGetResult(function);
+    private T CallOrThrow<T>(Func<IServerFunctions, T> function) => Json.Read<T>(CallAndGetResult(server => function(server)));
+    private void CallOrThrow(Action<IServerFunctions> function) => CallAndGetResult(function);
 
     private string CallAndGetResult(Action<IServerFunctions> function)
     {
@@ -270,6 +270,6 @@ public sealed partial class CareerRun : IDisposable
     public void Dispose()
     {
         _backend.Dispose();
-        if (!_isKept) Directory.Delete(_folder, recursive: true);
+        if (!_shouldKeepCareer) Directory.Delete(_folder, recursive: true);
     }
 }

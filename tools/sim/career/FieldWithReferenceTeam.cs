@@ -19,19 +19,19 @@ public sealed class FieldWithReferenceTeam
     public FieldWithReferenceTeam(CareerContent content, ChampionshipData championship, int series, int seed, int ahead = 0)
     {
         (_content, _championship, _seed) = (content, championship, seed);
-        var rivals = Enumerable.Range(1, ComputerTeams.Count)
-            .Select(rival => (Id: ComputerTeams.Id(championship.ID, rival),
-            Stats: new ComputerTeams(content).Build(championship, series, rival, seed).GetRaceStats(series))).ToList();
+        var rivalTeams = Enumerable.Range(1, ComputerTeams.Count)
+            .Select(rivalNumber => (Id: ComputerTeams.Id(championship.ID, rivalNumber),
+            Stats: new ComputerTeams(content).Build(championship, series, rivalNumber, seed).GetRaceStats(series))).ToList();
 
         // The reference team has the traits, pit stops and engines of a computer team, but average cars and drivers.
-        var own = Json.Read<TeamRaceStats>(Json.Write(rivals[seed % rivals.Count].Stats));
+        var own = Json.Read<TeamRaceStats>(Json.Write(rivalTeams[seed % rivalTeams.Count].Stats));
         var performance = (championship.PerformanceMin + championship.PerformanceMax) / 2 + ahead;
         var rating = (championship.DriverOVRMin + championship.DriverOVRMax) / 2;
         foreach (var car in new[] { own.Car1Stats, own.Car2Stats })
             (car.PERF, car.PERF01) = (performance, RaceTeam.NormalisePerformance(performance, content.Performance[series].PerformanceRange));
         (own.Driver1Stats, own.Driver2Stats) = (Driver(), Driver());
         own.Q1 = own.Q2 = (int)Math.Round(100 * own.Car1Stats.PERF01) + rating;
-        Teams = [(ReferenceTeamId, own), .. rivals];
+        Teams = [(ReferenceTeamId, own), .. rivalTeams];
 
         TeamRaceStats.DriverRaceStats Driver() =>
             new() { OR = rating, OV = rating, DF = rating, SM = rating, SP = rating, QL = rating, RS = rating };

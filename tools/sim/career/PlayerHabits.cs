@@ -4,11 +4,11 @@ public enum PlayerType { Good, Average, Weak, Buyer, Purist }
 
 /// <summary>How a simulated player plays.</summary>
 /// <param name="PitWallSkill">How much pace the player's decisions in races gain, as a share of the range from the worst car to the best.</param>
-/// <param name="TeamCareShare">The share of races after which the player looks after his team.</param>
+/// <param name="ShareOfRacesWithTeamCare">The share of races after which the player looks after his team.</param>
 /// <param name="WisePurchaseShare">The share of useful purchases that the player actually makes.</param>
 /// <param name="IsCollectingRewards">Whether the player collects free rewards, prizes and the season pass, and races in tournaments and events.</param>
 /// <param name="IsUsingShop">Whether the player uses the shop.</param>
-public sealed record PlayerHabits(float PitWallSkill, double TeamCareShare, double WisePurchaseShare, bool IsCollectingRewards = true, bool IsUsingShop = false)
+public sealed record PlayerHabits(float PitWallSkill, double ShareOfRacesWithTeamCare, double WisePurchaseShare, bool IsCollectingRewards = true, bool IsUsingShop = false)
 {
     public static PlayerHabits Of(PlayerType type) => type switch
     {
@@ -21,15 +21,15 @@ public sealed record PlayerHabits(float PitWallSkill, double TeamCareShare, doub
 }
 
 /// <summary>Measurements of a simulated career. They show whether prices and prizes suit the player's progress.</summary>
-public sealed class CareerPace
+public sealed class SimulatedCareerStatistics
 {
-    public int RacesUntilFirstPromotion, LowestMoney = int.MaxValue, FewestFreeStaff = int.MaxValue, TimesOutOfMoney, SponsorTargetsMet;
+    public int RacesUntilFirstPromotion, LowestMoney = int.MaxValue, FewestFreeStaff = int.MaxValue, OutOfMoneyCount, MetSponsorTargetCount;
 
     /// <summary>
     /// The largest numbers of races in a row, from tier 4 on, after which the team
     /// had too much money, or after which it couldn't afford a useful purchase soon.
     /// </summary>
-    public int LongestStreakWithTooMuchMoney, LongestStreakWithoutGoal;
+    public int LongestStreakWithTooMuchMoney, LongestStreakWithoutAffordablePurchase;
 
     /// <summary>The team's money after each race, divided by the prize for a win.</summary>
     public readonly List<double> Wins = [];

@@ -28,7 +28,7 @@ public sealed class SkillEffectsCommand : ISimCommand
     public int Run(Arguments arguments)
     {
         var races = arguments.Number("races", 300);
-        var onlyCircuit = arguments.HasOption("circuit") ? (int)arguments.Circuit() : (int?)null;
+        var requestedCircuit = arguments.HasOption("circuit") ? (int)arguments.Circuit() : (int?)null;
         var layout = arguments.Number("layout");
         var championship = arguments.Number("championship");
         var maxParallelRaces = arguments.Number("cores", 2);
@@ -38,7 +38,7 @@ public sealed class SkillEffectsCommand : ISimCommand
         var racesByCircuit = content.Ladder.Series.SelectMany(series => series.Championships.Select(id => (Series: series.ID, Championship: content.Championship(id)!)))
             .Where(entry => championship == null || entry.Championship.ID == championship)
             .SelectMany(entry => entry.Championship.Races.Select((race, number) => new CalendarRace(entry.Series, entry.Championship, number, race.circuit, race.layout)))
-            .Where(entry => (onlyCircuit == null || entry.Circuit == onlyCircuit) && (layout == null || entry.Layout == layout))
+            .Where(entry => (requestedCircuit == null || entry.Circuit == requestedCircuit) && (layout == null || entry.Layout == layout))
             .GroupBy(entry => (entry.Circuit, entry.Layout)).OrderBy(circuit => circuit.Key).ToArray();
         if (racesByCircuit.Length == 0) throw new CommandException("No championship has a race on this circuit.");
 
@@ -108,25 +108,25 @@ public sealed class SkillEffectsCommand : ISimCommand
     private sealed class RaceStatistics
     {
         private readonly double[] _pointsGained = new double[SkillNames.Length];
-        private readonly int[] _changedCars = new int[SkillNames.Length];
-        private double _squaredDifferences, _winsFromPole, _winsOfFavourite, _passCount, _placesMoved, _gapToLast, _retirements;
+        private readonly int[] _changedCarCounts = new int[SkillNames.Length];
+        private double _squaredDifferenceSum, _poleWinCount, _favouriteWinCount, _passCount, _placeChangeSum, _gapToLastSum, _retirementCount;
         private int _raceCount;
 
         public void AddRace(HeadlessRace race, RaceRecorder recorder, int championship)
         {
             using var _ = race.Context.Enter();
             var standings = race.Session.standings;
-            var favourite = Enumerable.Range(1, ComputerTeams.Count).MaxBy(rival => ComputerTeams.StrengthRank(championship, rival));
-            var gap = new RaceExcitement(race).SecondsToLast;
+            var favouriteNumber = Enumerable.Range(1, ComputerTeams.Count).MaxBy(rivalNumber => ComputerTeams.StrengthRank(championship, rivalNumber));
+            var gap = new RaceExcitement(race).SecondsFromWinnerToLast;
             lock (_pointsGained)
             {
                 _raceCount++;
-                if (standings[0].stats.qualifyingPosition == 1) _winsFromPole++;
-                if (standings[0].driver.GetTeam()!.playfabID == ComputerTeams.Id(championship, favourite)) _winsOfFavourite++;
+                if (standings[0].stats.qualifyingPosition == 1) _poleWinCount++;
+                if (standings[0].driver.GetTeam()!.playfabID == ComputerTeams.Id(championship, favouriteNumber)) _favouriteWinCount++;
                 _passCount += recorder.PassCount;
-                _placesMoved += standings.Average(car => Math.Abs(car.standingsPosition - car.stats.qualifyingPosition));
-                _gapToLast += gap;
-                _retirements += recorder.Retirements;
+                _placeChangeSum += standings.Average(car => Math.Abs(car.standingsPosition - car.stats.qualifyingPosition));
+                _gapToLastSum += gap;
+                _retirementCount += recorder.Retirements;
             }
         }
 
@@ -136,19 +136,19 @@ public sealed class SkillEffectsCommand : ISimCommand
                 for (var car = 0; car < pointsWithChanges.Length; car++)
                 {
                     var difference = pointsWithChanges[car] - pointsWithOppositeChanges[car];
-                    _squaredDifferences += difference * difference;
+                    _squaredDifferenceSum += difference * difference;
                     for (var skill = 0; skill < SkillNames.Length; skill++)
                     {
                         _pointsGained[skill] += skillChanges[car, skill] * difference;
-                        _changedCars[skill] += Math.Abs(skillChanges[car, skill]);
+                        _changedCarCounts[skill] += Math.Abs(skillChanges[car, skill]);
                     }
                 }
         }
 
         public override string ToString()
         {
-            var gains = string.Concat(SkillNames.Select((_, skill) => $"{_pointsGained[skill] / _changedCars[skill],8:0.0}"));
-            return $"{gains}   {Math.Sqrt(_squaredDifferences) / _changedCars[0],3:0.0}{100 * _winsFromPole / _raceCount,13:0}{100 * _winsOfFavourite / _raceCount,13:0}{_passCount / _raceCount,8:0}{_placesMoved / _raceCount,14:0.0}{_gapToLast / _raceCount,18:0}{_retirements / _raceCount,5:0.0}";
+            var gains = string.Concat(SkillNames.Select((_, skill) => $"{_pointsGained[skill] / _changedCarCounts[skill],8:0.0}"));
+            return $"{gains}   {Math.Sqrt(_squaredDifferenceSum) / _changedCarCounts[0],3:0.0}{100 * _poleWinCount / _raceCount,13:0}{100 * _favouriteWinCount / _raceCount,13:0}{_passCount / _raceCount,8:0}{_placeChangeSum / _raceCount,14:0.0}{_gapToLastSum / _raceCount,18:0}{_retirementCount / _raceCount,5:0.0}";
         }
     }
 }

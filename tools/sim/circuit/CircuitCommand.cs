@@ -68,15 +68,15 @@ public sealed class CircuitDrawCommand : ISimCommand
 
     private static void DrawAll(string file)
     {
-        const int columns = 6, width = 330, height = 330;
+        const int columnCount = 6, width = 330, height = 330;
 
         var layouts = CircuitArguments.ReadAllVenues()
             .SelectMany(venue => venue.Layouts.Select((_, layout) => new CircuitDrawing(venue, layout))).ToArray();
-        var rows = (layouts.Length + columns - 1) / columns;
-        CircuitDrawing.SavePng(file, columns * width, rows * height, canvas =>
+        var rows = (layouts.Length + columnCount - 1) / columnCount;
+        CircuitDrawing.SavePng(file, columnCount * width, rows * height, canvas =>
         {
             for (var i = 0; i < layouts.Length; i++)
-                layouts[i].DrawThumbnail(canvas, SKRect.Create(i % columns * width, i / columns * height, width, height));
+                layouts[i].DrawThumbnail(canvas, SKRect.Create(i % columnCount * width, i / columnCount * height, width, height));
         });
     }
 }
@@ -94,9 +94,9 @@ public sealed class CircuitCheckCommand : ISimCommand
         arguments.RequireAllRead();
         if (venues.Count == 0) venues.AddRange(CircuitArguments.ReadAllVenues());
 
-        var faults = venues.Sum(Report);
-        Console.WriteLine(faults == 0 ? "All good." : $"{faults} faults.");
-        return faults == 0 ? 0 : 1;
+        var faultCount = venues.Sum(Report);
+        Console.WriteLine(faultCount == 0 ? "All good." : $"{faultCount} faults.");
+        return faultCount == 0 ? 0 : 1;
     }
 
     internal static int Report(Venue venue)

@@ -126,10 +126,10 @@ public sealed partial class CircuitDrawing
             DrawLineAcrossRoad(canvas, map, gate, isSector ? 14 : 7, isSector ? sector : tick);
         }
         using var zone = CreateLinePaint(new(0xB0, 0x6C, 0xF0), Math.Max(3 * map.Scale, 2));
-        foreach (var attack in _track.attackModeData)
+        foreach (var attackZone in _track.attackModeData)
         {
-            var side = attack.side > 0 ? -6 : 6;
-            canvas.DrawPath(map.Path(GetCenterLine(attack.startGateID, attack.endGateID, side), false), zone);
+            var side = attackZone.side > 0 ? -6 : 6;
+            canvas.DrawPath(map.Path(GetCenterLine(attackZone.startGateID, attackZone.endGateID, side), false), zone);
         }
     }
 
@@ -183,12 +183,12 @@ public sealed partial class CircuitDrawing
         Text(canvas, $"{_venue.Circuit}  {LayoutName}", 60, 84, 54, BoldTypeface, TextColour);
         Text(canvas, _venue.Character, 62, 118, 20, PlainTypeface, FaintColour);
 
-        string[] facts =
+        string[] circuitFacts =
         [
             $"{_track.length / 1000:0.00} km", $"{_track.corners.Count} corners", $"longest straight {straight:0} m",
             lap > 0 ? $"lap {Format.Time(lap)}" : "", $"{_track.gateCount} gates",
         ];
-        Text(canvas, string.Join("     ", facts.Where(fact => fact != "")), 62, height - 44, 24, PlainTypeface, TextColour);
+        Text(canvas, string.Join("     ", circuitFacts.Where(fact => fact != "")), 62, height - 44, 24, PlainTypeface, TextColour);
 
         float right = width - 60;
         for (var i = CornerSpeedColours.Length - 1; i >= 0; i--)

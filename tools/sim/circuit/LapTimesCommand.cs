@@ -14,20 +14,20 @@ public sealed partial class LapTimesCommand : ISimCommand
 
     public int Run(Arguments arguments)
     {
-        var isWritingFiles = arguments.Flag("write");
+        var shouldWriteFiles = arguments.Flag("write");
         var circuits = new List<Circuit.ECircuit>();
         while (arguments.Next() is { } name) circuits.Add(Arguments.ParseCircuit(name));
         arguments.RequireAllRead();
         if (circuits.Count == 0) circuits.AddRange(CircuitArguments.ReadAllVenues().Select(venue => venue.Circuit));
 
         var laps = circuits.SelectMany(circuit => CircuitBuilder.GetVenue(circuit).Layouts.Select((layout, i) => (circuit, layout, i)))
-            .AsParallel().AsOrdered().Select(each => (each.circuit, each.layout, each.i, Time: MeasureMedianLapTime(each.circuit, each.i))).ToList();
+            .AsParallel().AsOrdered().Select(circuitLayout => (circuitLayout.circuit, circuitLayout.layout, circuitLayout.i, Time: MeasureMedianLapTime(circuitLayout.circuit, circuitLayout.i))).ToList();
         foreach (var (circuit, layout, i, time) in laps)
         {
             var length = new TrackShape(CircuitBuilder.GetVenue(circuit), layout).Length;
             Console.WriteLine($"{circuit,-13} {Circuit.DebugConvertCircuitLayout((Circuit.TrackLayout)i)}  {length / 1000:0.00} km  {Format.Time(time),6}  {length / time * 3.6f:0} km/h  (so far {Format.Time(layout.LapTimeSeconds)})");
         }
-        if (isWritingFiles)
+        if (shouldWriteFiles)
             foreach (var venue in laps.GroupBy(lap => lap.circuit)) WriteLapTimes(venue.Key, [.. venue.Select(lap => lap.Time)]);
         return 0;
     }
@@ -36,22 +36,22 @@ public sealed partial class LapTimesCommand : ISimCommand
     private static float MeasureMedianLapTime(Circuit.ECircuit circuit, int layout)
     {
         var race = new HeadlessRace(new RaceSetup(circuit, layout) { Laps = 5 }, new(), seed: 1);
-        var times = new List<float>();
+        var lapTimes = new List<float>();
         race.RunToEnd();
         foreach (var car in race.Race.vehicleManager.vehicles)
-            times.AddRange(car.timer.lapData.Skip(1).Select(lap => lap.time));
-        times.Sort();
+            lapTimes.AddRange(car.timer.lapData.Skip(1).Select(lap => lap.time));
+        lapTimes.Sort();
         // Laps with pit stops or safety cars are the slowest third of all laps. So the
         // median of the other laps is at one third of the list.
-        return times.Count == 0 ? 0 : times[times.Count / 3];
+        return lapTimes.Count == 0 ? 0 : lapTimes[lapTimes.Count / 3];
     }
 
-    private static void WriteLapTimes(Circuit.ECircuit circuit, float[] times)
+    private static void WriteLapTimes(Circuit.ECircuit circuit, float[] lapTimes)
     {
         var path = ContentFolder.Path("circuits", $"{circuit}.json");
         var layout = 0;
         var text = LapTime().Replace(File.ReadAllText(path), "");
-        text = CornersPattern().Replace(text, match => $"{match.Groups[1].Value}\"LapTimeSeconds\": {times[layout++]:0.0},\n{match.Value}");
+        text = CornersPattern().Replace(text, match => $"{match.Groups[1].Value}\"LapTimeSeconds\": {lapTimes[layout++]:0.0},\n{match.Value}");
         File.WriteAllText(path, text);
     }
 

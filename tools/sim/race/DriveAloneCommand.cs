@@ -22,7 +22,7 @@ public sealed class DriveAloneCommand : ISimCommand
         var laps = arguments.Number("laps", 3);
         var pitLap = arguments.Number("pit", 0);
         var seed = arguments.Number("seed", 1);
-        var printsSteps = arguments.Flag("steps");
+        var shouldPrintSteps = arguments.Flag("steps");
         var picture = arguments.Text("draw");
         arguments.RequireAllRead();
         if (laps < 1) throw new CommandException("--laps must be at least 1.");
@@ -35,7 +35,7 @@ public sealed class DriveAloneCommand : ISimCommand
         for (var i = 0; i < stints.Count; i++)
             stints[i].lapToPitOn = i == 0 && pitLap > 0 ? pitLap : AIPitPlan.kNever;
         race.LetDriveAlone(car);
-        race.RunSingleStepFrames();
+        race.UseSingleStepFrames();
 
         var drivenLine = new List<DrivenPosition>();
         var maxDistanceFromLine = 0f;
@@ -51,7 +51,7 @@ public sealed class DriveAloneCommand : ISimCommand
             var place = $"{car.pathState.stateType}, {car.pathController.currentPathType}";
             if (place != previousLocation) Console.WriteLine($"{race.Seconds,7:0.0} s  {place}");
             previousLocation = place;
-            if (printsSteps)
+            if (shouldPrintSteps)
                 Console.WriteLine($"{race.Seconds,7:0.00} s  gate {path.previousGateId,3}  {car.speed * 3.6f,5:0} km/h  {path.pathSpace,6:0.00}  {car.pedalState}");
             if (race.Seconds > 300 * (laps + 1)) throw new CommandException($"The car is stuck: {place}, gate {path.previousGateId}.");
         }
@@ -67,7 +67,7 @@ public sealed class DriveAloneCommand : ISimCommand
                 .DrawDrivenLine(canvas, width, height, drivenLine, $"{laps} laps, best {Format.Time(car.timer.GetFastestLapTime())}"));
             Console.WriteLine(picture);
         }
-        foreach (var complaint in race.LoggedProblems) Console.Error.WriteLine(complaint);
+        foreach (var problem in race.LoggedProblems) Console.Error.WriteLine(problem);
         return 0;
     }
 }

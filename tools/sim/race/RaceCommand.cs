@@ -16,7 +16,7 @@ public sealed class RaceCommand : ISimCommand
     {
         var setup = arguments.ReadRace(out var mode);
         var seed = arguments.Number("seed", 1);
-        var printsLapTimes = arguments.Flag("lap-times");
+        var shouldPrintLapTimes = arguments.Flag("lap-times");
         arguments.RequireAllRead();
 
         var stopwatch = Stopwatch.StartNew();
@@ -35,10 +35,10 @@ public sealed class RaceCommand : ISimCommand
         report.PrintGrid();
         report.PrintLaps();
         report.PrintRaceEvents();
-        if (printsLapTimes) report.PrintLapTimes();
+        if (shouldPrintLapTimes) report.PrintLapTimes();
         report.PrintClassification();
         report.PrintSummary();
-        foreach (var complaint in race.LoggedProblems) Console.Error.WriteLine(complaint);
+        foreach (var problem in race.LoggedProblems) Console.Error.WriteLine(problem);
         return 0;
     }
 }

@@ -15,28 +15,28 @@ public sealed class RaceExcitement
         var finishers = standings.Where(car => !car.behaviourManager.isOutOfRace).ToArray();
         float GetGapToWinner(int place) => finishers.Length < place ? float.NaN : finishers[place - 1].timer.sessionTime - winner.timer.sessionTime;
 
-        SecondsToTenth = GetGapToWinner(10);
-        SecondsToLast = GetGapToWinner(finishers.Length);
-        PairsWithinASecond = Enumerable.Range(2, Math.Max(finishers.Length - 1, 0)).Count(place => GetGapToWinner(place) - GetGapToWinner(place - 1) < 1);
+        SecondsFromWinnerToTenth = GetGapToWinner(10);
+        SecondsFromWinnerToLast = GetGapToWinner(finishers.Length);
+        CarCountWithinASecondOfNext = Enumerable.Range(2, Math.Max(finishers.Length - 1, 0)).Count(place => GetGapToWinner(place) - GetGapToWinner(place - 1) < 1);
         WinningStrategy = DescribeStrategy(winner);
         Strategies = [.. finishers.Select(DescribeStrategy)];
         var stops = standings.SelectMany(car => car.timer.pitstopData).Select(stop => stop.lapNumber).ToArray();
         MaxStopsPerLap = stops.CountBy(lap => lap).Select(lap => lap.Value).DefaultIfEmpty().Max();
-        CarsWithCommonestStrategy = Strategies.CountBy(plan => plan).Select(plan => plan.Value).DefaultIfEmpty().Max();
+        CarCountWithCommonestStrategy = Strategies.CountBy(strategy => strategy).Select(strategy => strategy.Value).DefaultIfEmpty().Max();
         IsFirstLapFastest = race.Session.GetVehicleWithFastestLap()?.timer.lapOfFastestTime == 1;
         CompareStops(standings);
     }
 
-    public float SecondsToTenth { get; }
-    public float SecondsToLast { get; }
-    public int PairsWithinASecond { get; }
+    public float SecondsFromWinnerToTenth { get; }
+    public float SecondsFromWinnerToLast { get; }
+    public int CarCountWithinASecondOfNext { get; }
     public bool IsFirstLapFastest { get; }
 
     /// <summary>The highest number of pit stops in a single lap.</summary>
     public int MaxStopsPerLap { get; }
 
     /// <summary>The number of cars with the most common tyre strategy.</summary>
-    public int CarsWithCommonestStrategy { get; }
+    public int CarCountWithCommonestStrategy { get; }
 
     /// <summary>The tyres that the winner used, in order, such as "Soft, Medium".</summary>
     public string WinningStrategy { get; }
@@ -45,11 +45,11 @@ public sealed class RaceExcitement
 
     /// <summary>
     /// How often a car close behind another one pitted a lap before it (<c>All</c>), and how often it was ahead afterwards
-    /// (<c>Won</c>). <see cref="LaterStops"/> has the same numbers for cars that pitted a lap after the car ahead.
+    /// (<c>Won</c>). <see cref="LaterStopResults"/> has the same numbers for cars that pitted a lap after the car ahead.
     /// </summary>
-    public (int Won, int All) EarlierStops { get; private set; }
+    public (int Won, int All) EarlierStopResults { get; private set; }
 
-    public (int Won, int All) LaterStops { get; private set; }
+    public (int Won, int All) LaterStopResults { get; private set; }
 
     private static string DescribeStrategy(RacingVehicle car) => string.Join(", ",
         car.stints.GetStintsForSession(SessionDetails.SessionType.Race).Select(stint => stint.tyreCompound));
@@ -66,14 +66,14 @@ public sealed class RaceExcitement
             {
                 if (behind.Crossings[lap - 2] - ahead.Crossings[lap - 2] > MaxGapBetweenRivals) continue;
                 var hasOvertaken = behind.Crossings[lap + 1] < ahead.Crossings[lap + 1];
-                if (HasOnlyStop(behind, lap) && HasOnlyStop(ahead, lap + 1))
-                    EarlierStops = (EarlierStops.Won + (hasOvertaken ? 1 : 0), EarlierStops.All + 1);
-                if (HasOnlyStop(ahead, lap) && HasOnlyStop(behind, lap + 1))
-                    LaterStops = (LaterStops.Won + (hasOvertaken ? 1 : 0), LaterStops.All + 1);
+                if (HasStoppedOnlyOnLap(behind, lap) && HasStoppedOnlyOnLap(ahead, lap + 1))
+                    EarlierStopResults = (EarlierStopResults.Won + (hasOvertaken ? 1 : 0), EarlierStopResults.All + 1);
+                if (HasStoppedOnlyOnLap(ahead, lap) && HasStoppedOnlyOnLap(behind, lap + 1))
+                    LaterStopResults = (LaterStopResults.Won + (hasOvertaken ? 1 : 0), LaterStopResults.All + 1);
             }
 
-            bool HasOnlyStop((int[] Stops, float[] Crossings) car, int onLap) =>
-                car.Stops.Contains(onLap) && car.Stops.Count(stop => stop >= lap - 1 && stop <= lap + 2) == 1;
+            bool HasStoppedOnlyOnLap((int[] Stops, float[] Crossings) car, int stopLap) =>
+                car.Stops.Contains(stopLap) && car.Stops.Count(stop => stop >= lap - 1 && stop <= lap + 2) == 1;
         }
     }
 

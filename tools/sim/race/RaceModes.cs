@@ -7,7 +7,7 @@ namespace SimTool;
 public sealed record RaceMode(string Text, string RuleSet, string? Weather = null, bool HasSafetyCar = false, bool HasEnergy = false)
 {
     /// <summary>The ID of the trait "Full recovery" in content/simulation/RaceTraits.json.</summary>
-    private const int EnergyTrait = 210103;
+    private const int EnergyTraitId = 210103;
 
     public static readonly IReadOnlyDictionary<string, RaceMode> All =
         new Dictionary<string, RaceMode>(StringComparer.OrdinalIgnoreCase)
@@ -23,21 +23,21 @@ public sealed record RaceMode(string Text, string RuleSet, string? Weather = nul
     {
         var design = SimContent.CreateConfig(setup);
         var teams = new TeamGenerator(seed).Create(new TeamGeneratorOptions());
-        if (All.TryGetValue(mode, out var special))
+        if (All.TryGetValue(mode, out var raceMode))
         {
-            if (special.HasSafetyCar)
+            if (raceMode.HasSafetyCar)
                 design.simulationDesignData.eventDesignData = Encoding.UTF8.GetBytes(
                     "<DesignData><VSC><OneVSCTriggerChance>1</OneVSCTriggerChance></VSC></DesignData>");
-            if (special.HasEnergy) teams.playersJsonData = GiveEnergy(teams.playersJsonData);
+            if (raceMode.HasEnergy) teams.playersJsonData = AddEnergyTrait(teams.playersJsonData);
         }
         return new HeadlessRace(design, teams, seed);
     }
 
-    private static string GiveEnergy(string teams) => Json.Write(Array.ConvertAll(
+    private static string AddEnergyTrait(string teams) => Json.Write(Array.ConvertAll(
         Json.Read<PlayFabTeamStats.JsonEntry[]>(teams), team =>
         {
             var deck = Json.Read<TeamRaceStats>(team.RaceDeck);
-            deck.Car1Traits = deck.Car2Traits = [EnergyTrait];
+            deck.Car1Traits = deck.Car2Traits = [EnergyTraitId];
             team.RaceDeck = Json.Write(deck);
             return team;
         }));

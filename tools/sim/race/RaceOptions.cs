@@ -26,8 +26,8 @@ public static class RaceOptions
         return new RaceSetup(arguments.Circuit(), arguments.Number("layout", 0), length ?? RaceSessionLength.Medium)
         {
             Laps = laps,
-            WeatherCurve = (arguments.Text("weather") ?? raceMode?.Weather) is { } weather ? FindWeather(weather) : -1,
-            RuleSet = raceMode?.RuleSet ?? FindRules(mode),
+            WeatherCurve = (arguments.Text("weather") ?? raceMode?.Weather) is { } weather ? FindWeatherCurve(weather) : -1,
+            RuleSet = raceMode?.RuleSet ?? FindRuleSet(mode),
         };
     }
 
@@ -44,17 +44,17 @@ public static class RaceOptions
             ? length
             : throw new CommandException($"Unknown length '{text}'. Choose one of: {string.Join(", ", Enum.GetNames<RaceSessionLength>())}.");
 
-    public static int FindWeather(string text)
+    public static int FindWeatherCurve(string text)
     {
-        var names = SimContent.WeatherCurveNames;
+        var curveNames = SimContent.WeatherCurveNames;
         if (text.Equals("dry", StringComparison.OrdinalIgnoreCase)) return -1;
-        if (int.TryParse(text, out var number) && number >= 0 && number < names.Count) return number;
-        for (var i = 0; i < names.Count; i++)
-            if (names[i].Equals(text, StringComparison.OrdinalIgnoreCase)) return i;
-        throw new CommandException($"Unknown weather '{text}'. Choose one of: dry, {string.Join(", ", names.Select((name, i) => $"{i} \"{name}\""))}.");
+        if (int.TryParse(text, out var number) && number >= 0 && number < curveNames.Count) return number;
+        for (var i = 0; i < curveNames.Count; i++)
+            if (curveNames[i].Equals(text, StringComparison.OrdinalIgnoreCase)) return i;
+        throw new CommandException($"Unknown weather '{text}'. Choose one of: dry, {string.Join(", ", curveNames.Select((name, i) => $"{i} \"{name}\""))}.");
     }
 
-    public static string FindRules(string text) =>
+    public static string FindRuleSet(string text) =>
         SimContent.RuleSets.Keys.FirstOrDefault(name => name.Equals(text, StringComparison.OrdinalIgnoreCase))
-        ?? throw new CommandException($"Unknown mode '{text}'. Choose one of:\n{string.Join('\n', SimContent.RuleSets.Select(rules => $"  {rules.Key,-14}{rules.Value}"))}\n{string.Join('\n', RaceMode.All.Select(raceMode => $"  {raceMode.Key,-14}{raceMode.Value.Text}"))}");
+        ?? throw new CommandException($"Unknown mode '{text}'. Choose one of:\n{string.Join('\n', SimContent.RuleSets.Select(ruleSet => $"  {ruleSet.Key,-14}{ruleSet.Value}"))}\n{string.Join('\n', RaceMode.All.Select(raceMode => $"  {raceMode.Key,-14}{raceMode.Value.Text}"))}");
 }

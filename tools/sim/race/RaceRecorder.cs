@@ -9,12 +9,12 @@ public sealed class RaceRecorder
 
     private readonly HeadlessRace _race;
     private const float SecondsAheadForPass = 6;
-    private const float PlaceDelaySeconds = 2;
+    private const float MaxPlaceAgeSeconds = 2;
     private readonly Pair[] _carPairs = new Pair[VehicleManager.maxVehicleCount * VehicleManager.maxVehicleCount];
     private float _lastUpdate, _flagStartTime;
     private readonly HashSet<(int Car, string Boost)> _boostedCars = [];
     private readonly HashSet<(int Car, int Other)> _closePairs = [];
-    private readonly bool[] _isOut = new bool[VehicleManager.maxVehicleCount];
+    private readonly bool[] _isOutOfRace = new bool[VehicleManager.maxVehicleCount];
     private SessionManager.Flag _currentFlag = SessionManager.Flag.Green;
     private RacingVehicle? _leader;
 
@@ -26,10 +26,10 @@ public sealed class RaceRecorder
             foreach (var other in Cars)
                 _carPairs[car.id * VehicleManager.maxVehicleCount + other.id].IsAhead = car.standingsPosition < other.standingsPosition;
         _leader = race.Session.GetLeader();
-        GridNames = [.. race.Session.standings.Select(Name)];
+        CarNamesByGridPlace = [.. race.Session.standings.Select(Name)];
     }
 
-    public IReadOnlyList<string> GridNames { get; }
+    public IReadOnlyList<string> CarNamesByGridPlace { get; }
 
     public List<RaceEvent> RaceEvents { get; } = [];
 
@@ -47,19 +47,19 @@ public sealed class RaceRecorder
     public SortedDictionary<string, int> BoostCounts { get; } = [];
 
     /// <summary>How often two cars came so close that their collision circles overlapped.</summary>
-    public int CloseDuels { get; private set; }
+    public int CloseDuelCount { get; private set; }
 
     /// <summary>The smallest distance between the centres of two cars, in metres.</summary>
     public float SmallestDistance { get; private set; } = float.MaxValue;
 
     /// <summary>Passes under a yellow flag, which forbids them. Passing a car with a serious problem is allowed and doesn't count.</summary>
-    public int PassesUnderYellow { get; private set; }
+    public int YellowFlagPassCount { get; private set; }
 
-    public int PassesUnderSafetyCar { get; private set; }
+    public int SafetyCarPassCount { get; private set; }
 
-    public int YellowFlags { get; private set; }
+    public int YellowFlagCount { get; private set; }
 
-    public int LeadChanges { get; private set; }
+    public int LeadChangeCount { get; private set; }
 
     public int Retirements => _race.Session.standings.Count(car => car.behaviourManager.isRetired);
 
@@ -79,15 +79,15 @@ public sealed class RaceRecorder
             _currentFlag = session.flag;
             _flagStartTime = _race.Seconds;
             if (_currentFlag == SessionManager.Flag.VirtualSafetyCar) SafetyCarCount++;
-            if (_currentFlag == SessionManager.Flag.Yellow) YellowFlags++;
+            if (_currentFlag == SessionManager.Flag.Yellow) YellowFlagCount++;
             if (DescribeFlag(_currentFlag) is { } description) AddRaceEvent(description);
         }
 
         foreach (var car in Cars)
         {
-            if (!_isOut[car.id] && car.behaviourManager.isOutOfRace)
+            if (!_isOutOfRace[car.id] && car.behaviourManager.isOutOfRace)
             {
-                _isOut[car.id] = true;
+                _isOutOfRace[car.id] = true;
                 AddRaceEvent($"{Name(car)} {(car.behaviourManager.isEliminated ? "is eliminated" : "retires")}, P{car.standingsPosition}");
             }
         }
@@ -100,7 +100,7 @@ public sealed class RaceRecorder
             _leader = leader;
             if (leader.timer.lap > 0 && _currentFlag != SessionManager.Flag.Chequered)
             {
-                LeadChanges++;
+                LeadChangeCount++;
                 AddRaceEvent($"{Name(leader)} takes the lead");
             }
         }
@@ -134,7 +134,7 @@ public sealed class RaceRecorder
                 else
                 {
                     SmallestDistance = Math.Min(SmallestDistance, CollisionDetection.GetCollisionResponseMagnitude(ownBounds, otherBounds) + ownBounds.GetRadius() + otherBounds.GetRadius());
-                    if (_closePairs.Add((car.id, other.id))) CloseDuels++;
+                    if (_closePairs.Add((car.id, other.id))) CloseDuelCount++;
                 }
             }
     }
@@ -178,7 +178,7 @@ public sealed class RaceRecorder
     /// always allowed. Does so, too, if the flag has only just changed: places are up to a second old, so the pass was earlier.
     /// </summary>
     private SessionManager.Flag GetFlagOfPass(RacingVehicle passedCar) =>
-        _race.Seconds - _flagStartTime < PlaceDelaySeconds || passedCar.performance.IsExperiencingCriticalIssue()
+        _race.Seconds - _flagStartTime < MaxPlaceAgeSeconds || passedCar.performance.IsExperiencingCriticalIssue()
             ? SessionManager.Flag.Green
             : _currentFlag;
 
@@ -186,8 +186,8 @@ public sealed class RaceRecorder
     {
         PassesByLap[Math.Min(car.timer.lap, PassesByLap.Length - 1)]++;
         if (car.timer.lap > 0) PassesByCar[car.id]++;
-        if (flag == SessionManager.Flag.Yellow) PassesUnderYellow++;
-        if (flag is SessionManager.Flag.VirtualSafetyCar or SessionManager.Flag.SafetyCarEnding) PassesUnderSafetyCar++;
+        if (flag == SessionManager.Flag.Yellow) YellowFlagPassCount++;
+        if (flag is SessionManager.Flag.VirtualSafetyCar or SessionManager.Flag.SafetyCarEnding) SafetyCarPassCount++;
     }
 
     private void AddRaceEvent(string text) =>

@@ -10,18 +10,18 @@ public sealed class RaceReport(HeadlessRace race, RaceRecorder recorder)
 
     public void PrintGrid()
     {
-        Console.WriteLine(TerminalColours.FormatAccent("Grid"));
-        for (var i = 0; i < recorder.GridNames.Count; i += 2)
+        Console.WriteLine(TerminalColours.FormatHeading("Grid"));
+        for (var i = 0; i < recorder.CarNamesByGridPlace.Count; i += 2)
         {
-            var second = i + 1 < recorder.GridNames.Count ? $"{i + 2,4}  {recorder.GridNames[i + 1]}" : "";
-            Console.WriteLine($"{i + 1,4}  {recorder.GridNames[i],-14}{second}");
+            var second = i + 1 < recorder.CarNamesByGridPlace.Count ? $"{i + 2,4}  {recorder.CarNamesByGridPlace[i + 1]}" : "";
+            Console.WriteLine($"{i + 1,4}  {recorder.CarNamesByGridPlace[i],-14}{second}");
         }
         Console.WriteLine();
     }
 
     public void PrintLaps()
     {
-        Console.WriteLine(TerminalColours.FormatAccent("Laps") + TerminalColours.FormatFaint("  leader           ahead by   fastest                 passes   stops"));
+        Console.WriteLine(TerminalColours.FormatHeading("Laps") + TerminalColours.FormatFaint("  leader           ahead by   fastest                 passes   stops"));
         for (var lap = 1; lap <= _session.lapCount; lap++)
         {
             // Reads the order in which the cars crossed the finish line at the end of the lap.
@@ -42,14 +42,14 @@ public sealed class RaceReport(HeadlessRace race, RaceRecorder recorder)
     public void PrintRaceEvents()
     {
         if (recorder.RaceEvents.Count == 0) return;
-        Console.WriteLine(TerminalColours.FormatAccent("Moments"));
+        Console.WriteLine(TerminalColours.FormatHeading("Moments"));
         foreach (var (lap, _, description) in recorder.RaceEvents) Console.WriteLine($"{lap,4}  {description}");
         Console.WriteLine();
     }
 
     public void PrintLapTimes()
     {
-        Console.WriteLine(TerminalColours.FormatAccent("Lap times"));
+        Console.WriteLine(TerminalColours.FormatHeading("Lap times"));
         foreach (var car in _standings)
         {
             var laps = car.timer.lapData.Select((lap, i) =>
@@ -65,7 +65,7 @@ public sealed class RaceReport(HeadlessRace race, RaceRecorder recorder)
 
     public void PrintClassification()
     {
-        Console.WriteLine(TerminalColours.FormatAccent("Classification") + TerminalColours.FormatFaint("      grid        gap      best  passes  tyres, laps on each"));
+        Console.WriteLine(TerminalColours.FormatHeading("Classification") + TerminalColours.FormatFaint("      grid        gap      best  passes  tyres, laps on each"));
         foreach (var car in _standings)
         {
             var placesGained = car.stats.qualifyingPosition - car.standingsPosition;
@@ -86,7 +86,7 @@ public sealed class RaceReport(HeadlessRace race, RaceRecorder recorder)
     {
         var stops = _standings.Sum(car => car.timer.stops);
         Console.WriteLine($"{stops} stops, {recorder.PassCount} overtakes after the first lap ({recorder.PassesByLap[0]} in it), {Count(recorder.SafetyCarCount, "virtual safety car")}, {Count(recorder.Retirements, "retirement")}.");
-        if (recorder.CloseDuels > 0) Console.WriteLine($"Cars came close to each other {recorder.CloseDuels} times, at least {recorder.SmallestDistance:0.0} m apart.");
+        if (recorder.CloseDuelCount > 0) Console.WriteLine($"Cars came close to each other {recorder.CloseDuelCount} times, at least {recorder.SmallestDistance:0.0} m apart.");
         if (recorder.BoostCounts.Count > 0)
             Console.WriteLine($"Boosts: {string.Join(", ", recorder.BoostCounts.Select(boost => $"{boost.Value} times {boost.Key}"))}.");
     }

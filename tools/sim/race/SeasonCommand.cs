@@ -6,7 +6,7 @@ namespace SimTool;
 public sealed class SeasonCommand : ISimCommand
 {
     private const string EachInTurnOption = "all", AnyRainOption = "rain";
-    private const int SecondStopMeasurements = 64;
+    private const int SecondStopMeasurementCount = 64;
 
     /// <summary>
     /// Limits the number of races at a time to the number of cores. Otherwise
@@ -30,7 +30,7 @@ public sealed class SeasonCommand : ISimCommand
     {
         var races = arguments.Number("races", 500);
         var firstSeed = arguments.Number("seed", 1);
-        var isOnAllCircuits = !arguments.HasOption("circuit");
+        var shouldUseAllCircuits = !arguments.HasOption("circuit");
         var weather = arguments.Text("weather");
         var mode = arguments.Text("mode");
         var length = arguments.EnumValue("length", RaceSessionLength.Medium);
@@ -38,11 +38,11 @@ public sealed class SeasonCommand : ISimCommand
         var fixedSetup = new RaceSetup(arguments.Circuit(), arguments.Number("layout", 0), length) { Laps = laps };
         arguments.RequireAllRead();
         if (races < 1) throw new CommandException("--races must be at least 1.");
-        if (weather is not (null or EachInTurnOption or AnyRainOption)) fixedSetup = fixedSetup with { WeatherCurve = RaceOptions.FindWeather(weather) };
-        if (mode != null && mode != EachInTurnOption) fixedSetup = fixedSetup with { RuleSet = RaceOptions.FindRules(mode) };
+        if (weather is not (null or EachInTurnOption or AnyRainOption)) fixedSetup = fixedSetup with { WeatherCurve = RaceOptions.FindWeatherCurve(weather) };
+        if (mode != null && mode != EachInTurnOption) fixedSetup = fixedSetup with { RuleSet = RaceOptions.FindRuleSet(mode) };
 
-        var layouts = isOnAllCircuits ? AllLayouts() : [(fixedSetup.Circuit, fixedSetup.Layout)];
-        string[] modes = [.. SimContent.RuleSets.Keys];
+        var layouts = shouldUseAllCircuits ? AllLayouts() : [(fixedSetup.Circuit, fixedSetup.Layout)];
+        string[] ruleSetNames = [.. SimContent.RuleSets.Keys];
         var weatherCurveCount = SimContent.WeatherCurveNames.Count;
 
         RaceSetup ChooseSetup(int i)
@@ -57,7 +57,7 @@ public sealed class SeasonCommand : ISimCommand
                 Circuit = circuit,
                 Layout = layout,
                 WeatherCurve = curve,
-                RuleSet = mode == EachInTurnOption ? modes[combinationIndex % modes.Length] : fixedSetup.RuleSet,
+                RuleSet = mode == EachInTurnOption ? ruleSetNames[combinationIndex % ruleSetNames.Length] : fixedSetup.RuleSet,
             };
         }
 
@@ -95,7 +95,7 @@ public sealed class SeasonCommand : ISimCommand
 
     private static void PrintTeams(Result[] results)
     {
-        Console.WriteLine(TerminalColours.FormatAccent("Team") + TerminalColours.FormatFaint("          wins   podiums   average place   best first"));
+        Console.WriteLine(TerminalColours.FormatHeading("Team") + TerminalColours.FormatFaint("          wins   podiums   average place   best first"));
         foreach (var team in TeamGenerator.TeamNames)
         {
             var places = results.SelectMany(result => result.Places.Where(place => place.Team == team)).ToArray();
@@ -113,20 +113,20 @@ public sealed class SeasonCommand : ISimCommand
         var dryRaces = finishedRaces.Where(result => result.Setup.WeatherCurve < 0).ToArray();
         var wetRaces = finishedRaces.Where(result => result.Setup.WeatherCurve >= 0).ToArray();
 
-        Console.WriteLine(TerminalColours.FormatAccent("In a race") + TerminalColours.FormatFaint("                average      5 %   median     95 %"));
-        PrintDistribution("laps", finishedRaces, result => result.Laps);
+        Console.WriteLine(TerminalColours.FormatHeading("In a race") + TerminalColours.FormatFaint("                average      5 %   median     95 %"));
+        PrintDistribution("laps", finishedRaces, result => result.LapCount);
         PrintDistribution("winner's time, s", finishedRaces, result => result.WinnerSeconds);
-        PrintDistribution("gap to second, s", finishedRaces, result => result.WinningGap);
-        PrintDistribution("last car's gap, s", finishedRaces, result => result.LastCarGap);
-        PrintDistribution("best laps apart, %", finishedRaces, result => result.BestLapSpread);
-        PrintDistribution("passes", finishedRaces, result => result.Passes);
-        PrintDistribution("changes of lead", finishedRaces, result => result.LeadChanges);
+        PrintDistribution("gap to second, s", finishedRaces, result => result.GapToSecondCar);
+        PrintDistribution("last car's gap, s", finishedRaces, result => result.GapToLastCar);
+        PrintDistribution("best laps apart, %", finishedRaces, result => result.BestLapSpreadPercentage);
+        PrintDistribution("passes", finishedRaces, result => result.PassCount);
+        PrintDistribution("changes of lead", finishedRaces, result => result.LeadChangeCount);
         PrintDistribution("stops of a car, dry", dryRaces, result => result.StopsPerCar);
         PrintDistribution("stops of a car, wet", wetRaces, result => result.StopsPerCar);
         PrintDistribution("retirements", finishedRaces, result => result.Retirements);
         Console.WriteLine($"\nWon from pole {FormatShare(finishedRaces, result => result.WinnersGridPlace == 1)}, from the first three {FormatShare(finishedRaces, result => result.WinnersGridPlace <= 3)}, from below tenth {FormatShare(finishedRaces, result => result.WinnersGridPlace > 10)}");
         Console.WriteLine($"With a virtual safety car {FormatShare(finishedRaces, result => result.SafetyCarCount > 0)}, with two {FormatShare(finishedRaces, result => result.SafetyCarCount > 1)}");
-        Console.WriteLine($"Without overtakes {FormatShare(finishedRaces, result => result.Passes == 0)}, without retirements {FormatShare(finishedRaces, result => result.Retirements == 0)}");
+        Console.WriteLine($"Without overtakes {FormatShare(finishedRaces, result => result.PassCount == 0)}, without retirements {FormatShare(finishedRaces, result => result.Retirements == 0)}");
     }
 
     /// <summary>Prints how exciting the races are. The targets are explained in <c>content/simulation/README.md</c>.</summary>
@@ -134,38 +134,38 @@ public sealed class SeasonCommand : ISimCommand
     {
         if (finishedRaces.Length == 0) return;
         var racesWithSafetyCar = finishedRaces.Where(result => result.SafetyCarCount > 0).ToArray();
-        var racesWithYellowFlag = finishedRaces.Where(result => result.YellowFlags > 0).ToArray();
+        var racesWithYellowFlag = finishedRaces.Where(result => result.YellowFlagCount > 0).ToArray();
         var raceExcitement = Array.ConvertAll(finishedRaces, result => result.Excitement!);
-        var wins = raceExcitement.CountBy(race => race.WinningStrategy).OrderByDescending(plan => plan.Value).ToArray();
-        var carsByStrategy = raceExcitement.SelectMany(race => race.Strategies).ToLookup(plan => plan);
+        var wins = raceExcitement.CountBy(race => race.WinningStrategy).OrderByDescending(strategy => strategy.Value).ToArray();
+        var carsByStrategy = raceExcitement.SelectMany(race => race.Strategies).ToLookup(strategy => strategy);
         var carCount = raceExcitement.Sum(race => race.Strategies.Length);
-        var earlierStops = (Won: raceExcitement.Sum(race => race.EarlierStops.Won), All: raceExcitement.Sum(race => race.EarlierStops.All));
-        var laterStops = (Won: raceExcitement.Sum(race => race.LaterStops.Won), All: raceExcitement.Sum(race => race.LaterStops.All));
+        var earlierStopResults = (Won: raceExcitement.Sum(race => race.EarlierStopResults.Won), All: raceExcitement.Sum(race => race.EarlierStopResults.All));
+        var laterStopResults = (Won: raceExcitement.Sum(race => race.LaterStopResults.Won), All: raceExcitement.Sum(race => race.LaterStopResults.All));
 
-        Console.WriteLine(TerminalColours.FormatAccent("\nThe racing") + TerminalColours.FormatFaint("                                    mean        target"));
-        Line("overtakes under the virtual safety car", Mean(racesWithSafetyCar, result => result.PassesUnderSafetyCar), "1 or less");
-        Line("overtakes under yellow", Mean(racesWithYellowFlag, result => result.PassesUnderYellow), "1 or less");
+        Console.WriteLine(TerminalColours.FormatHeading("\nThe racing") + TerminalColours.FormatFaint("                                    mean        target"));
+        Line("overtakes under the virtual safety car", Mean(racesWithSafetyCar, result => result.SafetyCarPassCount), "1 or less");
+        Line("overtakes under yellow", Mean(racesWithYellowFlag, result => result.YellowFlagPassCount), "1 or less");
         Line("races with the first lap the fastest, %", Mean(finishedRaces, result => result.Excitement!.IsFirstLapFastest ? 100 : 0), "below 15");
-        Line("first to tenth at the finish, s", Mean(finishedRaces, result => result.Excitement!.SecondsToTenth), "below 20");
-        Line("first to last, s", Mean(finishedRaces, result => result.Excitement!.SecondsToLast), "below 36");
-        Line("cars within a second of the next", Mean(finishedRaces, result => result.Excitement!.PairsWithinASecond), "7 or more");
-        Line("changes of the lead", Mean(finishedRaces, result => result.LeadChanges), "6 or more");
-        Line("wins with the best strategy, %", 100.0 * wins[0].Value / finishedRaces.Length, "below 40", string.Join("; ", wins.Take(4).Select(plan =>
-            $"{plan.Key} {100.0 * plan.Value / finishedRaces.Length:0} % of the wins, {100.0 * carsByStrategy[plan.Key].Count() / carCount:0} % of the cars")));
-        Line("ahead after stopping a lap earlier, %", 100.0 * earlierStops.Won / earlierStops.All, "more than", $"of {earlierStops.All}");
-        Line("ahead after stopping a lap later, %", 100.0 * laterStops.Won / laterStops.All, "this", $"of {laterStops.All}");
-        Line("cars on the most common strategy", Mean(finishedRaces, result => result.Excitement!.CarsWithCommonestStrategy), "below 12");
+        Line("first to tenth at the finish, s", Mean(finishedRaces, result => result.Excitement!.SecondsFromWinnerToTenth), "below 20");
+        Line("first to last, s", Mean(finishedRaces, result => result.Excitement!.SecondsFromWinnerToLast), "below 36");
+        Line("cars within a second of the next", Mean(finishedRaces, result => result.Excitement!.CarCountWithinASecondOfNext), "7 or more");
+        Line("changes of the lead", Mean(finishedRaces, result => result.LeadChangeCount), "6 or more");
+        Line("wins with the best strategy, %", 100.0 * wins[0].Value / finishedRaces.Length, "below 40", string.Join("; ", wins.Take(4).Select(strategy =>
+            $"{strategy.Key} {100.0 * strategy.Value / finishedRaces.Length:0} % of the wins, {100.0 * carsByStrategy[strategy.Key].Count() / carCount:0} % of the cars")));
+        Line("ahead after stopping a lap earlier, %", 100.0 * earlierStopResults.Won / earlierStopResults.All, "more than", $"of {earlierStopResults.All}");
+        Line("ahead after stopping a lap later, %", 100.0 * laterStopResults.Won / laterStopResults.All, "this", $"of {laterStopResults.All}");
+        Line("cars on the most common strategy", Mean(finishedRaces, result => result.Excitement!.CarCountWithCommonestStrategy), "below 12");
         Line("stops in the busiest lap", Mean(finishedRaces, result => result.Excitement!.MaxStopsPerLap), "below 14");
-        if (Array.FindAll(finishedRaces, result => result.Setup.WeatherCurve < 0) is { Length: > 0 } dry)
+        if (Array.FindAll(finishedRaces, result => result.Setup.WeatherCurve < 0) is { Length: > 0 } dryRaces)
         {
             // Compares only dry races, because in the rain each car drives its best lap at
             // another moment, when the track may be wetter or drier.
-            Line("slowest best lap against the fastest, %", Mean(dry, result => result.BestLapSpread), "7 or less");
+            Line("slowest best lap against the fastest, %", Mean(dryRaces, result => result.BestLapSpreadPercentage), "7 or less");
             // Uses the median, because bad luck occasionally costs one of the two strategies half a minute.
-            var (secondStopCosts, setups) = (new double[SecondStopMeasurements], dry.Select(result => result.Setup).Distinct().ToArray());
+            var (secondStopCosts, setups) = (new double[SecondStopMeasurementCount], dryRaces.Select(result => result.Setup).Distinct().ToArray());
             Parallel.For(0, secondStopCosts.Length, OneRacePerCore, i => secondStopCosts[i] = SecondStopTest.MeasureSecondStopCost(setups[i % setups.Length], seed + i));
-            double[] knownCosts = [.. secondStopCosts.Where(double.IsFinite).Order()];
-            Line("cost of a second stop, s", knownCosts.Length > 0 ? knownCosts[knownCosts.Length / 2] : double.NaN, "below 4");
+            double[] measuredCosts = [.. secondStopCosts.Where(double.IsFinite).Order()];
+            Line("cost of a second stop, s", measuredCosts.Length > 0 ? measuredCosts[measuredCosts.Length / 2] : double.NaN, "below 4");
         }
 
         static void Line(string name, double value, string target, string note = "") =>
@@ -176,10 +176,10 @@ public sealed class SeasonCommand : ISimCommand
     private static void PrintWeathers(Result[] wetRaces)
     {
         if (wetRaces.Length == 0) return;
-        Console.WriteLine(TerminalColours.FormatAccent("\nThe rain            races") + " same strategy  busiest lap   stops   last, s    won from below tenth");
+        Console.WriteLine(TerminalColours.FormatHeading("\nThe rain            races") + " same strategy  busiest lap   stops   last, s    won from below tenth");
         foreach (var races in wetRaces.GroupBy(result => result.Setup.WeatherCurve).OrderBy(races => races.Key).Select(races => races.ToArray()))
         {
-            Console.WriteLine($"  {SimContent.WeatherCurveNames[races[0].Setup.WeatherCurve],-18}{races.Length,5}{Mean(races, result => result.Excitement!.CarsWithCommonestStrategy),14:0.0}{Mean(races, result => result.Excitement!.MaxStopsPerLap),13:0.0}{Mean(races, result => result.StopsPerCar),8:0.0}{Mean(races, result => result.Excitement!.SecondsToLast),10:0.0}{FormatShare(races, result => result.WinnersGridPlace > 10),24}");
+            Console.WriteLine($"  {SimContent.WeatherCurveNames[races[0].Setup.WeatherCurve],-18}{races.Length,5}{Mean(races, result => result.Excitement!.CarCountWithCommonestStrategy),14:0.0}{Mean(races, result => result.Excitement!.MaxStopsPerLap),13:0.0}{Mean(races, result => result.StopsPerCar),8:0.0}{Mean(races, result => result.Excitement!.SecondsFromWinnerToLast),10:0.0}{FormatShare(races, result => result.WinnersGridPlace > 10),24}");
         }
     }
 
@@ -202,8 +202,8 @@ public sealed class SeasonCommand : ISimCommand
         var failedRaces = results.Where(result => result.Fault != null).ToArray();
         foreach (var group in failedRaces.GroupBy(result => result.Fault).OrderByDescending(group => group.Count()))
             Console.WriteLine(TerminalColours.Bad($"\n{group.Count()} races: {group.Key}") + $"\n  first: ./sim race --circuit {group.First().Name}");
-        foreach (var group in results.SelectMany(result => result.Complaints).GroupBy(line => line).OrderByDescending(group => group.Count()).Take(10))
-            Console.WriteLine(TerminalColours.FormatAccent($"\n{group.Count()} times in the log: ") + group.Key);
+        foreach (var group in results.SelectMany(result => result.LoggedProblems).GroupBy(line => line).OrderByDescending(group => group.Count()).Take(10))
+            Console.WriteLine(TerminalColours.FormatHeading($"\n{group.Count()} times in the log: ") + group.Key);
         return failedRaces.Length > 0;
     }
 
@@ -226,42 +226,42 @@ public sealed class SeasonCommand : ISimCommand
             var winner = standings[0];
             var finishers = standings.Where(car => !car.behaviourManager.isOutOfRace).ToArray();
             Places = [.. standings.Select(car => (car.driver.GetTeam()!.playfabID, car.standingsPosition))];
-            Laps = race.Session.lapCount;
+            LapCount = race.Session.lapCount;
             WinnerSeconds = winner.timer.sessionTime;
-            WinningGap = finishers.Length > 1 ? finishers[1].timer.sessionTime - winner.timer.sessionTime : 0;
-            LastCarGap = finishers.Length > 0 ? finishers[^1].timer.sessionTime - winner.timer.sessionTime : 0;
+            GapToSecondCar = finishers.Length > 1 ? finishers[1].timer.sessionTime - winner.timer.sessionTime : 0;
+            GapToLastCar = finishers.Length > 0 ? finishers[^1].timer.sessionTime - winner.timer.sessionTime : 0;
             var best = finishers.Select(car => car.timer.GetFastestLapTime()).Where(time => time > 0).ToArray();
-            BestLapSpread = best.Length > 0 ? 100 * (best.Max() / best.Min() - 1) : 0;
-            Passes = recorder.PassCount;
-            PassesUnderSafetyCar = recorder.PassesUnderSafetyCar;
-            PassesUnderYellow = recorder.PassesUnderYellow;
-            YellowFlags = recorder.YellowFlags;
+            BestLapSpreadPercentage = best.Length > 0 ? 100 * (best.Max() / best.Min() - 1) : 0;
+            PassCount = recorder.PassCount;
+            SafetyCarPassCount = recorder.SafetyCarPassCount;
+            YellowFlagPassCount = recorder.YellowFlagPassCount;
+            YellowFlagCount = recorder.YellowFlagCount;
             Excitement = new RaceExcitement(race);
-            LeadChanges = recorder.LeadChanges;
+            LeadChangeCount = recorder.LeadChangeCount;
             StopsPerCar = standings.Average(car => car.timer.stops);
             Retirements = recorder.Retirements;
             SafetyCarCount = recorder.SafetyCarCount;
             WinnersGridPlace = winner.stats.qualifyingPosition;
             // Cuts off the time before "[Sim]", so that equal messages can be counted together.
-            Complaints = [.. race.LoggedProblems.Select(line => line.Contains("[Sim]") ? line[(line.IndexOf("[Sim]", StringComparison.Ordinal) + 6)..] : line)];
+            LoggedProblems = [.. race.LoggedProblems.Select(line => line.Contains("[Sim]") ? line[(line.IndexOf("[Sim]", StringComparison.Ordinal) + 6)..] : line)];
         }
 
         public RaceSetup Setup { get; }
         public string Name { get; }
         public string? Fault { get; }
         public (string Team, int Place)[] Places { get; } = [];
-        public string[] Complaints { get; } = [];
-        public int Laps { get; }
+        public string[] LoggedProblems { get; } = [];
+        public int LapCount { get; }
         public double WinnerSeconds { get; }
-        public double WinningGap { get; }
-        public double LastCarGap { get; }
-        public double BestLapSpread { get; }
-        public int Passes { get; }
-        public int PassesUnderSafetyCar { get; }
-        public int PassesUnderYellow { get; }
-        public int YellowFlags { get; }
+        public double GapToSecondCar { get; }
+        public double GapToLastCar { get; }
+        public double BestLapSpreadPercentage { get; }
+        public int PassCount { get; }
+        public int SafetyCarPassCount { get; }
+        public int YellowFlagPassCount { get; }
+        public int YellowFlagCount { get; }
         public RaceExcitement? Excitement { get; }
-        public int LeadChanges { get; }
+        public int LeadChangeCount { get; }
         public double StopsPerCar { get; }
         public int Retirements { get; }
         public int SafetyCarCount { get; }

@@ -9,7 +9,7 @@ namespace SimTool;
 /// </summary>
 public static class SecondStopTest
 {
-    private static readonly TyreOption[] Options = [TyreOption.First, TyreOption.Second, TyreOption.Third];
+    private static readonly TyreOption[] TyreOptions = [TyreOption.First, TyreOption.Second, TyreOption.Third];
 
     /// <returns>The cost in seconds; negative if two stops are faster.</returns>
     public static float MeasureSecondStopCost(RaceSetup setup, int seed) => MeasureBestTime(setup, seed, 2) - MeasureBestTime(setup, seed, 1);
@@ -22,12 +22,12 @@ public static class SecondStopTest
     {
         var race = new HeadlessRace(setup, new TeamGeneratorOptions(), seed);
         var laps = race.Session.lapCount;
-        Dictionary<TyreOption, float[]> timeLossByLap;
+        Dictionary<TyreOption, float[]> timeLossesByTyre;
         using (race.Context.Enter())
-            timeLossByLap = Options.ToDictionary(option => option, option => GetTimeLossByLap(race.Race.vehicleManager.vehicles[0], option, laps));
+            timeLossesByTyre = TyreOptions.ToDictionary(option => option, option => GetTimeLossByLap(race.Race.vehicleManager.vehicles[0], option, laps));
 
         var strategies = GetPossibleStrategies(laps, stops + 1)
-            .Select(strategy => (Plan: strategy, Cost: strategy.Sum(stint => timeLossByLap[stint.Tyre].Take(stint.Laps).Sum())))
+            .Select(strategy => (Plan: strategy, Cost: strategy.Sum(stint => timeLossesByTyre[stint.Tyre].Take(stint.Laps).Sum())))
             .OrderBy(strategy => strategy.Cost)
             .DistinctBy(strategy => string.Join(' ', strategy.Plan.Select(stint => stint.Tyre)))
             .Take(count);
@@ -58,8 +58,8 @@ public static class SecondStopTest
 
     private static IEnumerable<(TyreOption Tyre, int Laps)[]> GetPossibleStrategies(int laps, int stints)
     {
-        if (stints == 1) return Options.Select(tyre => new[] { (tyre, laps) });
-        return Enumerable.Range(1, laps - stints + 1).SelectMany(first => Options.SelectMany(tyre =>
+        if (stints == 1) return TyreOptions.Select(tyre => new[] { (tyre, laps) });
+        return Enumerable.Range(1, laps - stints + 1).SelectMany(first => TyreOptions.SelectMany(tyre =>
             GetPossibleStrategies(laps - first, stints - 1).Select(remainingStints => remainingStints.Prepend((tyre, first)).ToArray())));
     }
 

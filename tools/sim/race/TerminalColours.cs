@@ -15,7 +15,7 @@ public static class TerminalColours
 
     public static string Bad(string text) => Colour(text, "31");
 
-    public static string FormatAccent(string text) => Colour(text, "33");
+    public static string FormatHeading(string text) => Colour(text, "33");
 
     public static string Best(string text) => Colour(text, "35");
 

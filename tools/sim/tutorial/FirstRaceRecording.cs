@@ -35,7 +35,7 @@ public sealed class FirstRaceRecording
     public sealed record Act(string? Name, int FollowedCar, float MinSeconds, float MaxSeconds, Action<FirstRaceRecording> GiveOrders, Func<FirstRaceRecording, bool> IsDone);
 
     /// <summary>An act of the story as it was recorded. Each frame has the state of all cars.</summary>
-    public sealed record RecordedAct(Act Act, List<RecordedCarState[]> Frames, List<float> Progress)
+    public sealed record RecordedAct(Act Act, List<RecordedCarState[]> Frames, List<float> RaceProgressByFrame)
     {
         public float Seconds => Frames.Count * Step / RaceSecondsPerScreenSecond;
     }
@@ -44,25 +44,25 @@ public sealed class FirstRaceRecording
     private readonly List<RecordedCarState[]> _frames = [];
 
     /// <summary>The progress of the race in each frame, from 0 to 1.</summary>
-    private readonly List<float> _progress = [];
-    private float _secondsInPlace;
+    private readonly List<float> _raceProgressByFrame = [];
+    private float _secondsAtExpectedPlace;
 
     public List<RecordedAct> RecordedActs { get; } = [];
-    public float Seconds => RecordedActs.Sum(take => take.Seconds);
+    public float Seconds => RecordedActs.Sum(recordedAct => recordedAct.Seconds);
 
     /// <summary>
     /// For how many seconds the player's first car is at a place that doesn't fit
     /// the story: it must never lead, and has to be third in the last two acts.
     /// </summary>
-    public float SecondsInWrongPlace => RecordedActs.Sum(take => take.Frames.Count(cars => cars[PlayerCar].Position == 1 || take.Act.Name is "Second car" or "Flag" && cars[PlayerCar].Position != 3)) * Step / RaceSecondsPerScreenSecond;
+    public float SecondsInWrongPlace => RecordedActs.Sum(recordedAct => recordedAct.Frames.Count(carStates => carStates[PlayerCar].Position == 1 || recordedAct.Act.Name is "Second car" or "Flag" && carStates[PlayerCar].Position != 3)) * Step / RaceSecondsPerScreenSecond;
 
     /// <summary>The act of the planned story in which the race went differently; null if the race followed the whole story.</summary>
-    public string? Fault { get; private set; }
+    public string? FailedActName { get; private set; }
 
     public FirstRaceRecording(int seed)
     {
         _race = new(SimContent.CreateConfig(new RaceSetup(Venue) { Laps = RecordedLaps }), CreateTeams(), seed);
-        _race.RunSingleStepFrames();
+        _race.UseSingleStepFrames();
     }
 
     private static MSG_Wrapper_SetupTeamsConfig CreateTeams()
@@ -83,11 +83,11 @@ public sealed class FirstRaceRecording
             gameModeID = (short)GameModes.Championship,
         };
 
-        static TeamRaceStats Team(float pace, float stop) => new()
+        static TeamRaceStats Team(float pace, float pitStopSeconds) => new()
         {
-            Car1Stats = Car(pace, stop), Car2Stats = Car(pace, stop), Driver1Stats = Driver(), Driver2Stats = Driver(), FieldSpreadInSeconds = 1,
+            Car1Stats = Car(pace, pitStopSeconds), Car2Stats = Car(pace, pitStopSeconds), Driver1Stats = Driver(), Driver2Stats = Driver(), FieldSpreadInSeconds = 1,
         };
-        static TeamRaceStats.CarRaceStats Car(float pace, float stop) => new() { PERF01 = pace, PERF = 200, REL = 92, FE = 60, PIT = stop, EM = [5, 2, 3] };
+        static TeamRaceStats.CarRaceStats Car(float pace, float pitStopSeconds) => new() { PERF01 = pace, PERF = 200, REL = 92, FE = 60, PIT = pitStopSeconds, EM = [5, 2, 3] };
         static TeamRaceStats.DriverRaceStats Driver() => new() { OR = 80, OV = 80, DF = 80, SM = 80, SP = 80, QL = 80, RS = 80 };
     }
 
@@ -105,11 +105,11 @@ public sealed class FirstRaceRecording
     /// <summary>Whether the car has been at this place long enough for the player to notice.</summary>
     private bool HasHeldPlace(int id, int place)
     {
-        _secondsInPlace = GetPlace(id) == place ? _secondsInPlace + Step / RaceSecondsPerScreenSecond : 0;
-        return _secondsInPlace >= 1.2f;
+        _secondsAtExpectedPlace = GetPlace(id) == place ? _secondsAtExpectedPlace + Step / RaceSecondsPerScreenSecond : 0;
+        return _secondsAtExpectedPlace >= 1.2f;
     }
 
-    private static readonly Act[] PlannedStory =
+    private static readonly Act[] PlannedActs =
     [
         new("Duel", PlayerCar, 8, 14, recording =>
         {
@@ -139,9 +139,9 @@ public sealed class FirstRaceRecording
         {
             recording.WearTyres(recording.Tyres(PlayerCar) > .1f ? .04f : 0);
             // Lets two cars overtake the player's first car.
-            recording.SetOtherCarsTyres(id => recording.GetPlace(id) < recording.GetPlace(PlayerCar) ? recording.GetLead(id, PlayerCar) > 1.5f ? .1f : 1
+            recording.SetOtherCarsTyreConditions(id => recording.GetPlace(id) < recording.GetPlace(PlayerCar) ? recording.GetSecondsAhead(id, PlayerCar) > 1.5f ? .1f : 1
                 : recording.GetPlace(PlayerCar) < 4 && recording.GetPlace(id) == recording.GetPlace(PlayerCar) + 1 ? 1 : .04f);
-            return recording.GetPlace(PlayerCar) == 4 && recording.GetGatesToPits(PlayerCar) is > 14 and < 60;
+            return recording.GetPlace(PlayerCar) == 4 && recording.GetGateCountToPitEntry(PlayerCar) is > 14 and < 60;
         }),
         new("Stop", PlayerCar, 12, 45, recording =>
         {
@@ -150,7 +150,7 @@ public sealed class FirstRaceRecording
                 if (recording.GetPlace(id) <= 2 || id == PlayerCar) recording.Pit(id, TyreOption.First);
         }, recording =>
         {
-            recording.SetOtherCarsTyres(id => recording.HasStopped(id) ? recording.GetPlace(id) < recording.GetPlace(PlayerCar) ? 1 : .5f : recording.GetPlace(id) <= 2 ? .5f : .2f);
+            recording.SetOtherCarsTyreConditions(id => recording.HasStopped(id) ? recording.GetPlace(id) < recording.GetPlace(PlayerCar) ? 1 : .5f : recording.GetPlace(id) <= 2 ? .5f : .2f);
             if (recording.HasStopped(PlayerCar))
                 for (var id = 1; id < Cars; id++)
                     if (!recording.HasStopped(id) && recording.IsOnTrack(id) && !recording.Car(id).strategy.IsGoingToPit()) recording.Pit(id, TyreOption.Second);
@@ -162,14 +162,14 @@ public sealed class FirstRaceRecording
             recording.StartChase(TeamMate);
         }, recording =>
         {
-            recording.KeepPodium();
+            recording.KeepFirstThreePlaces();
             recording.Tyres(TeamMate, .6f);
-            if (recording.GetPlace(recording._chasedCar) < recording.GetPlace(TeamMate) && recording._chasedCar != PlayerCar) recording.Tyres(recording._chasedCar, recording.GetLead(recording._chasedCar, TeamMate) > .5f ? 0 : .04f);
+            if (recording.GetPlace(recording._chasedCar) < recording.GetPlace(TeamMate) && recording._chasedCar != PlayerCar) recording.Tyres(recording._chasedCar, recording.GetSecondsAhead(recording._chasedCar, TeamMate) > .5f ? 0 : .04f);
             return recording.HasHeldPlace(TeamMate, recording._targetPlace) && recording.GetPlace(PlayerCar) == 3;
         }),
         new("Flag", PlayerCar, 4, 30, recording => { }, recording =>
         {
-            recording.KeepPodium();
+            recording.KeepFirstThreePlaces();
             return recording.Car(PlayerCar).timer.hasSeenChequeredFlag;
         }),
     ];
@@ -185,16 +185,16 @@ public sealed class FirstRaceRecording
     private void WearTyres(float wearPerSecond) => Tyres(PlayerCar, _tyreCondition -= wearPerSecond * Step / RaceSecondsPerScreenSecond);
     private float _tyreCondition;
 
-    private void SetOtherCarsTyres(Func<int, float> tyres)
+    private void SetOtherCarsTyreConditions(Func<int, float> tyres)
     {
         for (var id = 1; id < Cars; id++) Tyres(id, tyres(id));
     }
 
     /// <summary>How many seconds a car is ahead of another one; negative if it is behind.</summary>
-    private float GetLead(int id, int other) => Car(other).timer.gapToLeader - Car(id).timer.gapToLeader;
+    private float GetSecondsAhead(int id, int other) => Car(other).timer.gapToLeader - Car(id).timer.gapToLeader;
 
     /// <summary>Keeps the first three cars in their places.</summary>
-    private void KeepPodium() => SetOtherCarsTyres(id => GetPlace(id) > GetPlace(PlayerCar) ? .3f : GetLead(id, PlayerCar) > 1.5f ? .3f : 1);
+    private void KeepFirstThreePlaces() => SetOtherCarsTyreConditions(id => GetPlace(id) > GetPlace(PlayerCar) ? .3f : GetSecondsAhead(id, PlayerCar) > 1.5f ? .3f : 1);
 
     /// <summary>Keeps the other cars close to one car, by giving them better or worse tyres.</summary>
     private void KeepFieldTogether(int middleCar, float gap)
@@ -202,8 +202,8 @@ public sealed class FirstRaceRecording
         for (var id = 0; id < Cars; id++)
         {
             if (id == middleCar) continue;
-            var lead = GetLead(id, middleCar) - gap * (GetPlace(middleCar) - GetPlace(id));
-            Tyres(id, id == PlayerCar ? .8f : lead > 1 ? 0 : lead > .2f ? .05f : lead < -.2f ? 1 : .4f);
+            var leadAboveTarget = GetSecondsAhead(id, middleCar) - gap * (GetPlace(middleCar) - GetPlace(id));
+            Tyres(id, id == PlayerCar ? .8f : leadAboveTarget > 1 ? 0 : leadAboveTarget > .2f ? .05f : leadAboveTarget < -.2f ? 1 : .4f);
         }
     }
 
@@ -219,53 +219,53 @@ public sealed class FirstRaceRecording
         if (_chasingCar == PlayerCar) WearTyres(.012f);
         var own = Tyres(_chasingCar);
         KeepFieldTogether(_chasingCar, .45f);
-        if (GetPlace(_chasedCar) < GetPlace(_chasingCar)) Tyres(_chasedCar, GetLead(_chasedCar, _chasingCar) > .5f ? 0 : .04f);
+        if (GetPlace(_chasedCar) < GetPlace(_chasingCar)) Tyres(_chasedCar, GetSecondsAhead(_chasedCar, _chasingCar) > .5f ? 0 : .04f);
         Tyres(_chasingCar, own);
         return HasHeldPlace(_chasingCar, _targetPlace);
     }
 
     private float GetGapToCarAhead(int id) => Car(id).timer.gapToAhead is var gap ? Math.Abs(gap) : 0;
 
-    private int GetGatesToPits(int id) => IsOnTrack(id) ? _race.Race.circuitScene.pitlaneEntryTrackPathID - (Car(id).pathController.GetPreviousGate()?.id ?? 0) : 0;
+    private int GetGateCountToPitEntry(int id) => IsOnTrack(id) ? _race.Race.circuitScene.pitlaneEntryTrackPathID - (Car(id).pathController.GetPreviousGate()?.id ?? 0) : 0;
 
     // ---- Recording ----
 
-    public bool Record()
+    public bool TryRecord()
     {
         using (_race.Context.Enter())
             for (var id = 0; id < Cars; id++) Order(id, EngineMode.Medium, DrivingStyle.Neutral);
         // Skips the first lap, in which the cars still sort out their places.
         while (_race.Session.GetLeader()!.timer.lap < 1) _race.RunFrame();
-        foreach (var act in PlannedStory)
+        foreach (var act in PlannedActs)
         {
             _frames.Clear();
-            _progress.Clear();
-            _secondsInPlace = 0;
+            _raceProgressByFrame.Clear();
+            _secondsAtExpectedPlace = 0;
             using (_race.Context.Enter()) act.GiveOrders(this);
             while (true)
             {
                 _race.RunFrame();
                 _frames.Add([.. Enumerable.Range(0, Cars).Select(GetCarState)]);
-                _progress.Add((LapsBeforeRecording + RecordedLaps * _race.Session.GetNormalizedSessionTime()) / (LapsBeforeRecording + RecordedLaps));
+                _raceProgressByFrame.Add((LapsBeforeRecording + RecordedLaps * _race.Session.GetNormalizedSessionTime()) / (LapsBeforeRecording + RecordedLaps));
                 var seconds = _frames.Count * Step / RaceSecondsPerScreenSecond;
                 using var _ = _race.Context.Enter();
                 var isDone = act.IsDone(this);
                 if (isDone && seconds >= act.MinSeconds) break;
                 if (seconds > act.MaxSeconds || _race.HasEnded)
                 {
-                    Fault = act.Name ?? "Worn tyres";
+                    FailedActName = act.Name ?? "Worn tyres";
                     return false;
                 }
             }
             if (act.Name == null)
             {
                 RecordedActs[^1].Frames.AddRange(_frames);
-                RecordedActs[^1].Progress.AddRange(_progress);
+                RecordedActs[^1].RaceProgressByFrame.AddRange(_raceProgressByFrame);
             }
-            else RecordedActs.Add(new(act, [.. _frames], [.. _progress]));
+            else RecordedActs.Add(new(act, [.. _frames], [.. _raceProgressByFrame]));
         }
-        if (GetPlace(PlayerCar) != 3) Fault = "Flag";
-        return Fault == null;
+        if (GetPlace(PlayerCar) != 3) FailedActName = "Flag";
+        return FailedActName == null;
     }
 
     private RecordedCarState GetCarState(int id)
@@ -284,11 +284,11 @@ public sealed class FirstRaceRecording
     private float WearTyres(RacingVehicle car)
     {
         const float wearPerSecond = .0105f;
-        if (car.id == PlayerCar && (_tyreSets[PlayerCar] ??= car.setup.tyreSet) == car.setup.tyreSet && car.timer.stops == 0) return _shownTyreConditions[PlayerCar] = car.setup.tyreSet.GetCondition();
-        if (car.setup.tyreSet != _tyreSets[car.id]) (_tyreSets[car.id], _shownTyreConditions[car.id]) = (car.setup.tyreSet, _tyreSets[car.id] == null ? _shownTyreConditions[car.id] : 1);
+        if (car.id == PlayerCar && (_lastTyreSets[PlayerCar] ??= car.setup.tyreSet) == car.setup.tyreSet && car.timer.stops == 0) return _shownTyreConditions[PlayerCar] = car.setup.tyreSet.GetCondition();
+        if (car.setup.tyreSet != _lastTyreSets[car.id]) (_lastTyreSets[car.id], _shownTyreConditions[car.id]) = (car.setup.tyreSet, _lastTyreSets[car.id] == null ? _shownTyreConditions[car.id] : 1);
         return _shownTyreConditions[car.id] = Math.Max(_shownTyreConditions[car.id] - wearPerSecond * Step / RaceSecondsPerScreenSecond, .04f);
     }
 
     private readonly float[] _shownTyreConditions = [.7f, .74f, .7f, .66f, .62f, .68f];
-    private readonly TyreSet?[] _tyreSets = new TyreSet?[Cars];
+    private readonly TyreSet?[] _lastTyreSets = new TyreSet?[Cars];
 }

@@ -12,7 +12,7 @@ public static class FirstRaceWriter
     /// How many steps of the simulation lie between two points of a car's
     /// path, and between two marks or two standings along the path.
     /// </summary>
-    private const int StepsPerPoint = 6, MaxStepsPerMark = 150, MinStepsPerStandings = 24;
+    private const int StepsPerPathPoint = 6, MaxStepsBetweenMarks = 150, MinStepsBetweenStandings = 24;
 
     /// <summary>
     /// The lowest speed of a car on its path, in metres per second on screen.
@@ -20,7 +20,7 @@ public static class FirstRaceWriter
     /// </summary>
     private const float MinSpeed = 20;
 
-    private static readonly JsonSerializerOptions Options = new(Json.Options) { DefaultIgnoreCondition = JsonIgnoreCondition.WhenWritingNull };
+    private static readonly JsonSerializerOptions JsonOptions = new(Json.Options) { DefaultIgnoreCondition = JsonIgnoreCondition.WhenWritingNull };
 
     /// <summary>
     /// Writes each stage of the race on a line of its own, so that
@@ -31,7 +31,7 @@ public static class FirstRaceWriter
         Directory.CreateDirectory(Path.GetDirectoryName(path)!);
         File.WriteAllText(path, $$"""
             {"Circuit":{{race.Circuit}},"Layout":{{race.Layout}},"Laps":{{race.Laps}},"Pace":{{race.Pace}},"Stages":[
-            {{string.Join(",\n", race.Stages.Select(stage => JsonSerializer.Serialize(stage, Options)))}}
+            {{string.Join(",\n", race.Stages.Select(stage => JsonSerializer.Serialize(stage, JsonOptions)))}}
             ]}
 
             """);
@@ -51,7 +51,7 @@ public static class FirstRaceWriter
     {
         // Leaves out points at which the car has hardly moved.
         List<int> keptFrames = [0];
-        for (var i = StepsPerPoint; i < act.Frames.Count; i += StepsPerPoint)
+        for (var i = StepsPerPathPoint; i < act.Frames.Count; i += StepsPerPathPoint)
             if ((act.Frames[i][car].Coordinates - act.Frames[keptFrames[^1]][car].Coordinates).magnitude > 1.5f) keptFrames.Add(i);
         var last = act.Frames.Count - 1;
         if ((act.Frames[last][car].Coordinates - act.Frames[keptFrames[^1]][car].Coordinates).magnitude > 1.5f) keptFrames.Add(last);
@@ -81,7 +81,7 @@ public static class FirstRaceWriter
             var (length, time) = (0f, 0f);
             for (var k = previousPoint; k < nextPoint; k++)
             {
-                if (keptFrames[k + 1] - keptFrames[k] > 2 * StepsPerPoint) continue;
+                if (keptFrames[k + 1] - keptFrames[k] > 2 * StepsPerPathPoint) continue;
                 length += (places[k + 1] - places[k]).magnitude;
                 time += GetScreenTime(keptFrames[k + 1]) - GetScreenTime(keptFrames[k]);
             }
@@ -89,7 +89,7 @@ public static class FirstRaceWriter
             if (i > 0) arrivalTime += GetTravelTime((places[i] - places[i - 1]).magnitude, carPath.Speed[i - 1], Math.Max(speed, MinSpeed));
             var delay = arrivalTime - GetScreenTime(keptFrames[i]);
             carPath.Speed[i] = MathF.Round(Math.Max(speed * (1 + Math.Clamp(delay / catchUpSeconds, -0.15f, 0.15f)), MinSpeed), 1);
-            if (i + 1 == keptFrames.Count || keptFrames[i + 1] - keptFrames[i] <= 2 * StepsPerPoint) continue;
+            if (i + 1 == keptFrames.Count || keptFrames[i + 1] - keptFrames[i] <= 2 * StepsPerPathPoint) continue;
 
             var waitingTime = GetScreenTime(keptFrames[i + 1]) - arrivalTime - (places[i + 1] - places[i]).magnitude / MinSpeed;
             if (waitingTime < 0.05f) continue;
@@ -129,7 +129,7 @@ public static class FirstRaceWriter
             // The game interpolates values between marks. So there is a mark before
             // and after a tyre change, otherwise the tyres would slowly get better.
             var hasNewTyres = i + 1 < keptFrames.Count && act.Frames[keptFrames[i + 1]][car].Tyres > now.Tyres + 0.1f;
-            if (i == 0 || i == keptFrames.Count - 1 || hasNewTyres || now.Tyres > previousState.Tyres + 0.1f || keptFrames[i] - lastMarkedFrame >= MaxStepsPerMark)
+            if (i == 0 || i == keptFrames.Count - 1 || hasNewTyres || now.Tyres > previousState.Tyres + 0.1f || keptFrames[i] - lastMarkedFrame >= MaxStepsBetweenMarks)
             {
                 var mark = At(carPath, i);
                 (mark.Fuel, mark.FuelDelta) = (MathF.Round(now.Fuel, 2), MathF.Round(now.FuelDelta, 2));
@@ -146,12 +146,12 @@ public static class FirstRaceWriter
             previousState = now;
 
             // The standings of all cars are stored in the first car's marks.
-            if (car != 0 || i > 0 && i < keptFrames.Count - 1 && keptFrames[i] - lastStandingsFrame < MinStepsPerStandings) continue;
+            if (car != 0 || i > 0 && i < keptFrames.Count - 1 && keptFrames[i] - lastStandingsFrame < MinStepsBetweenStandings) continue;
             var carStates = act.Frames[keptFrames[i]];
             lastStandingsFrame = keptFrames[i];
             places = [.. carStates.Select(other => other.Position)];
             var leader = carStates.MaxBy(other => other.Lap);
-            At(carPath, i).Standings = new() { Places = places, Lap = leader.Lap + FirstRaceRecording.LapsBeforeRecording + 1, Time = MathF.Round(act.Progress[keptFrames[i]], 4) };
+            At(carPath, i).Standings = new() { Places = places, Lap = leader.Lap + FirstRaceRecording.LapsBeforeRecording + 1, Time = MathF.Round(act.RaceProgressByFrame[keptFrames[i]], 4) };
         }
     }
 }

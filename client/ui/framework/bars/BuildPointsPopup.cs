@@ -16,9 +16,9 @@ public class BuildPointsPopup : UIDialogBox
             amount.Title(out RP);
             amount.TextLine("/");
             amount.Heading(out RPCap);
-        }, 6).Height(44).As(out var overview);
-        dialog.Content.Title(out requiredRP).As(out var missingPoints);
-        (overviewObjects, insufficientObjects) = ([overview], [missingPoints]);
+        }, 6).Height(44).As(out var pointsOverviewRow);
+        dialog.Content.Title(out requiredRP).As(out var missingPointsText);
+        (overviewObjects, insufficientObjects) = ([pointsOverviewRow], [missingPointsText]);
         dialog.Buttons(buttons =>
         {
             backButtons = [buttons.Second(Texts.Close).Button()];

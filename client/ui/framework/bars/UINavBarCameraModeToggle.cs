@@ -53,7 +53,7 @@ public sealed class UINavBarCameraModeToggle : UIElement
     {
         if (transitionTimer > 0)
         {
-            transitionTimer -= Clock.SmoothDelta;
+            transitionTimer -= Clock.CappedDelta;
             var progress = Math.Clamp(1 - transitionTimer / TRANSIION_DURATION, 0, 1);
             slider.NormalizedValue = float.Lerp(previousSliderNormalizedPosition, TargetSliderValue, progress);
             if (transitionTimer <= 0) button.Interactable = true;

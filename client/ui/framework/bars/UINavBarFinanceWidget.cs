@@ -15,7 +15,7 @@ public abstract class UIWalletBox : UIElement
         var button = ui.Node.Add<Button>();
         ui.Node.Add<ButtonFace>().Kind = ButtonKind.Icon;
         var row = ui.Node.Add<HorizontalGroup>();
-        (row.PaddingLeft, row.PaddingRight, row.Spacing, row.AlignmentAcross, row.StretchChildren) = (13, 14, 8, Align.Centre, false);
+        (row.PaddingLeft, row.PaddingRight, row.Spacing, row.CrossAxisAlignment, row.ShouldStretchChildren) = (13, 14, 8, Align.Centre, false);
         ui.Node.Rect.Height = 40;
         layoutContents(ui);
         // Replaces the usual animation of this name, which would fade the box in again.
@@ -68,7 +68,7 @@ public sealed class UINavBarFinanceWidget : UIWalletBox
         var walletAmount = WalletAmount.Of(currencyType);
         if (currencyType == CurrencyType.Money) GameUtility.SetOptionalTextIntValue(amount, walletAmount.ShownAmount, GameUtility.NumberMode.Money);
         else if (currencyType == CurrencyType.TournamentTokens) GameUtility.SetOptionalTextIntValue(amount, walletAmount.ShownAmount, GameUtility.NumberMode.Abbreviation);
-        else NumberLabels.ShowNumber(amount, walletAmount.ShownAmount);
+        else NumberLabelWriter.ShowNumber(amount, walletAmount.ShownAmount);
         // While the amount is counting, the box only gets wider, so that the boxes beside it don't move to and fro.
         var layoutElement = amount.Node.GetOrAdd<LayoutElement>();
         layoutElement.MinWidth = walletAmount.IsCounting ? Math.Max(layoutElement.MinWidth, amount.PreferredWidth) : amount.PreferredWidth;
@@ -102,7 +102,7 @@ public sealed class UINavBarStaffWidget : UIWalletBox
 
         void ShowCount(Label label, int count)
         {
-            NumberLabels.ShowNumber(label, count);
+            NumberLabelWriter.ShowNumber(label, count);
             label.Node.GetOrAdd<LayoutElement>().MinWidth = label.PreferredWidth / label.Text.Length * digits;
         }
     }
@@ -123,7 +123,7 @@ public sealed class UINavBarResearchPointsWidget : UIWalletBox
         row.Text(out buildPointsCap, "/ 0", TextStyles.NameSmall, TextColour.Faint);
     });
 
-    protected override void ShowAmount() => NumberLabels.ShowNumber(currentBuildPoints, WalletAmount.Of(CurrencyType.ResearchPoints).ShownAmount);
+    protected override void ShowAmount() => NumberLabelWriter.ShowNumber(currentBuildPoints, WalletAmount.Of(CurrencyType.ResearchPoints).ShownAmount);
 }
 
 /// <summary>The button that opens the list of the player's materials.</summary>
@@ -142,7 +142,7 @@ public sealed class UINavBarMaterials : UIElement
 }
 
 /// <summary>Writes whole numbers with separators between the thousands.</summary>
-public static class NumberLabels
+public static class NumberLabelWriter
 {
     public static void ShowNumber(Label label, long value)
     {

@@ -17,7 +17,7 @@ public sealed class UINavBarToggleDriverButton : UIElement
     /// <summary>Shows the number of the followed car, or no number while the camera follows another team's car.</summary>
     protected override void OnFrame()
     {
-        var followedIndex = RaceDisplay.Race == null ? 0 : Array.FindIndex(OwnCars, car => car.IsFollowed);
+        var followedIndex = RaceDisplay.Race == null ? 0 : Array.FindIndex(OwnCars, car => car.IsFollowedByCamera);
         for (var i = 0; i < activeDriverIcon.Length; i++) activeDriverIcon[i].SetActive(i == followedIndex);
     }
 
@@ -26,7 +26,7 @@ public sealed class UINavBarToggleDriverButton : UIElement
     public void OnButton()
     {
         if (OwnCars is not { Length: > 0 } own) return;
-        own[(Array.FindIndex(own, car => car.IsFollowed) + 1) % own.Length].Follow();
+        own[(Array.FindIndex(own, car => car.IsFollowedByCamera) + 1) % own.Length].FollowWithCamera();
         UIGame.Current.PlaySound("cameraTransition");
     }
 }

@@ -14,7 +14,7 @@ public sealed class UINavigationBars : UIElement
     public readonly List<TutorialMaskTarget> TutorialMasks = [];
     private TopBar mActiveTopBar;
     private UIWidget[] mWidgets = [];
-    private CanvasGroup mBars;
+    private CanvasGroup mBarsCanvasGroup;
 
     public bool isReady { get; private set; }
 
@@ -26,13 +26,13 @@ public sealed class UINavigationBars : UIElement
             bars.Add(out preRaceTopBar);
             bars.Add(out postRaceTopBar);
             bars.Add(out bottomBar);
-        }).With(out mBars);
+        }).With(out mBarsCanvasGroup);
         ui.Add<UINavigationPanel>(out _).As(out menu).Hidden();
         ui.Add(out particleEffects).Fill();
         ui.Add<UIButtonConsole>(out _);
         ui.Box(block => block.Put<Graphic>("Block", out _).Fill()).As(out inputBlocker);
-        SetLayer(inputBlocker, UIScenes.Blocker);
-        SetLayer(particleEffects.Node, UIScenes.Payouts);
+        SetLayer(inputBlocker, UIScenes.BlockerLayer);
+        SetLayer(particleEffects.Node, UIScenes.PayoutLayer);
 
         static void SetLayer(Node node, int order)
         {
@@ -70,7 +70,7 @@ public sealed class UINavigationBars : UIElement
     public void OnLateUpdate()
     {
         foreach (var widget in mWidgets) widget.OnLateUpdate();
-        WalletAmount.UpdateAll(UIManager.IsBackendIdle && UIManager.instance.dialogBoxManager is { } dialogs && dialogs.openDialogs.All(static dialog => dialog.updateFinanceTopBar));
+        WalletAmount.UpdateAll(UIManager.IsBackendIdle && UIManager.instance.dialogBoxManager is { } dialogManager && dialogManager.openDialogs.All(static dialog => dialog.updateFinanceTopBar));
     }
 
     public void OnUnload()
@@ -94,10 +94,10 @@ public sealed class UINavigationBars : UIElement
 
     /// <summary>Call when a dialog opens or closes. While a dialog covers the page, the bars can't be used.</summary>
     /// <param name="hidden">Whether the dialog takes the place of the bars, so that they are hidden.</param>
-    internal void SetBelowDialog(bool isCovered, bool hidden)
+    internal void SetCoveredByDialog(bool isCovered, bool hidden)
     {
-        mBars.Alpha = isCovered && hidden ? 0 : 1;
-        mBars.CatchesTouches = mBars.Interactable = !isCovered;
+        mBarsCanvasGroup.Alpha = isCovered && hidden ? 0 : 1;
+        mBarsCanvasGroup.CatchesTouches = mBarsCanvasGroup.Interactable = !isCovered;
     }
 
     public TopBar GetActiveTopBar() => mActiveTopBar;
@@ -176,7 +176,7 @@ public sealed class UINavigationParticleEffects : UIElement
     public void EmitParticles(ParticleType type, Node start, Node? target = null)
     {
         foreach (var data in particleData)
-            if (data.particleType == type) Emit(data, start, target ?? FindWalletBox(type));
+            if (data.particleType == type) EmitIcons(data, start, target ?? FindWalletBox(type));
     }
 
     /// <summary>The box in the wallet to which an icon flies. While a dialog shows a wallet of its own, the box there is used.</summary>
@@ -203,7 +203,7 @@ public sealed class UINavigationParticleEffects : UIElement
         foreach (var data in particleData) data.particleSystem.Node.SetActive(false);
     }
 
-    private void Emit(ParticleData data, Node start, Node? target)
+    private void EmitIcons(ParticleData data, Node start, Node? target)
     {
         // Removes icons that are still flying, which then count as arrived. Otherwise the wallet would wait for them for ever.
         data.particleSystem.Node.SetActive(false);

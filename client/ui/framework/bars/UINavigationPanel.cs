@@ -36,9 +36,9 @@ public sealed class UINavigationPanel : UIElement
         allButtons = [.. ui.Node.GetAllBelow<UINavPanelButton>()];
     }
 
-    private static Button AddMenuButton(Ui panel, string text, string icon, bool onlyInFrontend)
+    private static Button AddMenuButton(Ui panel, string text, string icon, bool isOnlyInFrontend)
     {
-        panel.Button(out var button, text, icon).With<UINavPanelButton>(entry => entry.onlyOnInFrontend = onlyInFrontend);
+        panel.Button(out var button, text, icon).With<UINavPanelButton>(entry => entry.onlyOnInFrontend = isOnlyInFrontend);
         return button;
     }
 
@@ -65,8 +65,8 @@ public sealed class UINavigationPanel : UIElement
         var game = UIGame.Current;
         var isInFrontend = game is { IsActive: true, State: EGameState.Frontend };
         foreach (var button in allButtons) button.SetActive(isInFrontend || !button.onlyOnInFrontend);
-        facebookButton.SetActive(isInFrontend && game.HasPage(InfoPage.Friends));
-        twitterButton.SetActive(isInFrontend && game.HasPage(InfoPage.News));
+        facebookButton.SetActive(isInFrontend && game.CanOpenPage(InfoPage.Friends));
+        twitterButton.SetActive(isInFrontend && game.CanOpenPage(InfoPage.News));
         debugConsoleButton.SetActive(false);
         foreach (var (place, button) in allButtons.Where(static button => button.Node.IsSwitchedOn).Index()) button.Setup(animations[place]);
         (playerName.Text, Team.Text, playFabID.Text) = (game.PlayerName, game.TeamName, game.PlayerId);

@@ -39,11 +39,11 @@ public class UITopBar : UIBarBase
         {
             bar.Put<Graphic>("Shade", out var shade).AlongTop(104).As(out backgroundObject);
             shade.CatchesTouches = false;
-            shade.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Sky[0].Alpha(.55f), Theme.Sky[0].Alpha(0)));
+            shade.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.SkyColours[0].Alpha(.55f), Theme.SkyColours[0].Alpha(0)));
             bar.Row(row => Left = new(row.Node), Theme.Space, name: "Left").At(24, 16, 700, 48);
             bar.Row(row => Right = new(row.Node), Theme.Gap, Align.End, name: "Right").Right(24, 20, 760, 40);
-            LayoutLeft(Left);
-            LayoutRight(Right);
+            LayoutLeftSide(Left);
+            LayoutRightSide(Right);
             LayoutFooter(bar);
             bar.Column(banner =>
             {
@@ -57,27 +57,27 @@ public class UITopBar : UIBarBase
         tutorialTransforms = [.. ui.Node.GetAllBelow<TutorialTransform>()];
     }
 
-    protected virtual void LayoutLeft(Ui row)
+    protected virtual void LayoutLeftSide(Ui row)
     {
         row.IconButton(out backButton, "back").With<CanvasGroup>();
         row.Title(out titleText);
-        row.Row(plates => plates.Plate(out _, "")).Hidden().As(out seriesInfo);
-        row.Row(plates => plates.Icon("medal", 24, TextColour.Soft)).Hidden().As(out rankChevrons);
+        row.Row(plateRow => plateRow.Plate(out _, "")).Hidden().As(out seriesInfo);
+        row.Row(plateRow => plateRow.Icon("medal", 24, TextColour.Soft)).Hidden().As(out rankChevrons);
         row.Heading(out tutorialHeaderText).Hidden().As(out tutorialHeader);
     }
 
-    protected virtual void LayoutRight(Ui row)
+    protected virtual void LayoutRightSide(Ui row)
     {
         row.Add(out assistantButton);
-        row.Row(online =>
+        row.Row(onlineRow =>
         {
-            online.Icon("friends", 18, TextColour.Good);
-            online.Text(out numPlayersOnline, "", TextStyles.NameSmall, TextColour.Soft);
+            onlineRow.Icon("friends", 18, TextColour.Good);
+            onlineRow.Text(out numPlayersOnline, "", TextStyles.NameSmall, TextColour.Soft);
         }, alignment: Align.End).IgnoreLayout().Right(0, 43, 120, 20).Hidden().As(out playersOnlineObject);
         row.Row(clock => clock.Row(count =>
         {
             count.Row(ready => ready.Icon("flag", 18, TextColour.Good)).Hidden().As(out raceCountdownReadyObject);
-            count.Row(notReady => notReady.Icon("clock", 18, TextColour.Soft)).As(out raceCountdownNotReadyObject);
+            count.Row(notReadyRow => notReadyRow.Icon("clock", 18, TextColour.Soft)).As(out raceCountdownNotReadyObject);
             count.Text(out raceCountdown, "", TextStyles.LiveMedium);
         }).Pad(12, 0, 12, 0).Height(40).On(Surface.Well).Hidden().As(out raceCountdownObject)).As(out var clock);
         row.Add(out tournamentTimer);
@@ -140,9 +140,9 @@ public class UITopBar : UIBarBase
 
     // ---- Life cycle ----
 
-    public void OnStart(bool sendMessagesToDialogBoxes)
+    public void OnStart(bool shouldSendMessagesToDialogBoxes)
     {
-        mSendMessagesToDialogBoxes = sendMessagesToDialogBoxes;
+        mSendMessagesToDialogBoxes = shouldSendMessagesToDialogBoxes;
         continueButton.Clicked.Add(OnContinueButton);
         backButton.Clicked.Add(OnBackButton);
         homeButton.Clicked.Add(OnHomeButton);
@@ -157,8 +157,8 @@ public class UITopBar : UIBarBase
     public override void OnUnload()
     {
         base.OnUnload();
-        continueButton.Clicked.RemoveAll();
-        backButton.Clicked.RemoveAll();
+        continueButton.Clicked.RemoveTemporaryListeners();
+        backButton.Clicked.RemoveTemporaryListeners();
     }
 
     public virtual void Setup(NavigationBarSettings settings)
@@ -215,9 +215,9 @@ public class UITopBar : UIBarBase
         SetCalendarInteractable(true);
         SetSessionDataObjectsActive(settings.showSessionData);
         SetContinueButtonTextLocalise(settings.defaultContinueButtonLabel);
-        raceCountdownObject.SetActive(settings.showRaceCountdown && HasRoomForCountdown && (game.IsInRaceQueue || game.IsRaceReminderOn));
-        playersOnlineObject.SetActive(settings.showPlayersOnline && game.PlayersOnline > 200);
-        if (playersOnlineObject.IsSwitchedOn) GameUtility.SetOptionalTextIntValue(numPlayersOnline, game.PlayersOnline);
+        raceCountdownObject.SetActive(settings.showRaceCountdown && ShouldShowCountdown && (game.IsInRaceQueue || game.IsRaceReminderOn));
+        playersOnlineObject.SetActive(settings.showPlayersOnline && game.OnlinePlayerCount > 200);
+        if (playersOnlineObject.IsSwitchedOn) GameUtility.SetOptionalTextIntValue(numPlayersOnline, game.OnlinePlayerCount);
     }
 
     /// <summary>Shows the back button. If there is nothing to go back to, it is hidden and takes up no room.</summary>
@@ -227,7 +227,7 @@ public class UITopBar : UIBarBase
         var manager = UIManager.instance;
         var canGoBack = (manager.backStackLength > 0 || manager.hasBackStackAction) && manager.currentScreen is { showCoreNavigation: true };
         backButton.Interactable = canGoBack;
-        mBackButtonLayoutElement.IgnoreLayout = !canGoBack;
+        mBackButtonLayoutElement.ShouldIgnoreLayout = !canGoBack;
         mBackButtonCanvasGroup.Alpha = canGoBack ? 1 : 0;
         mBackButtonCanvasGroup.Interactable = mBackButtonCanvasGroup.CatchesTouches = canGoBack;
     }
@@ -251,9 +251,9 @@ public class UITopBar : UIBarBase
         }
         var offered = UIGame.Current is { IsPlaying: true, IsActive: true };
         var isHandled = offered && manager.OnContinueButton();
-        if (manager.currentScreen is { screenType: UIScreenType.PreferencesScreen } preferences)
+        if (manager.currentScreen is { screenType: UIScreenType.PreferencesScreen } preferencesScreen)
         {
-            if (!isHandled) preferences.OnContinueButton();
+            if (!isHandled) preferencesScreen.OnContinueButton();
         }
         else if (offered && !isHandled) UIGame.Current.Continue();
     }
@@ -343,11 +343,11 @@ public class UITopBar : UIBarBase
     public void ShowRaceCountdownNotReady() => ShowCountdown(false);
     public void HideRaceCountdown() => raceCountdownObject.SetActive(false);
 
-    private static bool HasRoomForCountdown => UIManager.instance.currentScreen is not ({ navBarSettings.showRaceCountdown: false } or { hasRaceCountdown: true });
+    private static bool ShouldShowCountdown => UIManager.instance.currentScreen is not ({ navBarSettings.showRaceCountdown: false } or { hasRaceCountdown: true });
 
     private void ShowCountdown(bool ready)
     {
-        raceCountdownObject.SetActive(HasRoomForCountdown);
+        raceCountdownObject.SetActive(ShouldShowCountdown);
         raceCountdownReadyObject.SetActive(ready);
         raceCountdownNotReadyObject.SetActive(!ready);
         UpdateCountdown();

@@ -7,13 +7,13 @@ public sealed class UITopBarPreRace : UITopBar
     public Label trackName, totalLaps, totalTraitName, timeText;
     public Flag trackFlag;
     public Node preparingGrid;
-    private ForecastPlate mForecast;
+    private ForecastPlate mForecastPlate;
     private bool mShowTimers;
     private int mTimerValue, mLastShowSecond = int.MaxValue;
 
-    protected override void LayoutLeft(Ui row)
+    protected override void LayoutLeftSide(Ui row)
     {
-        base.LayoutLeft(row);
+        base.LayoutLeftSide(row);
         row.Row(info =>
         {
             info.Flag(out trackFlag, 26);
@@ -24,10 +24,10 @@ public sealed class UITopBarPreRace : UITopBar
         raceInfoObjects = [info];
     }
 
-    protected override void LayoutRight(Ui row)
+    protected override void LayoutRightSide(Ui row)
     {
-        base.LayoutRight(row);
-        row.Row(plate => mForecast = new(plate), 10).Pad(14, 0, 14, 0).Height(40).On(Surface.Tile).Hidden().As(out var weather);
+        base.LayoutRightSide(row);
+        row.Row(plate => mForecastPlate = new(plate), 10).Pad(14, 0, 14, 0).Height(40).On(Surface.Tile).Hidden().As(out var weather);
         row.Space(24);
         weatherObjects = [weather];
         row.TextLine(out _, Texts.CarsToGrid).Hidden().As(out preparingGrid);
@@ -50,11 +50,11 @@ public sealed class UITopBarPreRace : UITopBar
         if (UIGame.Current is { IsActive: true, Race: { } race })
         {
             SetupTrack(race);
-            totalLaps.Text = Localisation.Format(Texts.LapCount, race.Laps);
+            totalLaps.Text = Localisation.Format(Texts.LapCount, race.LapCount);
         }
         GameUtility.SetActive(raceInfoObjects, settings.showRaceInfo);
         GameUtility.SetActive(weatherObjects, settings.showWeatherButton);
-        if (settings.showWeatherButton && Game.IsActive()) mForecast.Setup();
+        if (settings.showWeatherButton && Game.IsActive()) mForecastPlate.Setup();
         GameUtility.SetActive(timerObjects, settings.showTimer);
         ShowTimer();
     }
@@ -111,15 +111,15 @@ public sealed class UITopBarPostRace : UITopBar
     public Label trackName;
     public ChatWidget chat;
 
-    protected override void LayoutRight(Ui row)
+    protected override void LayoutRightSide(Ui row)
     {
         row.Add(out chat).Hidden();
-        base.LayoutRight(row);
+        base.LayoutRightSide(row);
     }
 
-    protected override void LayoutLeft(Ui row)
+    protected override void LayoutLeftSide(Ui row)
     {
-        base.LayoutLeft(row);
+        base.LayoutLeftSide(row);
         row.Row(info =>
         {
             info.Flag(out trackFlag, 26);

@@ -51,13 +51,13 @@ public sealed class WalletAmount(Func<int> getBalance)
             foreach (var count in walletAmount.mChanges) count.OnIconArrived(tag);
     }
 
-    /// <param name="isSettled">
+    /// <param name="canShowRealBalances">
     /// Whether no request to the backend is open, and no reward waits to be collected. The wallet then shows the real balances.
     /// </param>
-    public static void UpdateAll(bool isSettled)
+    public static void UpdateAll(bool canShowRealBalances)
     {
         var wasCounting = IsAnyCounting;
-        foreach (var walletAmount in Services.Current.WalletAmounts) walletAmount.Update(isSettled);
+        foreach (var walletAmount in Services.Current.WalletAmounts) walletAmount.Update(canShowRealBalances);
         if (!IsAnyCounting)
         {
             // Stop the sound only if the wallet has played it, because other elements use the same one.
@@ -66,24 +66,24 @@ public sealed class WalletAmount(Func<int> getBalance)
         else if (!UIGame.Current.IsPlayingSound("moneyGain")) UIGame.Current.PlaySound("moneyGain");
     }
 
-    private void Update(bool isSettled)
+    private void Update(bool canShowRealBalance)
     {
         foreach (var count in mChanges) count.Update();
         mChanges.RemoveAll(static count => count.IsFinished);
-        if (isSettled) UpdateToBalance();
+        if (canShowRealBalance) UpdateToBalance();
     }
 
-    /// <param name="includesGains">
+    /// <param name="shouldIncludeGains">
     /// Whether to show a balance that has risen. If false, only a lower balance is shown, because gains are counted up later.
     /// </param>
-    public void UpdateToBalance(bool includesGains = true) => mFinalAmount = includesGains ? getBalance() : Math.Min(mFinalAmount, getBalance());
+    public void UpdateToBalance(bool shouldIncludeGains = true) => mFinalAmount = shouldIncludeGains ? getBalance() : Math.Min(mFinalAmount, getBalance());
 
     /// <summary>Ends all counting at once and shows the real balances.</summary>
     public static void EndAllCounting()
     {
         foreach (var walletAmount in Services.Current.WalletAmounts)
             foreach (var count in walletAmount.mChanges) count.End();
-        UpdateAll(isSettled: true);
+        UpdateAll(canShowRealBalances: true);
     }
 }
 
@@ -93,7 +93,7 @@ public sealed class WalletAmount(Func<int> getBalance)
 /// </summary>
 public sealed class WalletChange
 {
-    private const float DelaySeconds = .55f, CURRENCY_LERP_TIME = 1.2f;
+    private const float CountDelaySeconds = .55f, CURRENCY_LERP_TIME = 1.2f;
 
     private readonly AnimatedFloat mRemainingAmount = new();
     private readonly Particle mAwaitedIcon;
@@ -102,7 +102,7 @@ public sealed class WalletChange
     public WalletChange(int amount, Particle awaitedIcon)
     {
         (mAwaitedIcon, IsWaiting) = (awaitedIcon, awaitedIcon != Particle.Count);
-        mRemainingAmount.SetValue(amount, 0, AnimatedFloat.Animation.Animate, DelaySeconds, CURRENCY_LERP_TIME, EasingUtility.Easing.InOutQuad);
+        mRemainingAmount.SetValue(amount, 0, AnimatedFloat.Animation.Animate, CountDelaySeconds, CURRENCY_LERP_TIME, EasingUtility.Easing.InOutQuad);
     }
 
     /// <summary>Whether the counting waits for an icon to arrive.</summary>
@@ -130,7 +130,7 @@ public sealed partial class Services
     internal readonly WalletAmount[] WalletAmounts =
     [
         .. Enum.GetValues<CurrencyType>().Select(static currency => new WalletAmount(
-            () => currency == CurrencyType.Staff ? UIGame.Current.AvailableStaff : UIGame.Current.GetBalance(currency))),
-        new(static () => UIGame.Current.BusyStaff),
+            () => currency == CurrencyType.Staff ? UIGame.Current.AvailableStaffCount : UIGame.Current.GetBalance(currency))),
+        new(static () => UIGame.Current.BusyStaffCount),
     ];
 }

@@ -11,7 +11,7 @@ public sealed class AtlasManager
     private static readonly string[] TyreNames = ["Ultras", "SSoft", "Soft", "Medium", "Hard", "Inters", "Wets", "HyperSoft", "SuperHard", "FormulaE"];
 
     /// <summary>The names of the countries, in the order of their numbers.</summary>
-    public string[] Countries { get; set; } = [.. FlagArt.CountryNames];
+    public string[] CountryNames { get; set; } = [.. FlagArt.CountryNames];
 
     public void OnStart()
     {
@@ -21,10 +21,10 @@ public sealed class AtlasManager
             ? new DrawnSprite(30, 21, (canvas, rect, _) => FlagArt.Draw(canvas, country, rect)) { Name = name } : null);
         Content.AddSprites(nameof(Atlas.SessionHud1), name => Tyre(name, name.Contains("Standing")) ?? FindIcon(name));
         Content.AddSprites(nameof(Atlas.ButtonsShapes), name => Tyre(name, true) ?? FindIcon(name));
-        Content.AddSprites(nameof(Atlas.Cosmetics), ProfileArt.Get);
+        Content.AddSprites(nameof(Atlas.Cosmetics), ProfilePictureArt.Get);
         foreach (var atlas in new[] { Atlas.Frontend, Atlas.Frontend2, Atlas.Frontend3, Atlas.Store, Atlas.Store2, Atlas.Engines, Atlas.CarParts, Atlas.EngineerBonuses, Atlas.Trophies })
             Content.AddSprites(atlas.ToString(), FindIcon);
-        Content.AddSprites(nameof(Atlas.Logos), CupArt.FindEmblem);
+        Content.AddSprites(nameof(Atlas.Logos), ChampionshipEmblemArt.FindEmblem);
     }
 
     private static Sprite? Tyre(string name, bool small)
@@ -54,7 +54,7 @@ public sealed class AtlasManager
     }
 
     public Sprite? GetSpriteByIndex(Atlas atlas, int index) =>
-        atlas == Atlas.Flags && (uint)index < (uint)Countries.Length ? GetSprite(atlas, Countries[index]) : null;
+        atlas == Atlas.Flags && (uint)index < (uint)CountryNames.Length ? GetSprite(atlas, CountryNames[index]) : null;
 
     public static string GetResolutionString() => "@1080";
 }

@@ -14,19 +14,19 @@ public class ChatWidget : UIElement
     /// The position of the list of received smileys: its distance below the button's upper edge and
     /// to the right of the button. If null, the smileys are in a row beside the button instead.
     /// </summary>
-    public (float Top, float Right)? ListOffset
+    public (float Top, float Right)? ReceivedSmileysOffset
     {
         get;
         set
         {
             if (field == value) return;
             field = value;
-            LayoutEntries();
+            LayoutReceivedSmileys();
         }
     }
 
     /// <summary>Whether a match is running, so that there is somebody to chat with.</summary>
-    public static bool IsOpen => RaceDisplay.StandaloneRace != null || Game.IsActive() && Game.instance.stateManager.currentState is MatchPhaseState;
+    public static bool IsOpen => RaceDisplay.RaceWithoutGame != null || Game.IsActive() && Game.instance.stateManager.currentState is MatchPhaseState;
 
     private static MultiplayerChatManager Chat => MultiplayerClient.instance.managers.chatManager;
     private static IReadOnlyList<Team?> Teams => Game.IsActive() ? Game.instance.teamManager.teams : [];
@@ -79,18 +79,18 @@ public class ChatWidget : UIElement
                 Show(i, RandomUtility.GetRandom((int)SimChatEntry.SmileyAngry, (int)SimChatEntry.SmileyVeryHappy));
     }
 
-    public void OnChatButton() => OpenSelection(!chatSelectionWidget.IsSwitchedOn);
-    public void CloseSelection() => OpenSelection(false);
+    public void OnChatButton() => SetSelectionOpen(!chatSelectionWidget.IsSwitchedOn);
+    public void CloseSelection() => SetSelectionOpen(false);
 
     /// <summary>
     /// Opens or closes the choice of smileys. While it is open, received smileys
     /// beside the button are hidden, because they would stick out from behind it.
     /// </summary>
-    private void OpenSelection(bool isOpening)
+    private void SetSelectionOpen(bool isSelectionOpen)
     {
-        chatSelectionWidget.SetActive(isOpening);
-        playerChatEntryOptionsRoot.GetOrAdd<CanvasGroup>().Alpha = isOpening && ListOffset == null ? 0 : 1;
-        if (isOpening) return;
+        chatSelectionWidget.SetActive(isSelectionOpen);
+        playerChatEntryOptionsRoot.GetOrAdd<CanvasGroup>().Alpha = isSelectionOpen && ReceivedSmileysOffset == null ? 0 : 1;
+        if (isSelectionOpen) return;
         // Hides smileys that have almost faded away, because they would only flash up again.
         foreach (var chatEntry in mPlayerChatEntries)
             if (chatEntry.animator.Time > .7f) chatEntry.SetActive(false);
@@ -116,16 +116,16 @@ public class ChatWidget : UIElement
     {
         if ((uint)team >= (uint)mPlayerChatEntries.Length || Teams.ElementAtOrDefault(team) is not { } sender) return;
         mPlayerChatEntries[team].SetEntry(entry, sender);
-        LayoutEntries();
+        LayoutReceivedSmileys();
     }
 
-    private void LayoutEntries()
+    private void LayoutReceivedSmileys()
     {
         var place = 0;
         foreach (var chatEntry in mPlayerChatEntries.Where(chatEntry => chatEntry.Node.IsSwitchedOn).OrderByDescending(chatEntry => chatEntry.timeAtLastChange))
         {
             if (place >= MaxShownSmileys) chatEntry.SetActive(false);
-            else if (ListOffset is var (top, right)) chatEntry.Node.Rect.PlaceTopRight(-right, top + place * (PlayerChatEntry.Height + 4), PlayerChatEntry.Width, PlayerChatEntry.Height);
+            else if (ReceivedSmileysOffset is var (top, right)) chatEntry.Node.Rect.PlaceTopRight(-right, top + place * (PlayerChatEntry.Height + 4), PlayerChatEntry.Width, PlayerChatEntry.Height);
             else chatEntry.Node.Rect.PlaceTopRight(56 + place * (PlayerChatEntry.Width + 8), 6, PlayerChatEntry.Width, PlayerChatEntry.Height);
             place++;
         }
@@ -143,7 +143,7 @@ public class ChatEntry : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(38, 38);
-        ui.IconButton(out button, "", 38, ButtonKind.Bare).Fill();
+        ui.IconButton(out button, "", 38, ButtonKind.Borderless).Fill();
         ui.Put("Smiley", out mSmiley).Centre(30, 30);
         button.Clicked.AddPermanent(OnButtonClick);
     }
@@ -172,7 +172,7 @@ public class PlayerChatEntry : UIElement
     public const float Width = 160, Height = 36;
 
     private SmileyGraphic mSmiley = null!;
-    private Graphic mRivalMark = null!;
+    private Graphic mRivalBackground = null!;
     private int mChatEntry;
 
     public float timeAtLastChange { get; private set; }
@@ -180,8 +180,8 @@ public class PlayerChatEntry : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceGraphic>().Kind = Surface.Row;
-        ui.Put("Rival", out mRivalMark).Fill();
-        mRivalMark.Painter = BoardRowBackground.PaintRivalBackground;
+        ui.Put("Rival", out mRivalBackground).Fill();
+        mRivalBackground.Painter = BoardRowBackground.PaintRivalBackground;
         ui.Put("Smiley", out mSmiley).At(6, 4, 28, 28);
         ui.Text(out playerNameLabel, "", TextStyles.NameSmall).Fill(42, 0, 8).ShrinkToFit(12);
 
@@ -208,7 +208,7 @@ public class PlayerChatEntry : UIElement
     {
         mSmiley.SmileyIndex = mChatEntry = entry;
         playerNameLabel.Text = team.teamName;
-        mRivalMark.SetActive(team.isRival);
+        mRivalBackground.SetActive(team.isRival);
         var available = IsAvailable();
         Node.SetActive(true);
         if (!available) return;

@@ -20,14 +20,14 @@ public sealed class EffectOverlay : Graphic
         if (Material is not { } values) return;
         var time = (float)(Clock.Time % 3600);
         canvas.ClipRect(rect);
-        switch (values.Shader)
+        switch (values.ShaderName)
         {
             case "UI/Flag":
                 for (var i = -1; i < 4; i++)
                 {
                     var x = rect.Left + rect.Width * ((i + time * .35f % 1) / 3);
-                    var fold = new SKRect(x, rect.Top, x + rect.Width / 3, rect.Bottom);
-                    canvas.Fill(fold, Shapes.HorizontalGradient(fold, [SKColors.White.Alpha(0), SKColors.White.Alpha(.16f), SKColors.Black.Alpha(.16f), SKColors.Black.Alpha(0)]));
+                    var flagFold = new SKRect(x, rect.Top, x + rect.Width / 3, rect.Bottom);
+                    canvas.Fill(flagFold, Shapes.HorizontalGradient(flagFold, [SKColors.White.Alpha(0), SKColors.White.Alpha(.16f), SKColors.Black.Alpha(.16f), SKColors.Black.Alpha(0)]));
                 }
                 break;
             case "UI/Glow":
@@ -39,10 +39,10 @@ public sealed class EffectOverlay : Graphic
             case "UI/Holographic":
                 // The position of the shine depends on the card's position on the screen, so the shine moves with the card.
                 var cardArea = values.GetVector("_CardScaleOffset");
-                var shift = (cardArea.X + cardArea.Y) / 600 % 1 * rect.Width;
+                var shineOffset = (cardArea.X + cardArea.Y) / 600 % 1 * rect.Width;
                 using (var paint = new SKPaint { BlendMode = SKBlendMode.Screen })
                 {
-                    paint.Shader = SKShader.CreateLinearGradient(new(rect.Left - shift, rect.Top), new(rect.Right - shift, rect.Bottom),
+                    paint.Shader = SKShader.CreateLinearGradient(new(rect.Left - shineOffset, rect.Top), new(rect.Right - shineOffset, rect.Bottom),
                         [Theme.Qualities[3].Light.Alpha(.18f), Theme.Qualities[1].Light.Alpha(.05f), Theme.SunCore.Alpha(.2f), Theme.Qualities[4].Light.Alpha(.05f)], null, SKShaderTileMode.Mirror);
                     canvas.DrawRect(rect, paint);
                 }

@@ -3,19 +3,19 @@ public class GreyscaleElement : Component
 {
     public float value = 1;
     public bool affectChildren;
-    private readonly UIMaterial _material = new("UI/Greyscale");
-    private float _shownValue = float.NaN;
+    private readonly UIMaterial _greyscaleMaterial = new("UI/Greyscale");
+    private float _shownGreyscale = float.NaN;
     private bool? _areChildrenAffected;
 
-    protected override void OnCreate() => EffectOverlay.On(Node).Material = _material;
+    protected override void OnCreate() => EffectOverlay.On(Node).Material = _greyscaleMaterial;
 
     protected override void OnFrame()
     {
         var overlay = EffectOverlay.On(Node);
-        if (_shownValue != value)
+        if (_shownGreyscale != value)
         {
-            _shownValue = value;
-            _material.Set("_SliderValue", value);
+            _shownGreyscale = value;
+            _greyscaleMaterial.Set("_SliderValue", value);
             overlay.Repaint();
         }
         if (_areChildrenAffected == affectChildren) return;

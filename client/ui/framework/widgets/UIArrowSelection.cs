@@ -24,8 +24,8 @@ public class UIArrowSelection : UIWidget
             canvas.Fill(rect, Shapes.Down(rect, Theme.Dark3Top, Theme.Dark3Bottom), Theme.Corner);
             canvas.Fill(new SkiaSharp.SKRect(2, 0, rect.Width - 2, 1), SkiaSharp.SKColors.White.Alpha(.1f));
         };
-        ui.IconButton(out decrementButton, "back", 44, ButtonKind.Bare).AlongLeft(44, 2, 2, 2);
-        ui.IconButton(out incrementButton, "forward", 44, ButtonKind.Bare).AlongRight(44, 2, 2, 2);
+        ui.IconButton(out decrementButton, "back", 44, ButtonKind.Borderless).AlongLeft(44, 2, 2, 2);
+        ui.IconButton(out incrementButton, "forward", 44, ButtonKind.Borderless).AlongRight(44, 2, 2, 2);
         ui.Text(out var text, "", TextStyles.Button, alignment: Align.Centre).Fill(48, 0, 48, 6);
         displayText = [text];
         (pipContainers, pips) = (new Node[8], new Node[8]);
@@ -34,11 +34,11 @@ public class UIArrowSelection : UIWidget
             for (var i = 0; i < pips.Length; i++)
             {
                 var pipIndex = i;
-                row.Box(pip =>
+                row.Box(pipUi =>
                 {
-                    pip.Put<Graphic>("Empty", out var empty).Fill();
+                    pipUi.Put<Graphic>("Empty", out var empty).Fill();
                     empty.Painter = static (canvas, rect) => { using var pipShape = Shapes.SlantedBox(rect, .5f); canvas.Fill(pipShape, Theme.Bone.Alpha(.2f)); };
-                    pip.Put<Graphic>("Filled", out var filled).Fill().As(out pips[pipIndex]);
+                    pipUi.Put<Graphic>("Filled", out var filled).Fill().As(out pips[pipIndex]);
                     filled.Painter = static (canvas, rect) => { using var pipShape = Shapes.SlantedBox(rect, .5f); canvas.Fill(pipShape, Theme.Bone); };
                 }).Size(10, 3).As(out pipContainers[pipIndex]);
             }
@@ -54,8 +54,8 @@ public class UIArrowSelection : UIWidget
         mOnChange = inOnChange;
         mValues = inValues.ToList();
         SetToIndex(inDefaultIndex, true);
-        incrementButton.Clicked.RemoveAll();
-        decrementButton.Clicked.RemoveAll();
+        incrementButton.Clicked.RemoveTemporaryListeners();
+        decrementButton.Clicked.RemoveTemporaryListeners();
         incrementButton.Clicked.Add(IncrementValue);
         decrementButton.Clicked.Add(DecrementValue);
         var hasArrows = !turnOffButtonsIfSingular || currentEntries > 1;
@@ -79,7 +79,7 @@ public class UIArrowSelection : UIWidget
     {
         Debug.Assert(index >= 0 && index < currentEntries);
         mCurrentIndex = index;
-        if (mDisplayStrings != null && index < mDisplayStrings.Count) GameUtility.SetOptionalText(displayText, Localisation.TextOf(mDisplayStrings[index]));
+        if (mDisplayStrings != null && index < mDisplayStrings.Count) GameUtility.SetOptionalText(displayText, Localisation.GetTextOrKey(mDisplayStrings[index]));
         if (pips.Length >= currentEntries) GameUtility.SetActive(pips, true, index);
         if (!isListCyclic)
         {
@@ -93,8 +93,8 @@ public class UIArrowSelection : UIWidget
 
     public void OnExit()
     {
-        incrementButton.Clicked.RemoveAll();
-        decrementButton.Clicked.RemoveAll();
+        incrementButton.Clicked.RemoveTemporaryListeners();
+        decrementButton.Clicked.RemoveTemporaryListeners();
         mOnChange = null;
         mValues = null;
     }

@@ -103,7 +103,7 @@ public sealed class UIConsoleButtonGroup : UIElement
     protected override void Layout(Ui ui)
     {
         var column = ui.Node.Add<VerticalGroup>();
-        (column.Spacing, column.StretchChildren) = (Theme.Gap, true);
+        (column.Spacing, column.ShouldStretchChildren) = (Theme.Gap, true);
         ui.Box().Height(8).As(out Spacing);
         ui.Heading(out HeaderText).As(out Header);
     }

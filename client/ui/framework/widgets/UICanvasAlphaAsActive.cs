@@ -22,7 +22,7 @@ public class UICanvasAlphaAsActive : Component
         mCanvasGroup = Node.GetOrAdd<CanvasGroup>();
         mLayout = Get<LayoutElement>();
         (mOnInteractable, mOnBlocksRaycasts) = (mCanvasGroup.Interactable, mCanvasGroup.CatchesTouches);
-        mIgnoreLayout = mLayout is { IgnoreLayout: true };
+        mIgnoreLayout = mLayout is { ShouldIgnoreLayout: true };
         mOnAlpha = forceAlphaValues ? onAlpha : mCanvasGroup.Alpha;
     }
 
@@ -35,11 +35,11 @@ public class UICanvasAlphaAsActive : Component
             mHasSetActive = true;
             Node.SetActive(true);
         }
-        else if (IsActive == active && (mLayout == null || mLayout.IgnoreLayout != active)) return;
+        else if (IsActive == active && (mLayout == null || mLayout.ShouldIgnoreLayout != active)) return;
         GameUtility.SetCanvasGroupAlpha(mCanvasGroup, active ? mOnAlpha : mOffAlpha);
         mCanvasGroup.CatchesTouches = active && mOnBlocksRaycasts;
         mCanvasGroup.Interactable = active && mOnInteractable;
-        if (mLayout != null) mLayout.IgnoreLayout = !active || mIgnoreLayout;
+        if (mLayout != null) mLayout.ShouldIgnoreLayout = !active || mIgnoreLayout;
     }
 
     public void SetDefaultAlpha() => (mOnAlpha, mOffAlpha) = (1, 0);

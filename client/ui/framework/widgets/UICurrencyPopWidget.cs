@@ -94,7 +94,7 @@ public sealed class UIAnimatedCurrencyHelper(UIAnimatedCurrencyHelper.Currency t
     public bool isAnimating { get; private set; }
     public float value => mAnimatedValue.value;
 
-    public void Animate(float initialValue, float delta, bool roundToPowerOfTen = false)
+    public void Animate(float initialValue, float delta, bool shouldRoundToPowerOfTen = false)
     {
         mAnimatedValue.SetValue(initialValue, initialValue + delta, AnimatedFloat.Animation.Animate, 1, 1, EasingUtility.Easing.InOutCubic);
         isAnimating = true;
@@ -106,9 +106,9 @@ public sealed class UIAnimatedCurrencyHelper(UIAnimatedCurrencyHelper.Currency t
     {
         if (!isAnimating) return;
         mAnimatedValue.Update();
-        var (ownSound, other) = mIsPositive ? ("moneyGain", "moneySpend") : ("moneySpend", "moneyGain");
-        if (mSoundDelay > 0 && (mSoundDelay -= Clock.SmoothDelta) <= 0 && !UIGame.Current.IsPlayingSound(other)) UIGame.Current.PlaySound(ownSound);
+        var (countingSound, other) = mIsPositive ? ("moneyGain", "moneySpend") : ("moneySpend", "moneyGain");
+        if (mSoundDelay > 0 && (mSoundDelay -= Clock.CappedDelta) <= 0 && !UIGame.Current.IsPlayingSound(other)) UIGame.Current.PlaySound(countingSound);
         isAnimating = mAnimatedValue.state == AnimatedFloat.State.Animating;
-        if (!isAnimating) UIGame.Current.StopSound(ownSound);
+        if (!isAnimating) UIGame.Current.StopSound(countingSound);
     }
 }

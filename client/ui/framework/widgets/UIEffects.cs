@@ -33,7 +33,7 @@ public class UIEffects : Component
     {
         if (effect == selectedEffect && !force) return;
         selectedEffect = effect;
-        if (effect == EffectType.None || mCurrentMaterial?.Shader == ShaderNames[(int)effect]) return;
+        if (effect == EffectType.None || mCurrentMaterial?.ShaderName == ShaderNames[(int)effect]) return;
         mCurrentMaterial = new UIMaterial(ShaderNames[(int)effect]);
         if (effect == EffectType.Pulse)
         {

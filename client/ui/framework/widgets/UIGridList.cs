@@ -7,13 +7,13 @@ public sealed class InstancePool
     private readonly bool mLocalPool;
     private int mPoolSize;
 
-    public InstancePool(Template<UIElement> template, int initialSize, Node? container = null)
+    public InstancePool(Template<UIElement> template, int initialInstanceCount, Node? container = null)
     {
         mTemplate = template;
-        mPoolSize = initialSize;
+        mPoolSize = initialInstanceCount;
         mLocalPool = container != null;
         mUnusedInstancesContainer = container ?? new Node("Pool");
-        for (var i = 0; i < initialSize; i++)
+        for (var i = 0; i < initialInstanceCount; i++)
         {
             var instance = CreateInstance();
             foreach (var list in instance.GetAllBelow<UIGridList>()) list.OnStart();
@@ -165,7 +165,7 @@ public class UIGridList : UIWidget
     {
         if (index >= mItemList.Count || mItemList[index] is not { } item) return;
         mItemList.RemoveAt(index);
-        ReturnOrDestroy(item);
+        ReturnToPoolOrDestroy(item);
         mUpdateFlag = true;
     }
 
@@ -176,7 +176,7 @@ public class UIGridList : UIWidget
 
     public void DestroyListItems()
     {
-        foreach (var item in mItemList) ReturnOrDestroy(item);
+        foreach (var item in mItemList) ReturnToPoolOrDestroy(item);
         ClearListItems();
     }
 
@@ -186,7 +186,7 @@ public class UIGridList : UIWidget
         mUpdateFlag = true;
     }
 
-    private void ReturnOrDestroy(Node? item)
+    private void ReturnToPoolOrDestroy(Node? item)
     {
         if (item == null) return;
         if (useInstancePoolCheck) mInstancePool!.ReturnInstance(item);
@@ -217,7 +217,7 @@ public class UIGridList : UIWidget
             if (scrollbar != null) scrollbar.Value = 1;
         }
         if (!mAnimateFlag) return;
-        mAnimateTimer += Clock.SmoothDelta;
+        mAnimateTimer += Clock.CappedDelta;
         if (mAnimateTimer < animationInterval || mItemList.Find(item => item is { IsSwitchedOn: false }) is not { } next) return;
         next.SetActive(true);
         mAnimateTimer = 0;
@@ -247,20 +247,20 @@ public class UILoadList : UIGridList
 
     public override void OnStart()
     {
-        LayoutElement AddFiller(string name)
+        LayoutElement AddSpacer(string name)
         {
             var element = new Node(name, grid).Add<LayoutElement>();
             element.PreferredHeight = 0;
             return element;
         }
-        mTopElement = AddFiller("Above");
+        mTopElement = AddSpacer("Above");
         for (var i = 0; i < instancePoolSize; i++)
         {
             var row = itemTemplate!.Create(grid).Node;
             row.Rect.Height = elementHeight;
             mRows.Add(row);
         }
-        mBotElement = AddFiller("Below");
+        mBotElement = AddSpacer("Below");
         scrollRect.Changed.Add(_ => OnScrollRect?.Invoke());
     }
 

@@ -1,6 +1,6 @@
 /// <summary>The shader and the values with which an effect is drawn on a picture.</summary>
-public sealed class UIMaterial(string shader) : MaterialValues
+public sealed class UIMaterial(string shaderName) : MaterialValues
 {
-    public string Shader { get; } = shader;
+    public string ShaderName { get; } = shaderName;
     public string Name { get; init; } = "";
 }

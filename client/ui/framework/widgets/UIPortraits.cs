@@ -71,12 +71,12 @@ public class UICharacterPortraitBody : UIElement
     public Portrait picture;
 
     private BodyType mBodyType = BodyType.Driver;
-    private StaffColours mColours = new(SKColors.White, SKColors.White, SKColors.White);
+    private StaffColours mClothesColours = new(SKColors.White, SKColors.White, SKColors.White);
     private PortraitData mHelperPortraitData = new();
 
     /// <summary>Returns the colours of the player's team. If it returns null, portraits keep their previous colours.</summary>
-    public static Func<StaffColours?> PlayersColours { get => Services.Source(field); set => Services.ReplaceSource(value); } = () => Of(global::TeamColours.instance.yourTeam);
-    public static Func<int, StaffColours?> TeamColours { get => Services.Source(field); set => Services.ReplaceSource(value); } = team =>
+    public static Func<StaffColours?> PlayersColours { get => Services.Source(field); set => Services.ReplaceDataSource(value); } = () => Of(global::TeamColours.instance.yourTeam);
+    public static Func<int, StaffColours?> TeamColours { get => Services.Source(field); set => Services.ReplaceDataSource(value); } = team =>
         (uint)team < (uint)global::TeamColours.instance.teamColours.Count ? Of(global::TeamColours.instance.teamColours[team]) : null;
 
     /// <summary>The badge of the player's team, in the colours that he chose.</summary>
@@ -118,34 +118,34 @@ public class UICharacterPortraitBody : UIElement
         SetPortrait(hasPlayersColours);
     }
 
-    public void SetPortrait(bool useYourTeamColour)
+    public void SetPortrait(bool shouldUsePlayersColours)
     {
         var person = mHelperPortraitData;
-        if ((useYourTeamColour ? PlayersColours() : TeamColours(person.GetFeature(PortraitData.PortraitCodeIndex.TeamColour))) is { } colours) SetClothesColours(colours);
+        if ((shouldUsePlayersColours ? PlayersColours() : TeamColours(person.GetFeature(PortraitData.PortraitCodeIndex.TeamColour))) is { } colours) SetClothesColours(colours);
         head.Set(person.head?.GetTexture() ?? "");
         hair.Set(person.hair?.GetTexture() ?? "");
         facialHair.Set(person.facialHair?.GetTexture() ?? "");
         glasses.Set(person.glasses?.GetTexture() ?? "");
-        var look = PortraitCode.Read(person);
+        var look = PortraitCodeConverter.Read(person);
         var hasRacingSuit = mBodyType is BodyType.Driver or BodyType.YoungDriver;
         driverBody.Enable(hasRacingSuit);
         staffBody.Enable(!hasRacingSuit);
-        if (hasRacingSuit) driverBody.Setup(look.Female, look.BodyDetail == 1, mColours);
-        else staffBody.Setup(mBodyType, look.Female, mColours);
-        picture.Look = mColours.On(look with { Staff = !hasRacingSuit, HasHeadset = staffBody.headSet.isShown, HasSponsors = staffBody.sponsorSprite.isShown });
+        if (hasRacingSuit) driverBody.Setup(look.Female, look.BodyDetail == 1, mClothesColours);
+        else staffBody.Setup(mBodyType, look.Female, mClothesColours);
+        picture.Look = mClothesColours.On(look with { Staff = !hasRacingSuit, HasHeadset = staffBody.headSet.isShown, HasSponsors = staffBody.sponsorSprite.isShown });
     }
 
-    private void SetClothesColours(StaffColours team) => mColours = mBodyType switch
+    private void SetClothesColours(StaffColours team) => mClothesColours = mBodyType switch
     {
         BodyType.Media or BodyType.Fan => new(team.Primary, team.Primary, team.Primary),
-        BodyType.Chairman => new(team.Secondary, team.Primary, mColours.Tertiary),
-        BodyType.YoungDriver => mColours,
+        BodyType.Chairman => new(team.Secondary, team.Primary, mClothesColours.Tertiary),
+        BodyType.YoungDriver => mClothesColours,
         _ => team,
     };
 }
 
 /// <summary>Converts between a stored portrait and the numbers of its parts.</summary>
-public static class PortraitCode
+public static class PortraitCodeConverter
 {
     public static PortraitLook Read(byte[] code) => Read(PortraitData.Generate(code));
 
@@ -183,10 +183,10 @@ public sealed class UICharacterPortraitDriverBody
         foreach (var layer in All) layer.isShown = on;
     }
 
-    public void Setup(bool isFemale, bool hasFirstDetail, StaffColours colours)
+    public void Setup(bool isFemale, bool hasFirstDesign, StaffColours colours)
     {
         var body = $"Body-{(isFemale ? "Female" : "Male")}DriverBody_";
-        var detail = body + (hasFirstDetail ? "V1" : "V2");
+        var detail = body + (hasFirstDesign ? "V1" : "V2");
         bodyBase.Set(body + "Base");
         bodyDetail1.Set(detail + "A");
         bodyDetail2.Set(detail + "B");

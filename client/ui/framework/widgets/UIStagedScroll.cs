@@ -117,24 +117,24 @@ public class UISnappingStagedScroll : UIStagedScroll
     {
         float height = World.Current.Height;
         var margin = mScreenTopMultiplier * height;
-        bool IsInMiddle(float y) => y > margin && y < height - margin;
+        bool IsInMiddleOfScreen(float y) => y > margin && y < height - margin;
         var candidate = -1;
         for (var i = 0; i < objects.Length; i++)
         {
             if (i == mCurrentIndex) continue;
-            var (bottom, top) = GetEdges(objects[i]);
-            if (IsInMiddle(top) || IsInMiddle(bottom)) candidate = i;
+            var (bottom, top) = GetBottomAndTopEdges(objects[i]);
+            if (IsInMiddleOfScreen(top) || IsInMiddleOfScreen(bottom)) candidate = i;
         }
         if (candidate >= 0)
         {
             SetTarget(candidate);
             return;
         }
-        var (currentBottom, currentTop) = GetEdges(objects[mCurrentIndex]);
+        var (currentBottom, currentTop) = GetBottomAndTopEdges(objects[mCurrentIndex]);
         if (currentBottom > 1 || currentTop < height) SetTarget(objects[mCurrentIndex]);
     }
 
-    private static (float Foot, float Top) GetEdges(Node node)
+    private static (float Foot, float Top) GetBottomAndTopEdges(Node node)
     {
         Span<Vector2> corners = stackalloc Vector2[4];
         node.Rect.GetCorners(corners);

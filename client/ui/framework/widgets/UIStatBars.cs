@@ -18,7 +18,7 @@ public static class LevelColours
 public class UIFrontendStatBar : UIElement
 {
     public const int Performance = 2;
-    protected const float MinTitleSize = 12;
+    protected const float MinTitleFontSize = 12;
 
     public Node[] modifiedUpObjects, modifiedDownObjects;
     public Label tooltipDescription, statTitle, statValue, changeLabel;
@@ -42,11 +42,11 @@ public class UIFrontendStatBar : UIElement
     protected override void Layout(Ui ui)
     {
         var column = ui.Node.Add<VerticalGroup>();
-        (column.Spacing, column.AlignmentAlong) = (5, Align.Centre);
+        (column.Spacing, column.MainAxisAlignment) = (5, Align.Centre);
         ui.Row(row =>
         {
             if (Icon.Length > 0) row.Icon(Icon, 18, TextColour.Faint);
-            row.TextLine(out statTitle).Grow().ShrinkToFit(MinTitleSize);
+            row.TextLine(out statTitle).Grow().ShrinkToFit(MinTitleFontSize);
             row.Icon("up", 12, TextColour.Good).Hidden().As(out var up);
             row.Icon("down", 12, TextColour.Bad).Hidden().As(out var down);
             (modifiedUpObjects, modifiedDownObjects) = ([up], [down]);
@@ -77,13 +77,13 @@ public class UIFrontendStatBar : UIElement
         mExplanation.Node.Rect.PlaceAlongBottom(height, -height);
     }
 
-    public void Setup(float value, float min, float max, bool colourText, int carStat)
+    public void Setup(float value, float min, float max, bool shouldColourNumber, int carStat)
     {
         mCarStat = carStat;
-        Setup(value, min, max, colourText);
+        Setup(value, min, max, shouldColourNumber);
     }
 
-    public void Setup(float value, float min, float max, bool colourText = false)
+    public void Setup(float value, float min, float max, bool shouldColourNumber = false)
     {
         (mMin, mMax) = ((int)min, (int)max);
         var target = value > max && !CanExceedBar ? max : value;
@@ -99,7 +99,7 @@ public class UIFrontendStatBar : UIElement
         new PlacedElement(statValue.Node).MinSize(statValue.PreferredWidth);
         UpdateFill(mStatBarLerp.value);
         slider.Color = LevelColours.Of((Math.Clamp(target, min, max) - min) / Math.Max(1, max - min));
-        if (colourText) statValue.Color = slider.Color;
+        if (shouldColourNumber) statValue.Color = slider.Color;
     }
 
     public void UpdateFill(float value)
@@ -118,7 +118,7 @@ public class UIFrontendStatBar : UIElement
     public void ShowChange(int change, string unit = "")
     {
         changeLabel.ShowGain(change, unit);
-        slider.Change = mMax == mMin ? 0 : change / (float)(mMax - mMin);
+        slider.RecentChange = mMax == mMin ? 0 : change / (float)(mMax - mMin);
     }
 
     /// <summary>A text that is shown instead of the number; empty for the number.</summary>
@@ -139,20 +139,20 @@ public class UIFrontendStatBar : UIElement
     /// Returns how much the traits in one of the player's cars change a stat,
     /// and the text that explains it. Takes the index of the car and the stat.
     /// </summary>
-    public static Func<int, int, (float Sum, string Text)> GetModifiers { get => Services.Source(field); set => Services.ReplaceSource(value); } = (_, _) => (0, "");
+    public static Func<int, int, (float Sum, string Text)> GetChangeByTraits { get => Services.Source(field); set => Services.ReplaceDataSource(value); } = (_, _) => (0, "");
 
-    public void SetCarStatModifierActive(int car) => SetArrows(GetModifiers(car, mCarStat).Sum);
+    public void SetCarStatModifierActive(int car) => SetArrowDirection(GetChangeByTraits(car, mCarStat).Sum);
 
     /// <summary>Shows how traits change the stat: by arrows, and in the list that a press opens.</summary>
     public void SetModifierActive(int car)
     {
-        var (sum, text) = GetModifiers(car, mCarStat);
+        var (sum, text) = GetChangeByTraits(car, mCarStat);
         SetExplanation(text);
-        SetArrows(sum);
+        SetArrowDirection(sum);
     }
 
     /// <param name="sum">The sum of all changes by traits. Its sign decides the direction of the arrows.</param>
-    public void SetArrows(float sum)
+    public void SetArrowDirection(float sum)
     {
         GameUtility.SetActive(modifiedUpObjects, showModifiedStatValue && sum > 0);
         GameUtility.SetActive(modifiedDownObjects, showModifiedStatValue && sum < 0);
@@ -172,9 +172,9 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
     public static readonly string[] SkillNames = [Texts.Overtaking, Texts.Defending, Texts.Smoothness, Texts.RacePace, Texts.Qualifying, Texts.Starts];
     public static readonly string[] Icons = ["overtake", "defend", "smooth", "chequered", "stopwatch", "starts"];
     private Icon _skillIcon = null!;
-    private string mName = "", mChanges = "";
+    private string mName = "", mChangesText = "";
     private int mChangeSum;
-    private bool mIsPointedAt;
+    private bool mIsPointerOver;
 
     protected override string Icon => "overtake";
 
@@ -189,7 +189,7 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
     }
 
     /// <summary>Lays out all six skills, in rows that share the available height.</summary>
-    public static PlacedElement LayoutAllSkills(Ui ui, out UIEditDeckDriverStatBar[] skills, int columns)
+    public static PlacedElement LayoutAllSkills(Ui ui, out UIEditDeckDriverStatBar[] skillBars, int columns)
     {
         var createdBars = new List<UIEditDeckDriverStatBar>();
         var element = ui.Column(rows =>
@@ -198,7 +198,7 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
                 rows.Row(row => createdBars.AddRange(row.AddMany<UIEditDeckDriverStatBar>(columns)), 24, stretch: true).Grow();
         }, 0);
         foreach (var skill in createdBars) new PlacedElement(skill.Node).EqualWidth();
-        skills = [.. createdBars];
+        skillBars = [.. createdBars];
         return element;
     }
 
@@ -207,7 +207,7 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
     public void SetupDriverStat(int value, Career.DriverBalanceData.DriverStats stat)
     {
         _skillIcon.Name = Icons[(int)stat];
-        (mName, mChanges, mIsPointedAt) = (SkillNames[(int)stat], "", false);
+        (mName, mChangesText, mIsPointerOver) = (SkillNames[(int)stat], "", false);
         statTitle.SetLocalisedText(mName);
         Setup(value, 0, 100);
         Colour(LevelColours.OfSkill(value));
@@ -218,10 +218,10 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
     /// pointer is over the skill, this text is shown after its name.
     /// </summary>
     /// <param name="sum">The sum of all changes. Its sign decides the direction of the arrow.</param>
-    public void SetNameExplanation(string changes, int sum)
+    public void SetNameExplanation(string changesText, int sum)
     {
-        (mChanges, mChangeSum) = (changes, sum);
-        SetArrows(sum);
+        (mChangesText, mChangeSum) = (changesText, sum);
+        SetArrowDirection(sum);
         UpdateNameExplanation();
     }
 
@@ -233,21 +233,21 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
 
     private void UpdateNameExplanation()
     {
-        var isPointedAt = mChanges.Length > 0 && Node.Rect.Contains(Input.PointerPosition);
-        if (isPointedAt == mIsPointedAt) return;
-        mIsPointedAt = isPointedAt;
-        SetArrows(mChangeSum);
+        var isPointerOver = mChangesText.Length > 0 && Node.Rect.Contains(Input.PointerPosition);
+        if (isPointerOver == mIsPointerOver) return;
+        mIsPointerOver = isPointerOver;
+        SetArrowDirection(mChangeSum);
         statTitle.SetLocalisedText(mName);
-        if (!isPointedAt) return;
+        if (!isPointerOver) return;
         // Updates the title's width first, because an arrow may have just appeared beside it.
         statTitle.Node.Rect.UpdateLayout();
-        statTitle.Text += $": {mChanges}";
+        statTitle.Text += $": {mChangesText}";
         // If there is no room for both, the name is left out, because the icon shows which skill it is.
-        if (IsTooLong()) statTitle.Text = mChanges;
+        if (IsTooLong()) statTitle.Text = mChangesText;
         // If there still isn't enough room, the arrow is left out, because the changes have signs of their own.
-        if (IsTooLong()) SetArrows(0);
+        if (IsTooLong()) SetArrowDirection(0);
 
-        bool IsTooLong() => statTitle.PreferredWidth / statTitle.Style.Size * MinTitleSize > statTitle.Node.Rect.Width;
+        bool IsTooLong() => statTitle.PreferredWidth / statTitle.Style.Size * MinTitleFontSize > statTitle.Node.Rect.Width;
     }
 }
 
@@ -261,18 +261,18 @@ public class UIEditDeckDriverOverallStatBar : UIFrontendStatBar
         Setup(driver.GetOverallStat(), 0, 100);
         Colour(LevelColours.OfSkill(driver.GetOverallStat()));
         showModifiedStatValue = true;
-        SetArrows(driver.GetOverallStat() - driver.GetOverallStat(inShowTraitModification: false));
-        SetExplanation(DriverDetialsScreenModifiers.DescribeChanges(car));
+        SetArrowDirection(driver.GetOverallStat() - driver.GetOverallStat(inShowTraitModification: false));
+        SetExplanation(DriverDetialsScreenModifiers.DescribeSkillChanges(car));
     }
 }
 
 /// <summary>The bar for one of an engineer's three skills.</summary>
 public sealed class UIEngineerStatBar : UICarStatBar
 {
-    public static readonly (string Name, string Sign)[] Skills = [(Texts.Performance, "speed"), (Texts.Reliability, "spanner"), (Texts.PitStop, "pit")];
+    public static readonly (string Name, string Sign)[] SkillNamesAndIcons = [(Texts.Performance, "speed"), (Texts.Reliability, "spanner"), (Texts.PitStop, "pit")];
     public const int PitStopSkill = (int)Career.Engineer.Stat.PitstopTime;
 
-    public void SetSkill(int skill) => SetTitleAndIcon(Skills[skill].Name, Skills[skill].Sign);
+    public void SetSkill(int skill) => SetTitleAndIcon(SkillNamesAndIcons[skill].Name, SkillNamesAndIcons[skill].Sign);
 
     private static EngineerManager Engineers => Game.instance.headquarters.engineerManager;
 
@@ -281,7 +281,7 @@ public sealed class UIEngineerStatBar : UICarStatBar
         skill == PitStopSkill ? GameUtility.FormatSeconds(Engineers.GetPitStopTime(engineer)) : $"{GetValue(engineer, skill)}";
 
     public static SKColor GetColour(Career.Engineer engineer, int skill) => LevelColours.Of(skill == PitStopSkill
-        ? Game.instance.titleDataManager.career.Engineers.GetPitStopLevel(Engineers.GetPitStopTime(engineer)) : GetValue(engineer, skill) / Career.Engineer.MAX_STAT);
+        ? Game.instance.titleDataManager.careerContent.Engineers.GetPitStopLevel(Engineers.GetPitStopTime(engineer)) : GetValue(engineer, skill) / Career.Engineer.MAX_STAT);
 
     /// <summary>Shows the difference between two engineers in a skill.</summary>
     public static void Compare(Label gainLabel, Career.Engineer engineer, Career.Engineer other, int skill)
@@ -293,15 +293,15 @@ public sealed class UIEngineerStatBar : UICarStatBar
     private static int GetValue(Career.Engineer engineer, int skill) => skill switch { 0 => engineer.performance, 1 => engineer.reliability, _ => engineer.pitstop };
 
     /// <summary>Shows how long a tyre change takes with the lead engineer, including the effects of the car's traits.</summary>
-    public void SetupPitTime(int car)
+    public void ShowPitStopTime(int car)
     {
         bool isImproved = false, isWorsened = false;
         var seconds = Game.instance.player.team.GetPitTime(car, ref isImproved, ref isWorsened);
-        var level = Game.instance.titleDataManager.career.Engineers.GetPitStopLevel(seconds);
+        var level = Game.instance.titleDataManager.careerContent.Engineers.GetPitStopLevel(seconds);
         Text = GameUtility.FormatSeconds(seconds);
         Setup(100 * level, 0, 100);
         Colour(LevelColours.Of(level));
-        SetArrows(isImproved ? 1 : isWorsened ? -1 : 0);
+        SetArrowDirection(isImproved ? 1 : isWorsened ? -1 : 0);
     }
 
     public void Setup(Career.Engineer engineer, int skill)
@@ -309,7 +309,7 @@ public sealed class UIEngineerStatBar : UICarStatBar
         Text = skill == PitStopSkill ? FormatValue(engineer, skill) : "";
         Setup(GetValue(engineer, skill), 0, Career.Engineer.MAX_STAT);
         Colour(GetColour(engineer, skill));
-        SetArrows(0);
+        SetArrowDirection(0);
     }
 }
 
@@ -360,12 +360,12 @@ public class UIStatBar : UIElement
 
     protected virtual float Fill(float value, float max) => max <= 1 ? 1 : 1 - (value - 1) / (max - 1);
 
-    public void Setup(float value, float max, bool isSharedPlace, bool isAnimated, bool startsAtZero)
+    public void Setup(float value, float max, bool isSharedPlace, bool isAnimated, bool shouldStartAtZero)
     {
         sliderText.SetActive(true);
         sliderText.Text = (isSharedPlace ? "=" : "") + GameUtility.OrdinalString((int)MathF.Round(value));
         var fill = Math.Clamp(Fill(value, max), 0, 1);
-        if (startsAtZero) mStatValue.SetValueNoAnimation(0);
+        if (shouldStartAtZero) mStatValue.SetValueNoAnimation(0);
         mStatValue.SetValue(fill, isAnimated ? AnimatedFloat.Animation.Animate : AnimatedFloat.Animation.DontAnimate, 0, .8f, EasingUtility.Easing.InOutCubic);
         (slider.Value, slider.Color) = (mStatValue.value, LevelColours.Of(fill));
         Enabled = isAnimated;

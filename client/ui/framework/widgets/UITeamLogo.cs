@@ -68,14 +68,14 @@ public class UITeamLogo : UIElement
         OnFacebookProfileRetrieved(id, null);
 
         if (IsRaceWithFriends && Game.instance.teamManager.GetTeamByPlayfabID(id) is OpponentTeam { isBot: true })
-            OnFacebookProfileRetrieved(id, App.instance.atlasManager.GetSprite(AtlasManager.Atlas.Cosmetics, ProfileArt.Bot));
+            OnFacebookProfileRetrieved(id, App.instance.atlasManager.GetSprite(AtlasManager.Atlas.Cosmetics, ProfilePictureArt.Bot));
         else FacebookHelper.GetUserProfileImage(id, address, OnFacebookProfileRetrieved);
     }
 
     public void OnFacebookProfileRetrieved(string id, Sprite? sprite)
     {
         var name = sprite != null && id == mPlayfabID ? sprite.Name : "";
-        var (photo, isBotPicture) = (name == PhotoSpriteName, name == ProfileArt.Bot);
+        var (photo, isBotPicture) = (name == PhotoSpriteName, name == ProfilePictureArt.Bot);
         if (photo) (faceBookImage.Sprite, faceBookImage.Color) = (sprite, SKColors.White);
         if (isBotPicture) botImage.Sprite = sprite;
         faceBookImage.SetActive(photo);

@@ -3,17 +3,17 @@ using Career;
 /// <summary>The countdown to the next race of a tournament. After that, a button that opens the tournament's page.</summary>
 public class UITournamentTimer : UIElement
 {
-    public enum NotifyState { NotSet, Set, Notifying }
+    public enum ReminderState { NotSet, Set, Notifying }
 
     public Node tournamentNotifyObject, tournamentNotifyNotReadyObject;
     public Node[] hideOnShowObjects = [];
     public Button tournamentNotifyReadyButton;
     public Label tournamentNotifyText;
-    private NotifyState mShownState = (NotifyState)(-1);
+    private ReminderState mShownState = (ReminderState)(-1);
 
     /// <summary>Whether the player has set a reminder for the tournament's next race, and the time until that race.</summary>
-    private static (NotifyState State, TimeSpan Left) Queue => !Game.IsActive() || Game.instance.raceQueueManager is not { } queue ? default
-        : ((NotifyState)queue.notifyState, queue.GetMastersTournamentCountdownSeconds());
+    private static (ReminderState State, TimeSpan Left) Queue => !Game.IsActive() || Game.instance.raceQueueManager is not { } queue ? default
+        : ((ReminderState)queue.notifyState, queue.GetMastersTournamentCountdownSeconds());
 
     protected override void Layout(Ui ui)
     {
@@ -22,7 +22,7 @@ public class UITournamentTimer : UIElement
         {
             row.Icon("tournament", 18).Part<Icon>(out var icon);
             icon.Color = CurrencyColours.Of(CurrencyType.TournamentTokens);
-            row.Row(wait => wait.Text(out tournamentNotifyText, "", TextStyles.LiveMedium)).As(out tournamentNotifyNotReadyObject);
+            row.Row(countdownRow => countdownRow.Text(out tournamentNotifyText, "", TextStyles.LiveMedium)).As(out tournamentNotifyNotReadyObject);
             row.Button(out tournamentNotifyReadyButton, Texts.Tournament).Height(40);
         }).Pad(12, 0, 12, 0).Height(40).On(Surface.Well).Hidden().As(out tournamentNotifyObject);
         // This button appears if the race is due but the team can't enter it. It opens the page that says why.
@@ -35,11 +35,11 @@ public class UITournamentTimer : UIElement
         if (state != mShownState)
         {
             mShownState = state;
-            tournamentNotifyObject.SetActive(state != NotifyState.NotSet);
-            tournamentNotifyNotReadyObject.SetActive(state == NotifyState.Set);
-            tournamentNotifyReadyButton.SetActive(state == NotifyState.Notifying);
-            GameUtility.SetActive(hideOnShowObjects, state == NotifyState.NotSet);
+            tournamentNotifyObject.SetActive(state != ReminderState.NotSet);
+            tournamentNotifyNotReadyObject.SetActive(state == ReminderState.Set);
+            tournamentNotifyReadyButton.SetActive(state == ReminderState.Notifying);
+            GameUtility.SetActive(hideOnShowObjects, state == ReminderState.NotSet);
         }
-        if (state == NotifyState.Set) GameUtility.FormatTimeSpan(left, tournamentNotifyText);
+        if (state == ReminderState.Set) GameUtility.FormatTimeSpan(left, tournamentNotifyText);
     }
 }

@@ -1,7 +1,7 @@
 /// <summary>A short notice that a team has moved up in the team standings: to which place, and past which other team.</summary>
 public class TeamStandingsCommentaryWidget : UIElement
 {
-    private const float ShownSeconds = 3;
+    private const float SecondsOnScreen = 3;
 
     public UITeamLogo teamLogo;
     public Label positionLabel, teamLabel, overtakenTeamLabel;
@@ -27,25 +27,25 @@ public class TeamStandingsCommentaryWidget : UIElement
         mPanel.SetActive(false);
     }
 
-    private static bool IsPaused(IRaceView race) => RaceDisplay.StandaloneRace != null || RaceDisplay.IsTutorial || race.Flag == RaceFlag.Chequered || race.GetPoints(1) == 0
+    private static bool AreNoticesPaused(IRaceView race) => RaceDisplay.RaceWithoutGame != null || RaceDisplay.IsTutorialRace || race.Flag == RaceFlag.Chequered || race.GetPoints(1) == 0
         || UIManager.instance.currentScreen is SessionHUD { driverStandingsWidget.strategyToggle.On: true };
 
     protected override void OnFrame()
     {
-        if (Clock.Time < mNextUpdateTick || RaceDisplay.Race is not { } race || IsPaused(race)) return;
+        if (Clock.Time < mNextUpdateTick || RaceDisplay.Race is not { } race || AreNoticesPaused(race)) return;
         mNextUpdateTick = Clock.Time + 1;
 
         // Changes for the leaders and the player's own team are always shown, those for other teams only from time to time.
         var now = Clock.Time;
-        var isCriticalOnly = now < mNextNonCriticalUpdate;
+        var isLimitedToImportantChanges = now < mNextNonCriticalUpdate;
         foreach (var team in Game.instance.teamManager.teams)
         {
             if (team?.simTeamData is not { } data || data.GetTeamStandingsChangeData() is not { hasMovedUp: true } change) continue;
-            if (isCriticalOnly && change.standingsPosition != 1 && !team.isPlayersTeam) continue;
+            if (isLimitedToImportantChanges && change.standingsPosition != 1 && !team.isPlayersTeam) continue;
             if (change.displayTimeOut > now) Show(data, change);
             else data.ResetTeamStandingsFlag();
         }
-        if (!isCriticalOnly) mNextNonCriticalUpdate = now + 15 + 15 * RandomUtility.GetRandom01();
+        if (!isLimitedToImportantChanges) mNextNonCriticalUpdate = now + 15 + 15 * RandomUtility.GetRandom01();
     }
 
     public void Show(SimulationTeamData team, SimulationTeamData.TeamStandingsChangeData change)
@@ -63,7 +63,7 @@ public class TeamStandingsCommentaryWidget : UIElement
 
     private IEnumerator<Wait> PlayAnimation()
     {
-        for (float passedSeconds = 0; passedSeconds < ShownSeconds && RaceDisplay.Race?.Flag != RaceFlag.Chequered; passedSeconds += Clock.Delta) yield return Wait.NextFrame;
+        for (float passedSeconds = 0; passedSeconds < SecondsOnScreen && RaceDisplay.Race?.Flag != RaceFlag.Chequered; passedSeconds += Clock.Delta) yield return Wait.NextFrame;
         mPanel.SetActive(false);
     }
 }
@@ -107,7 +107,7 @@ public class UIRivalStandings : UIElement
                         content.Put("Smiley", out SmileyGraphic smiley).Centre(26, 26);
                         smiley.SmileyIndex = i;
                     }
-                }, ButtonKind.Bare).Size(36, 36);
+                }, ButtonKind.Borderless).Size(36, 36);
             }
         }, 4).Pad(6, 2, 6, 2).Fit(true, true).On(Surface.Panel).Right(0, 74, 168, 40).Hidden().As(out mSmileyChoice);
     }).On(Surface.Panel).As(out mContent);
@@ -116,8 +116,8 @@ public class UIRivalStandings : UIElement
     {
         row.Add(out teamLogo[side]).Size(22, 22);
         row.Text(out teamNameLabel[side], "", TextStyles.NameSmall).Grow().ShrinkToFit(11);
-        row.Put(side == 0 ? "Own" : "Rival", out SmileyGraphic smiley).Size(20, 20).As(out var bubble);
-        var animator = bubble.Add<Animator>();
+        row.Put(side == 0 ? "Own" : "Rival", out SmileyGraphic smiley).Size(20, 20).As(out var smileyNode);
+        var animator = smileyNode.Add<Animator>();
         animator.Add("Pop", Motions.Pop);
         if (side == 0) (playerChatEntry, playerChatAnimator) = (smiley, animator);
         else (rivalChatEntry, rivalChatAnimator) = (smiley, animator);
@@ -128,10 +128,10 @@ public class UIRivalStandings : UIElement
     }, 6).Height(32);
 
     /// <summary>Shows a smiley. 0 hides it, which leaves more room for the team's name.</summary>
-    private static void ShowBubble(SmileyGraphic bubble, int entry)
+    private static void ShowSmiley(SmileyGraphic smileyGraphic, int entry)
     {
-        bubble.SmileyIndex = entry;
-        bubble.SetActive(entry != 0);
+        smileyGraphic.SmileyIndex = entry;
+        smileyGraphic.SetActive(entry != 0);
     }
 
     protected override void OnCreate()
@@ -147,8 +147,8 @@ public class UIRivalStandings : UIElement
     protected override void OnActivate()
     {
         (mTimeUntilNextUpdate, mIsFirstUpdate, mFakeEmoji, mRivalChatEntry) = (0, true, false, 0);
-        ShowBubble(playerChatEntry, 0);
-        ShowBubble(rivalChatEntry, 0);
+        ShowSmiley(playerChatEntry, 0);
+        ShowSmiley(rivalChatEntry, 0);
         MultiplayerClient.instance.managers.chatManager.OnChatDataUpdated += OnChatDataUpdate;
     }
 
@@ -163,24 +163,24 @@ public class UIRivalStandings : UIElement
     public bool isShown => mContent.IsSwitchedOn;
 
     /// <summary>Whether the smileys to choose from are open below the standings.</summary>
-    public bool isChoosing => isShown && mSmileyChoice.IsSwitchedOn;
+    public bool isChoosingSmiley => isShown && mSmileyChoice.IsSwitchedOn;
 
     /// <summary>Updates the standings, or hides them in races without a rival or without points.</summary>
     public void UpdateUI()
     {
         mTimeUntilNextUpdate = 1;
         var race = RaceDisplay.Race;
-        mContent.SetActive(race is { RivalTeam: >= 0 } && race.GetPoints(1) > 0);
+        mContent.SetActive(race is { RivalTeamIndex: >= 0 } && race.GetPoints(1) > 0);
         if (!mContent.IsSwitchedOn) return;
 
         Span<int> points = [0, 0], best = [int.MaxValue, int.MaxValue];
         foreach (var car in race!.Standings)
         {
-            var side = car.IsPlayerCar ? 0 : car.Team == race.RivalTeam ? 1 : -1;
+            var side = car.IsPlayerCar ? 0 : car.Team == race.RivalTeamIndex ? 1 : -1;
             if (side < 0) continue;
             if (mIsFirstUpdate)
             {
-                if (side == 0 && RaceDisplay.IsScripted) teamNameLabel[side].SetLocalisedText(Texts.YourTeam);
+                if (side == 0 && RaceDisplay.IsScriptedRace) teamNameLabel[side].SetLocalisedText(Texts.YourTeam);
                 else teamNameLabel[side].Text = car.TeamName;
                 teamLogo[side].Setup(car);
             }
@@ -188,11 +188,11 @@ public class UIRivalStandings : UIElement
             best[side] = Math.Min(best[side], car.Position);
         }
         var ahead = points[0] > points[1] || points[0] == points[1] && best[0] < best[1];
-        var difference = points[0] - points[1];
+        var pointsDifference = points[0] - points[1];
         for (var side = 0; side < 2; side++)
         {
             pointsLabel[side].Text = points[side].ToString(Localisation.numberFormatter);
-            pointsDifferenceLabel[side].Text = difference == 0 ? "" : $"({(side == 0 ? difference : -difference):+0;-0})";
+            pointsDifferenceLabel[side].Text = pointsDifference == 0 ? "" : $"({(side == 0 ? pointsDifference : -pointsDifference):+0;-0})";
             leading[side].SetActive(ahead == (side == 0));
         }
         if (mIsFirstUpdate) ChooseIfRivalSendsSmileys();
@@ -204,14 +204,14 @@ public class UIRivalStandings : UIElement
     /// <summary>Decides at random if a rival that is played by the computer sends smileys now and then, or never.</summary>
     private void ChooseIfRivalSendsSmileys()
     {
-        mFakeEmoji = RaceDisplay.StandaloneRace == null && Game.instance.teamManager.GetRivalTeam() is OpponentTeam { isBot: true } && RandomUtility.GetRandom01() < .5f;
+        mFakeEmoji = RaceDisplay.RaceWithoutGame == null && Game.instance.teamManager.GetRivalTeam() is OpponentTeam { isBot: true } && RandomUtility.GetRandom01() < .5f;
         mTimeUntilNextEmojiUpdate = 60 + 120 * RandomUtility.GetRandom01();
     }
 
     public void OnChatOptionSelected(int option)
     {
         chatButton.On = false;
-        ShowBubble(playerChatEntry, option);
+        ShowSmiley(playerChatEntry, option);
         if (option == 0) return;
         MultiplayerClient.instance.managers.chatManager.SetChatEntry(option);
         playerChatAnimator.Play("Pop");
@@ -220,12 +220,12 @@ public class UIRivalStandings : UIElement
     private void OnChatDataUpdate(IReadOnlyList<ChatMessage> messages)
     {
         foreach (var message in messages)
-            if (message.teamID == RaceDisplay.Race?.RivalTeam && message.chatEntry != mRivalChatEntry) OnRivalChatOptionSelected(message.chatEntry);
+            if (message.teamID == RaceDisplay.Race?.RivalTeamIndex && message.chatEntry != mRivalChatEntry) OnRivalChatOptionSelected(message.chatEntry);
     }
 
     public void OnRivalChatOptionSelected(int entry)
     {
-        ShowBubble(rivalChatEntry, mRivalChatEntry = entry);
+        ShowSmiley(rivalChatEntry, mRivalChatEntry = entry);
         if (entry != 0) rivalChatAnimator.Play("Pop");
     }
 

@@ -62,12 +62,12 @@ public class UICommentaryFeedWidget : UIElement
     public void OnEnter()
     {
         SetActive(false);
-        if (RaceDisplay.StandaloneRace == null && Game.IsActive()) Game.instance.sessionManager.commentaryManager.OnNewCommentaryEntry += OnNewCommentaryEntry;
+        if (RaceDisplay.RaceWithoutGame == null && Game.IsActive()) Game.instance.sessionManager.commentaryManager.OnNewCommentaryEntry += OnNewCommentaryEntry;
     }
 
     public void OnExit()
     {
-        if (RaceDisplay.StandaloneRace == null && Game.IsActive()) Game.instance.sessionManager.commentaryManager.OnNewCommentaryEntry -= OnNewCommentaryEntry;
+        if (RaceDisplay.RaceWithoutGame == null && Game.IsActive()) Game.instance.sessionManager.commentaryManager.OnNewCommentaryEntry -= OnNewCommentaryEntry;
     }
 
     /// <summary>Shows a comment. If the previous one has only just appeared, the new one waits, so that the player can read both.</summary>

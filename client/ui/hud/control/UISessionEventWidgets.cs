@@ -14,7 +14,7 @@ public abstract class UISessionEventWidget : UIElement
 public abstract class UISessionNoticeWidget : UISessionEventWidget
 {
     /// <summary>After this many seconds on screen, a notice counts as read.</summary>
-    private const float ReadingSeconds = 2;
+    private const float MinSecondsToRead = 2;
 
     protected RaceControlBox box = null!;
     private float mSecondsToShow, mShownSeconds;
@@ -44,7 +44,7 @@ public abstract class UISessionNoticeWidget : UISessionEventWidget
     /// <returns>Whether the notice takes up the room.</returns>
     public bool ShowIfRoom(bool hasRoom)
     {
-        if (!hasRoom && mShownSeconds > ReadingSeconds) mSecondsToShow = 0;
+        if (!hasRoom && mShownSeconds > MinSecondsToRead) mSecondsToShow = 0;
         if (!hasRoom) mShownSeconds = 0;
         SetActive(hasRoom && mSecondsToShow > 0);
         return Node.IsSwitchedOn;
@@ -60,25 +60,25 @@ public class UISessionRemainingLapsWidget : UISessionNoticeWidget
 {
     private const float Seconds = 8;
 
-    private int _lastLap;
+    private int _lastCheckedLap;
 
     public override void OnEnter()
     {
         base.OnEnter();
-        _lastLap = 0;
+        _lastCheckedLap = 0;
     }
 
     public override void CheckForEvent(IRaceView race)
     {
         if (race.Flag == RaceFlag.Chequered) DropNotice();
-        if (race.LeaderLap == _lastLap || race.Flag is RaceFlag.None or RaceFlag.Chequered) return;
-        _lastLap = race.LeaderLap;
+        if (race.LeaderLap == _lastCheckedLap || race.Flag is RaceFlag.None or RaceFlag.Chequered) return;
+        _lastCheckedLap = race.LeaderLap;
         OnLeaderLapEnd();
     }
 
     public void OnLeaderLapEnd()
     {
-        if (!RaceDisplay.IsScripted) Show();
+        if (!RaceDisplay.IsScriptedRace) Show();
     }
 
     public void Show()
@@ -148,10 +148,10 @@ public class UISessionTargetWidget : UISessionNoticeWidget
     /// How many seconds the player's cars have to hold or miss the sponsor's target before a notice says so. Otherwise a fight for
     /// one place would cause a new notice every few corners.
     /// </summary>
-    private const float MinStateSeconds = 6;
+    private const float MinSecondsBeforeNotice = 6;
 
     private TargetState mTargetState, mReportedState, mNow;
-    private float mStateSeconds;
+    private float mSecondsInState;
 
     public override void OnEnter()
     {
@@ -163,19 +163,19 @@ public class UISessionTargetWidget : UISessionNoticeWidget
 
     public override void CheckForEvent(IRaceView race)
     {
-        if (race.LeaderLap <= 1 || race.SponsorTarget <= 0 || race.Flag == RaceFlag.Chequered || RaceDisplay.Mode == GameModes.PlayWithFriends)
+        if (race.LeaderLap <= 1 || race.SponsorTargetPlace <= 0 || race.Flag == RaceFlag.Chequered || RaceDisplay.Mode == GameModes.PlayWithFriends)
         {
             DropNotice();
             return;
         }
         if (Node.IsSwitchedOn) return;
         // Count retired cars as well, because the sponsor also pays for their places.
-        var on = race.PlayersCars().Any(car => car.Position <= race.SponsorTarget);
+        var on = race.PlayersCars().Any(car => car.Position <= race.SponsorTargetPlace);
         var state = on ? TargetState.OnTarget : TargetState.OffTarget;
-        if (state != mNow) (mNow, mStateSeconds) = (state, 0);
-        mStateSeconds += RaceDisplay.ViewDeltaTime;
+        if (state != mNow) (mNow, mSecondsInState) = (state, 0);
+        mSecondsInState += RaceDisplay.ViewDeltaTime;
         // Show nothing if the player already knows this state, or if it hasn't lasted long enough.
-        if (state == mReportedState || mStateSeconds < MinStateSeconds) DropNotice();
+        if (state == mReportedState || mSecondsInState < MinSecondsBeforeNotice) DropNotice();
         else if (state != mTargetState || !isWaiting) SetIsOnTarget(on);
     }
 
@@ -183,7 +183,7 @@ public class UISessionTargetWidget : UISessionNoticeWidget
     {
         mTargetState = on ? TargetState.OnTarget : TargetState.OffTarget;
         box.Setup(on ? Theme.Good : Theme.Bad, "target", on ? Texts.OnTarget : Texts.OffTarget,
-            $"{Localisation.Localise(Texts.SponsorTarget)} {GameUtility.OrdinalString(RaceDisplay.Race!.SponsorTarget)}");
+            $"{Localisation.Localise(Texts.SponsorTarget)} {GameUtility.OrdinalString(RaceDisplay.Race!.SponsorTargetPlace)}");
         Show(5);
     }
 }
@@ -199,7 +199,7 @@ public class UISessionWinnerWidget : UISessionEventWidget
 
     public UIPlayerProfileCard profileWidget;
     private int mTeam = -1;
-    private double mLeadingSince;
+    private double mLeadStartTime;
 
     protected override void Layout(Ui ui)
     {
@@ -247,8 +247,8 @@ public class UISessionWinnerWidget : UISessionEventWidget
         if (Node.IsSwitchedOn) return;
         var leader = race.Flag == RaceFlag.Chequered && race.GetPoints(1) > 0 ? GetVehicleOfPointsLeader(race) : null;
         if (leader == null || leader.Team != mTeam || race.Cars.Any(car => IsRunning(car) && (car.Team == leader.Team || GetMaxPointsOf(race, car.Team) >= GetPointsOf(race, leader.Team))))
-            (mTeam, mLeadingSince) = (leader?.Team ?? -1, Clock.Time);
-        if (leader == null || Clock.Time < mLeadingSince + MinLeadSeconds) return;
+            (mTeam, mLeadStartTime) = (leader?.Team ?? -1, Clock.Time);
+        if (leader == null || Clock.Time < mLeadStartTime + MinLeadSeconds) return;
         profileWidget.Setup(CosmeticLooks.CardOf(leader));
         SetActive(true);
     }

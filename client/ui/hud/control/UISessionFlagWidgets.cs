@@ -37,9 +37,9 @@ public abstract class UISessionFlagWidget : UIElement
     /// <summary>Shows how much of the flag's phase is left, as a bar at the bottom.</summary>
     protected void ShowTimeLeft()
     {
-        var left = 1 - (RaceDisplay.Race?.FlagProgress ?? 0);
+        var left = 1 - (RaceDisplay.Race?.SafetyCarPhaseProgress ?? 0);
         box.timeLeftBar.SetActive(true);
-        box.timeLeftBar.Value = float.Lerp(box.timeLeftBar.Value, left * left, Clock.SmoothDelta);
+        box.timeLeftBar.Value = float.Lerp(box.timeLeftBar.Value, left * left, Clock.CappedDelta);
         box.timeLeftBar.Color = Theme.Caution;
     }
 }
@@ -97,7 +97,7 @@ public class UISessionVSCWidget : UISessionFlagWidget
     private const float greenFlagSeconds = 3;
 
     private RaceFlag mPreviousFlag;
-    private float mClearSecondsLeft;
+    private float mGreenFlagSecondsLeft;
 
     public override void FlagChange()
     {
@@ -118,7 +118,7 @@ public class UISessionVSCWidget : UISessionFlagWidget
     public override void Show()
     {
         base.Show();
-        mClearSecondsLeft = 0;
+        mGreenFlagSecondsLeft = 0;
         box.timeLeftBar.Value = 1;
         switch (RaceDisplay.Race!.Flag)
         {
@@ -128,7 +128,7 @@ public class UISessionVSCWidget : UISessionFlagWidget
             case RaceFlag.Green:
                 box.Setup(Theme.Good, "flag", Texts.GreenFlag, Texts.TrackClear);
                 box.timeLeftBar.SetActive(false);
-                mClearSecondsLeft = greenFlagSeconds;
+                mGreenFlagSecondsLeft = greenFlagSeconds;
                 break;
         }
     }
@@ -136,8 +136,8 @@ public class UISessionVSCWidget : UISessionFlagWidget
     protected override void OnFrame()
     {
         base.OnFrame();
-        if (mClearSecondsLeft <= 0) ShowTimeLeft();
-        else if ((mClearSecondsLeft -= RaceDisplay.ViewDeltaTime) <= 0) Hide();
+        if (mGreenFlagSecondsLeft <= 0) ShowTimeLeft();
+        else if ((mGreenFlagSecondsLeft -= RaceDisplay.ViewDeltaTime) <= 0) Hide();
     }
 }
 
@@ -163,17 +163,17 @@ public class UISessionEndingWidget : UISessionFlagWidget
     protected override void OnFrame()
     {
         base.OnFrame();
-        if ((mUpdateTimer -= Clock.SmoothDelta) > 0 || RaceDisplay.Race is not { } race) return;
+        if ((mUpdateTimer -= Clock.CappedDelta) > 0 || RaceDisplay.Race is not { } race) return;
         mUpdateTimer = Refresh;
         // The scripted first race ends for all cars at once, so there is nothing to count.
-        if (RaceDisplay.IsScripted) return;
-        var racingCars = 0;
-        foreach (var car in race.Cars) if (!car.HasFinished && !car.IsOutOfRace) racingCars++;
-        if (racingCars == 0)
+        if (RaceDisplay.IsScriptedRace) return;
+        var racingCarCount = 0;
+        foreach (var car in race.Cars) if (!car.HasFinished && !car.IsOutOfRace) racingCarCount++;
+        if (racingCarCount == 0)
         {
             Hide();
             return;
         }
-        box.ShowTexts(Header, Localisation.Format(racingCars == 1 ? Texts.OneCarStillRacing : Texts.CarsStillRacing, racingCars));
+        box.ShowTexts(Header, Localisation.Format(racingCarCount == 1 ? Texts.OneCarStillRacing : Texts.CarsStillRacing, racingCarCount));
     }
 }

@@ -5,13 +5,13 @@ public class UISessionHeaderWidget : UIElement
     public Bar timeBar;
     public SmallWeatherForecastWidget weather;
     private int mLapNumber = -1, mTime = -1;
-    private Label mLapUnit = null!;
+    private Label mLapUnitLabel = null!;
 
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
         row.Row(lap =>
         {
-            lap.TextLine(out mLapUnit, Texts.Lap);
+            lap.TextLine(out mLapUnitLabel, Texts.Lap);
             lap.Countdown(out lapLabel);
         }, 10).Pad(14, 0, 18, 0).Height(48).On(Surface.Panel).As(out var panel);
         new Ui(panel).Bar(out timeBar, 3).IgnoreLayout().AlongBottom(3, 0, 8, 8);
@@ -21,7 +21,7 @@ public class UISessionHeaderWidget : UIElement
     protected override void OnActivate()
     {
         mLapNumber = mTime = -1;
-        mLapUnit.SetActive(RaceDisplay.Race?.Time == null);
+        mLapUnitLabel.SetActive(RaceDisplay.Race?.Time == null);
 
         // Hide the forecast for electric cars, because they have only one kind of tyres. The weather graph still appears when the
         // track gets wet.
@@ -57,7 +57,7 @@ public class UISessionGridLights : UIElement
 
     public Graphic lamps;
     private float _passedSeconds;
-    private int _litLamps = -1;
+    private int _litLampCount = -1;
 
     protected override void Layout(Ui ui)
     {
@@ -68,7 +68,7 @@ public class UISessionGridLights : UIElement
             SurfaceGraphic.Paint(canvas, rect, Surface.Panel);
             for (var i = 0; i < lampCount; i++)
             {
-                var (x, on) = (rect.Left + rect.Width * (i + .5f) / lampCount, i < _litLamps);
+                var (x, on) = (rect.Left + rect.Width * (i + .5f) / lampCount, i < _litLampCount);
                 if (on) canvas.Disc(x, rect.MidY, 28, Theme.Bad.Alpha(.22f));
                 canvas.Disc(x, rect.MidY, 22, on ? Theme.Bad : Theme.Dark0);
                 if (on) canvas.Disc(x - 6, rect.MidY - 7, 6, Theme.Bone.Alpha(.5f));
@@ -81,19 +81,19 @@ public class UISessionGridLights : UIElement
     /// <param name="from">Where to begin: 0 before the first lamp goes on, 1 at the start of the race.</param>
     public void PlayAnimation(float from = 0)
     {
-        (_passedSeconds, _litLamps) = (from * duration, -1);
+        (_passedSeconds, _litLampCount) = (from * duration, -1);
         SetActive(true);
     }
 
     protected override void OnFrame()
     {
         _passedSeconds += Clock.RealDelta;
-        var litLamps = _passedSeconds >= duration - .5f ? 0 : Math.Min(lampCount, (int)(_passedSeconds + .5f));
-        if (litLamps != _litLamps)
+        var litLampCount = _passedSeconds >= duration - .5f ? 0 : Math.Min(lampCount, (int)(_passedSeconds + .5f));
+        if (litLampCount != _litLampCount)
         {
-            if (litLamps > 0) LightsOutEvents.Vibrate();
-            else if (_litLamps > 0) LightsOutEvents.LightsOut();
-            _litLamps = litLamps;
+            if (litLampCount > 0) LightsOutEvents.Vibrate();
+            else if (_litLampCount > 0) LightsOutEvents.LightsOut();
+            _litLampCount = litLampCount;
             lamps.Repaint();
         }
         if (_passedSeconds > duration + .6f) Close();

@@ -8,7 +8,7 @@ using SkiaSharp;
 public class UISessionDriverTargetHUD : UIElement
 {
     /// <summary>How many seconds the car nearest to the followed one keeps its label, even if another one comes nearer.</summary>
-    private const float HighlightSeconds = 10;
+    private const float NearestCarLabelSeconds = 10;
 
     public UISessionDriverTargetInfo[] playerDriversInfo = [], otherAvoiders = [];
     public UISessionSafetyCarTargetInfo safetyCarInfo;
@@ -80,12 +80,12 @@ public class UISessionDriverTargetHUD : UIElement
     {
         var standings = race.Standings;
         var place = -1;
-        for (var i = 0; i < standings.Count; i++) if (standings[i].IsFollowed) place = i;
+        for (var i = 0; i < standings.Count; i++) if (standings[i].IsFollowedByCamera) place = i;
         var followedCar = place < 0 ? null : standings[place];
         var (carAhead, carBehind) = (FindNeighbour(place - 1), FindNeighbour(place + 1));
         var nearestCar = carAhead == null || carBehind != null && followedCar!.GapToCarAhead > followedCar.GapToCarBehind ? carBehind : carAhead;
-        var hasBeenRead = Clock.Time - mOnlinePlayerHighlightTimer > HighlightSeconds;
-        if (nearestCar != onlineDriverInfo.vehicle && (hasBeenRead || followedCar != mFollowedCar || onlineDriverInfo.vehicle is null or { IsOutOfRace: true } || onlineDriverInfo.vehicle == leaderDriverInfo.vehicle))
+        var hasBeenShownLongEnough = Clock.Time - mOnlinePlayerHighlightTimer > NearestCarLabelSeconds;
+        if (nearestCar != onlineDriverInfo.vehicle && (hasBeenShownLongEnough || followedCar != mFollowedCar || onlineDriverInfo.vehicle is null or { IsOutOfRace: true } || onlineDriverInfo.vehicle == leaderDriverInfo.vehicle))
         {
             (mOnlinePlayerHighlightTimer, mFollowedCar) = (Clock.Time, followedCar);
             onlineDriverInfo.Show(nearestCar);
@@ -111,9 +111,9 @@ public class UISessionDriverTargetHUD : UIElement
 
     protected override void OnLateFrame()
     {
-        if (RaceDisplay.Race is not { } race || RaceDisplay.StandaloneRace != null || !App.IsActive() || App.instance.sessionCameraManager?.target == null) return;
+        if (RaceDisplay.Race is not { } race || RaceDisplay.RaceWithoutGame != null || !App.IsActive() || App.instance.sessionCameraManager?.target == null) return;
         // Update the labels twice a second, but show a new place at once, as on the consoles and on the board.
-        if ((mVehicleEventTimer -= Clock.SmoothDelta) <= 0 || Array.Exists(mNames, static name => name.HasNewPlace))
+        if ((mVehicleEventTimer -= Clock.CappedDelta) <= 0 || Array.Exists(mNames, static name => name.HasNewPlace))
         {
             mVehicleEventTimer = .5f;
             var namedCars = Array.ConvertAll(mNames, static name => name.isShowing ? name.vehicle : null);
@@ -139,7 +139,7 @@ public class UISessionDriverTargetHUD : UIElement
     private void UpdateCoveredAreas()
     {
         mCoveredAreas.Clear();
-        foreach (var cover in CoveringNodes) if (cover.Active) mCoveredAreas.Add(Node.Rect.GetLocalArea(cover.Rect));
+        foreach (var coveringNode in CoveringNodes) if (coveringNode.Active) mCoveredAreas.Add(Node.Rect.GetLocalArea(coveringNode.Rect));
     }
 
     internal bool IsCovered(SKRect label)
@@ -153,11 +153,11 @@ public class UISessionDriverTargetHUD : UIElement
 public abstract class UISessionInfoAvoidance : UIElement
 {
     protected const float Height = 22;
-    private const float borderSafe = 10, checkInterval = Height / 5, HideFadeSeconds = .2f, FreeSecondsToReturn = .7f;
-    private const int CandidateCount = 5;
+    private const float borderSafe = 10, checkInterval = Height / 5, HideFadeSeconds = .2f, SecondsFreeBeforeReturn = .7f;
+    private const int CandidatePositionCount = 5;
 
     public UISessionDriverTargetHUD widget = null!;
-    protected Vector2 CarPosition;
+    protected Vector2 CarPositionOnCanvas;
 
     /// <summary>How high above its car the label is if there is room.</summary>
     protected float mDefaultAnchorPosition = 46;
@@ -178,7 +178,7 @@ public abstract class UISessionInfoAvoidance : UIElement
     /// <summary>Shows the label at once instead of fading it in.</summary>
     public void ShowAtOnce() => Alpha = mVisibility = 1;
 
-    private SKRect At(float offset) => Shapes.At(CarPosition.X - Width / 2, CarPosition.Y - mDefaultAnchorPosition + offset, Width, Height);
+    private SKRect At(float offset) => Shapes.At(CarPositionOnCanvas.X - Width / 2, CarPositionOnCanvas.Y - mDefaultAnchorPosition + offset, Width, Height);
 
     /// <summary>
     /// Moves the label to a free position, or fades it out if there is none, because names on top of each other can't be
@@ -187,19 +187,19 @@ public abstract class UISessionInfoAvoidance : UIElement
     public void AvoidAnyOverlapping()
     {
         if (!Node.IsSwitchedOn) return;
-        var isFree = AvoidOverlapping();
-        mOffset = float.Lerp(mOffset, mTargetAnchorPosition, Math.Min(1, 7 * Clock.SmoothDelta));
+        var hasFreePosition = AvoidOverlapping();
+        mOffset = float.Lerp(mOffset, mTargetAnchorPosition, Math.Min(1, 7 * Clock.CappedDelta));
         var bounds = At(mOffset);
-        mSecondsUntilReturn = isFree && !widget.IsCovered(bounds) ? mSecondsUntilReturn - Clock.SmoothDelta : FreeSecondsToReturn;
-        mVisibility = Math.Clamp(mVisibility + (isShowing ? 1 : -1) * Clock.SmoothDelta / HideFadeSeconds, 0, 1);
+        mSecondsUntilReturn = hasFreePosition && !widget.IsCovered(bounds) ? mSecondsUntilReturn - Clock.CappedDelta : SecondsFreeBeforeReturn;
+        mVisibility = Math.Clamp(mVisibility + (isShowing ? 1 : -1) * Clock.CappedDelta / HideFadeSeconds, 0, 1);
         Node.Rect.Fade = mVisibility * Alpha;
-        LayoutLabel(bounds, CarPosition.Y);
+        LayoutLabel(bounds, CarPositionOnCanvas.Y);
     }
 
     /// <returns>False if there is no free position.</returns>
     public bool AvoidOverlapping()
     {
-        for (var step = 0; step < CandidateCount; step++)
+        for (var step = 0; step < CandidatePositionCount; step++)
         {
             if (OverlapsAnyInfo(At(step * checkInterval))) continue;
             mTargetAnchorPosition = step * checkInterval;
@@ -232,7 +232,7 @@ public abstract class UISessionInfoAvoidance : UIElement
     /// </summary>
     protected void FollowCar(Vector3? car, Engine.Camera camera, Vector2 canvas)
     {
-        if (car is { } position && Project(camera, position + new Vector3(0, 1.4f, 0), canvas, out CarPosition, Node.IsSwitchedOn ? Width / 2 : 0)) SetActive(true);
+        if (car is { } position && Project(camera, position + new Vector3(0, 1.4f, 0), canvas, out CarPositionOnCanvas, Node.IsSwitchedOn ? Width / 2 : 0)) SetActive(true);
         else Hide();
     }
 
@@ -256,7 +256,7 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
     public UITeamLogo teamLogo;
     private ICarView? mVehicle;
     private int mPosition = -1;
-    private float mNameRight;
+    private float mNameRightEdge;
 
     public ICarView? vehicle => mVehicle;
     public bool HasNewPlace => mVehicle != null && mVehicle.Position != mPosition;
@@ -267,7 +267,7 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
         ui.Node.Rect.IsMotionSmoothed = true;
         ui.Put("Backing", out backing).Fill();
         backing.CatchesTouches = false;
-        backing.Painter = PaintBacking;
+        backing.Painter = PaintBackground;
         ui.Text(out positionLabel, "", TextStyles.LiveSmall, alignment: Align.Centre).At(0, 0, PlaceWidth, Height);
         ui.Add(out teamLogo).At(PlaceWidth + 5, (Height - LogoSize) / 2, LogoSize, LogoSize);
         teamLogo.Node.GetOrAdd<CanvasGroup>().CatchesTouches = false;
@@ -277,11 +277,11 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
         driverNameLabel.IsPlainText = true;
     }
 
-    private void PaintBacking(SKCanvas canvas, SKRect rect)
+    private void PaintBackground(SKCanvas canvas, SKRect rect)
     {
         if (mVehicle == null) return;
         canvas.Fill(Shapes.At(0, 0, Width, Height), Theme.Dark1.Alpha(.9f), 2);
-        if (mVehicle.IsPlayerCar) canvas.Fill(Shapes.At(0, 0, mNameRight, Height), Theme.Bone, 2);
+        if (mVehicle.IsPlayerCar) canvas.Fill(Shapes.At(0, 0, mNameRightEdge, Height), Theme.Bone, 2);
         canvas.Fill(Shapes.At(0, 0, PlaceWidth, Height), mVehicle.TeamColour, 2);
         canvas.Fill(Shapes.At(Width / 2 - .75f, Height, 1.5f, Math.Max(0, rect.Height - Height)), Theme.Bone);
     }
@@ -315,7 +315,7 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
         driverNameLabel.Text = car.NameInRace;
         driverNameLabel.Color = car.IsPlayerCar ? Theme.OnBone : Theme.Bone;
         gapLabel.Text = gap;
-        Width = mNameRight = NameX + driverNameLabel.GetWidthWithin(MaxNameWidth) + 8;
+        Width = mNameRightEdge = NameX + driverNameLabel.GetWidthWithin(MaxNameWidth) + 8;
         if (car.IsPlayerCar) Width += 6;
         if (gap.Length > 0)
         {

@@ -75,7 +75,7 @@ public class UIPenaltyMessage : UIDriverInfoWidgetTab
             message.Icon("flag", 22, TextColour.OnBone).At(15, 19, 22, 22);
             message.Name(out headerText, Texts.PenaltyDriveThrough).AlongTop(22, 9, 64, 52);
             message.Small(out messageText, Texts.PenaltyDriveThroughInfo).AlongTop(18, 32, 64, 52);
-            message.IconButton(out closeButton, "close", 32, ButtonKind.Bare).Right(8, 14, 32, 32);
+            message.IconButton(out closeButton, "close", 32, ButtonKind.Borderless).Right(8, 14, 32, 32);
         }).On(Surface.Panel).As(out tabContent);
         openButton.SetActive(false);
     }
@@ -90,13 +90,13 @@ public class UIPenaltyMessage : UIDriverInfoWidgetTab
     {
         openButton.SetActive(false);
         base.Hide();
-        Node.GetOrAdd<LayoutElement>().IgnoreLayout = true;
+        Node.GetOrAdd<LayoutElement>().ShouldIgnoreLayout = true;
     }
 
     public override void ShowTab()
     {
         base.ShowTab();
-        Node.GetOrAdd<LayoutElement>().IgnoreLayout = false;
+        Node.GetOrAdd<LayoutElement>().ShouldIgnoreLayout = false;
         UIGame.Current.PlaySound("radioMessage");
     }
 

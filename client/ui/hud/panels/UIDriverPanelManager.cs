@@ -20,16 +20,16 @@ public class UIDriverPanelManager : Component
         mAllPanels.ForEach(panel => panel.Close());
     }
 
-    public bool isAnyOpen => mAllPanels.Exists(panel => panel.isOn);
+    public bool isAnyPanelOpen => mAllPanels.Exists(panel => panel.isOn);
 
     /// <summary>Whether any panel is open, except those with the progress of a pit stop.</summary>
-    public bool isChoosing => mAutoHidePanels.Exists(panel => panel.isOn);
+    public bool isAnyClosablePanelOpen => mAutoHidePanels.Exists(panel => panel.isOn);
 
     /// <summary>
     /// Whether a panel is open in which the player decides something. Radio messages don't count, because other panels may
     /// replace them.
     /// </summary>
-    public bool isDeciding => mAutoHidePanels.Exists(panel => panel.isOn && !radioMessagePanel.Contains(panel));
+    public bool isPlayerDeciding => mAutoHidePanels.Exists(panel => panel.isOn && !radioMessagePanel.Contains(panel));
 
     private static bool HasFinished(int carIndex) => RaceDisplay.Race?.PlayersCars().ElementAtOrDefault(carIndex)?.HasFinished != false;
 
@@ -50,7 +50,7 @@ public class UIDriverPanelManager : Component
                 foreach (var panel in dilemmaPanel.Concat(radioMessagePanel)) if (panel.isOn) panel.Hide();
                 pitProgressPanel[carIndex].Show(carIndex);
                 break;
-            case PanelType.Dilemma when !isAnyOpen: dilemmaPanel[carIndex].Show(carIndex); break;
+            case PanelType.Dilemma when !isAnyPanelOpen: dilemmaPanel[carIndex].Show(carIndex); break;
         }
     }
 
@@ -68,7 +68,7 @@ public class UIDriverPanelManager : Component
     }
 
     /// <summary>Closes the panel that is open for this car, but not one for the other car.</summary>
-    public void ClosePanelsOf(int carIndex)
+    public void ClosePanelsOfCar(int carIndex)
     {
         if (mAutoHidePanels.Exists(panel => panel.isOn && panel.carID == carIndex)) CloseAll();
     }
@@ -100,7 +100,7 @@ public class UIDriverPanel : Component
         UIGame.Current.PlaySound("screenTransition");
         if (hideStandings) HUD?.SetStandingsAndWeatherVisible(false);
         if (!focusCamera) return;
-        if (RaceDisplay.Race?.PlayersCars().ElementAtOrDefault(carIndex) is { IsFollowed: false } car) car.Follow();
+        if (RaceDisplay.Race?.PlayersCars().ElementAtOrDefault(carIndex) is { IsFollowedByCamera: false } car) car.FollowWithCamera();
         // Shift the camera, so that the panel doesn't cover the car.
         SessionHUD.CarLock?.SetLookBias(carIndex == 0 ? CarLockCameraBehaviour.LookBias.Down : CarLockCameraBehaviour.LookBias.Up);
     }
@@ -129,7 +129,7 @@ internal static class PanelExtensions
     {
         ui.Node.Add<SurfaceGraphic>().Kind = Surface.Panel;
         ui.Name(out title, text).AlongTop(28, 10, 16, 60);
-        ui.IconButton(out closeButton, "close", 32, ButtonKind.Bare).Right(8, 8, 32, 32);
+        ui.IconButton(out closeButton, "close", 32, ButtonKind.Borderless).Right(8, 8, 32, 32);
         return ui.Panel();
     }
 

@@ -12,7 +12,7 @@ public class UIPitOptionsWidget : UIElement
     /// When the car is this close to the last point at which it can still be called to the pits, the player is told to decide now.
     /// A share of a lap.
     /// </summary>
-    private const float LastMomentShare = .04f;
+    private const float LastMomentLapShare = .04f;
 
     public UITyreSelectionWidget tyreWidget;
     public UICarConditionWidget carCondition;
@@ -21,9 +21,9 @@ public class UIPitOptionsWidget : UIElement
     public Button[] cancelPitButtons = new Button[1];
     public Label confirmButtonLabel, lapsRemainingLabel, lapsUntilLabel, forecastLabel;
     public Node lapsRemainingContainer, lastsUntilContainer, raceEndContainer;
-    private UIDriverPanelManager mPanels = null!;
+    private UIDriverPanelManager mPanelManager = null!;
     private ICarView? mVehicle;
-    private float mSecondsToForecast;
+    private float mSecondsUntilForecast;
 
     public bool IsOpen => Node.IsSwitchedOn;
 
@@ -57,7 +57,7 @@ public class UIPitOptionsWidget : UIElement
 
     public void OnStart(UIDriverPanelManager panels)
     {
-        mPanels = panels;
+        mPanelManager = panels;
         cancelPitButtons[0].Clicked.Add(OnCancelPitButton);
         confirmPitButton.Clicked.Add(OnConfirmPitButton);
         tyreWidget.OnChanged = carCondition.OnChanged = fuelWidget.OnChanged = UpdateTexts;
@@ -71,19 +71,19 @@ public class UIPitOptionsWidget : UIElement
         carCondition.Setup(car);
         fuelWidget.Setup(car);
         UpdateTexts();
-        mPanels.ShowPanel(UIDriverPanelManager.PanelType.PitSelection, car.TeamCarIndex);
+        mPanelManager.ShowPanel(UIDriverPanelManager.PanelType.PitSelection, car.TeamCarIndex);
     }
 
-    public void Hide() => mPanels.CloseAll();
+    public void Hide() => mPanelManager.CloseAll();
     public void OnCancelPitButton() => Hide();
 
     private void UpdateTexts()
     {
         if (mVehicle == null) return;
-        mSecondsToForecast = 0;
-        var (tyres, repair, fuel) = (tyreWidget.chosenCompound != null, carCondition.repairToggle.On, fuelWidget.HasChange);
-        confirmPitButton.Interactable = tyres || repair || fuel;
-        confirmButtonLabel.SetLocalisedText((tyres, repair) switch
+        mSecondsUntilForecast = 0;
+        var (tyres, isRepairChosen, fuel) = (tyreWidget.chosenCompound != null, carCondition.repairToggle.On, fuelWidget.HasFuelChange);
+        confirmPitButton.Interactable = tyres || isRepairChosen || fuel;
+        confirmButtonLabel.SetLocalisedText((tyres, isRepairChosen) switch
         {
             (true, true) => Texts.PitTyresAndRepair,
             (true, false) => Texts.PitTyres,
@@ -98,14 +98,14 @@ public class UIPitOptionsWidget : UIElement
     {
         if (mVehicle is not { } car || RaceDisplay.Race is not { } race) return;
         var left = race.LapCount - car.LapsBehindLeader - car.CompletedLaps;
-        lapsRemainingContainer.SetActive(tyreWidget.chosenCompound == null && !RaceDisplay.IsTutorial);
-        lastsUntilContainer.SetActive(tyreWidget.chosenCompound != null && !RaceDisplay.IsTutorial);
+        lapsRemainingContainer.SetActive(tyreWidget.chosenCompound == null && !RaceDisplay.IsTutorialRace);
+        lastsUntilContainer.SetActive(tyreWidget.chosenCompound != null && !RaceDisplay.IsTutorialRace);
         if (tyreWidget.chosenCompound is not { } compound)
         {
             lapsRemainingLabel.SetLocalisedText(Texts.LapsLeft, left);
             return;
         }
-        var (laps, lapsAfterStop, advice) = (RaceDisplay.GetWholeLaps(car.Orders!.GetTyreLaps(compound)), new NextStop(race, car).LapsAfterStop, race.PitAdvisor.GetAdvice(car));
+        var (laps, lapsAfterStop, advice) = (RaceDisplay.GetWholeTyreLaps(car.Orders!.GetTyreLaps(compound)), new NextStop(race, car).LapsAfterStop, race.PitAdvisor.GetAdvice(car));
         var isForOneLap = compound == advice.Tyres && advice.PlanAfterStop.FirstSetLaps == 1 && lapsAfterStop > 1;
         raceEndContainer.SetActive(laps >= lapsAfterStop && !isForOneLap);
         lapsUntilLabel.SetActive(!raceEndContainer.IsSwitchedOn);
@@ -115,9 +115,9 @@ public class UIPitOptionsWidget : UIElement
             return;
         }
         if (laps >= lapsAfterStop) return;
-        var fittingLap = car.CompletedLaps + left - lapsAfterStop;
-        if (laps < 2) lapsUntilLabel.SetLocalisedText(Texts.TyresGoneByLap, fittingLap + laps);
-        else lapsUntilLabel.SetLocalisedText(Texts.LastsUntilLaps, fittingLap + RaceDisplay.GetMinLaps(laps), fittingLap + laps);
+        var lapOfTyreChange = car.CompletedLaps + left - lapsAfterStop;
+        if (laps < 2) lapsUntilLabel.SetLocalisedText(Texts.TyresGoneByLap, lapOfTyreChange + laps);
+        else lapsUntilLabel.SetLocalisedText(Texts.LastsUntilLaps, lapOfTyreChange + RaceDisplay.GetMinTyreLaps(laps), lapOfTyreChange + laps);
     }
 
     protected override void OnFrame()
@@ -137,19 +137,19 @@ public class UIPitOptionsWidget : UIElement
     /// </summary>
     private void UpdateForecast()
     {
-        if ((mSecondsToForecast -= Clock.RealDelta) > 0 || mVehicle is not { Orders: { } orders } car || RaceDisplay.Race is not { } race) return;
-        mSecondsToForecast = .5f;
+        if ((mSecondsUntilForecast -= Clock.RealDelta) > 0 || mVehicle is not { Orders: { } orders } car || RaceDisplay.Race is not { } race) return;
+        mSecondsUntilForecast = .5f;
         forecastLabel.Text = GetForecastText(race, car, orders);
     }
 
     private string GetForecastText(IRaceView race, ICarView car, ICarOrders orders)
     {
-        var (advice, hasWork) = (race.PitAdvisor.GetAdvice(car), confirmPitButton.Interactable);
-        if (!hasWork && advice.ShouldWait) return advice.GetWaitText();
-        var forecast = PitForecast.Of(race, car, hasWork ? orders.EstimatePitTime(tyreWidget.chosenCompound != null, carCondition.repairToggle.On) : null);
+        var (advice, isAnyWorkChosen) = (race.PitAdvisor.GetAdvice(car), confirmPitButton.Interactable);
+        if (!isAnyWorkChosen && advice.ShouldWait) return advice.GetWaitText();
+        var forecast = PitForecast.Of(race, car, isAnyWorkChosen ? orders.EstimatePitTime(tyreWidget.chosenCompound != null, carCondition.repairToggle.On) : null);
         // Just before the pit entry, tell the player to decide now or on the next lap, because a late decision costs
         // a whole lap on worn tyres. Don't say so on the last lap on which a stop is possible.
-        var isLastMoment = new NextStop(race, car).LapsAfterStop > 1 && car.LapProgress > orders.PitCallDeadline - LastMomentShare;
+        var isLastMoment = new NextStop(race, car).LapsAfterStop > 1 && car.LapProgress > orders.PitCallDeadline - LastMomentLapShare;
         var text = orders.HasPassedPitEntry ? Localisation.Localise(Texts.RadioNextLap) : isLastMoment ? Localisation.Localise(Texts.RadioNowOrNextLap) : forecast.ToRadioText();
 
         // Add the lap from which the recommended tyres will be the right ones, because the player can't see that on the track yet.
@@ -160,7 +160,7 @@ public class UIPitOptionsWidget : UIElement
     public void SetPit()
     {
         if (mVehicle is not { Orders: { } orders } || !confirmPitButton.Interactable) return;
-        orders.Pit(tyreWidget.chosenCompound, carCondition.repairToggle.On, fuelWidget.HasChange ? fuelWidget.TargetLaps : null);
+        orders.Pit(tyreWidget.chosenCompound, carCondition.repairToggle.On, fuelWidget.HasFuelChange ? fuelWidget.TargetFuelLaps : null);
     }
 
     private void OnConfirmPitButton()

@@ -22,7 +22,7 @@ public class UIPitPanelInfoWidget : UIElement
 
     private readonly bool[] mStepsActive = new bool[(int)UIPitStep.Count];
     private readonly float[] mNormalizedStartPoints = new float[(int)UIPitStep.Count];
-    private UIDriverPanelManager mPanels = null!;
+    private UIDriverPanelManager mPanelManager = null!;
     private ICarView? mVehicle;
     private float mCurrentPitTimer, mCurrentPitDuration = 10, mStartingCondition, mEndCondition = 1, mStartingFuel, mEndFuel = 1, mSecondsUntilClose;
     private UIPitStep mCurrentPitStep = UIPitStep.Count;
@@ -51,7 +51,7 @@ public class UIPitPanelInfoWidget : UIElement
         }).AlongBottom(8, 14, 14, 14);
     }
 
-    public void Setup(ICarView car, UIDriverPanelManager panels) => (mVehicle, mPanels, isPitting, mWasBeingServiced) = (car, panels, false, false);
+    public void Setup(ICarView car, UIDriverPanelManager panels) => (mVehicle, mPanelManager, isPitting, mWasBeingServiced) = (car, panels, false, false);
 
     protected override void OnActivate() => carImage.Setup((mVehicle?.TeamCarIndex ?? 0) + 1);
 
@@ -67,7 +67,7 @@ public class UIPitPanelInfoWidget : UIElement
     {
         if (mVehicle is not { Orders: { } orders } car) return;
         var steps = orders.PitStepSeconds;
-        (mStartingCondition, mEndCondition) = (car.CarCondition, orders.RepairedCondition);
+        (mStartingCondition, mEndCondition) = (car.CarCondition, orders.ConditionAfterRepair);
         (mStartingFuel, mEndFuel) = (car.FuelLevel, 1);
         StartPitStop([steps.Tyres, steps.Fuel, steps.Repair], orders.PitTime, (int)(orders.OrderedTyres ?? car.Tyres));
     }
@@ -102,8 +102,8 @@ public class UIPitPanelInfoWidget : UIElement
         ShowTyres(false);
         completeObject.SetActive(false);
         progressBar.Value = 0;
-        ShowTime();
-        if (mVehicle != null) mPanels.ShowPanel(UIDriverPanelManager.PanelType.PitProgress, mVehicle.TeamCarIndex);
+        ShowPitTime();
+        if (mVehicle != null) mPanelManager.ShowPanel(UIDriverPanelManager.PanelType.PitProgress, mVehicle.TeamCarIndex);
     }
 
     private void ShowTyres(bool areBeingFitted)
@@ -112,13 +112,13 @@ public class UIPitPanelInfoWidget : UIElement
         foreach (var icon in tyreIcons) icon.SetActive(areVisible);
     }
 
-    private void ShowTime() => pitTimeText.Text = RaceDisplay.Seconds(mCurrentPitTimer, "0.000");
+    private void ShowPitTime() => pitTimeText.Text = RaceDisplay.Seconds(mCurrentPitTimer, "0.000");
 
     protected override void OnFrame()
     {
         if (!isPitting) return;
         mCurrentPitTimer = Math.Min(mCurrentPitTimer + RaceDisplay.DeltaTime, mCurrentPitDuration);
-        ShowTime();
+        ShowPitTime();
         var progress = mCurrentPitTimer / mCurrentPitDuration;
         progressBar.Value = progress;
         if (progress >= 1)
@@ -181,7 +181,7 @@ public class UIPitPanelInfoWidget : UIElement
     public void Close()
     {
         isPitting = false;
-        if (mVehicle != null) mPanels.ClosePitProgress(mVehicle.TeamCarIndex);
+        if (mVehicle != null) mPanelManager.ClosePitProgress(mVehicle.TeamCarIndex);
     }
 }
 

@@ -32,7 +32,7 @@ public class UICarConditionWidget : UIPitOption
     public void UpdateCarConditionLabel()
     {
         if (mVehicle?.Orders is not { } orders) return;
-        var repairedPercent = (int)MathF.Round(orders.RepairedCondition * 100);
+        var repairedPercent = (int)MathF.Round(orders.ConditionAfterRepair * 100);
         var canBeRepaired = repairedPercent > mCondition;
         maxConditionContainer.SetActive(!canBeRepaired);
         repairContainer.SetActive(canBeRepaired);
@@ -96,8 +96,8 @@ public class UIFuelWidget : UIPitOption
 
     private int CurrentFuelLaps => (int)MathF.Ceiling(mCar?.FuelLapsLeft ?? 0);
 
-    public int TargetLaps => CurrentFuelLaps + mFuelChange;
-    public bool HasChange => mFuelChange != 0;
+    public int TargetFuelLaps => CurrentFuelLaps + mFuelChange;
+    public bool HasFuelChange => mFuelChange != 0;
 
     /// <summary>Suggests enough fuel to reach the finish, as far as the tank can hold it.</summary>
     public void Setup(ICarView car)
@@ -124,9 +124,9 @@ public class UIFuelWidget : UIPitOption
 
     private void UpdateButtonsInteractability()
     {
-        totalLapsLabel.Text = TargetLaps.ToString(Localisation.numberFormatter);
-        removeFuel.Interactable = TargetLaps > 0;
-        addFuel.Interactable = TargetLaps < (mCar?.Orders?.MaxFuelLaps ?? 0);
+        totalLapsLabel.Text = TargetFuelLaps.ToString(Localisation.numberFormatter);
+        removeFuel.Interactable = TargetFuelLaps > 0;
+        addFuel.Interactable = TargetFuelLaps < (mCar?.Orders?.MaxFuelLaps ?? 0);
     }
 
     protected override void OnFrame()

@@ -6,7 +6,7 @@ public class UIRadioMessage : UIElement
 {
     public enum MessageMode { IconVisible, Open, Hidden }
 
-    private const float IconSeconds = 10, OpenSeconds = 15, Height = 62, IconWidth = 64;
+    private const float IconVisibleSeconds = 10, OpenMessageSeconds = 15, Height = 62, IconWidth = 64;
 
     /// <summary>Whether the message disappears when the car has finished, because it is of no use any more.</summary>
     public bool hideWhenSeenChequeredFlag = true;
@@ -24,7 +24,7 @@ public class UIRadioMessage : UIElement
     private Node mSubjectNode = null!;
     private Animator mAnimator = null!;
     private LayoutElement mWidth = null!;
-    private UIDriverPanelManager mPanels = null!;
+    private UIDriverPanelManager mPanelManager = null!;
     private UIRadioMessage[] mOtherMessages = [];
     private MessageMode mMode = MessageMode.Hidden;
     private float mTimer, mTimerTotal = 1;
@@ -52,7 +52,7 @@ public class UIRadioMessage : UIElement
         ui.Box(message =>
         {
             message.Body(out messageText, "", TextColour.Bone).Fill(IconWidth + 12, 3, 46, 5).ShrinkToFit(11);
-            message.IconButton(out closeButton, "close", 32, ButtonKind.Bare).Right(8, 15, 32, 32);
+            message.IconButton(out closeButton, "close", 32, ButtonKind.Borderless).Right(8, 15, 32, 32);
         }).Fill().As(out messageContainer).Hidden();
         ui.Put<Graphic>("Subject", out var field).BottomLeft(0, 3, IconWidth, 17).As(out mSubjectNode);
         (field.CatchesTouches, field.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Dark1.Alpha(.85f)));
@@ -65,20 +65,20 @@ public class UIRadioMessage : UIElement
         var pulseAnimator = mHighlightFrame.Node.Add<Animator>();
         pulseAnimator.Add("Pulse", Motions.Pulse);
         pulseAnimator.DefaultState = "Pulse";
-        ui.ClickableBox(out openButton, _ => { }, ButtonKind.Bare).Fill();
+        ui.ClickableBox(out openButton, _ => { }, ButtonKind.Borderless).Fill();
         (messageText.Wrap, messageText.Vertical) = (true, Align.Centre);
     }
 
     /// <param name="otherMessages">The other messages of the same car, of which only one is open at a time.</param>
     public void OnStart(UIDriverPanelManager panels, int car, UIRadioMessage[] otherMessages)
     {
-        (mPanels, carID, mOtherMessages) = (panels, car, otherMessages);
+        (mPanelManager, carID, mOtherMessages) = (panels, car, otherMessages);
         openButton.Clicked.Add(OnOpenButton);
         closeButton.Clicked.Add(OnCloseButton);
         SetMode(MessageMode.Hidden);
     }
 
-    private UIDriverPanel Panel => mPanels.radioMessagePanel[carID];
+    private UIDriverPanel Panel => mPanelManager.radioMessagePanel[carID];
 
     /// <summary>Shows a message. If the previous one is still on screen, replaces its text, but doesn't extend its time.</summary>
     /// <param name="subject">The text key of the message's subject, such as "Fuel".</param>
@@ -101,9 +101,9 @@ public class UIRadioMessage : UIElement
         UIGame.Current.PlaySound("radioMessage");
 
         // A message mustn't close a panel in which the player is choosing something, nor move the camera away from the car that he is watching.
-        var opensAtOnce = (isReplyToOrder || Preferences.GetInt(PreferencesScreen.autoOpenRadioMessagesPreference) == 1) && !(isCallToPits ? mPanels.isDeciding : mPanels.isChoosing);
-        if (opensAtOnce) Panel.focusCamera = false;
-        SetMode(opensAtOnce ? MessageMode.Open : MessageMode.IconVisible);
+        var shouldOpenAtOnce = (isReplyToOrder || Preferences.GetInt(PreferencesScreen.autoOpenRadioMessagesPreference) == 1) && !(isCallToPits ? mPanelManager.isPlayerDeciding : mPanelManager.isAnyClosablePanelOpen);
+        if (shouldOpenAtOnce) Panel.focusCamera = false;
+        SetMode(shouldOpenAtOnce ? MessageMode.Open : MessageMode.IconVisible);
         mAnimator.Play("Call");
     }
 
@@ -115,10 +115,10 @@ public class UIRadioMessage : UIElement
         messageContainer.SetActive(mode == MessageMode.Open);
         mSubjectNode.SetActive(mode != MessageMode.Open);
         mWidth.FlexibleWidth = mode == MessageMode.Open ? 1 : 0;
-        mTimer = mTimerTotal = mode switch { MessageMode.Open => OpenSeconds, MessageMode.IconVisible => IconSeconds, _ => 1 };
+        mTimer = mTimerTotal = mode switch { MessageMode.Open => OpenMessageSeconds, MessageMode.IconVisible => IconVisibleSeconds, _ => 1 };
         if (mode != MessageMode.Open) return;
         foreach (var other in mOtherMessages) if (other != this && other.mMode == MessageMode.Open) other.SetMode(MessageMode.Hidden);
-        mPanels.ShowPanel(UIDriverPanelManager.PanelType.RadioMessage, carID);
+        mPanelManager.ShowPanel(UIDriverPanelManager.PanelType.RadioMessage, carID);
     }
 
     public bool isShown => mMode != MessageMode.Hidden;
@@ -137,18 +137,18 @@ public class UIRadioMessage : UIElement
     {
         var isOpen = mMode == MessageMode.Open && Panel.isOn;
         SetMode(MessageMode.Hidden);
-        if (isOpen) mPanels.CloseAll();
+        if (isOpen) mPanelManager.CloseAll();
     }
 
     protected override void OnFrame()
     {
         mTimer -= RaceDisplay.ViewDeltaTime;
         foreach (var fill in closeDownFills) fill.Value = mTimer / mTimerTotal;
-        var isOver = hideWhenSeenChequeredFlag && mRacingVehicle is { HasFinished: true } || !mWasAlreadyOut && mRacingVehicle is { IsOutOfRace: true } || mIsCallToPits && (mRacingVehicle is { IsGoingToPit: true } || mPanels.pitSelectionPanel[carID].isOn || RaceDisplay.Race is { Flag: RaceFlag.Chequered })
+        var isOver = hideWhenSeenChequeredFlag && mRacingVehicle is { HasFinished: true } || !mWasAlreadyOut && mRacingVehicle is { IsOutOfRace: true } || mIsCallToPits && (mRacingVehicle is { IsGoingToPit: true } || mPanelManager.pitSelectionPanel[carID].isOn || RaceDisplay.Race is { Flag: RaceFlag.Chequered })
             || mExpiresAtPitEntry && mRacingVehicle is { } calledCar && (calledCar.Orders!.HasPassedPitEntry || IsCallOutdated(calledCar));
-        var isCovered = mMode == MessageMode.Open && !Panel.isOn;
-        if (isCovered && mIsCallToPits && !isOver) SetMode(MessageMode.IconVisible);
-        else if (isOver || mTimer <= 0 || isCovered) OnCloseButton();
+        var isReplacedByPanel = mMode == MessageMode.Open && !Panel.isOn;
+        if (isReplacedByPanel && mIsCallToPits && !isOver) SetMode(MessageMode.IconVisible);
+        else if (isOver || mTimer <= 0 || isReplacedByPanel) OnCloseButton();
     }
 
     /// <summary>

@@ -1,20 +1,20 @@
 /// <summary>The buttons that call a car to the pits and cancel that call.</summary>
 public class UISessionDriverActionsWidget : UIElement
 {
-    private const float lessonTyreCondition = .2f;
+    private const float tyreConditionForPitLesson = .2f;
 
     public Button pitStrategyButton, cancelButton;
     public Label strategyButtonLabel;
     public UITyreIcon cancelButtonTyreIcon;
     public Icon cancelButtonRepairIcon;
-    private ButtonFace mPitFace = null!;
+    private ButtonFace mPitButtonFace = null!;
     private Icon mPitIcon = null!;
     private UIPitOptionsWidget mPitWidget = null!;
     private ICarView? mVehicle;
 
     protected override void Layout(Ui ui)
     {
-        ui.Order(out pitStrategyButton, Texts.Pit, "pit").Fill().Label(out strategyButtonLabel).Icon(out mPitIcon).Part(out mPitFace);
+        ui.Order(out pitStrategyButton, Texts.Pit, "pit").Fill().Label(out strategyButtonLabel).Icon(out mPitIcon).Part(out mPitButtonFace);
         ui.Order(out cancelButton, Texts.CancelStop, "close").Fill().Hidden();
         var cancelContent = new Ui(cancelButton.Node);
         cancelContent.Add(out cancelButtonTyreIcon).At(8, 4, 18, 18);
@@ -39,8 +39,8 @@ public class UISessionDriverActionsWidget : UIElement
     {
         if (mVehicle is not { } car || RaceDisplay.Race is not { } race) return;
         // Hide both buttons while the car is in the pits, and the one that cancels a stop when it is too late to cancel.
-        var (running, isTooEarly) = (race.Flag != RaceFlag.None && !car.HasFinished && !car.IsOutOfRace && !car.IsInPitLane, IsTooEarly(race, car));
-        cancelButton.SetActive(running && car.IsGoingToPit && (car.Orders?.CanCancelPit == true || RaceDisplay.IsScripted));
+        var (running, isTooEarly) = (race.Flag != RaceFlag.None && !car.HasFinished && !car.IsOutOfRace && !car.IsInPitLane, IsTooEarlyForPitLesson(race, car));
+        cancelButton.SetActive(running && car.IsGoingToPit && (car.Orders?.CanCancelPit == true || RaceDisplay.IsScriptedRace));
         pitStrategyButton.SetActive(running && !car.IsGoingToPit);
         pitStrategyButton.Interactable = !mPitWidget.IsOpen && !car.IsPenalised && !isTooEarly && new NextStop(race, car).IsOpen;
         if (cancelButton.Node.IsSwitchedOn)
@@ -54,23 +54,23 @@ public class UISessionDriverActionsWidget : UIElement
 
         // Highlight the button while a stop is due, until the car has passed the pit entry. After that, the player has a whole
         // lap left to decide.
-        ShowUrgency(!locked && !car.IsInPitLane && car.Orders?.HasPassedPitEntry != true && race.PitAdvisor.GetAdvice(car).IsStopDue);
+        HighlightPitButton(!locked && !car.IsInPitLane && car.Orders?.HasPassedPitEntry != true && race.PitAdvisor.GetAdvice(car).IsStopDue);
     }
 
     /// <summary>
     /// Whether the tutorial doesn't allow a stop yet: its lesson about stops waits
     /// until the tyres are worn, unless the car is on tyres for other weather.
     /// </summary>
-    private static bool IsTooEarly(IRaceView race, ICarView car) => Game.IsActive() && car.TeamCarIndex == 0 && car.TyreCondition > lessonTyreCondition
+    private static bool IsTooEarlyForPitLesson(IRaceView race, ICarView car) => Game.IsActive() && car.TeamCarIndex == 0 && car.TyreCondition > tyreConditionForPitLesson
         && Game.instance.tutorialManager.IsInTutorialQueue(unchecked((int)RadioMessagesManager.tutorialStepId), 1) && !race.PitAdvisor.GetAdvice(car).NeedsOtherTread(car);
 
-    private void ShowUrgency(bool isUrgent)
+    private void HighlightPitButton(bool isUrgent)
     {
-        if (isUrgent == (mPitFace.Kind == ButtonKind.Main)) return;
-        mPitFace.Kind = isUrgent ? ButtonKind.Main : ButtonKind.Normal;
+        if (isUrgent == (mPitButtonFace.Kind == ButtonKind.Main)) return;
+        mPitButtonFace.Kind = isUrgent ? ButtonKind.Main : ButtonKind.Normal;
         var colour = isUrgent ? Theme.OnAmber : Theme.Bone;
-        mPitFace.AddTinted(strategyButtonLabel, colour);
-        mPitFace.AddTinted(mPitIcon, colour);
+        mPitButtonFace.AddTinted(strategyButtonLabel, colour);
+        mPitButtonFace.AddTinted(mPitIcon, colour);
     }
 
     public void OnPitButton()

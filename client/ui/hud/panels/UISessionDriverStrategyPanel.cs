@@ -12,7 +12,7 @@ public class UISessionDriverStrategyPanel : UIElement
     ];
 
     /// <summary>The driving styles in the order of their buttons, from the most careful to the hardest.</summary>
-    private static readonly DrivingStyle[] StyleOrder =
+    private static readonly DrivingStyle[] DrivingStyleOrder =
         [DrivingStyle.SuperConserve, DrivingStyle.Conserve, DrivingStyle.Neutral, DrivingStyle.Attack, DrivingStyle.SuperAttack];
 
     /// <summary>The buttons of the driving styles, indexed by <see cref="DrivingStyle"/>.</summary>
@@ -40,7 +40,7 @@ public class UISessionDriverStrategyPanel : UIElement
 
     private Node mBanner = null!;
     private UISessionDriverWidget? mWidget;
-    private UIDriverPanelManager mPanels = null!;
+    private UIDriverPanelManager mPanelManager = null!;
     private ICarView? mVehicle;
     private Mode mMode;
     private EngineMode mEngineMode;
@@ -50,7 +50,7 @@ public class UISessionDriverStrategyPanel : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<VerticalGroup>().StretchChildren = true;
+        ui.Node.Add<VerticalGroup>().ShouldStretchChildren = true;
         ui.Row(banner =>
         {
             banner.Plate(out modeStateLabel, "", isLive: true).Height(30).As(out var plate);
@@ -62,7 +62,7 @@ public class UISessionDriverStrategyPanel : UIElement
             Head(page, Mode.DrivingStyle, Texts.ChooseDrivingStyle);
             page.Row(row =>
             {
-                foreach (var style in StyleOrder) Style(row, style);
+                foreach (var style in DrivingStyleOrder) Style(row, style);
             }, 8, stretch: true).Fill(10, 44, 10, 10);
         }, "DrivingStyle").Height(170).As(out containers[(int)Mode.DrivingStyle]);
 
@@ -102,7 +102,7 @@ public class UISessionDriverStrategyPanel : UIElement
 
     public void OnStart(UIDriverPanelManager panels, UISessionDriverWidget owner)
     {
-        (mPanels, mWidget) = (panels, owner);
+        (mPanelManager, mWidget) = (panels, owner);
         for (var i = 0; i < strategyButtons.Length; i++)
         {
             var style = (DrivingStyle)i;
@@ -122,7 +122,7 @@ public class UISessionDriverStrategyPanel : UIElement
         foreach (var head in characterPortraits) (head.Look, head.Team) = (car.Portrait, car.TeamColour);
         if (mode == Mode.EngineMode) SetupEngineModes(car, orders);
         else SetupDrivingStyleValues(car);
-        mPanels.ShowPanel(mode == Mode.EngineMode ? UIDriverPanelManager.PanelType.EngineMode : UIDriverPanelManager.PanelType.DrivingStyle, car.TeamCarIndex);
+        mPanelManager.ShowPanel(mode == Mode.EngineMode ? UIDriverPanelManager.PanelType.EngineMode : UIDriverPanelManager.PanelType.DrivingStyle, car.TeamCarIndex);
         UpdateActiveContainers();
     }
 
@@ -149,8 +149,8 @@ public class UISessionDriverStrategyPanel : UIElement
             strategyButtons[i].SetActive(orders.DrivingStyles.Contains(style));
             if (!strategyButtons[i].Node.IsSwitchedOn) continue;
             var wear = orders.GetWearPerLap(style);
-            strategySpeedLabels[i].SetLocalisedText(SimLocalisation.GetLevelID(GetSpeedLevel(style)), Texts.Speed);
-            if (RaceDisplay.ShowsLevelsAsWords) strategyWearRateLabels[i].SetLocalisedText(SimLocalisation.GetLevelID(GetSpeedLevel(style)), Texts.ModeWear);
+            strategySpeedLabels[i].SetLocalisedText(SimLocalisation.GetLevelTextKey(GetSpeedLevel(style)), Texts.Speed);
+            if (RaceDisplay.ShowsLevelsAsWords) strategyWearRateLabels[i].SetLocalisedText(SimLocalisation.GetLevelTextKey(GetSpeedLevel(style)), Texts.ModeWear);
             else strategyWearRateLabels[i].Text = $"{RaceDisplay.FormatDecimal(-100 * wear, "+0;-0;+0")}% {Localisation.Localise(Texts.PerLap)}";
             lastsTillEndOfRaceContainer[i].SetActive(car.TyreCondition / wear > lapsLeft);
         }
@@ -174,7 +174,7 @@ public class UISessionDriverStrategyPanel : UIElement
     {
         // Hide the banner when another panel is open above it. If it disappeared later, that panel would move down while the
         // player wants to press a button on it.
-        if (mPanels.isChoosing) mBanner.SetActive(false);
+        if (mPanelManager.isAnyClosablePanelOpen) mBanner.SetActive(false);
         engineModeMask.SetActive(containers[(int)Mode.EngineMode].IsSwitchedOn);
         drivingStyleMask.SetActive(containers[(int)Mode.DrivingStyle].IsSwitchedOn);
         if (mVehicle is { } drivenCar && containers[(int)Mode.EngineMode].IsSwitchedOn)
@@ -231,7 +231,7 @@ public class UISessionDriverStrategyPanel : UIElement
     /// <param name="disable">Whether to refresh the console as well.</param>
     public void CloseFast(bool disable)
     {
-        mPanels.CloseAll();
+        mPanelManager.CloseAll();
         CheckSetStrategy();
         if (disable) mWidget?.DisableBothStrategyToggles();
     }
@@ -297,7 +297,7 @@ public class UIEngineModeOptionButton : UIElement
         fuelBurnRate.Node.Parent!.GetFirstBelow<Icon>()!.Name = RaceDisplay.Race is { IsElectric: true } ? "battery" : "fuel";
         var level = DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.rateLevelEnum ?? 2;
         fuelBurnRateEnum.SetLocalisedText(SimLocalisation.GetEningeModePowerID(mode), Texts.ModePower);
-        if (RaceDisplay.ShowsLevelsAsWords) fuelBurnRate.SetLocalisedText(SimLocalisation.GetLevelID(level), Texts.Fuel);
+        if (RaceDisplay.ShowsLevelsAsWords) fuelBurnRate.SetLocalisedText(SimLocalisation.GetLevelTextKey(level), Texts.Fuel);
         else fuelBurnRate.Text = $"{RaceDisplay.Signed(1 - car.Orders!.GetFuelPerLap(mode))} {Localisation.Localise(Texts.PerLap)}";
     }
 
@@ -315,9 +315,9 @@ internal static class OptionExtensions
     }
 
     /// <summary>Adds a value with an icon, such as the fuel that a mode takes.</summary>
-    internal static PlacedElement Cost(this Ui content, string iconName, out Label value) => content.Row(facts =>
+    internal static PlacedElement Cost(this Ui content, string iconName, out Label value) => content.Row(valueRow =>
     {
-        facts.Icon(iconName, 14, TextColour.Faint);
-        facts.Text(out _, "", TextStyles.Small).MinSize(20).ShrinkToFit(10).With<ShrinkingText>(static text => text.ShouldKeepFullWidth = true);
+        valueRow.Icon(iconName, 14, TextColour.Faint);
+        valueRow.Text(out _, "", TextStyles.Small).MinSize(20).ShrinkToFit(10).With<ShrinkingText>(static text => text.ShouldKeepFullWidth = true);
     }, 4, Align.Centre).Label(out value);
 }

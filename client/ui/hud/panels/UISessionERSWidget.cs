@@ -13,7 +13,7 @@ public class UISessionERSWidget : UISessionInfoWidget
     public UIDriverPanel panel = null!;
     private Button mCloseButton = null!;
     private Node mModeColumn = null!;
-    private UIDriverPanelManager mPanels = null!;
+    private UIDriverPanelManager mPanelManager = null!;
     private UISessionAttackModeWidget mAttackMode = null!;
     private EnergyMode mMode = EnergyMode.Count;
     private double mNextCheckTime;
@@ -51,23 +51,23 @@ public class UISessionERSWidget : UISessionInfoWidget
     private const int Charge = 24, MaxModes = 3;
 
     /// <summary>Whether each mode has a button on the console.</summary>
-    public bool showsModes => mModeColumn.IsSwitchedOn;
+    public bool hasButtonForEachMode => mModeColumn.IsSwitchedOn;
 
     /// <summary>Shows a button for each mode on the console, or only the charge if there are too many modes.</summary>
-    private void LayoutConsoleButton(bool hasRoom)
+    private void LayoutConsoleButton(bool hasRoomForModes)
     {
-        mModeColumn.SetActive(hasRoom);
-        modeIcon.SetActive(!hasRoom);
-        modeLabel.SetActive(!hasRoom);
-        var (whole, charge, bar) = (openButton.Node.Rect, chargeLabel.Node.Rect, backingFill.Node.Rect);
-        if (hasRoom) whole.PlaceAlongTop(Charge);
+        mModeColumn.SetActive(hasRoomForModes);
+        modeIcon.SetActive(!hasRoomForModes);
+        modeLabel.SetActive(!hasRoomForModes);
+        var (whole, charge, chargeBar) = (openButton.Node.Rect, chargeLabel.Node.Rect, backingFill.Node.Rect);
+        if (hasRoomForModes) whole.PlaceAlongTop(Charge);
         else whole.Fill();
-        charge.PlaceAlongTop(16, hasRoom ? 1 : 4, 2, 10);
-        bar.PlaceAlongBottom(4, hasRoom ? 2 : 8, hasRoom ? 4 : 8, hasRoom ? 4 : 8);
+        charge.PlaceAlongTop(16, hasRoomForModes ? 1 : 4, 2, 10);
+        chargeBar.PlaceAlongBottom(4, hasRoomForModes ? 2 : 8, hasRoomForModes ? 4 : 8, hasRoomForModes ? 4 : 8);
     }
 
     /// <summary>Lays out the panel above the console, which explains each energy mode.</summary>
-    public void LayoutModes(Ui ui) => ui.Box(page =>
+    public void LayoutModePanel(Ui ui) => ui.Box(page =>
     {
         panel = page.Panel(out _, out mCloseButton, Texts.EnergyModes);
         page.Row(row =>
@@ -78,7 +78,7 @@ public class UISessionERSWidget : UISessionInfoWidget
                 {
                     content.Icon(out var icon, GetIconName(mode), 24).AlongTop(24, 10);
                     icon.Color = GetColour(mode);
-                    AddTexts(content, GetNameKey(mode), GetGainKey(mode));
+                    AddTexts(content, GetNameKey(mode), GetAdvantageKey(mode));
                 }).Grow();
                 return toggle;
             });
@@ -99,10 +99,10 @@ public class UISessionERSWidget : UISessionInfoWidget
         }, 8, stretch: true).Fill(10, 44, 10, 10);
     }, "Energy").Height(142);
 
-    private static void AddTexts(Ui content, string name, string gain)
+    private static void AddTexts(Ui content, string name, string advantage)
     {
         content.Text(out _, name, TextStyles.NameSmall, alignment: Align.Centre).AlongTop(18, 40, 4, 4).ShrinkToFit(11);
-        content.Text(out _, gain, TextStyles.Small, TextColour.Faint, Align.Centre).AlongTop(18, 60, 4, 4).ShrinkToFit(10);
+        content.Text(out _, advantage, TextStyles.Small, TextColour.Faint, Align.Centre).AlongTop(18, 60, 4, 4).ShrinkToFit(10);
     }
 
     /// <summary>The mode that a toggle switches on; null for other controls.</summary>
@@ -121,7 +121,7 @@ public class UISessionERSWidget : UISessionInfoWidget
         _ => Texts.EnergyHarvest,
     };
 
-    private static string GetGainKey(EnergyMode mode) => mode switch
+    private static string GetAdvantageKey(EnergyMode mode) => mode switch
     {
         EnergyMode.Hybrid => Texts.EnergyHybridGain,
         EnergyMode.Power => Texts.EnergyPowerGain,
@@ -155,9 +155,9 @@ public class UISessionERSWidget : UISessionInfoWidget
 
     public void OnStart(UIDriverPanelManager panels, UISessionAttackModeWidget attackMode)
     {
-        (mPanels, mAttackMode) = (panels, attackMode);
+        (mPanelManager, mAttackMode) = (panels, attackMode);
         openButton.Clicked.Add(Toggle);
-        mCloseButton.Clicked.Add(mPanels.CloseAll);
+        mCloseButton.Clicked.Add(mPanelManager.CloseAll);
         attackModeButton.Clicked.Add(OnAttackMode);
         fanBoostButton.Clicked.Add(OnFanBoost);
         for (var i = 0; i < modeToggles.Length; i++)
@@ -188,8 +188,8 @@ public class UISessionERSWidget : UISessionInfoWidget
     private void Toggle()
     {
         if (mVehicle?.Orders is { EnergyModes.Count: 0, HasFanBoost: false }) OnAttackMode();
-        else if (panel.isOn) mPanels.CloseAll();
-        else if (mVehicle != null) mPanels.ReplaceOpenPanel(panel, mVehicle.TeamCarIndex);
+        else if (panel.isOn) mPanelManager.CloseAll();
+        else if (mVehicle != null) mPanelManager.ReplaceOpenPanel(panel, mVehicle.TeamCarIndex);
     }
 
     /// <summary>
@@ -201,7 +201,7 @@ public class UISessionERSWidget : UISessionInfoWidget
 
     private static bool CanUseFanBoost(ICarView car) => car is { Orders.HasFanBoost: true, FanBoostMode: FanBoostController.Mode.Available } && RaceDisplay.Race is { LeaderLap: >= FanBoostController.FirstAllowedLap };
 
-    private static bool CanUseAttackMode(ICarView car) => car is { AttackMode: AttackModeController.Mode.Disabled, Orders.GatesToAttackZone: not null };
+    private static bool CanUseAttackMode(ICarView car) => car is { AttackMode: AttackModeController.Mode.Disabled, Orders.GatesToAttackZoneEnd: not null };
 
     /// <summary>Whether the car has no modes, but only boosts, and has used them all.</summary>
     private static bool HasUsedAllBoosts(ICarView car, ICarOrders orders) => orders.EnergyModes.Count == 0
@@ -214,7 +214,7 @@ public class UISessionERSWidget : UISessionInfoWidget
         if (interactable == mIsInteractable && !force) return;
         openButton.Interactable = mIsInteractable = interactable;
         foreach (var toggle in modeToggles) toggle.Interactable = interactable;
-        if (!interactable && panel.isOn) mPanels.CloseAll();
+        if (!interactable && panel.isOn) mPanelManager.CloseAll();
     }
 
     protected override void UpdateWidgetImpl()
@@ -222,7 +222,7 @@ public class UISessionERSWidget : UISessionInfoWidget
         var (car, orders) = (mVehicle!, mVehicle!.Orders!);
         if (HasUsedAllBoosts(car, orders))
         {
-            if (panel.isOn) mPanels.CloseAll();
+            if (panel.isOn) mPanelManager.CloseAll();
             SetActive(isActive = false);
             return;
         }
@@ -232,7 +232,7 @@ public class UISessionERSWidget : UISessionInfoWidget
             if (mMode == EnergyMode.Count) modeLabel.SetLocalisedText(orders.HasFanBoost ? Texts.Boosts : Texts.AttackMode);
             mMode = EnergyMode.Off;
             (backingFill.Value, modeIcon.Name) = (car.AttackModeCharge, "attack");
-            foreach (var marker in new[] { harvestingArrow, depletingArrow, fullyCharged }) marker.SetActive(false);
+            foreach (var chargeIcon in new[] { harvestingArrow, depletingArrow, fullyCharged }) chargeIcon.SetActive(false);
         }
         else
         {
@@ -288,7 +288,7 @@ public class UISessionERSWidget : UISessionInfoWidget
         if (on) orders.SetEnergyMode(mode);
         else SetDefaultMode(orders);
         mRefreshingToggles = false;
-        if (on && panel.isOn) mPanels.CloseAll();
+        if (on && panel.isOn) mPanelManager.CloseAll();
         mMode = EnergyMode.Count;
         UpdateWidget();
     }
@@ -304,13 +304,13 @@ public class UISessionERSWidget : UISessionInfoWidget
         if (mVehicle == null) return;
         mVehicle.Orders?.SetAttackMode(AttackModeController.Mode.ArmOnNextAttackZone);
         mAttackMode.Show(mVehicle);
-        mPanels.CloseAll();
+        mPanelManager.CloseAll();
     }
 
     private void OnFanBoost()
     {
         mVehicle?.Orders?.SetFanBoost(FanBoostController.Mode.Activating);
-        mPanels.CloseAll();
+        mPanelManager.CloseAll();
     }
 }
 
@@ -364,7 +364,7 @@ public class UISessionAttackModeWidget : UIElement
     {
         if (mode == mMode) return;
         var isArming = mode is AttackModeController.Mode.ArmOnNextAttackZone or AttackModeController.Mode.Arming;
-        if (isArming && mMode == AttackModeController.Mode.Disabled) mGateDistanceWhenArmed = mVehicle?.Orders?.GatesToAttackZone ?? 0;
+        if (isArming && mMode == AttackModeController.Mode.Disabled) mGateDistanceWhenArmed = mVehicle?.Orders?.GatesToAttackZoneEnd ?? 0;
         mMode = mode;
         armed.SetActive(isArming);
         active.SetActive(mode == AttackModeController.Mode.Active);
@@ -390,7 +390,7 @@ public class UISessionAttackModeWidget : UIElement
     /// <summary>Fills the bar while the car approaches the attack zone. After the zone, the bar stays full.</summary>
     private void UpdateArmedVehiclePositionSlider(ICarView car)
     {
-        var share = mGateDistanceWhenArmed < 1 ? 1 : Math.Clamp((car.Orders!.GatesToAttackZone ?? 0) / (float)mGateDistanceWhenArmed, 0, 1);
+        var share = mGateDistanceWhenArmed < 1 ? 1 : Math.Clamp((car.Orders!.GatesToAttackZoneEnd ?? 0) / (float)mGateDistanceWhenArmed, 0, 1);
         vehicleDistanceSlider.Value = Math.Max(vehicleDistanceSlider.Value, 1 - share);
     }
 }

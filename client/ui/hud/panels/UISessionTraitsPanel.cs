@@ -25,7 +25,7 @@ public class UISessionTraitsPanel : UIElement
     public HeadPortrait driverPortrait;
     public Button closeButton;
     public UIDriverPanel panel = null!;
-    private UIDriverPanelManager mPanels = null!;
+    private UIDriverPanelManager mPanelManager = null!;
     private ICarView? mVehicle;
     private int mLap = -1, mPosition = -1;
     private (int Count, float LastTime) mLaps;
@@ -36,11 +36,11 @@ public class UISessionTraitsPanel : UIElement
         driverName.IsPlainText = true;
         driverName.Node.Rect.PlaceAlongTop(28, 10, 56, 240);
         ui.Put("Head", out driverPortrait).At(10, 4, 38, 38);
-        ui.Row(facts =>
+        ui.Row(statusRow =>
         {
-            facts.Text(out driverPositionLabel, "", TextStyles.LiveMedium);
-            facts.Text(out driverCurrentLapLabel, "", TextStyles.LiveSmall, TextColour.Soft);
-            facts.Add(out widget).Size(58, 22);
+            statusRow.Text(out driverPositionLabel, "", TextStyles.LiveMedium);
+            statusRow.Text(out driverCurrentLapLabel, "", TextStyles.LiveSmall, TextColour.Soft);
+            statusRow.Add(out widget).Size(58, 22);
         }, 12, Align.End).Right(52, 10, 260, 28);
         ui.Column(rows => traits = rows.AddMany<UISessionTrait>(TraitCount), 2).Fill(16, 46, 224, 8);
         ui.Small(out noTraits, Texts.NoTraits).At(16, 50, 220, 20);
@@ -53,7 +53,7 @@ public class UISessionTraitsPanel : UIElement
 
     public void OnStart(UIDriverPanelManager panels)
     {
-        mPanels = panels;
+        mPanelManager = panels;
         closeButton.Clicked.Add(Close);
     }
 
@@ -64,17 +64,17 @@ public class UISessionTraitsPanel : UIElement
         (driverPortrait.Look, driverPortrait.Team) = (car.Portrait, car.TeamColour);
         SetupEntries(car);
         UpdateData();
-        mPanels.ReplaceOpenPanel(panel, car.TeamCarIndex);
+        mPanelManager.ReplaceOpenPanel(panel, car.TeamCarIndex);
     }
 
-    public void Close() => mPanels.CloseAll();
+    public void Close() => mPanelManager.CloseAll();
 
     private void SetupEntries(ICarView car)
     {
-        var knownTraits = car.Orders?.Traits ?? [];
-        noTraits.SetActive(knownTraits.Count == 0);
-        Node.Rect.Height = 54 + Math.Max(ShownLapCount * 24 + 20, knownTraits.Count * (UISessionTrait.RowHeight + 2));
-        Ui.Fill(traits, knownTraits, (row, trait) => row.Setup(trait, car.Orders!.IsTraitActive(trait.Trait)));
+        var carTraits = car.Orders?.Traits ?? [];
+        noTraits.SetActive(carTraits.Count == 0);
+        Node.Rect.Height = 54 + Math.Max(ShownLapCount * 24 + 20, carTraits.Count * (UISessionTrait.RowHeight + 2));
+        Ui.Fill(traits, carTraits, (row, trait) => row.Setup(trait, car.Orders!.IsTraitActive(trait.Trait)));
     }
 
     private void UpdateData()
@@ -183,7 +183,7 @@ public class UIActiveTraitsIcon : UIElement
     public Animator animator;
     private ICarView? mVehicle;
     private int mActiveTraitsCount = -1;
-    private float mSecondsToUpdate;
+    private float mSecondsUntilUpdate;
 
     protected override void Layout(Ui ui)
     {
@@ -212,8 +212,8 @@ public class UIActiveTraitsIcon : UIElement
 
     protected override void OnFrame()
     {
-        if ((mSecondsToUpdate -= Clock.RealDelta) > 0) return;
-        mSecondsToUpdate = .25f;
+        if ((mSecondsUntilUpdate -= Clock.RealDelta) > 0) return;
+        mSecondsUntilUpdate = .25f;
         UpdateActiveTraits();
     }
 }

@@ -7,7 +7,7 @@ public class UITyreSelectionWidget : UIPitOption
     public ToggleGroup tyreEntryGroup;
     public UITyreEntry currentTyre;
     public UITyreEntry[] tyreWidgets = [];
-    private bool mCheckForTyeChanges, mHasChosen;
+    private bool mCheckForTyeChanges, mHasPlayerChosen;
     private ICarView? mCar;
 
     /// <summary>The compound that was chosen; null if the current set stays on the car.</summary>
@@ -34,7 +34,7 @@ public class UITyreSelectionWidget : UIPitOption
 
     public void Setup(ICarView car)
     {
-        mHasChosen = false;
+        mHasPlayerChosen = false;
         UpdateTyreOptions(car);
     }
 
@@ -59,11 +59,11 @@ public class UITyreSelectionWidget : UIPitOption
     private Compound? UpdateRecommendation(IRaceView race, ICarView car)
     {
         var advice = race.PitAdvisor.GetAdvice(car);
-        Compound? recommendedCompound = advice.ShouldWait && !RaceDisplay.IsTutorial ? null : advice.Tyres;
+        Compound? recommendedCompound = advice.ShouldWait && !RaceDisplay.IsTutorialRace ? null : advice.Tyres;
         var wantedTread = TyreSet.GetTread(recommendedCompound ?? car.Tyres);
-        foreach (var entry in tyreWidgets) if (entry.Node.IsSwitchedOn) entry.ShowVerdict(entry.compound == recommendedCompound, SuitsTrack(entry.compound));
-        currentTyre.ShowVerdict(recommendedCompound == null, SuitsTrack(car.Tyres));
-        return advice.IsStopDue || RaceDisplay.IsTutorial ? advice.Tyres : null;
+        foreach (var entry in tyreWidgets) if (entry.Node.IsSwitchedOn) entry.ShowSuitability(entry.compound == recommendedCompound, SuitsTrack(entry.compound));
+        currentTyre.ShowSuitability(recommendedCompound == null, SuitsTrack(car.Tyres));
+        return advice.IsStopDue || RaceDisplay.IsTutorialRace ? advice.Tyres : null;
 
         bool SuitsTrack(Compound set) => TyreSet.GetTread(set) is var tread && (tread == wantedTread || advice.PlanAfterStop.FirstLapWaterCosts.IsSuitable(tread));
     }
@@ -82,7 +82,7 @@ public class UITyreSelectionWidget : UIPitOption
     {
         if (mCheckForTyeChanges || IsBeingConfirmed || mCar is not { Orders: not null, IsInPitLane: false } car || RaceDisplay.Race is not { } race) return;
         var recommendedSet = UpdateRecommendation(race, car);
-        if (mHasChosen || recommendedSet == chosenCompound) return;
+        if (mHasPlayerChosen || recommendedSet == chosenCompound) return;
         ChooseTyres(recommendedSet);
         OnChanged();
     }
@@ -96,8 +96,8 @@ public class UITyreSelectionWidget : UIPitOption
         mCheckForTyeChanges = false;
         // If the player presses the set that the pit wall has already selected for him, its toggle goes off. But he wants that
         // set, so switch the toggle on again.
-        if (!mHasChosen && chosenCompound != null && tyreEntryGroup.SelectedToggle == null) ChooseTyres(chosenCompound);
-        mHasChosen = true;
+        if (!mHasPlayerChosen && chosenCompound != null && tyreEntryGroup.SelectedToggle == null) ChooseTyres(chosenCompound);
+        mHasPlayerChosen = true;
         chosenCompound = Array.Find(tyreWidgets, entry => entry.Node.IsSwitchedOn && entry.toggle.On)?.compound;
         OnChanged();
     }
@@ -119,7 +119,7 @@ public class UITyreEntry : UIElement
     private ControlFace mFace = null!;
 
     public Compound compound => mCompound;
-    public bool suitsTheTrack { get; private set; }
+    public bool isSuitableForTrack { get; private set; }
 
     /// <summary>How many more laps the set lasts.</summary>
     public float lapsLeft { get; private set; }
@@ -146,12 +146,12 @@ public class UITyreEntry : UIElement
             water.Icon("rain", 12, TextColour.Faint);
             water.Small(out recommendedWaterLevelText);
         }, 4, Align.Centre).AlongTop(14, 94, 2, 2).As(out waterLevelContainer);
-        AddVerdict(card, Texts.Recommended, TextColour.Good).As(out isRecommendedObject);
-        AddVerdict(card, Texts.WrongWeatherTyre, TextColour.Bad).As(out weatherWarning);
-        AddVerdict(card, Texts.WrongTyres, TextColour.Bad).As(out notRecommendedObject);
+        AddSuitabilityLabel(card, Texts.Recommended, TextColour.Good).As(out isRecommendedObject);
+        AddSuitabilityLabel(card, Texts.WrongWeatherTyre, TextColour.Bad).As(out weatherWarning);
+        AddSuitabilityLabel(card, Texts.WrongTyres, TextColour.Bad).As(out notRecommendedObject);
     }).Fill().Part(out mFace).With<ChoiceFace>(choiceFace => choiceFace.AddTinted(speedSlider, Theme.Bone2, Theme.OnBone));
 
-    private static PlacedElement AddVerdict(Ui card, string text, TextColour colour)
+    private static PlacedElement AddSuitabilityLabel(Ui card, string text, TextColour colour)
     {
         var element = card.Text(out var label, text, TextStyles.Small with { LineHeight = 15, Width = 75, Weight = 600 }, colour, Align.Centre).AlongTop(30, 112, 2, 2).ShrinkToFit(10);
         (label.Wrap, label.Vertical) = (true, Align.Start);
@@ -165,9 +165,9 @@ public class UITyreEntry : UIElement
         tyreSetName.SetLocalisedText(TyreSet.GetNameKey(newCompound));
         var isWetTyre = newCompound is Compound.Intermediate or Compound.Wet;
         var strategy = car.Orders!.Traits.FirstOrDefault(trait => trait.Source == TraitSource.Strategy)?.Trait;
-        var isBoosted = strategy?.AffectsTyreCompound((int)newCompound) == true;
-        statBoost.SetActive(isBoosted && strategy!.affectsUITyreSpeed);
-        if (isBoosted && strategy!.affectsUITyreWear) mFace.AddTinted(estimatedLapsText, UIColors.instance.tyreStatBoostColor, Theme.GoodOnBone);
+        var isBoostedByStrategy = strategy?.AffectsTyreCompound((int)newCompound) == true;
+        statBoost.SetActive(isBoostedByStrategy && strategy!.affectsUITyreSpeed);
+        if (isBoostedByStrategy && strategy!.affectsUITyreWear) mFace.AddTinted(estimatedLapsText, UIColors.instance.tyreStatBoostColor, Theme.GoodOnBone);
         else mFace.AddTinted(estimatedLapsText, Theme.Bone2, Theme.OnBone);
         speedContainer.SetActive(!isWetTyre);
         waterLevelContainer.SetActive(isWetTyre);
@@ -178,15 +178,15 @@ public class UITyreEntry : UIElement
 
     /// <summary>Marks the set as recommended, as wrong for the track, or not at all.</summary>
     /// <param name="suitsTrack">Whether the set's tread suits the track after the stop.</param>
-    public void ShowVerdict(bool isRecommended, bool suitsTrack)
+    public void ShowSuitability(bool isRecommended, bool suitsTrack)
     {
         var isWetTyre = mCompound is Compound.Intermediate or Compound.Wet;
-        suitsTheTrack = suitsTrack;
+        isSuitableForTrack = suitsTrack;
         isRecommendedObject.SetActive(isRecommended);
-        weatherWarning.SetActive(!suitsTheTrack && !isWetTyre);
+        weatherWarning.SetActive(!isSuitableForTrack && !isWetTyre);
 
         // New players are warned that wet tyres are the wrong ones on a dry track.
-        notRecommendedObject.SetActive(!suitsTheTrack && isWetTyre && RaceDisplay.ShowsLevelsAsWords);
+        notRecommendedObject.SetActive(!isSuitableForTrack && isWetTyre && RaceDisplay.ShowsLevelsAsWords);
     }
 
     /// <summary>Shows the set that is on the car now, and keeps its wear up to date.</summary>
@@ -216,7 +216,7 @@ public class UITyreEntry : UIElement
     {
         lapsLeft = mCarWithSet == null ? car.Orders!.GetTyreLaps(mCompound) : RaceDisplay.GetLapsOfCurrentTyres(car);
         var race = RaceDisplay.Race!;
-        raceEndContainer.SetActive(RaceDisplay.GetWholeLaps(lapsLeft) >= (mCarWithSet == null ? new NextStop(race, car).LapsAfterStop : race.LapCount - car.CompletedLaps));
-        estimatedLapsText.Text = RaceDisplay.FormatLapRange(lapsLeft);
+        raceEndContainer.SetActive(RaceDisplay.GetWholeTyreLaps(lapsLeft) >= (mCarWithSet == null ? new NextStop(race, car).LapsAfterStop : race.LapCount - car.CompletedLaps));
+        estimatedLapsText.Text = RaceDisplay.FormatTyreLapRange(lapsLeft);
     }
 }

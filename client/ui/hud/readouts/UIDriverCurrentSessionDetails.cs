@@ -20,10 +20,10 @@ public class UIDriverCurrentSessionDetails : UIElement
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
         row.Text(out driverPositionLabel, "", TextStyles.Title).Width(72);
-        row.Column(names =>
+        row.Column(nameColumn =>
         {
-            names.Name(out carNumber);
-            names.Small(out driverStatus);
+            nameColumn.Name(out carNumber);
+            nameColumn.Small(out driverStatus);
         }, 0, Align.Centre).Width(90);
         row.Add(out tyreInfo).Size(96, 52);
         row.Add(out fuelInfo).Size(96, 52);
@@ -50,7 +50,7 @@ public class UIDriverCurrentSessionDetails : UIElement
         carNumber.SetLocalisedText(vehicle.TeamCarIndex == 0 ? Texts.Car1 : Texts.Car2);
         driverPositionLabel.Text = GameUtility.OrdinalString(vehicle.Position);
         RefreshVisibility(isSetup);
-        foreach (var box in new UISessionInfoWidget[] { tyreInfo, fuelInfo, carConditionInfo, lapTimeInfo, pitInfoContainer, bodyWorkTimeCost, sendingOut, staminaWidget }) box.Setup(vehicle);
+        foreach (var infoWidget in new UISessionInfoWidget[] { tyreInfo, fuelInfo, carConditionInfo, lapTimeInfo, pitInfoContainer, bodyWorkTimeCost, sendingOut, staminaWidget }) infoWidget.Setup(vehicle);
         RefreshStrategyIcons();
         SetupDriverStatus();
     }

@@ -6,7 +6,7 @@ public class UIFollowedCarWidget : UIElement
     private const float Refresh = .25f;
 
     public UIDriverInformationHelper helper;
-    private float _secondsToUpdate;
+    private float _secondsUntilUpdate;
 
     protected override void Layout(Ui card)
     {
@@ -30,9 +30,9 @@ public class UIFollowedCarWidget : UIElement
             row.Add(out helper.engineModeImage).Size(20, 20);
             row.Add(out helper.drivingStyleImage).Size(20, 20);
             row.Space();
-            row.Text(out helper.outOfRaceLabel, "", TextStyles.LiveSmall, TextColour.Bad).As(out var outOfRace);
+            row.Text(out helper.outOfRaceLabel, "", TextStyles.LiveSmall, TextColour.Bad).As(out var outOfRaceNode);
             row.Text(out helper.lapTimeLabel, "", TextStyles.LiveSmall);
-            helper.Show(Shown.OutOfRace, outOfRace);
+            helper.Show(Shown.OutOfRace, outOfRaceNode);
         }, 10).AlongBottom(28, 6, 14, 12);
         helper.driverNameLabel.IsPlainText = helper.teamNameLabel.IsPlainText = true;
         foreach (var type in new[] { Shown.TeamProfilePic, Shown.DriverName, Shown.TeamName, Shown.GapToLeader, Shown.PredictedTeamPoints, Shown.TyreIcon, Shown.EngineMode,
@@ -49,9 +49,9 @@ public class UIFollowedCarWidget : UIElement
     /// <param name="top">The distance from the top edge of the screen at which the widget is placed.</param>
     public void OnUpdate(float top)
     {
-        if ((_secondsToUpdate -= Clock.RealDelta) > 0 || RaceDisplay.Race is not { } race) return;
-        _secondsToUpdate = Refresh;
-        var followedCar = race.Cars.FirstOrDefault(car => car.IsFollowed && !car.IsPlayerCar);
+        if ((_secondsUntilUpdate -= Clock.RealDelta) > 0 || RaceDisplay.Race is not { } race) return;
+        _secondsUntilUpdate = Refresh;
+        var followedCar = race.Cars.FirstOrDefault(car => car.IsFollowedByCamera && !car.IsPlayerCar);
         SetActive(followedCar != null);
         if (followedCar == null) return;
         Node.Rect.PlaceTopRight(16, top, 244, 88);

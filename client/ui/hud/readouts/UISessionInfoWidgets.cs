@@ -59,14 +59,14 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
         ui.Small(out lapsLabel).At(62, 26, 33, 18).ShrinkToFit(10);
     }
 
-    private static Node AddArrow(Ui ui, bool isWearing)
+    private static Node AddArrow(Ui ui, bool isForHighWear)
     {
         ui.Box(arrowBox =>
         {
             arrowBox.Put<Graphic>("Disc", out var disc).Fill();
             disc.CatchesTouches = false;
             disc.Painter = static (canvas, rect) => canvas.Disc(rect.MidX, rect.MidY, rect.Width / 2, Theme.Dark1);
-            arrowBox.Icon(isWearing ? "up" : "down", 14, isWearing ? TextColour.Bad : TextColour.Good).Centre(14, 14);
+            arrowBox.Icon(isForHighWear ? "up" : "down", 14, isForHighWear ? TextColour.Bad : TextColour.Good).Centre(14, 14);
         }).At(24, 31, 18, 18).As(out var arrow).Hidden();
         return arrow;
     }
@@ -86,7 +86,7 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
         tyreWarningIcon.SetActive(areWornOut);
         GameUtility.SetActive(tyreWarningIcons, areWornOut && !car.IsGoingToPit && !car.IsInPitLane && car.CompletedLaps < RaceDisplay.Race!.LapCount - 1);
         if (car.Orders == null) return;
-        lapsLabel.Text = RaceDisplay.FormatLapRange(RaceDisplay.GetLapsOfCurrentTyres(car));
+        lapsLabel.Text = RaceDisplay.FormatTyreLapRange(RaceDisplay.GetLapsOfCurrentTyres(car));
         var race = RaceDisplay.Race!;
         lapsLabel.Color = !race.IsQualifying && race.Rules.IsRuleActive(RuleType.Pitting) && race.PitAdvisor.GetAdvice(car).HasTooFewTyreLaps(race, car, car.DrivingStyle) ? Theme.PaleBad : Theme.Bone2;
     }
@@ -134,7 +134,7 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
     }
 
     /// <summary>If there is little room, puts the fuel icon below the number, in place of the lap icon.</summary>
-    public void SetNarrow(bool isNarrow)
+    public void SetNarrowLayout(bool isNarrow)
     {
         mFuelIcon.Rect.PlaceTopLeft(isNarrow ? 5 : 0, isNarrow ? 26 : 4, 18, 18);
         RefuelingContainer.Rect.PlaceTopLeft(isNarrow ? 5 : 18, 3, 40, 22);
@@ -174,10 +174,10 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
     private void SetupFuelLevel(IRaceView race, ICarView car)
     {
         fuelLevelWidget.SetPinNormalizedRotation(car.FuelLevel);
-        var reachesFinish = car.FuelLapsLeft + car.CompletedLaps + car.LapProgress >= race.LapCount;
-        ShowWarning(car.FuelLevel <= .15f && !reachesFinish);
-        extraFuelState.SetActive(reachesFinish);
-        fuelLevelLabel.Color = car.FuelLapsLeft <= 1 && !reachesFinish ? Theme.Bad : Theme.Bone2;
+        var hasEnoughFuel = car.FuelLapsLeft + car.CompletedLaps + car.LapProgress >= race.LapCount;
+        ShowWarning(car.FuelLevel <= .15f && !hasEnoughFuel);
+        extraFuelState.SetActive(hasEnoughFuel);
+        fuelLevelLabel.Color = car.FuelLapsLeft <= 1 && !hasEnoughFuel ? Theme.Bad : Theme.Bone2;
     }
 
     private void SetupFuelDelta(ICarView car)
@@ -396,8 +396,8 @@ public class UIGauge : UIElement
         _scaleGraphic.CatchesTouches = false;
         _scaleGraphic.Painter = static (canvas, rect) =>
         {
-            using var paint = new SkiaSharp.SKPaint { IsAntialias = true, Style = SkiaSharp.SKPaintStyle.Stroke, StrokeWidth = 4, Color = Theme.Bone.Alpha(.3f) };
-            canvas.DrawArc(Shapes.At(4, 4, rect.Width - 8, (rect.Height - 6) * 2), 180, 180, false, paint);
+            using var arcPaint = new SkiaSharp.SKPaint { IsAntialias = true, Style = SkiaSharp.SKPaintStyle.Stroke, StrokeWidth = 4, Color = Theme.Bone.Alpha(.3f) };
+            canvas.DrawArc(Shapes.At(4, 4, rect.Width - 8, (rect.Height - 6) * 2), 180, 180, false, arcPaint);
         };
         ui.Put("Pin", out pin).Fill();
         pin.CatchesTouches = false;

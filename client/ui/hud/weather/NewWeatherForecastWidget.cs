@@ -19,10 +19,10 @@ internal static class WeatherGraph
     public static string FormatWater(float water) => $"{Math.Clamp((int)MathF.Round(water * 100), 0, 100)}%";
 
     /// <summary>The tread that loses the least time at a water level.</summary>
-    public static Tread GetBestTread(float water) => TreadCosts.On(water).Best;
+    public static Tread GetBestTread(float water) => TreadTimeCosts.On(water).Best;
 
     /// <summary>The compounds that the crew has ready; null if none of the player's cars is in the race.</summary>
-    public static IReadOnlyList<Compound>? GetTyreOffer(IRaceView race) => race.PlayersCars().FirstOrDefault()?.Orders?.AvailableCompounds;
+    public static IReadOnlyList<Compound>? GetAvailableCompounds(IRaceView race) => race.PlayersCars().FirstOrDefault()?.Orders?.AvailableCompounds;
 
     /// <summary>The compound to fit for a tread. In races without pit stops, there is only one compound for all conditions.</summary>
     public static Compound GetCompoundFor(Tread tread, IReadOnlyList<Compound>? offer) => tread switch
@@ -120,7 +120,7 @@ public class NewWeatherForecastWidget : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Node.Add<VerticalGroup>().StretchChildren = true;
+        ui.Node.Add<VerticalGroup>().ShouldStretchChildren = true;
         ui.Node.Add<SurfaceGraphic>().Kind = Surface.Row;
         ui.Box(box =>
         {
@@ -178,18 +178,18 @@ public class NewWeatherForecastWidget : UIElement
     }
 
     /// <summary>How many seconds a lap a compound loses at a water level.</summary>
-    public static float GetCompoundTimeCost(Compound compound, float water) => TreadCosts.On(water)[TyreSet.GetTread(compound)];
+    public static float GetCompoundTimeCost(Compound compound, float water) => TreadTimeCosts.On(water)[TyreSet.GetTread(compound)];
 
     private void SetRecommendedTyre(IRaceView race)
     {
         weatherIcon.SetIcon(race.GetRainAt(race.RaceProgress), race.GetCloudAt(race.RaceProgress));
         waterOnTrack.Text = WeatherGraph.FormatWater(race.TrackWater);
-        var (tread, offer) = (WeatherGraph.GetBestTread(race.TrackWater), WeatherGraph.GetTyreOffer(race));
+        var (tread, offer) = (WeatherGraph.GetBestTread(race.TrackWater), WeatherGraph.GetAvailableCompounds(race));
 
         // Also show the tyres that are needed soon, because the pit wall may already call for them. If the water only rises a
         // little, the pit wall doesn't call for a change, so show only one tyre icon: a second one would look like a call.
         var next = Enumerable.Range(race.LeaderLap, WeatherGraph.PlannableLaps).Where(lap => lap < race.LapCount)
-            .Select(lap => TreadCosts.On(race.GetTrackWaterAt((lap + .5f) / race.LapCount))).Where(then => !then.IsSuitable(tread))
+            .Select(lap => TreadTimeCosts.On(race.GetTrackWaterAt((lap + .5f) / race.LapCount))).Where(then => !then.IsSuitable(tread))
             .Select(then => then.Best).FirstOrDefault(tread);
         var isChangeDue = next != tread && offer is not [_];
         mChangeArrow.SetActive(isChangeDue);
@@ -205,7 +205,7 @@ public class NewWeatherForecastWidget : UIElement
 
     private void UpdateShowWeatherWidget(IRaceView race)
     {
-        if (mHasOpened || RaceDisplay.IsTutorial) return;
+        if (mHasOpened || RaceDisplay.IsTutorialRace) return;
         for (var lap = race.LeaderLap; lap < Math.Min(race.LeaderLap + WeatherGraph.PlannableLaps, race.LapCount); lap++) mHasOpened |= race.GetTrackWaterAt(lap / (float)Math.Max(1, race.LapCount - 1)) > .001f;
         if (mHasOpened) Open(race);
     }
@@ -257,30 +257,30 @@ public class NewWeatherForecastWidget : UIElement
         mWidth = lapScroll.Node.Rect.Width;
         var width = Math.Max(WeatherLapForecast.MinWidth, (mWidth - End) / race.LapCount);
         foreach (var lap in lapForecasts) lap.Node.Rect.Width = width;
-        var nowX = (lapIndex + (sector + .5f) / WeatherGraph.SectorsPerLap) * width;
+        var currentMomentX = (lapIndex + (sector + .5f) / WeatherGraph.SectorsPerLap) * width;
         var scrollRange = Math.Max(1, race.LapCount * width + End - mWidth);
-        (mScrollStart, mScrollEnd, mScrollProgress) = (lapScroll.NormalizedX, Math.Clamp((nowX - needleOffset) / scrollRange, 0, 1), 0);
-        mNeedle.Node.Rect.PlaceAlongLeft(2, 8 + nowX - mScrollEnd * scrollRange, 2, 14);
+        (mScrollStart, mScrollEnd, mScrollProgress) = (lapScroll.NormalizedX, Math.Clamp((currentMomentX - needleOffset) / scrollRange, 0, 1), 0);
+        mNeedle.Node.Rect.PlaceAlongLeft(2, 8 + currentMomentX - mScrollEnd * scrollRange, 2, 14);
         SetRecommendedTyre(race);
         UpdateWrongTyres();
     }
 
     private void UpdateWrongTyres()
     {
-        var isAnyWrong = false;
+        var isAnyCarOnWrongTyres = false;
         for (var i = 0; i < driverWarnings.Length; i++)
         {
-            var isWrong = i < mPlayerVehicles.Length && IsOnWrongTyres(mPlayerVehicles[i]);
-            driverWarnings[i].SetActive(isWrong);
-            if (isWrong) driverWarningTimeLosses[i].Text = GameUtility.GetGapTimeText(GetCompoundTimeCost(mPlayerVehicles[i].Tyres, RaceDisplay.Race!.TrackWater), true);
-            isAnyWrong |= isWrong;
+            var isCarOnWrongTyres = i < mPlayerVehicles.Length && IsOnWrongTyres(mPlayerVehicles[i]);
+            driverWarnings[i].SetActive(isCarOnWrongTyres);
+            if (isCarOnWrongTyres) driverWarningTimeLosses[i].Text = GameUtility.GetGapTimeText(GetCompoundTimeCost(mPlayerVehicles[i].Tyres, RaceDisplay.Race!.TrackWater), true);
+            isAnyCarOnWrongTyres |= isCarOnWrongTyres;
         }
-        waterWarning.SetActive(isAnyWrong);
-        if (isAnyWrong && !mHasOpened) Open(RaceDisplay.Race!);
+        waterWarning.SetActive(isAnyCarOnWrongTyres);
+        if (isAnyCarOnWrongTyres && !mHasOpened) Open(RaceDisplay.Race!);
     }
 
     /// <summary>Whether the pit wall wants another tread for the car, which already loses time on its current one.</summary>
     private static bool IsOnWrongTyres(ICarView car) => car is { IsOutOfRace: false, HasFinished: false, IsInPitLane: false }
         && RaceDisplay.Race is { } race && race.Flag != RaceFlag.Chequered && race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)
-        && TreadCosts.On(race.TrackWater).GetLossToBest(TyreSet.GetTread(car.Tyres)) > .1f && race.PitAdvisor.GetAdvice(car).NeedsOtherTread(car);
+        && TreadTimeCosts.On(race.TrackWater).GetLossToBestTread(TyreSet.GetTread(car.Tyres)) > .1f && race.PitAdvisor.GetAdvice(car).NeedsOtherTread(car);
 }

@@ -18,13 +18,13 @@ public class SmallWeatherForecastWidget : UIElement
     public Button viewForecastButton;
     private float mWeatherIconUpdateTimer;
     private bool? mWillBeDry;
-    private Node mOutlook = null!;
+    private Node mOutlookNode = null!;
     private Animator weatherIconChangeAnimator = null!;
 
     protected override void Layout(Ui ui)
     {
         var row = ui.Node.Add<HorizontalGroup>();
-        (row.Spacing, row.AlignmentAcross, row.PaddingLeft, row.PaddingRight, row.FitWidth) = (8, Align.Centre, 14, 14, true);
+        (row.Spacing, row.CrossAxisAlignment, row.PaddingLeft, row.PaddingRight, row.ShouldFitContentWidth) = (8, Align.Centre, 14, 14, true);
         ui.Node.Add<SurfaceGraphic>().Kind = Surface.Panel;
         viewForecastButton = ui.Node.Add<Button>();
         ui.Add(out weatherIcon).Size(20, 20);
@@ -35,7 +35,7 @@ public class SmallWeatherForecastWidget : UIElement
         {
             outlook.Icon("forward", 14, TextColour.Faint);
             outlook.Icon(out outlookIcon, "sun", 20);
-        }, 8).As(out mOutlook);
+        }, 8).As(out mOutlookNode);
         ui.Bar(out waterLevelSlider, 3).IgnoreLayout().AlongBottom(3, 0, 8, 8);
         weatherIconChangeAnimator = outlookIcon.Node.Add<Animator>();
         weatherIconChangeAnimator.Add("WeatherUpdate", Motions.Pop);
@@ -64,7 +64,7 @@ public class SmallWeatherForecastWidget : UIElement
 
         var water = race.GetTrackWaterAt(Math.Clamp((float)(race.LeaderLap + forecastLapCount + 1) / race.LapCount, 0, 1));
         var willBeDry = water <= 0;
-        mOutlook.SetActive(willBeDry || water > DampWaterLevel);
+        mOutlookNode.SetActive(willBeDry || water > DampWaterLevel);
         (outlookIcon.Name, outlookIcon.Color) = willBeDry ? ("sun", Theme.SunCore) : ("water", Theme.Tyres[(int)TyreSet.Compound.Wet]);
         if (mWillBeDry != null && mWillBeDry != willBeDry) weatherIconChangeAnimator.Play("WeatherUpdate");
         mWillBeDry = willBeDry;

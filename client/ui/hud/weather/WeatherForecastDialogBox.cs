@@ -9,7 +9,7 @@ public class WeatherForecastDialogBox : UIDialogBox
     public Label tread, waterOnTrack;
     private Label _waterLabel = null!, _trendLabel = null!;
     private Icon _changeIcon = null!;
-    private float _secondsToRefresh;
+    private float _secondsUntilRefresh;
 
     protected override void Layout(Ui ui) => ui.WideDialog(640, 0, dialog =>
     {
@@ -47,13 +47,13 @@ public class WeatherForecastDialogBox : UIDialogBox
 
     private void Refresh(IRaceView race)
     {
-        _secondsToRefresh = 1;
+        _secondsUntilRefresh = 1;
         var change = WeatherLapData.GetCurrentChange(race);
         WeatherLapData.Show(_changeIcon, change);
         _trendLabel.SetLocalisedText(WeatherLapData.GetNameKey(change));
         _waterLabel.Text = WeatherGraph.FormatWater(race.TrackWater);
-        var best = TreadCosts.GetBestForLaps(WeatherGraph.PlannableLaps, race.RaceProgress, race.LapCount, race.GetTrackWaterAt);
-        var set = WeatherGraph.GetCompoundFor(best, WeatherGraph.GetTyreOffer(race));
+        var best = TreadTimeCosts.GetBestTreadForLaps(WeatherGraph.PlannableLaps, race.RaceProgress, race.LapCount, race.GetTrackWaterAt);
+        var set = WeatherGraph.GetCompoundFor(best, WeatherGraph.GetAvailableCompounds(race));
         tyre.SetTyre(set);
         tread.SetLocalisedText(TyreSet.GetTread(set) == Tread.Slick ? Texts.Dry : TyreSet.GetNameKey(set));
         waterOnTrack.SetLocalisedText(Texts.WaterOf, new StringVariableParser { stringValue1 = TyrePerformanceUtility.FormatBestWaterRange(TyreSet.GetTread(set)) });
@@ -63,6 +63,6 @@ public class WeatherForecastDialogBox : UIDialogBox
     {
         base.OnFrame();
         weatherForecast.UpdateWeather();
-        if ((_secondsToRefresh -= Clock.Delta) <= 0 && RaceDisplay.Race is { } race) Refresh(race);
+        if ((_secondsUntilRefresh -= Clock.Delta) <= 0 && RaceDisplay.Race is { } race) Refresh(race);
     }
 }

@@ -5,7 +5,7 @@ public sealed class WeatherLapData
 
     public const float minimumChangeValue = .01f, rapidChangeValue = .1f;
 
-    private static readonly string[] NameKeys = [Texts.WaterSteady, Texts.WaterIncreasing, Texts.WaterIncreasingRapidly, Texts.WaterDecreasing, Texts.WaterDecreasingRapidly];
+    private static readonly string[] ChangeNameKeys = [Texts.WaterSteady, Texts.WaterIncreasing, Texts.WaterIncreasingRapidly, Texts.WaterDecreasing, Texts.WaterDecreasingRapidly];
 
     public int lap { get; private set; }
     public float waterLevel { get; private set; }
@@ -33,7 +33,7 @@ public sealed class WeatherLapData
     }
 
     /// <summary>The text key for a change of the water level.</summary>
-    public static string GetNameKey(WaterLevelChange change) => NameKeys[(int)change];
+    public static string GetNameKey(WaterLevelChange change) => ChangeNameKeys[(int)change];
 
     /// <summary>Shows a change of the water level as an arrow, or as a double arrow if it is rapid.</summary>
     public static void Show(Icon icon, WaterLevelChange change) => (icon.Name, icon.Color) = change switch

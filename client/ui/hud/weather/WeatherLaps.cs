@@ -81,7 +81,7 @@ public class MiniWeatherForecastWidget : UIElement
     protected override void OnActivate() => mLapNumberOnLastUpdate = -1;
 
     /// <summary>How many laps ahead the team's forecast reaches.</summary>
-    public static int Range => RaceDisplay.StandaloneRace != null || !Game.IsActive() ? 3 : Game.instance.player.team.GetForecastingRangeLaps();
+    public static int Range => RaceDisplay.RaceWithoutGame != null || !Game.IsActive() ? 3 : Game.instance.player.team.GetForecastingRangeLaps();
 
     protected override void OnFrame()
     {
@@ -93,18 +93,18 @@ public class MiniWeatherForecastWidget : UIElement
     public void UpdateUI(IRaceView race)
     {
         mLapNumberOnLastUpdate = Math.Max(1, race.LeaderLap);
-        var offer = WeatherGraph.GetTyreOffer(race);
+        var offer = WeatherGraph.GetAvailableCompounds(race);
         for (var i = 0; i < informationBar.Length; i++)
         {
             var lap = mLapNumberOnLastUpdate + i;
             informationBar[i].SetActive(lap <= race.LapCount);
             if (lap > race.LapCount) continue;
-            mLap.Setup(lap, GetWaterOn(lap), GetWaterOn(lap - 1));
+            mLap.Setup(lap, GetWaterOnLap(lap), GetWaterOnLap(lap - 1));
             informationBar[i].Setup(mLap, i == 0, i > 0, offer);
             if (i > Range) informationBar[i].SetEmpty();
             informationBar[i].Node.Rect.Fade = i == 0 ? 1 : i > Range ? finalLapsAlpha : forecastAlpha;
         }
 
-        float GetWaterOn(int lap) => race.GetTrackWaterAt(Math.Clamp((float)lap / race.LapCount, 0, 1));
+        float GetWaterOnLap(int lap) => race.GetTrackWaterAt(Math.Clamp((float)lap / race.LapCount, 0, 1));
     }
 }

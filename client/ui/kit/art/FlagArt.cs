@@ -78,12 +78,12 @@ public static class FlagArt
 
     private static void DrawBands(SKCanvas canvas, SKColor[] colours, string[] words, bool level)
     {
-        var bandShares = words.Length > 2 ? words[2].Select(c => (float)(c - '0')).ToArray() : [.. colours.Select(_ => 1f)];
-        var whole = bandShares.Sum();
+        var bandWidths = words.Length > 2 ? words[2].Select(c => (float)(c - '0')).ToArray() : [.. colours.Select(_ => 1f)];
+        var whole = bandWidths.Sum();
         var bandStart = 0f;
         for (var i = 0; i < colours.Length; i++)
         {
-            var next = bandStart + bandShares[i] / whole;
+            var next = bandStart + bandWidths[i] / whole;
             canvas.Fill(level ? new SKRect(0, bandStart * 21, 30, next * 21 + .1f) : new SKRect(bandStart * 30, 0, next * 30 + .1f, 21), colours[i]);
             bandStart = next;
         }

@@ -31,7 +31,7 @@ public readonly record struct PortraitLook
 public static class PortraitArt
 {
     private static readonly Lazy<Dictionary<string, SKPath>> Parts = new(Load);
-    private static readonly Dictionary<string, (bool Line, SKColor Colour)> GlassesColours = [];
+    private static readonly Dictionary<string, (bool Line, SKColor Colour)> GlassesColoursByName = [];
 
     private static readonly SKColor Dusk = Theme.Hex("2B1A3E"), Low = Theme.Hex("2B1220"), Night = Theme.Hex("150C20");
     private static readonly SKColor Sun = Theme.Hex("FFC79A"), Warm = Theme.Hex("FFB98A");
@@ -61,7 +61,7 @@ public static class PortraitArt
             {
                 var words = name.Split(' ');
                 name = $"glasses {words[1]}";
-                GlassesColours[name] = (words[2] == "line", Theme.Hex(words[3]));
+                GlassesColoursByName[name] = (words[2] == "line", Theme.Hex(words[3]));
             }
             var layers = line[start..].Split('|');
             parts[name] = DrawingRecipes.Path(layers[0].Trim());
@@ -226,7 +226,7 @@ public static class PortraitArt
     {
         if (Part("glasses " + look.Glasses) is { } glasses)
         {
-            var (isWireFrame, colour) = GlassesColours["glasses " + look.Glasses];
+            var (isWireFrame, colour) = GlassesColoursByName["glasses " + look.Glasses];
             if (isWireFrame) canvas.Stroke(glasses, colour, 2.6f);
             else canvas.Fill(glasses, colour);
         }

@@ -21,17 +21,17 @@ public static class Shapes
     }
 
     /// <summary>A box with its sides slanted to the right, as wide as the given one.</summary>
-    public static SKPath SlantedBox(SKRect box, float radius = Theme.LeanCorner)
+    public static SKPath SlantedBox(SKRect box, float radius = Theme.SlantedCorner)
     {
-        var shift = box.Height * Theme.Lean / 2;
+        var shift = box.Height * Theme.Slant / 2;
         return Polygon((box.Left + shift, box.Top, radius), (box.Right + shift, box.Top, radius),
             (box.Right - shift, box.Bottom, radius), (box.Left - shift, box.Bottom, radius));
     }
 
     /// <summary>The shape of the main button: upright at the left, slanted at the right.</summary>
     public static SKPath Forward(SKRect box) => Polygon(
-        (box.Left, box.Top, Theme.Corner), (box.Right, box.Top, Theme.LeanCorner),
-        (box.Right - box.Height * Theme.Lean, box.Bottom, Theme.LeanCorner), (box.Left, box.Bottom, Theme.Corner));
+        (box.Left, box.Top, Theme.Corner), (box.Right, box.Top, Theme.SlantedCorner),
+        (box.Right - box.Height * Theme.Slant, box.Bottom, Theme.SlantedCorner), (box.Left, box.Bottom, Theme.Corner));
 
     public static SKShader Down(SKRect box, SKColor top, SKColor bottom) => SKShader.CreateLinearGradient(
         new(0, box.Top), new(0, box.Bottom), [top, bottom], SKShaderTileMode.Clamp);

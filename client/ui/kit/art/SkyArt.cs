@@ -26,7 +26,7 @@ public static class SkyArt
         SKColor ApplyLight(SKColor colour) => Theme.Mix(nightColour, colour, sky.Light);
 
         canvas.Fill(new SKRect(0, 0, width, horizon + 1), SKShader.CreateLinearGradient(new(0, 0), new(0, horizon),
-            [.. Theme.Sky.Select((c, i) => i == 0 ? c : ApplyLight(c))], Theme.SkyColourPositions, SKShaderTileMode.Clamp));
+            [.. Theme.SkyColours.Select((c, i) => i == 0 ? c : ApplyLight(c))], Theme.SkyColourPositions, SKShaderTileMode.Clamp));
         canvas.Save();
         canvas.ClipRect(new SKRect(0, 0, width, horizon));
         var (sunX, glowRadius) = (width * sky.Sun, height * .62f);
@@ -115,7 +115,7 @@ public static class SkyArt
     {
         var nightColour = Theme.Dark2;
         canvas.Fill(box, SKShader.CreateLinearGradient(new(0, box.Top), new(0, box.Bottom),
-            [Theme.Hex("20244A"), Theme.Mix(nightColour, Theme.Sky[1], light), Theme.Mix(nightColour, Theme.Sky[2], light), Theme.Mix(nightColour, Theme.Sky[3], light * .8f)],
+            [Theme.Hex("20244A"), Theme.Mix(nightColour, Theme.SkyColours[1], light), Theme.Mix(nightColour, Theme.SkyColours[2], light), Theme.Mix(nightColour, Theme.SkyColours[3], light * .8f)],
             [0, .35f, .72f, 1], SKShaderTileMode.Clamp));
         var centre = new SKPoint(box.Left + box.Width * sunX, box.Top + box.Height * sunY);
         canvas.Fill(box, SKShader.CreateRadialGradient(centre, box.Width * .5f,

@@ -29,10 +29,10 @@ public static class TitleArt
 
         for (var part = 0; part < 2; part++)
         {
-            using var pageHalf = Shapes.Polygon((page.Left, At(page.Left) + (part == 0 ? -gap : gap), 0), (page.Right, At(page.Right) + (part == 0 ? -gap : gap), 0),
+            using var halfOfPage = Shapes.Polygon((page.Left, At(page.Left) + (part == 0 ? -gap : gap), 0), (page.Right, At(page.Right) + (part == 0 ? -gap : gap), 0),
                 (page.Right, part == 0 ? page.Top : page.Bottom, 0), (page.Left, part == 0 ? page.Top : page.Bottom, 0));
             canvas.Save();
-            canvas.ClipPath(pageHalf, antialias: true);
+            canvas.ClipPath(halfOfPage, antialias: true);
             Lettering.DrawCentred(canvas, Name, x + (part == 0 ? -1 : 1) * size * .05f, y, 900, size, part == 0 ? Theme.Bone : Theme.Hex("FFF9EE"), isSlanted: true);
             canvas.Restore();
         }

@@ -13,7 +13,7 @@ public sealed record DriverCardData(string First, string Last, string Country, i
         var colours = ((isOwn ?? UICharacterPortrait.IsPlayersDriver(driver)) ? UICharacterPortraitBody.PlayersColours() : UICharacterPortraitBody.TeamColours(team))
             ?? new(Theme.Bone, Theme.Bone2, Theme.Bone3);
         return new(driver.FirstName, driver.LastName, Countries.GetName(driver.Nationality), driver.GetOverallStat(), driver.GetQuality(), level, driver.Stats,
-            colours.On(PortraitCode.Read(driver.Portrait)));
+            colours.On(PortraitCodeConverter.Read(driver.Portrait)));
     }
 }
 
@@ -25,7 +25,7 @@ public static class QualityNames
 {
     public static readonly string[] Keys =
         [Texts.RarityCommon, Texts.RarityUncommon, Texts.RarityScarce, Texts.RarityRare, Texts.RarityEpic, Texts.RarityLegendary];
-    public static string Of(int quality) => Localisation.TextOf(Keys[Math.Clamp(quality, 0, 5)]);
+    public static string Of(int quality) => Localisation.GetTextOrKey(Keys[Math.Clamp(quality, 0, 5)]);
 }
 
 /// <summary>

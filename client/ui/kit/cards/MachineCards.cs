@@ -11,7 +11,7 @@ public abstract class PictureCard : UIElement
     public Icon[] factIcons;
     protected Node[] FactRows = [];
 
-    protected void SetupCard(Ui ui, float width)
+    protected void LayoutPictureAndTitle(Ui ui, float width)
     {
         ui.Node.Rect.Size = new(width, 324);
         ui.Node.Add<SurfaceGraphic>();
@@ -52,7 +52,7 @@ public abstract class PictureCard : UIElement
 public sealed class UIEngineInfoWidget : PictureCard
 {
     public MachinePicture picture;
-    public MachineStage stage;
+    public MachineView stage;
     public Flag flag;
     public LogoGraphic enginesLogo;
     public Label value, maximum, engineMark;
@@ -64,7 +64,7 @@ public sealed class UIEngineInfoWidget : PictureCard
 
     protected override void Layout(Ui ui)
     {
-        SetupCard(ui, 320);
+        LayoutPictureAndTitle(ui, 320);
         ui.Put("Picture", out picture).Fill(0, 0, 0, 206);
         picture.At = .66f;
         picture.Kind = Machine.None;
@@ -110,7 +110,7 @@ public sealed class UIEngineInfoWidget : PictureCard
         engineMark.Text = makerText;
         var skyGradient = new UIEngineColours(look.First, look.Second).gradient;
         (picture.Top, picture.BottomColour, picture.Glow) = (skyGradient.From, skyGradient.To, look.First.Alpha(.5f));
-        stage.Show(Machine.Engine, look.First, look.Second, look.Shape);
+        stage.Show(Machine.Engine, look.First, look.Second, look.ShapeNumber);
         value.Text = $"{now}";
         maximum.SetLocalisedText(Texts.OfMaximum, maxValue);
         maxLevelObject.SetActive(isBest);
@@ -160,13 +160,13 @@ public sealed class UIEngineModeSlot : UIElement
 public sealed class UIPart : PictureCard
 {
     public MachinePicture picture;
-    public MachineStage stage;
+    public MachineView stage;
     public UIPartLevelColour level;
     public Button swapButton, buildButton;
 
     protected override void Layout(Ui ui)
     {
-        SetupCard(ui, 200);
+        LayoutPictureAndTitle(ui, 200);
         ui.Put("Picture", out picture).AlongTop(150);
         picture.Kind = Machine.None;
         ui.Add(out stage).AlongTop(146, 2, 0, 0);

@@ -6,7 +6,7 @@ public sealed class RaceControlBox : UIElement
     public Label title, text;
     public Icon icon;
     public Bar timeLeftBar;
-    private SKColor _colour;
+    private SKColor _iconBackgroundColour;
     private bool _isStriped;
 
     protected override void Layout(Ui ui)
@@ -49,7 +49,7 @@ public sealed class RaceControlBox : UIElement
             shape.SetRectRadii(rect, [new(4, 4), default, default, new(4, 4)]);
             canvas.ClipRoundRect(shape, antialias: true);
         }
-        canvas.Fill(rect, _colour);
+        canvas.Fill(rect, _iconBackgroundColour);
         if (_isStriped)
         {
             for (var x = -20f; x < rect.Width + 20; x += 24)
@@ -57,24 +57,24 @@ public sealed class RaceControlBox : UIElement
                 using var stripe = Shapes.Polygon((x + 10, 0, 0), (x + 20, 0, 0), (x + 20 - rect.Height * .25f, rect.Height, 0), (x + 10 - rect.Height * .25f, rect.Height, 0));
                 canvas.Fill(stripe, Theme.OnCaution);
             }
-            canvas.Fill(Shapes.At(rect.MidX - 14, rect.MidY - 14, 28, 28), _colour, 2);
+            canvas.Fill(Shapes.At(rect.MidX - 14, rect.MidY - 14, 28, 28), _iconBackgroundColour, 2);
         }
         canvas.Restore();
     }
 
     /// <summary>Changes the texts, but not the icon and the colour.</summary>
-    public void ShowTexts(string heading, string meaning)
+    public void ShowTexts(string heading, string explanation)
     {
         title.SetLocalisedText(heading);
-        text.SetLocalisedText(meaning);
+        text.SetLocalisedText(explanation);
         LayoutTexts();
     }
 
     /// <param name="isStriped">Whether the box has stripes, as for safety cars.</param>
-    public void Setup(SKColor colour, string iconName, string heading, string meaning, bool isStriped = false)
+    public void Setup(SKColor colour, string iconName, string heading, string explanation, bool isStriped = false)
     {
-        (_colour, _isStriped, icon.Name) = (colour, isStriped, iconName);
-        ShowTexts(heading, meaning);
+        (_iconBackgroundColour, _isStriped, icon.Name) = (colour, isStriped, iconName);
+        ShowTexts(heading, explanation);
         Node.GetFirstBelow<Graphic>()?.Repaint();
     }
 }

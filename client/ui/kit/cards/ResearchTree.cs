@@ -40,14 +40,14 @@ public sealed class ResearchTree : UIElement
         }
     }
 
-    /// <summary>Called by <see cref="Select"/> with the ID of the selected step; -1 if none is selected any more.</summary>
+    /// <summary>Called by <see cref="SelectStep"/> with the ID of the selected step; -1 if none is selected any more.</summary>
     public Action<int> OnSelected { get; set; } = _ => { };
 
     private readonly List<ResearchStep> _steps = [];
     private (string Text, bool Open)[] _headers = [];
     private Label[] _headerLabels = [];
     private int _rowCount;
-    private ResearchLines _lines = null!;
+    private ResearchLines _connectingLines = null!;
     private Label _noteLabel = null!;
     private int _noteColumn;
     private ToggleGroup _toggleGroup = null!;
@@ -69,8 +69,8 @@ public sealed class ResearchTree : UIElement
         ui.ScrollArea(out view).Fill();
         (view.Horizontal, view.Vertical, view.Bar!.Axis) = (true, false, Axis.Horizontal);
         var content = new Ui(view.Content);
-        content.Put("Lines", out _lines).Fill();
-        _lines.Tree = this;
+        content.Put("Lines", out _connectingLines).Fill();
+        _connectingLines.Tree = this;
         content.Text(out _noteLabel, "", TextStyles.LiveSmall, TextColour.Soft, Align.Centre);
         _toggleGroup = view.Content.Add<ToggleGroup>();
     }
@@ -104,7 +104,7 @@ public sealed class ResearchTree : UIElement
                 node.toggle.Group = _toggleGroup;
                 node.toggle.Changed.Add(on =>
                 {
-                    if (on) Select(node.Step.Id);
+                    if (on) SelectStep(node.Step.Id);
                 });
             }
         }
@@ -115,7 +115,7 @@ public sealed class ResearchTree : UIElement
         LayoutColumns();
     }
 
-    public void Select(int id)
+    public void SelectStep(int id)
     {
         // When the card of a step is closed, no step is selected. So allow all toggles to be off here; otherwise the last one would
         // stay on, and the player couldn't open the same step again.
@@ -130,17 +130,17 @@ public sealed class ResearchTree : UIElement
     }
 
     /// <summary>Shows the progress of the current step, from 0 to 1.</summary>
-    public void ShowProgress(string timeLeft, float done)
+    public void ShowProgress(string timeLeftText, float done)
     {
         foreach (var node in nodes)
-            if (node.Step.State == ResearchState.Running) node.ShowProgress(timeLeft, done);
+            if (node.Step.State == ResearchState.Running) node.ShowProgress(timeLeftText, done);
     }
 
     protected override void OnLateFrame() => LayoutColumns();
 
     private float ColumnWidth => Math.Max(MinColumnWidth, Node.Rect.Width / Math.Max(1, _headers.Length));
     internal float GetColumnX(int column) => column * ColumnWidth;
-    internal SKPoint GetCentre(in ResearchStep step) => new((step.Column + .5f) * ColumnWidth, Head + (step.Row + .5f) * (Node.Rect.Height - Head) / _rowCount - 12);
+    internal SKPoint GetStepCentre(in ResearchStep step) => new((step.Column + .5f) * ColumnWidth, Head + (step.Row + .5f) * (Node.Rect.Height - Head) / _rowCount - 12);
     internal IReadOnlyList<ResearchStep> Steps => _steps;
     internal IReadOnlyList<(string Text, bool Open)> Headers => _headers;
 
@@ -156,11 +156,11 @@ public sealed class ResearchTree : UIElement
         _noteLabel.Node.Rect.PlaceTopLeft(GetColumnX(_noteColumn), 31, ColumnWidth, 18);
         for (var i = 0; i < nodes.Length; i++)
         {
-            var centre = GetCentre(_steps[i]);
+            var centre = GetStepCentre(_steps[i]);
             nodes[i].Node.Rect.PlaceTopLeft(centre.X - ColumnWidth / 2, centre.Y - NodeSize / 2, ColumnWidth, NodeSize + 38);
             nodes[i].toggle.Node.Rect.PlaceTopLeft((ColumnWidth - NodeSize) / 2, 0, NodeSize, NodeSize);
         }
-        _lines.Repaint();
+        _connectingLines.Repaint();
         if (_nodeToScrollTo != null) view.Show(_nodeToScrollTo.Node, 0);
         _nodeToScrollTo = null;
     }
@@ -192,7 +192,7 @@ internal sealed class ResearchLines : Graphic
         {
             var parent = tree.Steps.FirstOrDefault(other => other.Id == step.ParentId);
             if (step.ParentId < 0 || parent.Icon == null) continue;
-            var (from, to) = (tree.GetCentre(parent), tree.GetCentre(step));
+            var (from, to) = (tree.GetStepCentre(parent), tree.GetStepCentre(step));
             var (colour, width) = step.State switch
             {
                 ResearchState.Done => (tree.Colour, 5f),
@@ -210,8 +210,8 @@ internal sealed class ResearchLines : Graphic
                 builder.LineTo(bendX, to.Y);
             }
             builder.LineTo(to);
-            using var line = builder.Detach();
-            canvas.Stroke(line, colour, width);
+            using var linePath = builder.Detach();
+            canvas.Stroke(linePath, colour, width);
         }
     }
 }
@@ -245,9 +245,9 @@ public sealed class ResearchNode : UIElement
         timeRemainingText.SetActive(step.State == ResearchState.Running);
     }
 
-    public void ShowProgress(string timeLeft, float done)
+    public void ShowProgress(string timeLeftText, float done)
     {
-        timeRemainingText.Text = timeLeft;
+        timeRemainingText.Text = timeLeftText;
         _face.Progress = done;
         _face.Repaint();
     }
@@ -263,8 +263,8 @@ internal sealed class ResearchFace : ControlFace
     {
         var state = State;
         var isBright = Step.State is ResearchState.Open or ResearchState.Running;
-        ApplyPress(canvas, rect);
-        if (Step.State != ResearchState.Locked) Shadow.Raised.Draw(canvas, rect);
+        TransformWhilePressed(canvas, rect);
+        if (Step.State != ResearchState.Locked) Shadow.RaisedControl.Draw(canvas, rect);
         var (top, bottom) = Step.State switch
         {
             ResearchState.Done => (Theme.Mix(Done, SKColors.White, .08f), Theme.Mix(Done, Theme.Dark0, .22f)),
@@ -281,13 +281,13 @@ internal sealed class ResearchFace : ControlFace
             using var outline = new SKPathBuilder();
             outline.AddRoundRect(new SKRoundRect(rect.Inset(1.5f, 1.5f), Theme.PanelCorner - 1));
             using var path = outline.Detach();
-            using var measure = new SKPathMeasure(path);
+            using var pathMeasure = new SKPathMeasure(path);
             using var part = new SKPathBuilder();
-            measure.GetSegment(0, measure.Length * Progress, part, true);
-            using var line = part.Detach();
-            canvas.Stroke(line, Theme.Bone, 3);
+            pathMeasure.GetSegment(0, pathMeasure.Length * Progress, part, true);
+            using var progressPath = part.Detach();
+            canvas.Stroke(progressPath, Theme.Bone, 3);
         }
-        if (state.On > 0) canvas.Fill(rect.Inset(-3 * state.On, -3 * state.On), Shapes.Down(rect, Theme.ChosenTop.Alpha(state.On), Theme.ChosenBottom.Alpha(state.On)), Theme.PanelCorner);
+        if (state.On > 0) canvas.Fill(rect.Inset(-3 * state.On, -3 * state.On), Shapes.Down(rect, Theme.SelectedControlTop.Alpha(state.On), Theme.SelectedControlBottom.Alpha(state.On)), Theme.PanelCorner);
         var colour = state.On > .5f ? Theme.OnBone : Step.State switch
         {
             ResearchState.Done => Theme.GetTextColourOn(Done),

@@ -6,7 +6,7 @@ public enum RewardState { Ahead, Ready, Claimed, Locked }
 /// <summary>What a reward looks like: an icon for money, tokens or materials; the item itself for a badge, banner or livery.</summary>
 public sealed record RewardLook(string Sign, SKColor Colour, string Value, int Amount = 1, LogoLook Logo = default, LiveryPropertiesEntry? Livery = null, PlayerBannerData Banner = default)
 {
-    public static RewardLook Money(int thousands, int amount = 1) => new("cash", Theme.Good, GameUtility.Money(thousands, isGain: true), amount);
+    public static RewardLook Money(int moneyInThousands, int amount = 1) => new("cash", Theme.Good, GameUtility.Money(moneyInThousands, isGain: true), amount);
 }
 
 /// <summary>A reward and its state: not reached yet, ready to be collected, collected, or only for members.</summary>
@@ -56,7 +56,7 @@ public sealed class RewardCell : UIElement
         readyBadge.Waiting = state == RewardState.Ready;
         readyBadge.SetActive(readyBadge.Waiting);
         button.Interactable = onPress != null;
-        button.Clicked.RemoveAll();
+        button.Clicked.RemoveTemporaryListeners();
         if (onPress != null) button.Clicked.Add(onPress);
     }
 }
@@ -77,11 +77,11 @@ public sealed class RewardBackground : CachedGraphic
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
-        var strength = _state switch { RewardState.Ready => 1f, RewardState.Ahead => .62f, RewardState.Locked => .5f, _ => .18f };
+        var colourStrength = _state switch { RewardState.Ready => 1f, RewardState.Ahead => .62f, RewardState.Locked => .5f, _ => .18f };
         canvas.Save();
         using (var shape = new SKRoundRect(box, Theme.PanelCorner)) canvas.ClipRoundRect(shape, antialias: true);
         canvas.Fill(box, Theme.Dark2);
-        PrizeArt.DrawBackground(canvas, box, Theme.Mix(Theme.Dark2, _reward.Colour, .1f * strength), Theme.Mix(Theme.Dark2, _reward.Colour, .34f * strength), _reward.Colour.Alpha(strength));
+        PrizeArt.DrawBackground(canvas, box, Theme.Mix(Theme.Dark2, _reward.Colour, .1f * colourStrength), Theme.Mix(Theme.Dark2, _reward.Colour, .34f * colourStrength), _reward.Colour.Alpha(colourStrength));
         if (_state == RewardState.Ready) SkyArt.DrawRays(canvas, box, new(box.MidX, box.Height * .56f), Theme.Bone.Alpha(.08f), 17);
         var bottom = box with { Top = box.Bottom - 48 };
         canvas.Fill(bottom, Shapes.Down(bottom, Theme.Dark1.Alpha(0), Theme.Dark1.Alpha(.6f)));

@@ -9,7 +9,7 @@ public sealed class StrategyCard : UIElement
 {
     public StrategyPicture picture;
     public Label title, text, hint;
-    private Node _footer = null!, _texts = null!;
+    private Node _footer = null!, _textArea = null!;
 
     /// <summary>The heights of the texts and of the bottom part with the hint. The picture gets the rest of the card.</summary>
     private const float TextsHeight = 117, FooterHeight = 57;
@@ -24,7 +24,7 @@ public sealed class StrategyCard : UIElement
             textBox.Heading(out title).AlongTop(26, 12, 16, 12);
             textBox.Body(out text).AlongTop(46, 42, 16, 12);
             text.MaxLines = 2;
-        }).AlongBottom(TextsHeight, FooterHeight).As(out _texts);
+        }).AlongBottom(TextsHeight, FooterHeight).As(out _textArea);
         ui.Box(footer =>
         {
             footer.Line().AlongTop(1, 0, 0, -4);
@@ -38,13 +38,13 @@ public sealed class StrategyCard : UIElement
 
     public void Setup(StrategyCardData strategy)
     {
-        (picture.Kind, picture.Quality) = (strategy.PictureNumber, strategy.Quality);
+        (picture.PictureNumber, picture.Quality) = (strategy.PictureNumber, strategy.Quality);
         title.SetLocalisedText(strategy.Name);
         text.SetLocalisedText(strategy.Text);
         hint.SetLocalisedText(strategy.Hint);
         var bottom = strategy.Hint.Length > 0 ? FooterHeight : 0;
         _footer.SetActive(bottom > 0);
-        _texts.Rect.PlaceAlongBottom(TextsHeight, bottom);
+        _textArea.Rect.PlaceAlongBottom(TextsHeight, bottom);
         picture.Node.Rect.Fill(0, 0, 0, TextsHeight + bottom);
     }
 }
@@ -54,7 +54,7 @@ public sealed class StrategyCard : UIElement
 /// </summary>
 public sealed class StrategyPicture : CachedGraphic
 {
-    public int Kind { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public int PictureNumber { get; set { if (field != value) { field = value; Invalidate(); } } }
     public int Quality { get; set { if (field != value) { field = value; Invalidate(); } } } = 2;
 
     /// <summary>The name of an icon to show instead of the strategy's own picture; empty to show that picture.</summary>
@@ -67,24 +67,24 @@ public sealed class StrategyPicture : CachedGraphic
         using (var head = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCorner)) canvas.ClipRoundRect(head, antialias: true);
         var colours = Theme.Quality(Quality);
         canvas.Fill(box, Shapes.Down(box, Theme.Mix(colours.Deep, colours.Mid, .2f), Theme.Mix(colours.Mid, colours.Light, .25f)));
-        if (Kind > 1 || Sign.Length > 0)
+        if (PictureNumber > 1 || Sign.Length > 0)
         {
             // A large icon has the rays of the sun behind it.
             if (box.Height > 160) SkyArt.DrawRays(canvas, box, new(box.MidX, box.MidY), colours.Light.Alpha(.16f), 19);
             canvas.Disc(box.MidX, box.MidY, Math.Min(box.Width, box.Height) * .42f, Theme.Mix(colours.Mid, colours.Light, .3f).Alpha(.55f));
             var size = Math.Min(box.Width, box.Height) * .54f;
-            IconArt.Draw(canvas, Sign.Length > 0 ? Sign : IconNames[Math.Min(Kind, 5)], Shapes.At(box.MidX - size / 2, box.MidY - size / 2, size, size), Theme.Bone);
+            IconArt.Draw(canvas, Sign.Length > 0 ? Sign : IconNames[Math.Min(PictureNumber, 5)], Shapes.At(box.MidX - size / 2, box.MidY - size / 2, size, size), Theme.Bone);
             return;
         }
         canvas.Scale(box.Width / 268, box.Height / 142);
         using var lanePaint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 13, Color = Theme.Bone.Alpha(.32f) };
-        using (var dash = SKPathEffect.CreateDash([20, 8], 0))
+        using (var dashEffect = SKPathEffect.CreateDash([20, 8], 0))
         {
-            lanePaint.PathEffect = dash;
+            lanePaint.PathEffect = dashEffect;
             canvas.DrawLine(20, 106, 252, 106, lanePaint);
             lanePaint.PathEffect = null;
         }
-        using var manoeuvrePath = SKPath.ParseSvgPathData(Kind == 0 ? "M118 106C156 106 146 50 186 50H252" : "M20 50H96C136 50 126 106 166 106")!;
+        using var manoeuvrePath = SKPath.ParseSvgPathData(PictureNumber == 0 ? "M118 106C156 106 146 50 186 50H252" : "M20 50H96C136 50 126 106 166 106")!;
         canvas.DrawPath(manoeuvrePath, lanePaint);
         using var arrow = Shapes.Polygon((170, 40, 1), (208, 40, 1), (208, 26, 2), (243, 50, 2), (208, 74, 2), (208, 60, 1), (170, 60, 1));
         canvas.Fill(arrow, Theme.Amber);

@@ -13,7 +13,7 @@ public sealed class Tile : UIElement
     /// <summary>The node for a picture that replaces the icon.</summary>
     public Node picture;
     private ButtonFace _face = null!;
-    private SKColor _colour;
+    private SKColor _iconColour;
 
     protected override void Layout(Ui ui)
     {
@@ -26,10 +26,10 @@ public sealed class Tile : UIElement
             fade.CatchesTouches = false;
             fade.Painter = static (canvas, rect) =>
             {
-                var middle = rect.Top + 32;
-                canvas.Fill(new SKRect(rect.Left, rect.Top, rect.Right, middle), Shapes.Down(new SKRect(0, rect.Top, 1, middle), BottomColour.Alpha(0), BottomColour));
-                canvas.Fill(new SKRect(rect.Left, middle, rect.Right, rect.Bottom - 6), BottomColour);
-                canvas.Fill(new SKRect(rect.Left, middle, rect.Right, rect.Bottom), BottomColour, Theme.PanelCorner);
+                var middleY = rect.Top + 32;
+                canvas.Fill(new SKRect(rect.Left, rect.Top, rect.Right, middleY), Shapes.Down(new SKRect(0, rect.Top, 1, middleY), BottomColour.Alpha(0), BottomColour));
+                canvas.Fill(new SKRect(rect.Left, middleY, rect.Right, rect.Bottom - 6), BottomColour);
+                canvas.Fill(new SKRect(rect.Left, middleY, rect.Right, rect.Bottom), BottomColour, Theme.PanelCorner);
             };
             tile.Icon(out icon, "", 44).At(14, 12, 44, 44);
             tile.Name(out name).AlongBottom(22, 28, 14, 8);
@@ -44,7 +44,7 @@ public sealed class Tile : UIElement
     /// <summary>
     /// Lays out the tile for half its height, with the icon beside the texts, so that two tiles fit into the room of one.
     /// </summary>
-    public void Flatten()
+    public void LayoutForHalfHeight()
     {
         button.Node.Find("Fade")!.SetActive(false);
         icon.Node.Rect.PlaceTopLeft(12, 14, 28, 28);
@@ -55,7 +55,7 @@ public sealed class Tile : UIElement
     public void Setup(string iconName, SKColor colour, string title, string description, int count = 0)
     {
         icon.Name = iconName;
-        if (_colour != colour) _face.AddTinted(icon, _colour = colour);
+        if (_iconColour != colour) _face.AddTinted(icon, _iconColour = colour);
         name.SetLocalisedText(title);
         text.SetLocalisedText(description);
         badge.Count = count;
@@ -66,8 +66,8 @@ public sealed class Tile : UIElement
 public sealed class ShopCard : UIElement
 {
     public PrizePicture picture;
-    public Label title, text, saving, price;
-    public Node savingObject;
+    public Label title, text, savingLabel, price;
+    public Node savingPlate;
     public Button button;
 
     protected override void Layout(Ui ui)
@@ -75,7 +75,7 @@ public sealed class ShopCard : UIElement
         ui.Node.Rect.Size = new(224, 270);
         ui.Node.Add<SurfaceGraphic>();
         ui.Put("Picture", out picture).Fill(0, 0, 0, 116);
-        ui.Plate(out saving).Fit(true, false).At(8, 10, 80, 24).As(out savingObject);
+        ui.Plate(out savingLabel).Fit(true, false).At(8, 10, 80, 24).As(out savingPlate);
         ui.Name(out title).AlongBottom(22, 82, 16, 12).ShrinkToFit(14);
         ui.Small(out text).AlongBottom(18, 64, 16, 12);
         ui.Pay(out button).AlongBottom(44, 12, 12, 12).Part(out price, "Price");
@@ -86,8 +86,8 @@ public sealed class ShopCard : UIElement
         title.SetLocalisedText(name);
         text.SetLocalisedText(description);
         price.SetLocalisedText(cost);
-        savingObject.SetActive(savingText != null);
-        saving.SetLocalisedText(savingText ?? "");
+        savingPlate.SetActive(savingText != null);
+        savingLabel.SetLocalisedText(savingText ?? "");
     }
 }
 
@@ -164,8 +164,8 @@ public sealed class PersonInFrontOfSun : CachedGraphic
         canvas.SaveLayer();
         canvas.Scale(box.Width / 200);
         var colours = Theme.Quality(Quality);
-        var sun = Shapes.At(96 - 57, 80 - 57, 114, 114);
-        canvas.Fill(sun, Shapes.Down(sun, Theme.Mix(colours.Light, colours.Mid, .55f), Theme.Mix(colours.Light, colours.Mid, .2f)), 57);
+        var sunBounds = Shapes.At(96 - 57, 80 - 57, 114, 114);
+        canvas.Fill(sunBounds, Shapes.Down(sunBounds, Theme.Mix(colours.Light, colours.Mid, .55f), Theme.Mix(colours.Light, colours.Mid, .2f)), 57);
         PortraitArt.DrawInGarage(canvas, Look);
 
         // Darkens the lower part of the person only, so that the name in front of it can be read.

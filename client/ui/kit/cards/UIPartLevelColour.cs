@@ -11,10 +11,10 @@ public sealed class UIPartLevelColour : Component
     {
         levelNumber.SetLocalisedText(Texts.Level, level + 1);
         levelNumber.Color = Theme.Bone;
-        levelNumberBackground.Color = Theme.Quality(QualityOf(level)).Mid;
+        levelNumberBackground.Color = Theme.Quality(GetQualityOfLevel(level)).Mid;
     }
 
-    public static int QualityOf(int level) => level / 5 % Theme.Qualities.Length;
+    public static int GetQualityOfLevel(int level) => level / 5 % Theme.Qualities.Length;
 }
 
 public sealed partial class Ui

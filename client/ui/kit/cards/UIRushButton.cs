@@ -3,8 +3,8 @@ public sealed class UIRushButton : UIPurchaseButton
 {
     public enum RushButtonMode { HalveTime, FinishBuild }
 
-    private const int FinishSeconds = 30;
-    private const float BlockedSeconds = 1.2f;
+    private const int MaxSecondsToFinishAtOnce = 30;
+    private const float SecondsBlockedAfterPress = 1.2f;
 
     /// <summary>The time that was saved, shown for a moment over the button.</summary>
     public Label savedTimeText;
@@ -24,7 +24,7 @@ public sealed class UIRushButton : UIPurchaseButton
     private Func<TimeSpan>? _getTimeLeft;
     private Func<int> _getPrice = static () => 0;
     private Action _onRush = static () => { };
-    private int _lastSeconds = -1;
+    private int _lastShownSecond = -1;
     private float _blockedSecondsLeft;
 
     protected override void Layout(Ui ui)
@@ -40,14 +40,14 @@ public sealed class UIRushButton : UIPurchaseButton
     /// <param name="tokens">Returns the current price of rushing.</param>
     public void Setup(string workName, Func<TimeSpan> left, Func<int> tokens, Action onRush)
     {
-        (_workName, _getTimeLeft, _getPrice, _onRush, _lastSeconds) = (workName, left, tokens, onRush, -1);
+        (_workName, _getTimeLeft, _getPrice, _onRush, _lastShownSecond) = (workName, left, tokens, onRush, -1);
         Tick();
     }
 
     private void Tick()
     {
-        if (_getTimeLeft?.Invoke() is not { } left || !left.IsNewSecond(ref _lastSeconds)) return;
-        Mode = left.TotalSeconds <= FinishSeconds ? RushButtonMode.FinishBuild : RushButtonMode.HalveTime;
+        if (_getTimeLeft?.Invoke() is not { } left || !left.HasSecondChanged(ref _lastShownSecond)) return;
+        Mode = left.TotalSeconds <= MaxSecondsToFinishAtOnce ? RushButtonMode.FinishBuild : RushButtonMode.HalveTime;
         Setup(new() { title = _workName, tokens = _getPrice() }, Rush, true);
         title.SetLocalisedText(Mode == RushButtonMode.FinishBuild ? Texts.FinishNow : Texts.HalveTime);
         if (!UIGame.Current.IsInRingFenceMode) SetInteractable(_blockedSecondsLeft <= 0 && left.TotalSeconds > MinSecondsToRush);
@@ -57,7 +57,7 @@ public sealed class UIRushButton : UIPurchaseButton
     private void Rush()
     {
         if (_blockedSecondsLeft > 0 || _getTimeLeft?.Invoke() is not { } left) return;
-        _blockedSecondsLeft = BlockedSeconds;
+        _blockedSecondsLeft = SecondsBlockedAfterPress;
         SetInteractable(false);
         _savedTimePlate.SetActive(Mode == RushButtonMode.HalveTime);
         savedTimeText.Text = $"-{GameUtility.FormatTimeSpan(left / 2)}";
@@ -69,15 +69,15 @@ public sealed class UIRushButton : UIPurchaseButton
         if (_blockedSecondsLeft > 0)
         {
             _blockedSecondsLeft -= Clock.RealDelta;
-            (_savedTimePlate.Rect.Fade, _savedTimePlate.Rect.Shift) = (Math.Clamp(_blockedSecondsLeft * 2, 0, 1), new(0, 6 * (1 - _blockedSecondsLeft / BlockedSeconds)));
-            if (_blockedSecondsLeft <= 0) EndAnimation();
+            (_savedTimePlate.Rect.Fade, _savedTimePlate.Rect.Shift) = (Math.Clamp(_blockedSecondsLeft * 2, 0, 1), new(0, 6 * (1 - _blockedSecondsLeft / SecondsBlockedAfterPress)));
+            if (_blockedSecondsLeft <= 0) HideSavedTime();
         }
         if (Game.IsActive()) Tick();
     }
 
-    private void EndAnimation()
+    private void HideSavedTime()
     {
-        (_blockedSecondsLeft, _lastSeconds) = (0, -1);
+        (_blockedSecondsLeft, _lastShownSecond) = (0, -1);
         _savedTimePlate.SetActive(false);
     }
 
@@ -85,6 +85,6 @@ public sealed class UIRushButton : UIPurchaseButton
     {
         base.OnDeactivate();
         _getTimeLeft = null;
-        EndAnimation();
+        HideSavedTime();
     }
 }

@@ -42,7 +42,7 @@ public sealed class Bar : Graphic
     }
 
     /// <summary>How much of the value was just gained; negative if it was lost. The bar shows this part in another colour.</summary>
-    public float Change { get; set { if (field != value) { field = value; Repaint(); } } }
+    public float RecentChange { get; set { if (field != value) { field = value; Repaint(); } } }
 
     /// <summary>Whether the gained part is amber instead of green, as for the rewards of the race that has just ended.</summary>
     public bool IsJustGained { get; set { field = value; Repaint(); } }
@@ -53,8 +53,8 @@ public sealed class Bar : Graphic
     /// </summary>
     public SKColor GrooveColour { get; set; } = Theme.Groove;
 
-    protected override void Draw(SKCanvas canvas, SKRect rect) => BarArt.Paint(canvas, rect, Value, Color, Change,
-        Change < 0 ? Theme.Bad : IsJustGained ? Theme.Amber : Theme.Good, GrooveColour);
+    protected override void Draw(SKCanvas canvas, SKRect rect) => BarArt.Paint(canvas, rect, Value, Color, RecentChange,
+        RecentChange < 0 ? Theme.Bad : IsJustGained ? Theme.Amber : Theme.Good, GrooveColour);
 }
 
 /// <summary>A bar of equal pieces, for small numbers such as the races left on a contract.</summary>

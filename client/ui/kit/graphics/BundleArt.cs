@@ -212,11 +212,11 @@ public static class BundleArt
 
         private void DrawStorm()
         {
-            for (var feather = 0; feather < 7; feather++)
+            for (var layer = 0; layer < 7; layer++)
                 foreach (var side in new[] { -1, 1 })
                 {
-                    var (x, y) = (w / 2 + side * w * .06f, h * (.62f - feather * .012f));
-                    FillPolygon(Theme.Mix(darkColour, litColour, feather % 2 == 0 ? .05f : .6f), x, y, x + side * w * (.46f - feather * .045f), h * (.08f + feather * .07f), x + side * w * (.34f - feather * .04f), h * (.3f + feather * .06f));
+                    var (x, y) = (w / 2 + side * w * .06f, h * (.62f - layer * .012f));
+                    FillPolygon(Theme.Mix(darkColour, litColour, layer % 2 == 0 ? .05f : .6f), x, y, x + side * w * (.46f - layer * .045f), h * (.08f + layer * .07f), x + side * w * (.34f - layer * .04f), h * (.3f + layer * .06f));
                 }
         }
 

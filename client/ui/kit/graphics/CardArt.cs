@@ -61,10 +61,10 @@ public static class PrizeArt
             for (var i = 0; i < high; i++)
             {
                 var y = -i * 8f;
-                var note = Shapes.At(x - 20, y - 8, 38, 7);
-                using var top = Shapes.Polygon((note.Left + 4, note.Top - 3, 0), (note.Right + 4, note.Top - 3, 0), (note.Right, note.Top + 1, 0), (note.Left, note.Top + 1, 0));
+                var banknote = Shapes.At(x - 20, y - 8, 38, 7);
+                using var top = Shapes.Polygon((banknote.Left + 4, banknote.Top - 3, 0), (banknote.Right + 4, banknote.Top - 3, 0), (banknote.Right, banknote.Top + 1, 0), (banknote.Left, banknote.Top + 1, 0));
                 canvas.Fill(top, Theme.Hex("A5E07C"));
-                canvas.Fill(note, Theme.Hex(i % 2 == 0 ? "5FA84A" : "6DB855"));
+                canvas.Fill(banknote, Theme.Hex(i % 2 == 0 ? "5FA84A" : "6DB855"));
                 canvas.Fill(Shapes.At(x - 5, y - 10, 9, 9), Theme.Bone);
             }
     }
@@ -117,7 +117,7 @@ public sealed class CarPicture : CachedGraphic
     public bool ShowsSponsors { get; set { if (field != value) { field = value; Invalidate(); } } } = true;
 
     /// <summary>Shows the car of a team, in the team's livery.</summary>
-    public void Show(Team team, int number) => (Livery, Number, Series) = (TeamAppearance.LiveryOf(team), number, CarLooks.GetBodyShape(team.GetLiveryData()));
+    public void Show(Team team, int number) => (Livery, Number, Series) = (TeamAppearance.LiveryOf(team), number, CarAppearance.GetBodyShape(team.GetLiveryData()));
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
@@ -141,7 +141,7 @@ public sealed class RaceScene : CachedGraphic
     /// <summary>The height of the area at the bottom that is kept dark for texts.</summary>
     public float DarkHeight { get; set; } = 60;
 
-    public void Show(Career.LiveryPropertiesEntry? livery) => (Livery, Series) = (CarLooks.Of(livery), CarLooks.GetBodyShape(livery));
+    public void Show(Career.LiveryPropertiesEntry? livery) => (Livery, Series) = (CarAppearance.Of(livery), CarAppearance.GetBodyShape(livery));
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
@@ -167,7 +167,7 @@ public sealed class PassingCar : CachedGraphic
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         var livery = Game.IsActive() ? CarRenderManager.instance.GetPlayerLiveryData() : null;
-        CarArt.Race(canvas, box.Right - 620, box.Top + 18, 1.2f, CarLooks.Of(livery), 1, CarLooks.GetBodyShape(livery));
+        CarArt.Race(canvas, box.Right - 620, box.Top + 18, 1.2f, CarAppearance.Of(livery), 1, CarAppearance.GetBodyShape(livery));
     }
 }
 

@@ -39,7 +39,7 @@ public abstract class ControlFace : Graphic
             if (tinted.Graphic.Color != tinted.Last && !state.IsDisabled) continue;
             // Give icons inside a text the colour of the text while the row is selected, because coloured icons would be hard to
             // see on its light background.
-            if (tinted.Graphic is Label label && tinted.On != tinted.NormalColour) label.TintSprites = state.On > .5f;
+            if (tinted.Graphic is Label label && tinted.On != tinted.NormalColour) label.ShouldTintSprites = state.On > .5f;
             var colour = Theme.Mix(tinted.NormalColour, tinted.On, state.On);
             if (darkening > 0) colour = Theme.Mix(colour, Theme.Dark2, darkening);
             colour = Theme.Mix(colour, Theme.Bone3, state.Disabled);
@@ -50,7 +50,7 @@ public abstract class ControlFace : Graphic
     }
 
     /// <summary>Moves a pressed control down a little and makes it smaller.</summary>
-    protected void ApplyPress(SKCanvas canvas, SKRect rect)
+    protected void TransformWhilePressed(SKCanvas canvas, SKRect rect)
     {
         var press = State.PressAmount;
         if (press <= 0) return;
@@ -60,21 +60,21 @@ public abstract class ControlFace : Graphic
 
     protected void DrawFocusLine(SKCanvas canvas, SKRect rect, float radius = Theme.Corner)
     {
-        var focus = State.FocusAmount;
-        if (focus <= 0) return;
+        var focusAmount = State.FocusAmount;
+        if (focusAmount <= 0) return;
         rect.Inflate(4, 4);
-        canvas.Outline(rect, Theme.Bone.Alpha(focus), 2, radius + 4);
+        canvas.Outline(rect, Theme.Bone.Alpha(focusAmount), 2, radius + 4);
     }
 
     /// <summary>Draws the light top edge of raised controls.</summary>
-    protected static void DrawTopEdge(SKCanvas canvas, SKRect rect, float strength)
+    protected static void DrawTopEdge(SKCanvas canvas, SKRect rect, float opacity)
     {
-        if (strength > 0)
-            canvas.Fill(new SKRect(rect.Left + 2, rect.Top, rect.Right - 2, rect.Top + 1), SKColors.White.Alpha(.12f * strength));
+        if (opacity > 0)
+            canvas.Fill(new SKRect(rect.Left + 2, rect.Top, rect.Right - 2, rect.Top + 1), SKColors.White.Alpha(.12f * opacity));
     }
 }
 
-public enum ButtonKind { Main, Normal, Danger, Quiet, Icon, Bare }
+public enum ButtonKind { Main, Normal, Danger, Quiet, Icon, Borderless }
 
 public sealed class ButtonFace : ControlFace
 {
@@ -92,7 +92,7 @@ public sealed class ButtonFace : ControlFace
         Kind = isMain ? ButtonKind.Main : ButtonKind.Normal;
         foreach (var label in Node.GetAllBelow<Label>())
         {
-            label.TintSprites = isMain;
+            label.ShouldTintSprites = isMain;
             AddTinted(label, isMain ? Theme.OnAmber : Theme.Bone);
         }
     }
@@ -106,7 +106,7 @@ public sealed class ButtonFace : ControlFace
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         var state = State;
-        ApplyPress(canvas, rect);
+        TransformWhilePressed(canvas, rect);
         Colour(Kind is ButtonKind.Danger or ButtonKind.Quiet ? .18f * state.PressAmount : 0);
         var opacity = 1 - state.Disabled;
         switch (Kind)
@@ -120,7 +120,7 @@ public sealed class ButtonFace : ControlFace
                 }
                 using (var shape = Shapes.Forward(rect))
                 {
-                    if (opacity > 0) Shadow.Raised.Draw(canvas, new SKRect(rect.Left, rect.Top, rect.Right - rect.Height * Theme.Lean * .6f, rect.Bottom));
+                    if (opacity > 0) Shadow.RaisedControl.Draw(canvas, new SKRect(rect.Left, rect.Top, rect.Right - rect.Height * Theme.Slant * .6f, rect.Bottom));
                     canvas.Fill(shape, Shapes.Down(rect, amberColours.Item1, amberColours.Item2));
                 }
                 break;
@@ -137,7 +137,7 @@ public sealed class ButtonFace : ControlFace
                 if (state.HoverAmount > 0) canvas.Fill(rect, Theme.Bone.Alpha(.08f * state.HoverAmount * (1 - state.PressAmount)), Theme.Corner);
                 canvas.Outline(rect, Theme.Bone.Alpha(.24f - .12f * state.Disabled), 1.5f, Theme.Corner);
                 break;
-            case ButtonKind.Bare:
+            case ButtonKind.Borderless:
                 rect.Inflate(SideMargin, 0);
                 if (state.HoverAmount > 0) canvas.Fill(rect, Theme.Bone.Alpha(.07f * state.HoverAmount), Theme.Corner);
                 break;
@@ -147,7 +147,7 @@ public sealed class ButtonFace : ControlFace
 
     private static void DrawBox(SKCanvas canvas, SKRect rect, float opacity, (SKColor Top, SKColor Foot) fill)
     {
-        if (opacity > 0) Shadow.Raised.Draw(canvas, rect);
+        if (opacity > 0) Shadow.RaisedControl.Draw(canvas, rect);
         canvas.Fill(rect, Shapes.Down(rect, fill.Top, fill.Foot), Theme.Corner);
         DrawTopEdge(canvas, rect, opacity);
     }
@@ -175,10 +175,10 @@ public sealed class ChoiceFace : ControlFace
         switch (Shape)
         {
             case Form.Tab:
-                ApplyPress(canvas, rect);
+                TransformWhilePressed(canvas, rect);
                 if (state.On > 0)
                     using (var plate = Shapes.SlantedBox(rect))
-                        canvas.Fill(plate, Shapes.Down(rect, Theme.ChosenTop.Alpha(state.On), Theme.ChosenBottom.Alpha(state.On)));
+                        canvas.Fill(plate, Shapes.Down(rect, Theme.SelectedControlTop.Alpha(state.On), Theme.SelectedControlBottom.Alpha(state.On)));
                 else if (state.HoverAmount > 0)
                     using (var plate = Shapes.SlantedBox(rect))
                         canvas.Fill(plate, Theme.Bone.Alpha(.07f * state.HoverAmount));
@@ -187,16 +187,16 @@ public sealed class ChoiceFace : ControlFace
             case Form.Option:
                 canvas.Fill(rect, Shape == Form.Option ? Theme.Well : Theme.Dark2.Alpha(.94f), Theme.Corner);
                 if (state.HoverAmount > 0) canvas.Fill(rect, Theme.Bone.Alpha(.06f * state.HoverAmount), Theme.Corner);
-                if (state.On > 0) canvas.Fill(rect, Shapes.Down(rect, Theme.ChosenTop.Alpha(state.On), Theme.ChosenBottom.Alpha(state.On)), Theme.Corner);
+                if (state.On > 0) canvas.Fill(rect, Shapes.Down(rect, Theme.SelectedControlTop.Alpha(state.On), Theme.SelectedControlBottom.Alpha(state.On)), Theme.Corner);
                 break;
             case Form.Card:
-                ApplyPress(canvas, rect);
+                TransformWhilePressed(canvas, rect);
                 SurfaceGraphic.Paint(canvas, rect, Surface.Panel);
                 if (state.HoverAmount > 0) canvas.Fill(rect, Theme.Bone.Alpha(.05f * state.HoverAmount), Theme.PanelCorner);
-                if (state.On > 0) canvas.Fill(rect, Shapes.Down(rect, Theme.ChosenTop.Alpha(state.On), Theme.ChosenBottom.Alpha(state.On)), Theme.PanelCorner);
+                if (state.On > 0) canvas.Fill(rect, Shapes.Down(rect, Theme.SelectedControlTop.Alpha(state.On), Theme.SelectedControlBottom.Alpha(state.On)), Theme.PanelCorner);
                 break;
             case Form.Picture:
-                ApplyPress(canvas, rect);
+                TransformWhilePressed(canvas, rect);
                 SurfaceGraphic.Paint(canvas, rect, Surface.Panel);
                 if (state.HoverAmount > 0) canvas.Fill(rect, Theme.Bone.Alpha(.05f * state.HoverAmount), Theme.PanelCorner);
                 if (state.On > 0) canvas.Outline(new SKRect(rect.Left - 2, rect.Top - 2, rect.Right + 2, rect.Bottom + 2), Theme.Bone.Alpha(state.On), 2, Theme.PanelCorner + 1);
@@ -234,10 +234,10 @@ public sealed class SliderFace : ControlFace
         var slider = Get<Slider>()!;
         var state = State;
         var x = slider.EndMargin + slider.NormalizedValue * (rect.Width - slider.EndMargin * 2);
-        var line = new SKRect(0, rect.MidY - 3, rect.Width, rect.MidY + 3);
-        BarArt.Paint(canvas, line, x / Math.Max(1, rect.Width), Theme.Mix(Theme.Bone, Theme.Bone3, state.Disabled));
+        var grooveBounds = new SKRect(0, rect.MidY - 3, rect.Width, rect.MidY + 3);
+        BarArt.Paint(canvas, grooveBounds, x / Math.Max(1, rect.Width), Theme.Mix(Theme.Bone, Theme.Bone3, state.Disabled));
         var knob = Shapes.At(x - KnobWidth / 2, rect.MidY - KnobHeight / 2, KnobWidth, KnobHeight);
-        Shadow.Raised.Draw(canvas, knob);
+        Shadow.RaisedControl.Draw(canvas, knob);
         using var shape = Shapes.SlantedBox(knob);
         canvas.Fill(shape, Theme.Mix(Theme.Mix(Theme.Bone, SKColors.White, state.HoverAmount), Theme.Bone3, state.Disabled));
         DrawFocusLine(canvas, knob);
@@ -248,12 +248,12 @@ public sealed class ScrollbarFace : ControlFace
 {
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
-        var bar = Get<Scrollbar>()!;
-        if (bar.HandleShare >= 1) return;
-        var isVertical = bar.Axis == Axis.Vertical;
+        var scrollbar = Get<Scrollbar>()!;
+        if (scrollbar.RelativeHandleLength >= 1) return;
+        var isVertical = scrollbar.Axis == Axis.Vertical;
         var length = isVertical ? rect.Height : rect.Width;
-        var handleLength = Math.Max(40, length * bar.HandleShare);
-        var handleStart = (isVertical ? 1 - bar.Value : bar.Value) * (length - handleLength);
+        var handleLength = Math.Max(40, length * scrollbar.RelativeHandleLength);
+        var handleStart = (isVertical ? 1 - scrollbar.Value : scrollbar.Value) * (length - handleLength);
         var groove = isVertical ? new SKRect(rect.MidX - 2, 0, rect.MidX + 2, length) : new SKRect(0, rect.MidY - 2, length, rect.MidY + 2);
         canvas.Fill(groove, Theme.Bone.Alpha(.1f), 2);
         var colour = Theme.Mix(Theme.Bone2, Theme.Bone, State.HoverAmount);

@@ -12,17 +12,17 @@ public sealed record PlayerCard(string Name, string Motto, LogoLook Logo, Player
 /// <summary>The badges and banners for the IDs of cosmetic items. An ID always gives the same look.</summary>
 public static class CosmeticLooks
 {
-    private const string OwnBannerId = "60";
+    private const string TeamColoursBannerId = "60";
 
-    private static readonly string[] FieldNames = [.. LogoArt.FieldNames], EmblemNames = [.. LogoArt.EmblemNames], DivisionNames = ["half", "band", "lean", ""];
+    private static readonly string[] FieldNames = [.. LogoArt.FieldNames], EmblemNames = [.. LogoArt.EmblemNames], FieldDivisionNames = ["half", "band", "lean", ""];
 
     /// <summary>A badge in the colours of its team. For emblems with high IDs, the first and the third colour are swapped.</summary>
     public static LogoLook Logo(string logo, string background, LogoLook colours)
     {
         // The IDs begin at 1, and the emblem and the background with ID 1 make up the badge that every team starts with.
         var (charge, field) = (Number(logo) + EmblemNames.Length - 1, Number(background) + FieldNames.Length - 1);
-        var look = colours with { Charge = EmblemNames[charge % EmblemNames.Length], Field = FieldNames[field % FieldNames.Length], FieldDivision = DivisionNames[(charge / EmblemNames.Length + field / FieldNames.Length) % DivisionNames.Length] };
-        return charge / EmblemNames.Length <= DivisionNames.Length ? look : look with { Primary = colours.Tertiary, Tertiary = colours.Primary };
+        var look = colours with { Charge = EmblemNames[charge % EmblemNames.Length], Field = FieldNames[field % FieldNames.Length], FieldDivision = FieldDivisionNames[(charge / EmblemNames.Length + field / FieldNames.Length) % FieldDivisionNames.Length] };
+        return charge / EmblemNames.Length <= FieldDivisionNames.Length ? look : look with { Primary = colours.Tertiary, Tertiary = colours.Primary };
     }
 
     /// <summary>The picture of a single cosmetic item: an emblem on the plain background, or a background without an emblem.</summary>
@@ -40,7 +40,7 @@ public static class CosmeticLooks
     /// </summary>
     public static PlayerBannerData Banner(string id, LogoLook team)
     {
-        if (id is OwnBannerId or "") return new(team.Primary, team.Secondary, team.Tertiary, 0);
+        if (id is TeamColoursBannerId or "") return new(team.Primary, team.Secondary, team.Tertiary, 0);
         var number = Number(id);
         var colours = TeamLooks.Of(TeamLooks.TeamNames.ElementAt(number % TeamLooks.TeamNames.Count));
         var pattern = number / TeamLooks.TeamNames.Count % UIPlayerProfileBacking.PatternCount;

@@ -57,8 +57,8 @@ public sealed class ClassBadge : Graphic
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         var step = Math.Clamp(Class, 0, 8);
-        var shift = rect.Height * Theme.Lean / 2;
-        using var plate = Shapes.SlantedBox(rect.Inset(shift, 0));
+        var slantWidth = rect.Height * Theme.Slant / 2;
+        using var plate = Shapes.SlantedBox(rect.Inset(slantWidth, 0));
         canvas.Fill(plate, Theme.ClassColours[step]);
         Lettering.DrawCentred(canvas, ((char)('A' + step)).ToString(), rect.MidX, rect.MidY, 800, rect.Height * (rect.Height > 36 ? .86f : .74f), Theme.OnBone);
     }
@@ -172,7 +172,7 @@ public sealed class Portrait : CachedGraphic
 /// <summary>The outline of a circuit.</summary>
 public sealed class CircuitOutlineGraphic : CachedGraphic
 {
-    public OutlineArt.Outline? Outline { get; set { if (field != value) { field = value; Invalidate(); } } }
+    public CircuitOutlineArt.Outline? Outline { get; set { if (field != value) { field = value; Invalidate(); } } }
     public bool Next { get; set { if (field != value) { field = value; Invalidate(); } } }
     public bool Locked { get; set { if (field != value) { field = value; Invalidate(); } } }
 
@@ -180,6 +180,6 @@ public sealed class CircuitOutlineGraphic : CachedGraphic
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
-        if (Outline != null) OutlineArt.Draw(canvas, Outline, box, Next, Locked);
+        if (Outline != null) CircuitOutlineArt.Draw(canvas, Outline, box, Next, Locked);
     }
 }

@@ -5,24 +5,24 @@ public sealed class Shadow
 {
     public static readonly Shadow Panel = new(10, 14, .44f, Theme.PanelCorner);
     public static readonly Shadow Dialog = new(24, 30, .75f, Theme.PanelCorner);
-    public static readonly Shadow Raised = new(2, 3, .4f, Theme.Corner);
+    public static readonly Shadow RaisedControl = new(2, 3, .4f, Theme.Corner);
 
     private readonly float _offsetY;
     private readonly int _blurWidth;
     private readonly Lazy<SKImage> _image;
 
-    private Shadow(float down, float sigma, float strength, float radius)
+    private Shadow(float down, float blurSigma, float opacity, float radius)
     {
         _offsetY = down;
-        _blurWidth = (int)MathF.Ceiling(sigma * 2.6f);
+        _blurWidth = (int)MathF.Ceiling(blurSigma * 2.6f);
         _image = new(() =>
         {
             var size = _blurWidth * 4 + 8;
             using var surface = SKSurface.Create(new SKImageInfo(size, size, SKColorType.Rgba8888, SKAlphaType.Premul));
             using var paint = new SKPaint
             {
-                Color = Theme.Hex("05050C").Alpha(strength), IsAntialias = true,
-                MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, sigma),
+                Color = Theme.Hex("05050C").Alpha(opacity), IsAntialias = true,
+                MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, blurSigma),
             };
             surface.Canvas.DrawRoundRect(new SKRect(_blurWidth, _blurWidth, size - _blurWidth, size - _blurWidth), radius, radius, paint);
             return surface.Snapshot();

@@ -84,16 +84,16 @@ public sealed class AssistantDialogBox : UIDialogBox
     }
 
     /// <returns>Whether the group has nothing to show.</returns>
-    private bool SetupTodoItems(IReadOnlyList<bool> todo, IReadOnlyList<bool> previous, UIAssistant.Item first, UIAssistant.Item end, UIAssistantItem[] rows)
+    private bool SetupTodoItems(IReadOnlyList<bool> openTaskFlags, IReadOnlyList<bool> previous, UIAssistant.Item first, UIAssistant.Item end, UIAssistantItem[] rows)
     {
-        var usedRows = 0;
-        for (var item = first; item < end && usedRows < rows.Length; item++)
+        var usedRowCount = 0;
+        for (var item = first; item < end && usedRowCount < rows.Length; item++)
         {
-            var (open, wasOpen) = (todo[(int)item], previous[(int)item]);
-            if (open || wasOpen) rows[usedRows++].Setup(item, !open, open && mShowNewInList && !wasOpen);
+            var (open, wasOpen) = (openTaskFlags[(int)item], previous[(int)item]);
+            if (open || wasOpen) rows[usedRowCount++].Setup(item, !open, open && mShowNewInList && !wasOpen);
         }
-        for (var row = 0; row < rows.Length; row++) rows[row].SetActive(row < usedRows);
-        return usedRows == 0;
+        for (var row = 0; row < rows.Length; row++) rows[row].SetActive(row < usedRowCount);
+        return usedRowCount == 0;
     }
 
     public override void OnBackButton()
@@ -188,7 +188,7 @@ public sealed class UIAssistantItem : UIElement
 
     public static string GetText(UIAssistant.Item item) => Localisation.Localise(GetDetails(item).Text, new StringVariableParser
     {
-        subject = item == Engineer_OutOfContract ? TeamEngineer.CurrentLead : Game.instance.player.team.GetCar(GetCarIndex(item)).driver,
+        subject = item == Engineer_OutOfContract ? TeamEngineer.CurrentLeadEngineer : Game.instance.player.team.GetCar(GetCarIndex(item)).driver,
         partType = (int)GetPartType(item),
     });
 

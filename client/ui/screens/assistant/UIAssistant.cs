@@ -17,7 +17,7 @@ public sealed class UIAssistant : UIElement
     /// <summary>The end of each group of tasks: the first task that no longer belongs to the group.</summary>
     public const Item Driver_End = GMA_BannedStratsEquipped, GMA_End = Brakes_New, Car_End = Engineer_OutOfContract, Staff_End = CustomEngine_New, CustomEngine_End = Sponsor_Collect;
 
-    private const int LowReliability = 50, TopTier = 6;
+    private const int LowReliabilityPercent = 50, TopTier = 6;
     private const float Pause = 1;
 
     /// <summary>The urgent tasks. The first one that is open is named beside the button.</summary>
@@ -28,7 +28,7 @@ public sealed class UIAssistant : UIElement
     ];
 
     public Badge numItems;
-    public Button openAssistant, highlightButton;
+    public Button openAssistant, urgentTaskButton;
     public Node newItems, highlightItemOject;
     public Label highlightedItemText;
     public PlateGraphic highlightedBackground;
@@ -36,7 +36,7 @@ public sealed class UIAssistant : UIElement
     private readonly bool[] mToDoList = new bool[(int)Count], mPreviousList = new bool[(int)Count];
     private readonly string?[] mDriverIDs = new string?[Team.CAR_COUNT];
     private bool mShowNewInList, mHasRefreshed;
-    private float mSecondsToRefresh;
+    private float mSecondsUntilRefresh;
     private Node mToDoLabel = null!;
 
     private static int Series => Game.instance.player.playerChampionshipData.currentSeriesID;
@@ -44,37 +44,37 @@ public sealed class UIAssistant : UIElement
     protected override void Layout(Ui ui)
     {
         var row = ui.Node.Add<HorizontalGroup>();
-        (row.Spacing, row.FitWidth, row.AlignmentAcross, row.StretchChildren) = (Theme.Gap, true, Align.Centre, false);
+        (row.Spacing, row.ShouldFitContentWidth, row.CrossAxisAlignment, row.ShouldStretchChildren) = (Theme.Gap, true, Align.Centre, false);
         ui.Node.Rect.Height = 40;
-        ui.ClickableBox(out highlightButton, press => press.Row(textRow => textRow.Plate(out highlightedItemText).Fit(true, false).Part(out highlightedBackground), 0).Fit(true, false).Centre(0, 26)
+        ui.ClickableBox(out urgentTaskButton, press => press.Row(textRow => textRow.Plate(out highlightedItemText).Fit(true, false).Part(out highlightedBackground), 0).Fit(true, false).Centre(0, 26)
             .With<ParentWidthFitter>()).Height(40).As(out highlightItemOject);
         ui.Button(out openAssistant, Texts.ToDo, "radio").Height(40).Pad(10, 0, 18, 0).As(out var button);
         mToDoLabel = button.GetFirstBelow<Label>()!.Node;
         new Ui(button).Badge(out numItems).Right(-12, -12, 28, 28).IgnoreLayout();
         numItems.ShowsZero = true;
-        new Ui(button).Put<Graphic>("New", out var dot).At(15, 30, 8, 8).IgnoreLayout().As(out newItems);
-        dot.CatchesTouches = false;
-        dot.Painter = static (canvas, rect) => canvas.Disc(rect.MidX, rect.MidY, 3, Theme.Bone);
+        new Ui(button).Put<Graphic>("New", out var newTasksDot).At(15, 30, 8, 8).IgnoreLayout().As(out newItems);
+        newTasksDot.CatchesTouches = false;
+        newTasksDot.Painter = static (canvas, rect) => canvas.Disc(rect.MidX, rect.MidY, 3, Theme.Bone);
     }
 
     protected override void OnCreate()
     {
         openAssistant.Clicked.AddPermanent(OpenAssistant);
-        highlightButton.Clicked.AddPermanent(OpenAssistant);
+        urgentTaskButton.Clicked.AddPermanent(OpenAssistant);
     }
 
     protected override void OnActivate()
     {
         mShowNewInList = mHasRefreshed;
-        mSecondsToRefresh = 0;
+        mSecondsUntilRefresh = 0;
         // Look for open tasks at once. The player may just have done the one that the button names, such as renewing a contract.
         OnFrame();
     }
 
     protected override void OnFrame()
     {
-        if ((mSecondsToRefresh -= Clock.RealDelta) > 0 || !UIGame.Current.IsPlaying || Game.instance.player.playerChampionshipData.data == null) return;
-        mSecondsToRefresh = Pause;
+        if ((mSecondsUntilRefresh -= Clock.RealDelta) > 0 || !UIGame.Current.IsPlaying || Game.instance.player.playerChampionshipData.data == null) return;
+        mSecondsUntilRefresh = Pause;
         Refresh();
         mHasRefreshed = true;
     }
@@ -90,12 +90,12 @@ public sealed class UIAssistant : UIElement
 
     public void Refresh()
     {
-        AssessDrivers();
-        AssessGoverningBody();
-        AssessParts();
-        AssessFactory();
-        AssessSponsors();
-        AssessEngine();
+        UpdateDriverTasks();
+        UpdateGoverningBodyTasks();
+        UpdateAllPartTasks();
+        UpdateFactoryTasks();
+        UpdateSponsorTasks();
+        UpdateEngineTasks();
         Display();
     }
 
@@ -104,7 +104,7 @@ public sealed class UIAssistant : UIElement
 
     // ---- Finding open tasks ----
 
-    private void AssessDrivers()
+    private void UpdateDriverTasks()
     {
         var team = Game.instance.player.team;
         for (var car = 0; car < Team.CAR_COUNT; car++)
@@ -119,11 +119,11 @@ public sealed class UIAssistant : UIElement
             this[Driver1_OutOfContract + car] = driver is { contractRunOut: true };
             this[Driver1_CanBeUpgraded + car] = driver is { isAtMaxLevel: false, contractRunOut: false } && !driver.WillDriverNotSign() && driver.XP > driver.xpRequiredToLevelUp;
             this[Driver1_ContractBreach + car] = driver?.contractDetails?.CarQuality == GameEnums.CarQuality.Best && team.GetStat(CarStat.Performance, car) < team.GetStat(CarStat.Performance, 1 - car);
-            this[Car1_ReliabilityLow + car] = team.GetStat(CarStat.Reliability, car) < LowReliability;
+            this[Car1_ReliabilityLow + car] = team.GetStat(CarStat.Reliability, car) < LowReliabilityPercent;
         }
     }
 
-    private void AssessGoverningBody()
+    private void UpdateGoverningBodyTasks()
     {
         var body = Game.instance.gmaManager;
         this[GMA_BannedStratsEquipped] = !body.AreEquippedStratsValid();
@@ -131,16 +131,16 @@ public sealed class UIAssistant : UIElement
         this[GMA_CanBanT7Strat] = body.mPlayerCanSelectT7Stat;
     }
 
-    private void AssessParts()
+    private void UpdateAllPartTasks()
     {
         this[Car1_OutOfDatePart] = this[Car2_OutOfDatePart] = false;
-        var isAnyBuilding = false;
-        foreach (var (part, offset) in (ReadOnlySpan<(PartType, int)>)[(PartType.Brakes, 0), (PartType.Suspension, 1), (PartType.Gearbox, 2)]) isAnyBuilding |= AssessPart(part, offset);
-        if (isAnyBuilding) this[Car1_OutOfDatePart] = this[Car2_OutOfDatePart] = false;
+        var isAnyPartBeingBuilt = false;
+        foreach (var (part, offset) in (ReadOnlySpan<(PartType, int)>)[(PartType.Brakes, 0), (PartType.Suspension, 1), (PartType.Gearbox, 2)]) isAnyPartBeingBuilt |= UpdatePartTasks(part, offset);
+        if (isAnyPartBeingBuilt) this[Car1_OutOfDatePart] = this[Car2_OutOfDatePart] = false;
     }
 
     /// <returns>Whether a part of this type is being built.</returns>
-    private bool AssessPart(PartType part, int offset)
+    private bool UpdatePartTasks(PartType part, int offset)
     {
         this[Brakes_New + offset] = this[Brakes_CanUpgrade + offset] = this[Brakes_BelowAverage + offset] = false;
         var parts = Game.instance.partsManager;
@@ -148,17 +148,17 @@ public sealed class UIAssistant : UIElement
         var (first, second) = (parts.carParts.GetPart(0, part), parts.carParts.GetPart(1, part));
         if (first == null || Workshop.IsStandardPart(first)) return false;
 
-        var isBuilding = parts.GetBuildingPart(part) != null;
+        var isPartBeingBuilt = parts.GetBuildingPart(part) != null;
         this[Brakes_New + offset] = Workshop.IsFinished(part);
         this[Car1_OutOfDatePart] |= first.level < department.Level;
         this[Car2_OutOfDatePart] |= second?.level < department.Level;
         if (department.Level < championship.GetAverageLevel(part)) this[Brakes_BelowAverage + offset] = true;
         else if (parts.balanceData?.GetPartBalanceData(part, department.Level + 1) is { } next && Workshop.IsUnlocked(next))
             this[Brakes_CanUpgrade + offset] = Game.instance.userDataManager.CanAffordPartWithCurrentDevItems(next);
-        return isBuilding && !Workshop.IsFinished(part);
+        return isPartBeingBuilt && !Workshop.IsFinished(part);
     }
 
-    private void AssessFactory()
+    private void UpdateFactoryTasks()
     {
         var factory = Game.instance.headquarters;
         if (factory.data == null || Series <= 0) return;
@@ -173,7 +173,7 @@ public sealed class UIAssistant : UIElement
         this[HQ_CanBeUpgraded] = factory is { isMaxLevel: false, isUpgrading: false } && Series >= factory.nextLevelTier;
     }
 
-    private void AssessSponsors()
+    private void UpdateSponsorTasks()
     {
         var data = Game.instance.userDataManager.sponsorData;
         var open = Series >= Game.instance.titleDataManager.balanceDataTable.sponsorsUnlockTier;
@@ -181,7 +181,7 @@ public sealed class UIAssistant : UIElement
         this[Sponor_Unassigned] = open && data.state == SponsorState.Choosing;
     }
 
-    private void AssessEngine()
+    private void UpdateEngineTasks()
     {
         var engine = Series >= TopTier ? Game.instance.userDataManager.customEngine : null;
         this[CustomEngine_New] = engine != null && CustomEngineRules.IsNewEngine(engine.Data);

@@ -3,7 +3,7 @@ using Career;
 /// <summary>Offers to build a part in the usual time, or in half of it for additional tokens.</summary>
 public class BuildPartsChoiceDialog : UIDialogBox
 {
-    public MachineStage partSprite;
+    public MachineView partSprite;
     public Label partName, usualTime, halfTime;
     public UIPurchaseButton buildPuchaseButton, buildAndRushPurchaseButton;
     private Action? mBuildAction, mBuildAndRushAction;

@@ -163,7 +163,7 @@ public sealed class UIEditDeckCarSetup : UIElement
     {
         engineButton.Clicked.AddPermanent(() => EngineSwapScreen.OpenWithCarIndex(mCarIndex));
         gotoEngineScreenButton.Clicked.AddPermanent(() => EngineUpgradeScreen.OpenWithCarIndexAndEngine(mCarIndex, false, engineInfoWidget.engine!));
-        engineInfoWidget.OnShown = shownEngine =>
+        engineInfoWidget.OnEngineShown = shownEngine =>
         {
             EngineLooks.SetupUpgradeButton(gotoEngineScreenButton, shownEngine);
             editModesButton.SetActive(Workshop.CanDevelopEngines && shownEngine.CanSwapModes());

@@ -8,7 +8,7 @@ public class CarStage : CarRenderWidget
 {
     public CarPicture car;
     private StudioBackground _studio = null!;
-    private bool _isLive;
+    private bool _isShownIn3D;
     private LogoLook? _shownBadge;
     private Texture? _badgeTexture;
 
@@ -28,15 +28,15 @@ public class CarStage : CarRenderWidget
     /// <summary>Call once, before the page is first shown.</summary>
     public void Prepare(UIScreen page)
     {
-        _isLive = IsLive;
-        if (_isLive) page.backgroundType = UIBackground.Type.Scene;
-        Node.SetActive(!_isLive);
+        _isShownIn3D = IsLive;
+        if (_isShownIn3D) page.backgroundType = UIBackground.Type.Scene;
+        Node.SetActive(!_isShownIn3D);
     }
 
     /// <param name="isBesidePanels">Whether panels take up most of the page, so that the picture of the car has to be small and on the left.</param>
     public void Open(LiveryPropertiesEntry? livery, bool isBesidePanels = false)
     {
-        if (_isLive)
+        if (_isShownIn3D)
         {
             Setup(livery, (int)FrontendCarDisplay.BackgroundType.Default);
             return;
@@ -56,8 +56,8 @@ public class CarStage : CarRenderWidget
     public void Show(LiveryPropertiesEntry? livery)
     {
         if (livery == null) return;
-        if (_isLive) Cars.carDisplay?.ChangeLivery(livery);
-        (car.Livery, car.Series, car.Sponsor) = (CarLooks.Of(livery), CarLooks.GetBodyShape(livery), CarLooks.Sponsor(livery));
+        if (_isShownIn3D) Cars.carDisplay?.ChangeLivery(livery);
+        (car.Livery, car.Series, car.Sponsor) = (CarAppearance.Of(livery), CarAppearance.GetBodyShape(livery), CarAppearance.Sponsor(livery));
         _studio.Livery = car.Livery;
     }
 
@@ -65,7 +65,7 @@ public class CarStage : CarRenderWidget
     /// <param name="onHalfway">Called when the cars are exchanged. Without 3D, it is called at once and has to show the other car itself.</param>
     public void TurnAndExchange(LiveryPropertiesEntry? livery, float seconds, Action onHalfway)
     {
-        if (_isLive && livery != null) Cars.carDisplay?.ChangeLiveryDuringTurn(livery, seconds, onHalfway);
+        if (_isShownIn3D && livery != null) Cars.carDisplay?.ChangeLiveryDuringTurn(livery, seconds, onHalfway);
         else onHalfway();
     }
 
@@ -73,21 +73,21 @@ public class CarStage : CarRenderWidget
     public void ShowBadgeInGarage(LogoLook badge)
     {
         const int size = 512;
-        if (!_isLive || badge == _shownBadge) return;
+        if (!_isShownIn3D || badge == _shownBadge) return;
         var previousTexture = _badgeTexture;
-        (_shownBadge, _badgeTexture) = (badge, Texture.Paint(size, size, canvas => LogoArt.Draw(canvas, badge, Shapes.At(24, 24, size - 48, size - 48)), isTransparent: true));
+        (_shownBadge, _badgeTexture) = (badge, Texture.CreateByDrawing(size, size, canvas => LogoArt.Draw(canvas, badge, Shapes.At(24, 24, size - 48, size - 48)), isTransparent: true));
         Cars.carDisplay?.ApplySignTextures(_badgeTexture);
         previousTexture?.Dispose();
     }
 
     public void ShowBadgeInGarage(Sprite? badge)
     {
-        if (_isLive) Cars.carDisplay?.ApplySignUITextures(badge);
+        if (_isShownIn3D) Cars.carDisplay?.ApplySignUITextures(badge);
     }
 
     public void Close()
     {
-        if (!_isLive) return;
+        if (!_isShownIn3D) return;
         Cars.carDisplay?.ApplySignTextures(null);
         _badgeTexture?.Dispose();
         (_shownBadge, _badgeTexture) = (null, null);

@@ -42,7 +42,7 @@ public class CarUnlockedScreen : UIScreen
         Game.instance.playerRank.OnVehicleUnlocked();
         if (mVehicle is not { } vehicle || Cars.GetLivery(vehicle.defaultLiveryID) is not { } livery) return;
         carNameLabel.SetLocalisedText(vehicle.nameCVNID);
-        carKind.SetLocalisedText(CarLooks.GetKindText(vehicle));
+        carKind.SetLocalisedText(CarAppearance.GetCarKindText(vehicle));
         pointsLabel.SetLocalisedText(Texts.CareerPointsReached, vehicle.racePoints);
         stage.Open(livery);
     }
@@ -51,7 +51,7 @@ public class CarUnlockedScreen : UIScreen
     /// The car that needs the most career points among those that the player can
     /// collect for free; null if there is none. It may have waited for several races.
     /// </summary>
-    public static VehicleData? Waiting => Cars.vehicleData?.Where(car => !car.inStore && GarageScreen.IsShown(car) && !InventoryManager.IsVehicleOwned(car.id)
+    public static VehicleData? Waiting => Cars.vehicleData?.Where(car => !car.inStore && GarageScreen.IsShownInGarage(car) && !InventoryManager.IsVehicleOwned(car.id)
         && car.racePoints <= Game.instance.playerRank.points).MaxBy(car => car.racePoints);
 
     public override void OnExit()

@@ -3,7 +3,7 @@ using Career;
 /// <summary>Lets the player choose the two colours of the team's own engine from those that he owns.</summary>
 public class CustomEngineColourDialogBox : UIDialogBox
 {
-    public MachineStage preview;
+    public MachineView preview;
     public Toggle casingToggle, detailsToggle;
     public CustomEngineColourWidget[] colours;
     public Button storeButton;
@@ -64,7 +64,7 @@ public class CustomEngineColourDialogBox : UIDialogBox
     {
         foreach (var swatch in colours) swatch.SetChosen(swatch.Colour == (detailsToggle.On ? mColour2 : mColour1));
         var look = EngineLooks.Of(new CustomEngine { Colour1 = mColour1, Colour2 = mColour2 });
-        preview.Show(Machine.Engine, look.First, look.Second, look.Shape);
+        preview.Show(Machine.Engine, look.First, look.Second, look.ShapeNumber);
     }
 
     public override void OnContinueButton()

@@ -3,7 +3,7 @@ public class CustomEngineNameDialogBox : UIDialogBox
 {
     private const int MaxLetters = 16;
 
-    public MachineStage customEngine;
+    public MachineView customEngine;
     public TextInput nameInputField;
     public Label invalidNameReason;
 
@@ -33,7 +33,7 @@ public class CustomEngineNameDialogBox : UIDialogBox
     public void Show()
     {
         Open();
-        if (Engines.customEngine is { } engine && EngineLooks.Of(engine) is var look) customEngine.Show(Machine.Engine, look.First, look.Second, look.Shape);
+        if (Engines.customEngine is { } engine && EngineLooks.Of(engine) is var look) customEngine.Show(Machine.Engine, look.First, look.Second, look.ShapeNumber);
         nameInputField.Text = Engines.customEngine?.Name ?? "";
         CheckName(nameInputField.Text);
     }

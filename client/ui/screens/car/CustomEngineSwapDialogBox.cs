@@ -5,7 +5,7 @@ public class CustomEngineSwapDialogBox : UIDialogBox
 
     private const int Max = 6;
 
-    public Label title, lowModeText, nothingText;
+    public Label title, lowModeText, nothingToChooseText;
     public UICustomEngineSwapChoice[] choices;
     private Mode mMode;
     private int mIndex, mCarIndex, mSelectedId = -1;
@@ -16,7 +16,7 @@ public class CustomEngineSwapDialogBox : UIDialogBox
     {
         dialog.Title(out title);
         dialog.Body(out lowModeText, Texts.FirstModeSaves);
-        dialog.Body(out nothingText, Texts.NothingToSwap);
+        dialog.Body(out nothingToChooseText, Texts.NothingToSwap);
         dialog.Content.Column(rows => choices = rows.AddMany<UICustomEngineSwapChoice>(Max), 8).Fit();
         dialog.Buttons(buttons =>
         {
@@ -29,10 +29,10 @@ public class CustomEngineSwapDialogBox : UIDialogBox
     public void Show(int slot, int car, Mode mode)
     {
         (mIndex, mCarIndex, mMode, mSelectedId) = (slot, car, mode, -1);
-        int[] open = [.. mode == Mode.Traits ? Engines.GetTraitsToInstall() : Engines.GetModesToSwap(car, slot)];
+        int[] open = [.. mode == Mode.Traits ? Engines.GetTraitsToInstall() : Engines.GetReplacementModes(car, slot)];
         title.SetLocalisedText(mode == Mode.Traits ? Texts.ChooseTraits : Texts.ChooseModes);
         lowModeText.SetActive(mode == Mode.Modes_Low);
-        nothingText.SetActive(open.Length == 0);
+        nothingToChooseText.SetActive(open.Length == 0);
         for (var i = 0; i < choices.Length; i++)
         {
             choices[i].SetActive(i < open.Length);

@@ -5,7 +5,7 @@
 public class CustomEngineUpgradeFinishedDialogBox : UIDialogBox
 {
     public Label engineName, engineMark, upgradeName;
-    public MachineStage picture;
+    public MachineView picture;
     public Icon icon;
 
     private static CustomEngineManager Engines => Game.instance.customEngineManager;
@@ -31,9 +31,9 @@ public class CustomEngineUpgradeFinishedDialogBox : UIDialogBox
     /// <returns>False if there is no research step to report. The dialog then stays closed.</returns>
     public bool Show()
     {
-        if (Engines.customEngine is not { Data.Building: { } building } engine || Engines.GetBonus(building.Col, building.Idx) is not { } bonus) return false;
+        if (Engines.customEngine is not { Data.Building: { } finishedResearch } engine || Engines.GetBonus(finishedResearch.Col, finishedResearch.Idx) is not { } bonus) return false;
         var look = EngineLooks.Of(engine);
-        picture.Show(Machine.Engine, look.First, look.Second, look.Shape);
+        picture.Show(Machine.Engine, look.First, look.Second, look.ShapeNumber);
         engineName.Text = engine.Name;
         engineMark.SetLocalisedText(Texts.EngineMark, engine.Mark);
         var bonusText = CustomEngineBonuses.Of(bonus);

@@ -2,12 +2,12 @@ using Career;
 using SkiaSharp;
 
 /// <summary>What an engine looks like: the colours of its covers and details, the number of its shape, and its quality.</summary>
-public readonly record struct EngineLook(SKColor First, SKColor Second, int Shape, int Quality);
+public readonly record struct EngineLook(SKColor First, SKColor Second, int ShapeNumber, int Quality);
 
 /// <summary>The look and the card of each engine. The team's own engine has the colours that the player has chosen.</summary>
 public static class EngineLooks
 {
-    private const int OwnShape = 7, OwnQuality = 5;
+    private const int OwnEngineShape = 7, OwnEngineQuality = 5;
 
     public static EngineLook Of(EngineBalanceData engine)
     {
@@ -17,7 +17,7 @@ public static class EngineLooks
     }
 
     public static EngineLook Of(EngineInventoryItem engine) => Of(engine.data);
-    public static EngineLook Of(CustomEngine engine) => new(CustomEngineManager.GetColour(engine.Colour1), CustomEngineManager.GetColour(engine.Colour2), OwnShape, OwnQuality);
+    public static EngineLook Of(CustomEngine engine) => new(CustomEngineManager.GetColour(engine.Colour1), CustomEngineManager.GetColour(engine.Colour2), OwnEngineShape, OwnEngineQuality);
 
     /// <summary>
     /// The stats, traits and modes of an engine. Those of the team's own
@@ -26,8 +26,8 @@ public static class EngineLooks
     public static EngineBalanceData GetCurrentData(EngineBalanceData engine) => engine.IsCustom ? Game.instance.customEngineManager.ToEngineCard(engine) : engine;
 
     /// <summary>An engine's reliability and fuel efficiency for its card, each with the highest value that it can reach.</summary>
-    public static CardFact[] CreateCardFacts(int reliability, int maxReliability, int fuel, int maxFuel) =>
-        [new("spanner", Texts.Reliability, $"{reliability}/{maxReliability}%", LevelColours.Of(reliability / 100f)), new("fuel", Texts.FuelEfficiency, $"{fuel}/{maxFuel}%", LevelColours.Of(fuel / 100f))];
+    public static CardFact[] CreateCardFacts(int reliability, int maxReliability, int fuel, int maxFuelEfficiency) =>
+        [new("spanner", Texts.Reliability, $"{reliability}/{maxReliability}%", LevelColours.Of(reliability / 100f)), new("fuel", Texts.FuelEfficiency, $"{fuel}/{maxFuelEfficiency}%", LevelColours.Of(fuel / 100f))];
 
     /// <summary>
     /// All modes of an engine, and whether they are unlocked. Slot by slot: first
@@ -35,7 +35,7 @@ public static class EngineLooks
     /// </summary>
     public static (EngineMode Mode, bool IsOpen)[] GetModes(EngineBalanceData engine, EngineInventoryItem? owned) =>
     [
-        .. GetCurrentData(engine).EngineModes.SelectMany((slot, place) => slot.Ids.Select((mode, choice) => ((EngineMode)mode, choice == 0 || owned?.IsEngineModeSlotUnlocked(place, choice) == true))),
+        .. GetCurrentData(engine).EngineModes.SelectMany((slot, place) => slot.Ids.Select((mode, modeIndex) => ((EngineMode)mode, modeIndex == 0 || owned?.IsEngineModeSlotUnlocked(place, modeIndex) == true))),
     ];
 
     /// <summary>All traits of an engine, and which of them the team still has to unlock.</summary>
@@ -70,7 +70,7 @@ public static class EngineLooks
     public static void Show(this UIEngineInfoWidget card, EngineBalanceData engine, EngineInventoryItem? owned, CustomEngine? own = null, (EngineMode Mode, bool IsOpen)[]? modes = null)
     {
         var currentData = GetCurrentData(engine);
-        if (own != null) modes = [.. CustomEngineRules.GetCarModes(own.Data, 0).Zip(CustomEngineRules.GetCarModes(own.Data, 1)).SelectMany(static modePair => new[] { ((EngineMode)modePair.First, true), ((EngineMode)modePair.Second, true) })];
+        if (own != null) modes = [.. CustomEngineRules.GetCarEngineModes(own.Data, 0).Zip(CustomEngineRules.GetCarEngineModes(own.Data, 1)).SelectMany(static modePair => new[] { ((EngineMode)modePair.First, true), ((EngineMode)modePair.Second, true) })];
         card.Setup(owned == null ? Localisation.Localise(engine.Name) : GetName(owned), $"{(Nationality.Country)engine.NC}", owned?.performance ?? currentData.TopSpeedBase, currentData.TopSpeedMax, Of(engine),
             CreateCardFacts(owned?.reliability ?? currentData.ReliabilityBase, currentData.ReliabilityMax, owned?.fuelEfficiency ?? currentData.FuelEfficiencyBase, currentData.FuelEfficiencyMax),
             GetTraits(engine, owned), modes ?? GetModes(engine, owned), owned is { isCustomEngine: false, isAtMaxLevel: true }, GetMakerLogo(engine), engine.IsCustom ? Localisation.Format(Texts.EngineMark, own?.Mark ?? 1) : "");

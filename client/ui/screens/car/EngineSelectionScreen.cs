@@ -24,7 +24,7 @@ public class EngineSelectionScreen : UIScreen
         page.MainButton(out researchButton, Texts.ResearchPage);
     });
 
-    public static void OpenAt(EngineBalanceData? engine) => UIManager.instance.ChangeScreen(UIScreenType.EngineSelectionScreen, () =>
+    public static void OpenAtEngine(EngineBalanceData? engine) => UIManager.instance.ChangeScreen(UIScreenType.EngineSelectionScreen, () =>
     {
         if (UIManager.instance.GetScreen<EngineSelectionScreen>() is { } screen) screen.mEngineTarget = engine;
     });

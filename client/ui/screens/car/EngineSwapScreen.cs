@@ -1,7 +1,7 @@
 /// <summary>Lets the player choose the engine of each car.</summary>
 public class EngineSwapScreen : UIScreenLHSToggleableCarStats
 {
-    private const float CarHeight = 176;
+    private const float CarPictureHeight = 176;
 
     public UICarAndDriver car;
     public ScrollView scrollRect;
@@ -20,8 +20,8 @@ public class EngineSwapScreen : UIScreenLHSToggleableCarStats
         }).At(30, 88, 352, 40);
         page.Ui.Box(side =>
         {
-            side.Add(out car).AlongTop(CarHeight);
-            side.Add(out UICarStatsWidget statsWidget).Fill(24, CarHeight + 8, 24, 12);
+            side.Add(out car).AlongTop(CarPictureHeight);
+            side.Add(out UICarStatsWidget statsWidget).Fill(24, CarPictureHeight + 8, 24, 12);
             carStatsWidget = statsWidget;
         }).AlongLeft(364, 24, 140, 24).On(Surface.Panel);
         page.Ui.ScrollRow(out scrollRect, _ => { }, 16).Fill(412, 140, 0, 104);

@@ -65,7 +65,7 @@ public class EngineUnlockedDialogBox : UIDialogBox
 
     private void OnGotoEngineScreen()
     {
-        EngineSelectionScreen.OpenAt(mUnlockedEngines[mIndex - 1]);
+        EngineSelectionScreen.OpenAtEngine(mUnlockedEngines[mIndex - 1]);
         Hide();
     }
 }

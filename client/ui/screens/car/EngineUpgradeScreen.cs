@@ -6,11 +6,11 @@ public class EngineUpgradeScreen : UIScreen
 {
     private const int MaxTraits = 4;
 
-    public MachineStage stage;
+    public MachineView stage;
     public Node[] engineObjects;
     public UICustomEngine customEngineWidget;
     public UIAllEnginesWidget allEngines;
-    public Label engineName, topSpeed, topSpeedMax, reliabilityNow, fuelNow;
+    public Label engineName, topSpeed, topSpeedMax, currentReliability, currentFuelEfficiency;
     public Toggle coreTab, traitsTab, modesTab;
     public Node coreObject, traitsObject, modesObject, traitsLockedObject, traitsLockedText;
     public UIEngineStatUpgradeWidget performance, reliability, fuelEfficiency;
@@ -41,9 +41,9 @@ public class EngineUpgradeScreen : UIScreen
             AddStat(statsRow, "speed", out topSpeed);
             statsRow.TextLine(out topSpeedMax);
             statsRow.Space(20);
-            AddStat(statsRow, "spanner", out reliabilityNow);
+            AddStat(statsRow, "spanner", out currentReliability);
             statsRow.Space(20);
-            AddStat(statsRow, "fuel", out fuelNow);
+            AddStat(statsRow, "fuel", out currentFuelEfficiency);
         }, 8).BottomLeft(24, 156, 620, 32).As(out var values);
         engineObjects = [mSun.Node, stage.Node, engineName.Node, values];
         page.Ui.Add(out allEngines).AlongBottom(UIAllEnginesWidget.Height, 16, 24, 632);
@@ -166,12 +166,12 @@ public class EngineUpgradeScreen : UIScreen
         if (own?.customEngine is { } customEngine) customEngineWidget.Setup(customEngine);
         engineName.Text = EngineLooks.GetName(engine);
         var family = EngineLooks.Of(engine);
-        stage.Show(Machine.Engine, family.First, family.Second, family.Shape);
+        stage.Show(Machine.Engine, family.First, family.Second, family.ShapeNumber);
         mSun.Colours = Theme.Quality(family.Quality);
         topSpeed.Text = $"{engine.performance}";
         var engineData = EngineLooks.GetCurrentData(engine.data);
         topSpeedMax.SetLocalisedText(Texts.OfMaximum, engineData.TopSpeedMax);
-        (reliabilityNow.Text, fuelNow.Text) = ($"{engine.reliability}%", $"{engine.fuelEfficiency}%");
+        (currentReliability.Text, currentFuelEfficiency.Text) = ($"{engine.reliability}%", $"{engine.fuelEfficiency}%");
         performance.Setup(engine, EngineStats.TopSpeed, engine.performancePerLevel, engine.perfLevel, engine.maxPerformanceLevel, engine.CalculatePerformanceUpgradeCost());
         reliability.Setup(engine, EngineStats.Reliability, engine.reliabilityPerLevel, engine.relLevel, engine.maxRelaibilityLevel, engine.CalculateReliabilityUpgradeCost());
         fuelEfficiency.Setup(engine, EngineStats.FuelEfficiency, engine.fuelEfficiencyPerLevel, engine.feLevel, engine.maxFuelEfficiencyLevel, engine.CalculateFuelEfficiencyUpgradeCost());

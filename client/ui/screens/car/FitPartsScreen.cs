@@ -12,7 +12,7 @@ public class FitPartsScreen : UIScreen
     private const float PartShift = 48;
 
     public UIFitPartsDriverAndCar[] cars;
-    public MachineStage newPart;
+    public MachineView newPart;
     public Label partName, performance, reliability;
     public UIPartLevelColour partLevel;
     public Button recycleButton, fitButton, swapPartsButton;
@@ -37,12 +37,12 @@ public class FitPartsScreen : UIScreen
         cars = new UIFitPartsDriverAndCar[Team.CAR_COUNT];
         page.Ui.Add(out cars[0]).AlongLeft(388, 24, 88, 96);
         page.Ui.Add(out cars[1]).AlongRight(388, 24, 88, 96);
-        page.Ui.Box(middle =>
+        page.Ui.Box(middleBox =>
         {
-            middle.Box(stage => stage.Add(out newPart).Fill()).AlongTop(332, 36, -36, -36).As(out mPartStage);
-            middle.Row(name => name.PartLevel(out partLevel), 0, Align.Centre).AlongBottom(26, 184);
-            middle.Text(out partName, "", TextStyles.Title with { Size = 52, LineHeight = 52 }, alignment: Align.Centre).AlongBottom(52, 124);
-            middle.Row(statsRow =>
+            middleBox.Box(stage => stage.Add(out newPart).Fill()).AlongTop(332, 36, -36, -36).As(out mPartStage);
+            middleBox.Row(name => name.PartLevel(out partLevel), 0, Align.Centre).AlongBottom(26, 184);
+            middleBox.Text(out partName, "", TextStyles.Title with { Size = 52, LineHeight = 52 }, alignment: Align.Centre).AlongBottom(52, 124);
+            middleBox.Row(statsRow =>
             {
                 statsRow.Icon("speed", 22, TextColour.Soft);
                 statsRow.Heading(out performance);
@@ -97,27 +97,27 @@ public class FitPartsScreen : UIScreen
         base.OnEnter();
         dontAddToBackStack = true;
         (mLastFitting, mHasSentRequest) = (null, false);
-        Parts.OnPartDataUpdated += OnReply;
+        Parts.OnPartDataUpdated += OnPartsUpdated;
         foreach (var car in cars) car.toggle.SetWithoutEvent(false);
     }
 
     public override void Refresh()
     {
         base.Refresh();
-        var isAssigning = mState == State.AssignPart;
+        var isFittingNewPart = mState == State.AssignPart;
         if ((mPart ?? Parts.carParts.GetPart(mDriverToReturnTo, mPartType)) is { } part)
         {
             newPart.ShowOwnPart(Workshop.MachineOf(part.partType), part.level);
-            mLight.Colours = Theme.Quality(UIPartLevelColour.QualityOf(part.level));
+            mLight.Colours = Theme.Quality(UIPartLevelColour.GetQualityOfLevel(part.level));
             partName.SetLocalisedText(Workshop.NameOf(part.partType));
             partLevel.Setup(part.level);
             (performance.Text, reliability.Text) = ($"{part.performance}", $"{part.reliability}%");
         }
         // While the cars exchange parts, hide the stats in the middle, because each car shows the stats of its part.
-        partLevel.SetActive(isAssigning);
-        assignPartsObjects.SetActive(isAssigning);
-        recycleButton.SetActive(isAssigning);
-        foreach (var car in cars) car.toggle.Interactable = isAssigning;
+        partLevel.SetActive(isFittingNewPart);
+        assignPartsObjects.SetActive(isFittingNewPart);
+        recycleButton.SetActive(isFittingNewPart);
+        foreach (var car in cars) car.toggle.Interactable = isFittingNewPart;
         ShowCars();
     }
 
@@ -126,7 +126,7 @@ public class FitPartsScreen : UIScreen
 
     public override void OnExit()
     {
-        Parts.OnPartDataUpdated -= OnReply;
+        Parts.OnPartDataUpdated -= OnPartsUpdated;
         Parts.carParts.ClearPreviewParts();
         base.OnExit();
     }
@@ -194,17 +194,17 @@ public class FitPartsScreen : UIScreen
     /// How much the part that has just been fitted improves its car, and which
     /// teams the player has overtaken with it; null if no part was fitted.
     /// </summary>
-    public PartGain? LastGain
+    public PartGain? LastPartGain
     {
         get
         {
-            if (mLastFitting is not { } fitting) return null;
-            var now = PartDependentStats.Of(fitting.Car);
-            return new(fitting.New, fitting.Car, now.Speed - fitting.Before.Speed, now.Reliability - fitting.Before.Reliability, Workshop.GetOvertakenTeamsText(fitting.Best, Workshop.GetBestCarPerformance()));
+            if (mLastFitting is not { } lastFitting) return null;
+            var now = PartDependentStats.Of(lastFitting.Car);
+            return new(lastFitting.New, lastFitting.Car, now.Speed - lastFitting.Before.Speed, now.Reliability - lastFitting.Before.Reliability, Workshop.GetOvertakenTeamsText(lastFitting.Best, Workshop.GetBestCarPerformance()));
         }
     }
 
-    private void OnReply()
+    private void OnPartsUpdated()
     {
         if (!mHasSentRequest)
         {
@@ -227,7 +227,7 @@ public class FitPartsScreen : UIScreen
 
     public void OpenCarDetailsScreen() => OpenCarDetailsScreen(false);
 
-    private void OpenCarDetailsScreen(bool hasChanged) => CarDetailsScreen.OpenWithSwappedPart(mDriverToReturnTo, hasChanged ? mPartType : PartType.Count);
+    private void OpenCarDetailsScreen(bool hasFittedPart) => CarDetailsScreen.OpenWithSwappedPart(mDriverToReturnTo, hasFittedPart ? mPartType : PartType.Count);
 
     public override void OnLateUpdate()
     {

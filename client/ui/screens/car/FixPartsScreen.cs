@@ -76,9 +76,9 @@ public class FixPartsScreen : UIScreen
         }
         helpText.SetActive(Enumerable.Range(0, (int)PartType.Count).Any(part => Parts.carParts.GetPart(0, part) is { } fittedPart && Workshop.IsStandardPart(fittedPart)));
         for (var car = 0; car < drivers.Length; car++) drivers[car].Setup(car);
-        var hasChosen = Parts.carParts.HasImprovedPart();
-        GameUtility.SetInteractable(continueButton, hasChosen);
-        GameUtility.SetInteractable(resetButton, hasChosen);
+        var hasChosenRepair = Parts.carParts.HasImprovedPart();
+        GameUtility.SetInteractable(continueButton, hasChosenRepair);
+        GameUtility.SetInteractable(resetButton, hasChosenRepair);
     }
 
     private void RepairChosenPart()

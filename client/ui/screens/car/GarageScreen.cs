@@ -22,7 +22,7 @@ public class GarageScreen : UIScreen
     public Toggle[] carToggles;
     public UICarStatsWidget carStats;
 
-    private readonly CarViewTextureCache mCarImages = new();
+    private readonly CarViewTextureCache mCarImageCache = new();
     private Template<GarageVehicleWidget> mTemplate = null!;
     private GarageVehicleWidget? mSelectedWidget;
 
@@ -50,28 +50,28 @@ public class GarageScreen : UIScreen
         new Ui(partsButton.Node).Badge(out partsBadge).IgnoreLayout().Right(-8, -8, 20, 20);
         new Ui(engineButton.Node).Badge(out engineBadge).IgnoreLayout().Right(-8, -8, 20, 20);
         page.Ui.Add(out liveryStoreWidget).At(24, 180, 264, 56);
-        page.FactsPanel(facts =>
+        page.FactsPanel(factsPanel =>
         {
-            facts.Column(head =>
+            factsPanel.Column(head =>
             {
                 head.Title(out carName).ShrinkToFit(24);
                 head.TextLine(out carKind);
             }, 2);
-            facts.Tabs(tabs =>
+            factsPanel.Tabs(tabs =>
             {
                 carToggles = new Toggle[Team.CAR_COUNT];
                 tabs.Tab(out carToggles[0], Texts.Car1);
                 tabs.Tab(out carToggles[1], Texts.Car2);
             }).Height(40);
-            facts.Add(out carStats);
-            facts.Line();
-            facts.Button(out liveryButton, Texts.ChangeLivery, "paint").Height(44);
-            facts.Row(row =>
+            factsPanel.Add(out carStats);
+            factsPanel.Line();
+            factsPanel.Button(out liveryButton, Texts.ChangeLivery, "paint").Height(44);
+            factsPanel.Row(row =>
             {
                 row.Icon("battery", 16, TextColour.Soft);
                 row.Small(Texts.ElectricCarInfo).Grow();
             }).Hidden().As(out formulaEActive);
-            facts.Body(out priceInfo).Hidden();
+            factsPanel.Body(out priceInfo).Hidden();
         }).As(out panel);
         page.CardRow(out vehicleRect, _ => { }).As(out _);
         vehicleRectLayoutGroup = vehicleRect.Content.Get<HorizontalGroup>()!;
@@ -112,8 +112,8 @@ public class GarageScreen : UIScreen
         garage.Preselect(vehicle);
     });
 
-    private static void Open(Action<GarageScreen> prepare) => UIManager.instance.ChangeScreenFull<GarageScreen>(UIManager.ScreenTransition.Fade, .5f,
-        inPreScreenChangeAction: () => prepare(UIManager.instance.GetScreen<GarageScreen>()!));
+    private static void Open(Action<GarageScreen> prepareScreen) => UIManager.instance.ChangeScreenFull<GarageScreen>(UIManager.ScreenTransition.Fade, .5f,
+        inPreScreenChangeAction: () => prepareScreen(UIManager.instance.GetScreen<GarageScreen>()!));
 
     public void SetMode(Mode mode) => (mMode, mPreselectVehicleID) = (mode, null);
     public void Preselect(int vehicle) => mPreselectVehicleID = vehicle;
@@ -127,7 +127,7 @@ public class GarageScreen : UIScreen
         Cars.SortVehiclesByOwnership();
         stage.OpenAtFactory(Cars.GetLivery(PlayerLiveryId));
         stage.ShowBadgeInGarage(Game.instance.player.playerChampionshipData.currentChampionship?.GetLogoSprite());
-        Run(SelectDefault());
+        Run(SelectDefaultCar());
     }
 
     public override void Refresh()
@@ -169,25 +169,25 @@ public class GarageScreen : UIScreen
     }
 
     /// <summary>Whether the garage shows a car. Hidden cars are only shown if the player owns them.</summary>
-    public static bool IsShown(VehicleData vehicle) => !vehicle.exclude && !vehicle.removed && (!vehicle.hidden || InventoryManager.IsVehicleOwned(vehicle.id));
+    public static bool IsShownInGarage(VehicleData vehicle) => !vehicle.exclude && !vehicle.removed && (!vehicle.hidden || InventoryManager.IsVehicleOwned(vehicle.id));
 
     private void ShowVehicles()
     {
-        var shownCount = 0;
+        var shownCarCount = 0;
         foreach (var vehicle in Cars.vehicleData ?? [])
         {
-            if (!IsShown(vehicle)) continue;
-            if (shownCount == vehicleWidgets.Count) vehicleWidgets.Add(mTemplate.Create(vehicleRect.Content));
-            var widget = vehicleWidgets[shownCount++];
+            if (!IsShownInGarage(vehicle)) continue;
+            if (shownCarCount == vehicleWidgets.Count) vehicleWidgets.Add(mTemplate.Create(vehicleRect.Content));
+            var widget = vehicleWidgets[shownCarCount++];
             widget.SetActive(true);
             widget.toggle.Group ??= vehicleRect.Content.Get<ToggleGroup>();
-            (widget.onSelected, widget.carRender.cache) = (OnSelected, mCarImages);
+            (widget.onSelected, widget.carRender.cache) = (OnSelected, mCarImageCache);
             widget.Setup(vehicle, mMode);
         }
-        for (var i = shownCount; i < vehicleWidgets.Count; i++) vehicleWidgets[i].SetActive(false);
+        for (var i = shownCarCount; i < vehicleWidgets.Count; i++) vehicleWidgets[i].SetActive(false);
     }
 
-    private IEnumerator<Wait> SelectDefault()
+    private IEnumerator<Wait> SelectDefaultCar()
     {
         yield return Wait.EndOfFrame;
         var first = vehicleWidgets.Find(widget => widget.Node.IsSwitchedOn && widget.livery?.ID == PlayerLiveryId && widget.State != States.LockedByChampionship)
@@ -221,7 +221,7 @@ public class GarageScreen : UIScreen
     {
         var vehicle = widget.GetVehicleData();
         carName.SetLocalisedText(vehicle.nameCVNID);
-        carKind.SetLocalisedText(CarLooks.GetKindText(vehicle));
+        carKind.SetLocalisedText(CarAppearance.GetCarKindText(vehicle));
         formulaEActive.SetActive(vehicle.id == SeriesData.FormulaE);
         stage.Show(widget.livery);
         UpdateActionButtons(widget);
@@ -232,10 +232,10 @@ public class GarageScreen : UIScreen
     {
         var (vehicle, state) = (widget.GetVehicleData(), widget.State);
         // While the player joins a championship, "Continue" confirms his choice, so this button is only for cars that he doesn't own yet.
-        var isJoining = mMode == Mode.SeriesSelect;
+        var isJoiningChampionship = mMode == Mode.SeriesSelect;
         // Beginners can't buy anything until they have finished their first races.
         var isBeginner = Game.instance.tutorialManager.tutorialFirstCoreLoop;
-        useButton.SetActive(state != States.Buy && widget.livery?.ID != PlayerLiveryId && !(isJoining && state == States.Open));
+        useButton.SetActive(state != States.Buy && widget.livery?.ID != PlayerLiveryId && !(isJoiningChampionship && state == States.Open));
         useButton.Label.SetLocalisedText(state switch
         {
             States.Open => Texts.UseThisCar,
@@ -244,10 +244,10 @@ public class GarageScreen : UIScreen
             _ => Texts.NotAllowedHere,
         });
         // While the player joins a championship, the button can't take him to the shop. It can only open a dialog with an offer.
-        useButton.Interactable = state is States.Open or States.Collect || state == States.AvailableInStore && !isBeginner && (!isJoining || widget.BundleOffer != null);
+        useButton.Interactable = state is States.Open or States.Collect || state == States.AvailableInStore && !isBeginner && (!isJoiningChampionship || widget.BundleOffer != null);
         // Disable "Continue" if the player can't use the car on the stage, because he would race with
         // another one. But let him continue if he can't use any car at all.
-        if (isJoining) continueButtonInteractable = state == States.Open || !vehicleWidgets.Exists(other => other.Node.IsSwitchedOn && other.State == States.Open);
+        if (isJoiningChampionship) continueButtonInteractable = state == States.Open || !vehicleWidgets.Exists(other => other.Node.IsSwitchedOn && other.State == States.Open);
 
         buyButton.SetActive(state == States.Buy);
         priceInfo.SetActive(state == States.Buy);
@@ -260,9 +260,9 @@ public class GarageScreen : UIScreen
             else priceInfo.SetLocalisedText(Texts.FreeAtCareerPoints, vehicle.racePoints, Game.instance.playerRank.points);
         }
 
-        foreach (var button in new[] { useButton.Node.Parent!, buyButton.Node }) button.Rect.PlaceBottomRight(24, isJoining ? 88 : 16, button.Rect.Width, 56);
+        foreach (var button in new[] { useButton.Node.Parent!, buyButton.Node }) button.Rect.PlaceBottomRight(24, isJoiningChampionship ? 88 : 16, button.Rect.Width, 56);
         // If there is no button beside the row, let the row reach the edge of the page.
-        new PlacedElement(vehicleRect.Node).AlongBottom(120, 24, 24, isJoining || useButton.Node.IsSwitchedOn || buyButton.Node.IsSwitchedOn ? 260 : 0);
+        new PlacedElement(vehicleRect.Node).AlongBottom(120, 24, 24, isJoiningChampionship || useButton.Node.IsSwitchedOn || buyButton.Node.IsSwitchedOn ? 260 : 0);
     }
 
     private void OnUseButton()
@@ -300,7 +300,7 @@ public class GarageScreen : UIScreen
 
     public override void OnExit(UIScreen? inNextScreen)
     {
-        mCarImages.Clear();
+        mCarImageCache.Clear();
         SaveLivery();
         (mSelectedWidget, mChosenLivery) = (null, null);
     }
@@ -321,7 +321,7 @@ public class GarageVehicleWidget : UIElement
     public enum States { Open, LockedByChampionship, Buy, AvailableInStore, Collect }
 
     public Toggle toggle;
-    public Label vehicleNameLbl, note, liveryCountLbl;
+    public Label vehicleNameLbl, statusText, liveryCountLbl;
     public CarViewImage carRender;
     public Node lockedObject, liveriesObject;
     public Action<GarageVehicleWidget>? onSelected;
@@ -348,7 +348,7 @@ public class GarageVehicleWidget : UIElement
             card.Row(row =>
             {
                 row.Icon(out mStateIcon, "lock", 14);
-                row.Small(out note, "", TextColour.Bone).Grow();
+                row.Small(out statusText, "", TextColour.Bone).Grow();
             }, 8).AlongTop(18, 10, 12, 8).As(out lockedObject);
             card.Row(row =>
             {
@@ -365,10 +365,10 @@ public class GarageVehicleWidget : UIElement
         if (LiveryPreview.GetCurrentLivery(inVehicleData) is not { } currentLivery) return;
         livery = currentLivery;
         vehicleNameLbl.SetLocalisedText(inVehicleData.nameCVNID);
-        SetState(FindState());
+        SetState(GetCurrentState());
     }
 
-    private States FindState()
+    private States GetCurrentState()
     {
         if (Game.instance.player.playerChampionshipData.currentChampionship is { } championship && !Cars.GetAvailableVehiclesForChampionship(championship).Contains(mVehicleData.id))
             return States.LockedByChampionship;
@@ -387,7 +387,7 @@ public class GarageVehicleWidget : UIElement
         var open = inState is States.Open or States.Collect;
         lockedObject.SetActive(inState != States.Open);
         mStateIcon.Name = inState == States.Collect ? "gift" : "lock";
-        note.Text = inState switch
+        statusText.Text = inState switch
         {
             States.Buy => $"{UIConstants.TOKEN_ICON} {Cost}",
             States.Collect => Localisation.Localise(Texts.Free),

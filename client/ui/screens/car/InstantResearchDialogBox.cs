@@ -76,7 +76,7 @@ public class InstantResearchDialogBox : UIDialogBox
 
     public override void Hide()
     {
-        PurchasesDisabledDialogBox.HideWithShop();
+        PurchasesDisabledDialogBox.HideWhenShopCloses();
         base.Hide();
     }
 

@@ -28,7 +28,7 @@ public sealed class LiveryPreview : UIElement
     public void Prepare(UIScreen page)
     {
         stage.Prepare(page);
-        lightBand.OnMiddle = () => stage.Show(lightBand.Livery);
+        lightBand.OnMiddleReached = () => stage.Show(lightBand.Livery);
     }
 
     /// <summary>Whether the images of a livery are ready. Otherwise, the game would freeze for a moment when the livery is shown.</summary>
@@ -94,21 +94,21 @@ public sealed class LightBand : Graphic
     public LiveryPropertiesEntry? Livery { get; private set; }
 
     /// <summary>Called when the band is over the middle of the stage.</summary>
-    public Action OnMiddle { get; set; } = () => { };
+    public Action OnMiddleReached { get; set; } = () => { };
 
     public void Run(LiveryPropertiesEntry livery)
     {
         (Livery, _progress) = (livery, CarStage.IsLive ? 1 : 0);
         // Change a car in 3D at once, because the studio has a band of light of its own.
-        if (CarStage.IsLive) OnMiddle();
+        if (CarStage.IsLive) OnMiddleReached();
     }
 
     protected override void OnFrame()
     {
         if (_progress >= 1) return;
         var previousProgress = _progress;
-        _progress = Math.Min(1, _progress + Clock.SmoothDelta / Seconds);
-        if (previousProgress < .5f && _progress >= .5f) OnMiddle();
+        _progress = Math.Min(1, _progress + Clock.CappedDelta / Seconds);
+        if (previousProgress < .5f && _progress >= .5f) OnMiddleReached();
         Repaint();
     }
 
@@ -116,9 +116,9 @@ public sealed class LightBand : Graphic
     {
         if (_progress >= 1) return;
         var x = Ease.InOutQuad(_progress) * (rect.Width + Width * 2) - Width;
-        var slant = rect.Height * Theme.Lean / 2;
+        var slant = rect.Height * Theme.Slant / 2;
         using var bandShape = Shapes.Polygon((x - Width / 2 + slant, 0, 0), (x + Width / 2 + slant, 0, 0), (x + Width / 2 - slant, rect.Height, 0), (x - Width / 2 - slant, rect.Height, 0));
-        canvas.Fill(bandShape, SKShader.CreateLinearGradient(new(x - Width / 2, rect.MidY), new(x + Width / 2, rect.MidY + Width * Theme.Lean),
+        canvas.Fill(bandShape, SKShader.CreateLinearGradient(new(x - Width / 2, rect.MidY), new(x + Width / 2, rect.MidY + Width * Theme.Slant),
             [Theme.SunCore.Alpha(0), Theme.SunCore.Alpha(.2f), Theme.Bone.Alpha(.85f), Theme.SunCore.Alpha(.2f), Theme.SunCore.Alpha(0)], [0, .3f, .5f, .7f, 1], SKShaderTileMode.Clamp));
     }
 }

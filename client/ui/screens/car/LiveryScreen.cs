@@ -33,7 +33,7 @@ public class LiveryScreen : UIScreen
     private bool isPreview => mMode == Mode.Preview || mSelectedVehicleData is { } vehicle && !InventoryManager.IsVehicleOwned(vehicle.id);
 
     /// <summary>The text key that says where a livery comes from.</summary>
-    public static string GetSource(LiveryPropertiesEntry livery) =>
+    public static string GetSourceTextKey(LiveryPropertiesEntry livery) =>
         Cars.GetVehicle(livery.VehicleID)?.defaultLiveryID == livery.ID ? Texts.ComesWithCar
         : StoreOffers.GetTodaysLiveries().Contains(livery) ? Texts.TodayInShop
         : StoreOffers.FindBundleWithLivery(livery.ID) is { } bundle ? bundle.CVN_ID
@@ -85,7 +85,7 @@ public class LiveryScreen : UIScreen
     public static LiveryPropertiesEntry? previewedLivery => (UIManager.instance.currentScreen as LiveryScreen)?.mSelectedLivery;
 
     /// <summary>Opens the page with a livery that the player has just got.</summary>
-    public static void OpenAt(LiveryPropertiesEntry livery)
+    public static void OpenWithLivery(LiveryPropertiesEntry livery)
     {
         if (Cars.GetVehicle(livery.VehicleID) is { } car) OpenWithVehicleDataAndPreviewLiveries(car, null, Mode.Frontend, livery);
     }
@@ -112,8 +112,8 @@ public class LiveryScreen : UIScreen
     public override void OnEnter()
     {
         // A player who is joining a championship can only go back to the garage.
-        var isJoining = mMode == Mode.SeriesSelect;
-        navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showHomeButton = !isJoining, showStoreButton = !isJoining };
+        var isJoiningChampionship = mMode == Mode.SeriesSelect;
+        navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showHomeButton = !isJoiningChampionship, showStoreButton = !isJoiningChampionship };
         base.OnEnter();
         mSelectedVehicleData ??= Cars.GetVehicle(Cars.GetLivery(GarageScreen.PlayerLiveryId)?.VehicleID ?? 0);
         if (mSelectedVehicleData is not { } vehicle) return;
@@ -202,7 +202,7 @@ public class LiveryScreen : UIScreen
         purchaseObject.SetActive(!owned);
         new PlacedElement(purchaseObject).BottomRight(24, applyObject.IsSwitchedOn ? 80 : 16, 236, 70);
         new PlacedElement(selectionScrollRect.Node).AlongBottom(148, 16, 24, applyObject.IsSwitchedOn || purchaseObject.IsSwitchedOn ? 276 : 0);
-        source.SetLocalisedText(GetSource(livery));
+        source.SetLocalisedText(GetSourceTextKey(livery));
         sourceButton.Interactable = navBarSettings.showStoreButton && (StoreOffers.GetTodaysLiveries().Contains(livery) || StoreOffers.FindBundleWithLivery(livery.ID) is { } bundle && StoreOffers.IsAvailable(bundle));
         mSourceNote.SetActive(sourceButton.Interactable);
     }

@@ -3,7 +3,7 @@ using Career;
 /// <summary>One part in detail. The player chooses which of its two stats the engineer repairs.</summary>
 public class PartDecayDialogBox : UIDialogBox
 {
-    public MachineStage wornPart;
+    public MachineView wornPart;
     public Label partName, maxPerformance;
     public UIEngineer engineer;
     public UIRepairChoice performanceButton, reliabilityButton;

@@ -36,7 +36,7 @@ public class PartDesignSelectionScreen : UIScreen
             tab.Text(out toggleInfo[(int)part].timeRemaining, "", TextStyles.NameSmall, alignment: Align.Centre).IgnoreLayout().AlongBottom(20, -24);
         }
         partToBuild = page.Ui.Node.Add<UIBuildPartWidget>();
-        partToBuild.OnChanged = ShowMarkers;
+        partToBuild.OnChanged = UpdateTabIcons;
         partToBuild.LayoutPage(page);
     });
 
@@ -54,7 +54,7 @@ public class PartDesignSelectionScreen : UIScreen
         }
     }
 
-    private void ShowMarkers()
+    private void UpdateTabIcons()
     {
         for (var part = PartType.Brakes; part < PartType.Count; part++) toggleInfo[(int)part].Setup(part);
     }
@@ -95,14 +95,14 @@ public class UIBuildPartWidget : Component
     public Label departmentName, buildTime, staffNeeded, timeRemaining, staffAllocated, performanceText, performanceDelta, reliabilityDelta,
         departmentNote, buildHint, lockedUntilSeries, freeStaff;
     public ClassBadge lockedUntilClassBackground;
-    public MachineStage buildingImage;
+    public MachineView buildingImage;
     public UICarStatBar performance, reliability;
     public Bar progress;
     public UIPartOnCar[] carParts;
     public Node newObject, specPartObject, buildingObject, completeObject, contractLockedObjects, freeStaffObject, upgradeObject, lockedByTierObject;
     public UIMainPurchaseButton buildButton;
     public UIRushButton rushButton;
-    public Button upgradeButton, fitButton, choiceButton;
+    public Button upgradeButton, fitButton, buildChoiceButton;
     public Badge canAffordUpgradeObjects;
     public UIEngineer leadEngineer;
 
@@ -118,7 +118,7 @@ public class UIBuildPartWidget : Component
     private int Level => Parts.GetBuilderData(mPartType)?.Level ?? 0;
 
     /// <summary>The part that the department would build now, with all bonuses of the factory.</summary>
-    private Part NextPart => PartsRules.CreatePart(Game.instance.titleDataManager.career, mPartType, Level, Game.instance.headquarters.bonuses);
+    private Part NextPart => PartsRules.CreatePart(Game.instance.titleDataManager.careerContent, mPartType, Level, Game.instance.headquarters.bonuses);
 
     public void LayoutPage(SubjectPage page)
     {
@@ -235,9 +235,9 @@ public class UIBuildPartWidget : Component
         page.Add(out rushButton).BottomRight(24, 16, 300, 56);
         rushButton.MinSecondsToRush = 0;
         page.Add(out buildButton).BottomRight(24, 16, 340, 56);
-        page.Ui.IconButton(out choiceButton, "stopwatch", 56).BottomRight(380, 16, 56, 56);
+        page.Ui.IconButton(out buildChoiceButton, "stopwatch", 56).BottomRight(380, 16, 56, 56);
         fitButton.Clicked.AddPermanent(() => FitPartsScreen.OpenWithBuiltPart(mPartType));
-        choiceButton.Clicked.AddPermanent(ShowBuildChoice);
+        buildChoiceButton.Clicked.AddPermanent(ShowBuildChoice);
         upgradeButton.Clicked.AddPermanent(LevelUp);
     }
 
@@ -281,12 +281,12 @@ public class UIBuildPartWidget : Component
     /// <summary>Shows the standard part, which all cars have until its department opens.</summary>
     private void ShowStandardPart()
     {
-        foreach (var hidden in new[] { newObject, buildingObject, completeObject, fitButton.Node, rushButton.Node, buildButton.Node, choiceButton.Node, mGainRows, mNextLevelRow, upgradeObject, departmentNote.Node })
+        foreach (var hidden in new[] { newObject, buildingObject, completeObject, fitButton.Node, rushButton.Node, buildButton.Node, buildChoiceButton.Node, mGainRows, mNextLevelRow, upgradeObject, departmentNote.Node })
             hidden.SetActive(false);
         lockedByTierObject.SetActive(true);
         // Show the lowest class of the tier, because that is where a promoted player begins.
         var series = Game.instance.titleDataManager.balanceDataTable.GetTierForPartDev(mPartType);
-        ShowUnlockTier(series, (int)Game.instance.titleDataManager.career.Series(series)!.LowestClass);
+        ShowUnlockTier(series, (int)Game.instance.titleDataManager.careerContent.Series(series)!.LowestClass);
     }
 
     private void ShowUnlockTier(int series, int place)
@@ -305,13 +305,13 @@ public class UIBuildPartWidget : Component
         fitButton.SetActive(done);
         rushButton.SetActive(isBuilding);
         buildButton.SetActive(mBuildingPart == null);
-        choiceButton.SetActive(mBuildingPart == null && !UIGame.Current.IsInRingFenceMode);
+        buildChoiceButton.SetActive(mBuildingPart == null && !UIGame.Current.IsInRingFenceMode);
         if (isBuilding)
         {
             staffAllocated.Text = $"{UIConstants.STAFF_BUSY_ICON} {mBuildingPart!.StaffAllocated}";
             ShowTimeLeft(left);
-            var (partInWork, rushCost) = (mBuildingPart, Parts.balanceData?.GetPartBalanceData(mPartType, mBuildingPart.Level)?.RushCost ?? 0);
-            rushButton.Setup(Texts.RushPart, () => PartsManager.GetBuildTimeRemaining(partInWork), () => rushCost, () => Parts.RushPart(mPartType, false));
+            var (partBeingBuilt, rushCost) = (mBuildingPart, Parts.balanceData?.GetPartBalanceData(mPartType, mBuildingPart.Level)?.RushCost ?? 0);
+            rushButton.Setup(Texts.RushPart, () => PartsManager.GetBuildTimeRemaining(partBeingBuilt), () => rushCost, () => Parts.RushPart(mPartType, false));
         }
         if (mBuildingPart == null) ShowNextPart();
     }
@@ -329,7 +329,7 @@ public class UIBuildPartWidget : Component
         GameUtility.SetOptionalTextIntValue(staffNeeded, staff, UIConstants.STAFF_ICON);
         buildButton.Setup(new() { title = Texts.BuildPart, money = Parts.GetPartBuildCost(mPartType, row.BuildCost), staff = staff }, BuildPart, true);
         buildButton.SetInteractable(Game.instance.headquarters.engineerManager.engineer is { contractRaces: > 0 });
-        choiceButton.Interactable = buildButton.button.Interactable;
+        buildChoiceButton.Interactable = buildButton.button.Interactable;
     }
 
     /// <summary>Whether both cars have parts that are no worse than the next one would be.</summary>
@@ -402,7 +402,7 @@ public class UIBuildPartWidget : Component
         var type = mPartType;
         Parts.BuildPart(type, () =>
         {
-            if (!Game.instance.tutorialManager.tutorialFirstCoreLoop) TeamNews.ShowPartPost(SourceEnum.Source.PartBuilding, type, TeamNews.OfferReminder);
+            if (!Game.instance.tutorialManager.tutorialFirstCoreLoop) TeamNews.ShowPartPost(SourceEnum.Source.PartBuilding, type, TeamNews.AskToAllowNotifications);
             then();
         });
     }

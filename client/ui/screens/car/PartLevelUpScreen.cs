@@ -3,7 +3,7 @@ using Career;
 /// <summary>Shown when a part department has been upgraded: the stats that its new parts will have.</summary>
 public class PartLevelUpScreen : UIScreen
 {
-    public MachineStage newPart;
+    public MachineView newPart;
     public Label partName, performance, performanceBoost, reliability, reliabilityBoost;
     public UIPartLevelColour oldLevel, newLevel;
     public Button button;
@@ -63,18 +63,18 @@ public class PartLevelUpScreen : UIScreen
         var parts = Game.instance.partsManager;
         var level = parts.GetBuilderData(mPartType)?.Level ?? 0;
         if (parts.balanceData?.GetPartBalanceData(mPartType, mStartingLevel) is not { } oldStats || parts.balanceData.GetPartBalanceData(mPartType, level) is not { } now) return;
-        mLight.Colours = Theme.Quality(UIPartLevelColour.QualityOf(level));
+        mLight.Colours = Theme.Quality(UIPartLevelColour.GetQualityOfLevel(level));
         newPart.ShowOwnPart(Workshop.MachineOf(mPartType), level);
         partName.SetLocalisedText(Workshop.NameOf(mPartType));
         oldLevel.Setup(mStartingLevel);
         newLevel.Setup(level);
         // The stats include the factory's bonuses, as on the department's own page.
-        var builtPart = PartsRules.CreatePart(Game.instance.titleDataManager.career, mPartType, level, Game.instance.headquarters.bonuses);
+        var builtPart = PartsRules.CreatePart(Game.instance.titleDataManager.careerContent, mPartType, level, Game.instance.headquarters.bonuses);
         (performance.Text, reliability.Text) = ($"{builtPart.performance}", $"{builtPart.reliability}%");
-        WriteGain(performanceBoost, now.Perf - oldStats.Perf, "");
-        WriteGain(reliabilityBoost, now.Rel - oldStats.Rel, "%");
+        ShowGain(performanceBoost, now.Perf - oldStats.Perf, "");
+        ShowGain(reliabilityBoost, now.Rel - oldStats.Rel, "%");
 
-        static void WriteGain(Label label, int gain, string unit) => (label.Text, label.Color) = ($"{gain:+0;-0;+0}{unit}", gain > 0 ? Theme.Good : gain < 0 ? Theme.Bad : Theme.Bone2);
+        static void ShowGain(Label label, int gain, string unit) => (label.Text, label.Color) = ($"{gain:+0;-0;+0}{unit}", gain > 0 ? Theme.Good : gain < 0 ? Theme.Bad : Theme.Bone2);
     }
 
     /// <summary>Returns to the department's page, where the player can now build the new part.</summary>

@@ -3,7 +3,7 @@ using Career;
 /// <summary>Shows a part that a department has just finished, and what it would change on the car that needs it more.</summary>
 public class PartRevealScreen : UIScreen
 {
-    public MachineStage part;
+    public MachineView part;
     public Label partName;
     public UIPartLevelColour partLevel;
     public UIPartRevealScreenStatComparison performanceComparison, reliabilityComparison;
@@ -53,7 +53,7 @@ public class PartRevealScreen : UIScreen
         base.Refresh();
         var parts = Game.instance.partsManager;
         if (parts.GetBuildingPart(_type)?.Part is not { } newPart) return;
-        _sun.Colours = Theme.Quality(UIPartLevelColour.QualityOf(newPart.level));
+        _sun.Colours = Theme.Quality(UIPartLevelColour.GetQualityOfLevel(newPart.level));
         part.ShowOwnPart(Workshop.MachineOf(_type), newPart.level);
         partName.SetLocalisedText(Workshop.NameOf(_type));
         partLevel.Setup(newPart.level);

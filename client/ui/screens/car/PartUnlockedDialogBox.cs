@@ -3,7 +3,7 @@ using Career;
 /// <summary>Tells the player that a new series has unlocked a part department.</summary>
 public class PartUnlockedDialogBox : UIDialogBox
 {
-    public MachineStage partSprite;
+    public MachineView partSprite;
     public Label partName;
     public Button departmentButton;
     private PartType _type;

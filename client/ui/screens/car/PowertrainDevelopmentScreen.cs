@@ -32,7 +32,7 @@ public class PowertrainDevelopmentScreen : UIScreen
         tree.OnSelected = OnNodeSelected;
         upgradeDialog.closeButton.Clicked.Add(() =>
         {
-            if (!upgradeDialog.isRushing) tree.Select(-1);
+            if (!upgradeDialog.isRushing) tree.SelectStep(-1);
         });
     }
 
@@ -73,7 +73,7 @@ public class PowertrainDevelopmentScreen : UIScreen
         var open = CustomEngineRules.GetOpenColumnCount(data, mCurrentDay);
         tree.Setup(steps, [.. data.Cols.Select((_, column) => (GetDayText(column), column < open))]);
 
-        tree.Select(mSelected);
+        tree.SelectStep(mSelected);
     }
 
     /// <summary>
@@ -82,7 +82,7 @@ public class PowertrainDevelopmentScreen : UIScreen
     /// </summary>
     private static string GetDayText(int column)
     {
-        var day = Math.Max(0, column - CustomEngineRules.InitialOpenColumns + 1);
+        var day = Math.Max(0, column - CustomEngineRules.InitialOpenColumnCount + 1);
         return day == 0 && column > 0 ? "" : Localisation.Format(Texts.DayNumber, day + 1);
     }
 
@@ -103,14 +103,14 @@ public class PowertrainDevelopmentScreen : UIScreen
         // Refresh the page when a new day begins, because it opens another column.
         if (CustomEngineManager.CurrentTournamentDay.GlobalIndex != mCurrentDay) Refresh();
         var next = TitleDataManager.GetNextDailyTickTime() - Services.Current.Clock.UtcNow;
-        if (!next.IsNewSecond(ref mLastSecond)) return;
-        var open = mCurrentDay + CustomEngineRules.InitialOpenColumns;
+        if (!next.HasSecondChanged(ref mLastSecond)) return;
+        var open = mCurrentDay + CustomEngineRules.InitialOpenColumnCount;
         tree.ShowNote(open, open < (Engines.GetCurrentTechTree()?.Cols.Length ?? 0) ? GameUtility.FormatTimeSpan(next) : "");
-        if (Engines.GetBuildingTimeLeft() is not { } left || engine.Data.Building is not { } building || Engines.GetBonus(building.Col, building.Idx) is not { } bonus) return;
+        if (Engines.GetBuildingTimeLeft() is not { } left || engine.Data.Building is not { } runningResearch || Engines.GetBonus(runningResearch.Col, runningResearch.Idx) is not { } bonus) return;
         if (upgradeDialog.isRushing) return;
         if (left < TimeSpan.Zero) left = TimeSpan.Zero;
         tree.ShowProgress(GameUtility.FormatTimeSpan(left), 1 - (float)(left.TotalMinutes / Math.Max(1, bonus.Time)));
-        if (mSelected != Id(building.Col, building.Idx)) return;
+        if (mSelected != Id(runningResearch.Col, runningResearch.Idx)) return;
         if (left > TimeSpan.Zero) upgradeDialog.ShowTimeLeft(left);
         else upgradeDialog.ShowState(Project.State.Complete);
     }
@@ -136,7 +136,7 @@ public static class CustomEngineBonuses
 /// <summary>The team's own engine: its name and generation, its stats, and how long it can still race.</summary>
 public sealed class UICustomEngine : UIElement
 {
-    public MachineStage stage;
+    public MachineView stage;
     public Label engineName, engineMark, topSpeed, reliability, fuelEfficiency, countdownText, newCycleText;
     public Button editNameButton, editColourButton, modesButton, newCycleButton;
     public Node newCycleObject, countdownObject;
@@ -187,7 +187,7 @@ public sealed class UICustomEngine : UIElement
         {
             if (Game.instance.inventoryManager.Engines.Find(card => card.isCustomEngine) is { } card) EngineUpgradeScreen.OpenWithEngine(card, inOpenAtModes: true);
         });
-        newCycleButton.Clicked.AddPermanent(() => Game.instance.customEngineManager.MarkAsSeen());
+        newCycleButton.Clicked.AddPermanent(() => Game.instance.customEngineManager.MarkEngineAsSeen());
     }
 
     /// <summary>Keeps the light behind the engine, because the engine's position depends on the height of the window.</summary>
@@ -196,7 +196,7 @@ public sealed class UICustomEngine : UIElement
     public void Setup(CustomEngine engine)
     {
         var look = EngineLooks.Of(engine);
-        stage.Show(Machine.Engine, look.First, look.Second, look.Shape);
+        stage.Show(Machine.Engine, look.First, look.Second, look.ShapeNumber);
         _sun.Colours = new(Theme.Mix(look.First, SKColors.White, .3f), Theme.Mix(look.First, Theme.Dark0, .25f), Theme.Mix(look.First, Theme.Dark0, .7f), look.First);
         engineName.Text = engine.Name;
         engineMark.SetLocalisedText(Texts.EngineMark, engine.Mark);
@@ -208,7 +208,7 @@ public sealed class UICustomEngine : UIElement
         // Make room above the engine for the panel that says that a new engine can be started.
         new PlacedElement(stage.Node).Fill(-36, isNew ? 76 : 24, -36, 230);
         countdownObject.SetActive(!isNew);
-        _weekCountdown.Set(CustomEngineManager.GetWeekEnd(), UITextCountdown.TextUpdateRate.Seconds);
+        _weekCountdown.Set(CustomEngineManager.GetEngineExpiryTime(), UITextCountdown.TextUpdateRate.Seconds);
     }
 }
 
@@ -224,10 +224,10 @@ public sealed class UICustomEngineUpgrade : UIElement
     /// <summary>The button to the lead engineer, without whom nothing can be researched.</summary>
     public Button contractLockedObject, closeButton;
 
-    private bool _canEndInTime;
+    private bool _canFinishInTime;
     private TimeSpan _timeLeftBeforeRush;
     private Graphic _tile = null!;
-    private SKColor _colour;
+    private SKColor _engineColour;
 
     private static CustomEngineManager Engines => Game.instance.customEngineManager;
 
@@ -235,7 +235,7 @@ public sealed class UICustomEngineUpgrade : UIElement
     {
         ui.Node.Add<SurfaceGraphic>();
         ui.Put("Tile", out _tile).At(24, 24, 112, 112);
-        _tile.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Mix(_colour, SKColors.White, .08f), Theme.Mix(_colour, Theme.Dark0, .22f)), Theme.PanelCorner);
+        _tile.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Mix(_engineColour, SKColors.White, .08f), Theme.Mix(_engineColour, Theme.Dark0, .22f)), Theme.PanelCorner);
         ui.Icon(out icon, "", 60).At(24, 24, 112, 112);
         ui.Column(textColumn =>
         {
@@ -264,13 +264,13 @@ public sealed class UICustomEngineUpgrade : UIElement
         ui.Add(out rushButton).BottomRight(24, 20, 340, 56);
         rushButton.showFinanceDialogBox = false;
         ui.Button(out contractLockedObject, Texts.LeadEngineer, "spanner").BottomRight(24, 20, 260, 48);
-        ui.IconButton(out closeButton, "close", 40, ButtonKind.Bare).Right(6, 6, 40, 40);
+        ui.IconButton(out closeButton, "close", 40, ButtonKind.Borderless).Right(6, 6, 40, 40);
     }
 
     protected override void OnCreate() => contractLockedObject.Clicked.AddPermanent(() => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen));
 
     /// <summary>Whether the remaining time is running out quickly on screen, because the player has paid to finish the research.</summary>
-    public bool isRushing => CustomEngineManager.RushAnimationShareLeft > 0;
+    public bool isRushing => CustomEngineManager.RemainingRushAnimationShare > 0;
 
     private void Rush()
     {
@@ -282,7 +282,7 @@ public sealed class UICustomEngineUpgrade : UIElement
     protected override void OnFrame()
     {
         if (!isRushing) return;
-        var left = CustomEngineManager.RushAnimationShareLeft;
+        var left = CustomEngineManager.RemainingRushAnimationShare;
         ShowTimeLeft(_timeLeftBeforeRush * (left * left));
     }
 
@@ -290,8 +290,8 @@ public sealed class UICustomEngineUpgrade : UIElement
     {
         if (Engines.GetBonus(column, index) is not { } bonus || Engines.customEngine is not { } engine) return;
         var (name, iconName, kind) = CustomEngineBonuses.Of(bonus);
-        _colour = CustomEngineManager.GetColour(engine.Colour1);
-        (icon.Name, icon.Color) = (iconName, Theme.GetTextColourOn(_colour));
+        _engineColour = CustomEngineManager.GetColour(engine.Colour1);
+        (icon.Name, icon.Color) = (iconName, Theme.GetTextColourOn(_engineColour));
         _tile.Repaint();
         (topTitle.Text, description.Text) = (name, CustomEngineBonuses.GetDescription(bonus));
         type.SetLocalisedText(kind);
@@ -307,22 +307,22 @@ public sealed class UICustomEngineUpgrade : UIElement
         rushButton.Setup(new() { title = Texts.FinishNow, instantResearchTokens = 1 }, Rush, true);
         rushButton.SetInteractable(!isRushing);
         ShowTimeLeft(Engines.GetBuildingTimeLeft() ?? default);
-        _canEndInTime = CustomEngineRules.CanFinishInTime(bonus, ServerTime.GetCurrentServerTime());
+        _canFinishInTime = CustomEngineRules.CanFinishInTime(bonus, ServerTime.GetCurrentServerTime());
         ShowState(Engines.GetUpgradeState(column, index));
         purchaseButton.SetInteractable(Engines.CanResearch(column, index));
     }
 
     public void ShowState(Project.State state)
     {
-        var (isRunning, canBegin, isNotStarted) = (state == Project.State.InProgress, state == Project.State.Idle, state is not (Project.State.InProgress or Project.State.Complete));
+        var (isRunning, canStart, isNotStarted) = (state == Project.State.InProgress, state == Project.State.Idle, state is not (Project.State.InProgress or Project.State.Complete));
         var hasEngineer = Game.instance.headquarters.engineerManager.engineer is { contractRaces: > 0 };
         availableObject.SetActive(isNotStarted && hasEngineer);
         inProgressObject.SetActive(isRunning);
         rushButton.SetActive(isRunning);
         purchaseButton.SetActive(isNotStarted && hasEngineer);
-        lockedReason.SetActive(!isRunning && !(canBegin && hasEngineer && _canEndInTime));
+        lockedReason.SetActive(!isRunning && !(canStart && hasEngineer && _canFinishInTime));
         contractLockedObject.SetActive(isNotStarted && !hasEngineer);
-        contractLockedObject.Node.GetFirstBelow<Label>()!.SetLocalisedText(Texts.LeadEngineer, TeamEngineer.CurrentLead);
+        contractLockedObject.Node.GetFirstBelow<Label>()!.SetLocalisedText(Texts.LeadEngineer, TeamEngineer.CurrentLeadEngineer);
         lockedReason.SetLocalisedText(state switch
         {
             Project.State.Complete => Texts.ProjectDone,

@@ -6,7 +6,7 @@ using Career;
 /// </summary>
 public class RecyclePartsDialogBox : UIDialogBox
 {
-    public MachineStage picture;
+    public MachineView picture;
     public Label titleText, performance, reliability, overtakenTeamsText, headerText, descriptionText;
     public UIDevItem devItemWidget;
     public UICurrencyPopWidget currencyPop;
@@ -52,7 +52,7 @@ public class RecyclePartsDialogBox : UIDialogBox
     {
         _isLeaving = false;
         var fitPartsScreen = UIManager.instance.currentScreen as FitPartsScreen;
-        var gain = fitted_part ? fitPartsScreen?.LastGain : null;
+        var gain = fitted_part ? fitPartsScreen?.LastPartGain : null;
 
         // If the part isn't known, find its department by the material, because each department has materials of its own.
         var part = gain?.Part ?? fitPartsScreen?.NewPart ?? new() { partType = (PartType)(recycled_item.DevItem % (int)PartType.Count) };
@@ -61,8 +61,8 @@ public class RecyclePartsDialogBox : UIDialogBox
         if (gain is { } partGain)
         {
             titleText.SetLocalisedText(Texts.PartFittedNews, partGain.Car + 1);
-            WriteGain(performance, partGain.Performance, "");
-            WriteGain(reliability, partGain.Reliability, "%");
+            ShowGain(performance, partGain.Performance, "");
+            ShowGain(reliability, partGain.Reliability, "%");
             overtakenTeamsText.Text = partGain.OvertakenTeamsText;
             AudioManager.instance.rewardingJingle.Play();
         }
@@ -73,7 +73,7 @@ public class RecyclePartsDialogBox : UIDialogBox
         currencyPop.SetupMaterial(recycled_item.DevItem, recycled_item.Amount);
         Open();
 
-        static void WriteGain(Label label, int gain, string unit) => (label.Text, label.Color) = ($"{gain:+0;-0;0}{unit}", gain < 0 ? Theme.Bad : gain > 0 ? Theme.Good : Theme.Bone2);
+        static void ShowGain(Label label, int gain, string unit) => (label.Text, label.Color) = ($"{gain:+0;-0;0}{unit}", gain < 0 ? Theme.Bad : gain > 0 ? Theme.Good : Theme.Bone2);
     }
 
     public override void OnContinueButton()

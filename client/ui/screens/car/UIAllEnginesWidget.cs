@@ -7,7 +7,7 @@ public sealed class UIAllEnginesWidget : UIElement
 
     public ScrollView scrollRect;
     public List<UICarosselEngineEntry> engineEntries = [];
-    public UIEngineMapIndicator engineMapEntry;
+    public UIEngineMapIndicator engineCountryAndCars;
     private Template<UICarosselEngineEntry> mTemplate = null!;
     private ToggleGroup mToggleGroup = null!;
 
@@ -17,7 +17,7 @@ public sealed class UIAllEnginesWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.ScrollRow(out scrollRect, _ => { }, 12).Fill(0, 12, 0, 0);
-        ui.Add(out engineMapEntry).At(0, -22, 600, 26);
+        ui.Add(out engineCountryAndCars).At(0, -22, 600, 26);
         mToggleGroup = ui.Node.Add<ToggleGroup>();
         mTemplate = ui.Template<UICarosselEngineEntry>();
     }
@@ -26,7 +26,7 @@ public sealed class UIAllEnginesWidget : UIElement
     public void SetupEntriesData(bool inCanSelectUnowned)
     {
         var (game, allEngines) = (Game.instance, Game.instance.balanceDataManager.GetAllEngineBalanceData().Where(engine => !engine.Removed).ToList());
-        var engineInUpgrade = UpgradeEngine.GetEngineUpgradeInProgress()?.ItemInstanceId is { } id ? game.inventoryManager.GetEngineCardByInstanceId(id) : null;
+        var engineBeingUpgraded = UpgradeEngine.GetEngineUpgradeInProgress()?.ItemInstanceId is { } id ? game.inventoryManager.GetEngineCardByInstanceId(id) : null;
         while (engineEntries.Count < allEngines.Count)
         {
             var entry = mTemplate.Create(scrollRect.Content);
@@ -37,7 +37,7 @@ public sealed class UIAllEnginesWidget : UIElement
             });
             engineEntries.Add(entry);
         }
-        Ui.Fill(engineEntries, allEngines, (entry, engine) => entry.Setup(engine, game.inventoryManager.GetEngineCard(engine.ID), engineInUpgrade?.data.ID == engine.ID, inCanSelectUnowned));
+        Ui.Fill(engineEntries, allEngines, (entry, engine) => entry.Setup(engine, game.inventoryManager.GetEngineCard(engine.ID), engineBeingUpgraded?.data.ID == engine.ID, inCanSelectUnowned));
     }
 
     /// <summary>The entry of an engine; the first one if the engine is null or isn't in the row.</summary>
@@ -62,7 +62,7 @@ public sealed class UIAllEnginesWidget : UIElement
     private void OnEngineSelected(UICarosselEngineEntry entry)
     {
         if (entry.Data is not { } engine) return;
-        engineMapEntry.Setup(engine, entry.Owned);
+        engineCountryAndCars.Setup(engine, entry.Owned);
         OnSelected(engine, entry.Owned);
     }
 }
@@ -71,7 +71,7 @@ public sealed class UIAllEnginesWidget : UIElement
 public sealed class UICarosselEngineEntry : UIElement
 {
     public Toggle toggle;
-    public MachineStage picture;
+    public MachineView picture;
     public Label engineName;
     public Icon state;
 
@@ -91,13 +91,13 @@ public sealed class UICarosselEngineEntry : UIElement
         engineName.IsPlainText = true;
     }
 
-    public void Setup(EngineBalanceData data, EngineInventoryItem? owned, bool isInUpgrade, bool canSelectUnowned)
+    public void Setup(EngineBalanceData data, EngineInventoryItem? owned, bool isBeingUpgraded, bool canSelectUnowned)
     {
         (Data, Owned) = (data, owned);
         var look = EngineLooks.Of(data);
-        picture.Show(Machine.Engine, look.First, look.Second, look.Shape);
+        picture.Show(Machine.Engine, look.First, look.Second, look.ShapeNumber);
         engineName.Text = owned == null ? Localisation.Localise(data.Name) : EngineLooks.GetName(owned);
-        state.Name = isInUpgrade ? "spanner" : owned != null ? "check" : InventoryManager.IsUnlocked(data) ? "gift" : "lock";
+        state.Name = isBeingUpgraded ? "spanner" : owned != null ? "check" : InventoryManager.IsUnlocked(data) ? "gift" : "lock";
         toggle.Interactable = owned != null || canSelectUnowned;
     }
 }

@@ -15,7 +15,7 @@ public sealed class UICarAndDriver : UIElement
         ui.Box(frame => frame.Add(out car).Fill()).Clipped(Theme.PanelCorner);
         ui.Box(who =>
         {
-            who.Text(out carNumber, "", TextStyles.Title with { Size = 34, Slant = Theme.Lean }).At(20, 10, 40, 40);
+            who.Text(out carNumber, "", TextStyles.Title with { Size = 34, Slant = Theme.Slant }).At(20, 10, 40, 40);
             who.Name(out driverName).At(50, 19, 220, 22);
         }).AlongTop(52);
         ui.Put("Head", out head).Right(0, 0, 76, 66);
@@ -31,7 +31,7 @@ public sealed class UICarAndDriver : UIElement
         if (angle is SideCamera.Angles.RightSide or SideCamera.Angles.LeftSide) car.Node.Rect.Fill(16, 40, 16, 4);
         else car.Node.Rect.Fill(-18, 14, -18, -12);
         DrawCar();
-        _background.Livery = CarLooks.Of(CarRenderManager.instance.GetPlayerLiveryData());
+        _background.Livery = CarAppearance.Of(CarRenderManager.instance.GetPlayerLiveryData());
         carNumber.Text = $"{inCar + 1}";
         if (team.GetCar(inCar).driver is not { } driver) return;
         var data = DriverCards.CreateCardData(driver);

@@ -27,13 +27,13 @@ public sealed class UICustomEngineSlots : UIElement
         _modesNode.SetActive(false);
         if (Engines.customEngine?.Data is not { } engine) return;
         var left = Engines.GetTraitsToInstall().Count();
-        var hasMore = left > 0;
+        var hasTraitsToInstall = left > 0;
         for (var i = 0; i < traits.Length; i++)
         {
             var (slot, id) = (i, engine.TraitsActive.ElementAtOrDefault(i));
             var trait = id is { } traitId ? Game.instance.traitManager.GetTrait(traitId) : null;
-            traits[i].Setup(trait?.iconName ?? "star", trait?.name ?? (hasMore ? $"{Localisation.Localise(Texts.FreeTraitSlot)} ({left})" : Texts.FreeTraitSlot), trait?.description ?? (hasMore ? "" : Texts.NothingToSwap), trait == null ? Theme.Bone2 : Theme.Bone,
-                trait == null ? Texts.Choose : Texts.Swap, hasMore || trait != null ? () => OpenSwapDialog(slot, 0, CustomEngineSwapDialogBox.Mode.Traits) : null, trait == null ? null : () => Engines.RemoveEngineTrait(slot));
+            traits[i].Setup(trait?.iconName ?? "star", trait?.name ?? (hasTraitsToInstall ? $"{Localisation.Localise(Texts.FreeTraitSlot)} ({left})" : Texts.FreeTraitSlot), trait?.description ?? (hasTraitsToInstall ? "" : Texts.NothingToSwap), trait == null ? Theme.Bone2 : Theme.Bone,
+                trait == null ? Texts.Choose : Texts.Swap, hasTraitsToInstall || trait != null ? () => OpenSwapDialog(slot, 0, CustomEngineSwapDialogBox.Mode.Traits) : null, trait == null ? null : () => Engines.RemoveEngineTrait(slot));
         }
     }
 
@@ -42,7 +42,7 @@ public sealed class UICustomEngineSlots : UIElement
         _traitsNode.SetActive(false);
         _modesNode.SetActive(true);
         for (var car = 0; car < modes.Length; car++) modes[car].Setup(car);
-        _noModesNote.SetActive(!Array.Exists(modes, static car => car.CanSwap));
+        _noModesNote.SetActive(!Array.Exists(modes, static car => car.CanSwapAnyMode));
     }
 
     internal static void OpenSwapDialog(int slot, int car, CustomEngineSwapDialogBox.Mode mode) => UIManager.instance.dialogBoxManager.GetDialog<CustomEngineSwapDialogBox>()?.Show(slot, car, mode);
@@ -105,13 +105,13 @@ public sealed class UICustomEngineCarModes : UIElement
     public Label carName;
     public Toggle[] engineModeSlots;
     public UICustomEngineMode selectedSlot;
-    private readonly Icon[] _icons = new Icon[SlotCount];
-    private readonly Label[] _names = new Label[SlotCount];
+    private readonly Icon[] _modeIcons = new Icon[SlotCount];
+    private readonly Label[] _modeNames = new Label[SlotCount];
     private int _carIndex, _selectedSlot;
 
     private static CustomEngineManager Engines => Game.instance.customEngineManager;
 
-    public bool CanSwap => Enumerable.Range(0, SlotCount).Any(slot => Engines.GetModesToSwap(_carIndex, slot).Any());
+    public bool CanSwapAnyMode => Enumerable.Range(0, SlotCount).Any(slot => Engines.GetReplacementModes(_carIndex, slot).Any());
 
     protected override void Layout(Ui ui) => ui.Column(list =>
     {
@@ -123,8 +123,8 @@ public sealed class UICustomEngineCarModes : UIElement
             var slot = i;
             list.Choice(out engineModeSlots[i], ChoiceFace.Form.Option, content => content.Row(row =>
             {
-                row.Icon(out _icons[slot], "engine", 22);
-                row.Name(out _names[slot]).Grow().ShrinkToFit(13);
+                row.Icon(out _modeIcons[slot], "engine", 22);
+                row.Name(out _modeNames[slot]).Grow().ShrinkToFit(13);
             }, 10).Fill(14, 0, 10)).Height(44);
             engineModeSlots[i].Group = group;
             engineModeSlots[i].Changed.Add(on =>
@@ -154,11 +154,11 @@ public sealed class UICustomEngineCarModes : UIElement
         for (var slot = 0; slot < SlotCount; slot++)
         {
             var mode = (EngineMode)running.ElementAtOrDefault(slot);
-            (_icons[slot].Name, _names[slot].Text) = (UIEngineModeIcon.GetIconName(mode), Localisation.Localise(SimLocalisation.GetEningeModeID(mode)));
-            engineModeSlots[slot].Node.Get<ChoiceFace>()!.AddTinted(_names[slot], UIColors.instance.GetEngineModeColor(mode), Theme.OnBone);
+            (_modeIcons[slot].Name, _modeNames[slot].Text) = (UIEngineModeIcon.GetIconName(mode), Localisation.Localise(SimLocalisation.GetEningeModeID(mode)));
+            engineModeSlots[slot].Node.Get<ChoiceFace>()!.AddTinted(_modeNames[slot], UIColors.instance.GetEngineModeColor(mode), Theme.OnBone);
             engineModeSlots[slot].SetWithoutEvent(slot == selected);
         }
-        selectedSlot.Setup((EngineMode)running.ElementAtOrDefault(selected), Engines.GetModesToSwap(_carIndex, selected).Any(),
+        selectedSlot.Setup((EngineMode)running.ElementAtOrDefault(selected), Engines.GetReplacementModes(_carIndex, selected).Any(),
             () => UICustomEngineSlots.OpenSwapDialog(selected, _carIndex, selected == 0 ? CustomEngineSwapDialogBox.Mode.Modes_Low : CustomEngineSwapDialogBox.Mode.Modes));
     }
 }
@@ -178,11 +178,11 @@ public sealed class UICustomEngineMode : UIElement
         ui.Heading(out title).AlongTop(26, 15, 50, 12).ShrinkToFit(14);
         ui.Small(out description).AlongTop(54, 50, 14, 14).ShrinkToFit(11);
         (description.Wrap, description.MaxLines, description.Vertical) = (true, 3, Align.Start);
-        ui.Column(facts =>
+        ui.Column(effectsColumn =>
         {
-            facts.ValueRow(out powerText, Texts.ModePower).Grow();
-            facts.ValueRow(out fuelBurnRateText, Texts.Fuel).Grow();
-            facts.ValueRow(out carWearText, Texts.ModeWear).Grow();
+            effectsColumn.ValueRow(out powerText, Texts.ModePower).Grow();
+            effectsColumn.ValueRow(out fuelBurnRateText, Texts.Fuel).Grow();
+            effectsColumn.ValueRow(out carWearText, Texts.ModeWear).Grow();
         }, 0).AlongBottom(96, 68, 14, 14);
         ui.Button(out swapButton, Texts.Swap, "swap").AlongBottom(44, 12, 12, 12);
     }

@@ -9,7 +9,7 @@ public sealed class UICustomEngineTools : UIElement
     public Button editNameButton, editColourButton, newCycleButton;
     public UICustomEngineResearch research;
     public Label countdownText;
-    private Node _buttons = null!, _weekRow = null!;
+    private Node _editButtons = null!, _weekRow = null!;
     private bool _isSpreadOverCard;
     private UITextCountdown _weekCountdown = null!;
 
@@ -21,7 +21,7 @@ public sealed class UICustomEngineTools : UIElement
         {
             row.IconButton(out editNameButton, "edit", Button);
             row.IconButton(out editColourButton, "paint", Button);
-        }, 6).At(0, 0, 2 * Button + 6, Button).As(out _buttons);
+        }, 6).At(0, 0, 2 * Button + 6, Button).As(out _editButtons);
         ui.Add(out research).At(2 * Button + 18, 0, 120, 19);
         ui.Row(week =>
         {
@@ -35,7 +35,7 @@ public sealed class UICustomEngineTools : UIElement
     /// Lays out the widget over a whole engine card: the times are under the engine's name, and the buttons beside the button at
     /// the bottom.
     /// </summary>
-    public void SpreadOverCard()
+    public void LayoutOverCard()
     {
         _isSpreadOverCard = true;
         new PlacedElement(research.Node).At(18, 69, 76, 19);
@@ -53,7 +53,7 @@ public sealed class UICustomEngineTools : UIElement
     {
         editNameButton.Clicked.AddPermanent(EditName);
         editColourButton.Clicked.AddPermanent(EditColours);
-        newCycleButton.Clicked.AddPermanent(() => Engines.MarkAsSeen());
+        newCycleButton.Clicked.AddPermanent(() => Engines.MarkEngineAsSeen());
     }
 
     public static void EditName() => UIManager.instance.dialogBoxManager.GetDialog<CustomEngineNameDialogBox>()?.Show();
@@ -70,9 +70,9 @@ public sealed class UICustomEngineTools : UIElement
         research.SetActive(!isNew || _isSpreadOverCard);
         research.Setup(engine);
         // Until the new engine is started, the card shows no drivers, so put the buttons at the top.
-        if (_isSpreadOverCard && isNew) new PlacedElement(_buttons).Right(10, 10, 2 * Button + 6, Button);
-        else if (_isSpreadOverCard) new PlacedElement(_buttons).BottomRight(0, 8, 2 * Button + 6, Button);
-        _weekCountdown.Set(CustomEngineManager.GetWeekEnd(), UITextCountdown.TextUpdateRate.Seconds);
+        if (_isSpreadOverCard && isNew) new PlacedElement(_editButtons).Right(10, 10, 2 * Button + 6, Button);
+        else if (_isSpreadOverCard) new PlacedElement(_editButtons).BottomRight(0, 8, 2 * Button + 6, Button);
+        _weekCountdown.Set(CustomEngineManager.GetEngineExpiryTime(), UITextCountdown.TextUpdateRate.Seconds);
     }
 }
 
@@ -91,10 +91,10 @@ public sealed class UICustomEngineResearch : UIElement
 
     public void Setup(CustomEngine engine)
     {
-        var hasMore = Game.instance.customEngineManager.HasAvailableUpgrades();
-        (stateIcon.Name, stateIcon.Color) = engine.Data.Building != null ? ("research", Theme.Good) : hasMore ? ("research", Theme.Amber) : ("check", Theme.Good);
+        var hasMoreResearch = Game.instance.customEngineManager.HasAvailableUpgrades();
+        (stateIcon.Name, stateIcon.Color) = engine.Data.Building != null ? ("research", Theme.Good) : hasMoreResearch ? ("research", Theme.Amber) : ("check", Theme.Good);
         _countdown.Enabled = engine.Data.Building != null;
         if (engine.Data.Building is { } research) _countdown.Set(ServerTime.GetCorrectedLocalTimeOffset(research.EndTime), UITextCountdown.TextUpdateRate.Seconds);
-        else buildingTime.SetLocalisedText(hasMore ? Texts.ResearchPage : Texts.ProjectDone);
+        else buildingTime.SetLocalisedText(hasMoreResearch ? Texts.ResearchPage : Texts.ProjectDone);
     }
 }

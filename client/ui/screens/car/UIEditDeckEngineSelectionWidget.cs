@@ -1,7 +1,7 @@
 /// <summary>Shows one of the team's engines; two arrows lead to the others.</summary>
 public sealed class UIEditDeckEngineSelectionWidget : UIElement
 {
-    public MachineStage picture;
+    public MachineView picture;
     public Label engineTitle, engineName, topSpeed, reliability, fuelEfficiency;
     public Button leftArrow, rightArrow;
     public Segments pips;
@@ -10,15 +10,15 @@ public sealed class UIEditDeckEngineSelectionWidget : UIElement
     private int mSelectedIndex = -1, mCarIndex = -1;
 
     public EngineInventoryItem? engine { get; private set; }
-    public Action<EngineInventoryItem>? OnShown { get; set; }
+    public Action<EngineInventoryItem>? OnEngineShown { get; set; }
 
     protected override void Layout(Ui ui)
     {
         ui.Add(out picture).Fill(8, 8, 8, 76);
         (picture.IsStill, picture.Yaw) = (true, 38);
         ui.Small(out engineTitle).At(20, 14, 200, 18);
-        ui.IconButton(out leftArrow, "back", 40, ButtonKind.Bare).At(8, 56, 40, 40);
-        ui.IconButton(out rightArrow, "forward", 40, ButtonKind.Bare).Right(8, 56, 40, 40);
+        ui.IconButton(out leftArrow, "back", 40, ButtonKind.Borderless).At(8, 56, 40, 40);
+        ui.IconButton(out rightArrow, "forward", 40, ButtonKind.Borderless).Right(8, 56, 40, 40);
         ui.Segments(out pips, 1, pips: true).Right(20, 14, 100, 12);
         ui.Heading(out engineName).BottomLeft(20, 38, 280, 26).ShrinkToFit(16);
         engineName.IsPlainText = true;
@@ -57,13 +57,13 @@ public sealed class UIEditDeckEngineSelectionWidget : UIElement
         var shownEngine = mInventory[mSelectedIndex];
         engine = shownEngine;
         var look = EngineLooks.Of(shownEngine);
-        picture.Show(Machine.Engine, look.First, look.Second, look.Shape);
+        picture.Show(Machine.Engine, look.First, look.Second, look.ShapeNumber);
         var isFitted = Game.instance.player.team.GetCar(mCarIndex).engine == shownEngine;
         engineTitle.SetLocalisedText(isFitted ? Texts.EngineFitted : Texts.OrdersEngine);
         engineTitle.Color = isFitted ? Theme.Good : Theme.Bone2;
         engineName.Text = EngineLooks.GetName(shownEngine);
         (topSpeed.Text, reliability.Text, fuelEfficiency.Text) = ($"{shownEngine.performance}", $"{shownEngine.reliability}%", $"{shownEngine.fuelEfficiency}%");
         (pips.First, pips.FilledCount) = (mSelectedIndex, mSelectedIndex + 1);
-        OnShown?.Invoke(shownEngine);
+        OnEngineShown?.Invoke(shownEngine);
     }
 }

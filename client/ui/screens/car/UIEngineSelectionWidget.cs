@@ -25,9 +25,9 @@ public sealed class UIEngineSelectionWidget : UIElement
         {
             for (var car = 0; car < _driverPortraits.Length; car++) portraitRow.Put("Driver", out _driverPortraits[car]).Size(40, 40).Clipped(20);
         }, 6, Align.End).Right(10, 10, 96, 40);
-        ui.IconButton(out infoButton, "info", 40, ButtonKind.Bare).BottomRight(4, 282, 40, 40);
+        ui.IconButton(out infoButton, "info", 40, ButtonKind.Borderless).BottomRight(4, 282, 40, 40);
         ui.Add(out customTools).Fill().Hidden();
-        customTools.SpreadOverCard();
+        customTools.LayoutOverCard();
         ui.Button(out upgradeButton, " ").AlongBottom(56);
         ui.Row(locked =>
         {

@@ -16,7 +16,7 @@ public class UIEngineTrait : UIElement
     protected override void Layout(Ui ui)
     {
         var column = ui.Node.Add<VerticalGroup>();
-        (column.Spacing, column.FitHeight, column.PaddingTop, column.PaddingBottom) = (6, true, 8, 8);
+        (column.Spacing, column.ShouldFitContentHeight, column.PaddingTop, column.PaddingBottom) = (6, true, 8, 8);
         ui.Row(row =>
         {
             row.Icon(out traitIcon, "star", 26);
@@ -54,7 +54,7 @@ public class UIEngineTrait : UIElement
         (stateIcon.Name, stateIcon.Color) = done ? ("check", Theme.Good) : ("lock", Theme.Bone2);
         upgradeButton.SetActive(open && !done);
         if (!open || done) return;
-        upgradeButton.Setup(new Transaction { title = Texts.UnlockTrait, itemName = trait.name, developmentItems = Game.instance.titleDataManager.career.GetTraitUpgradeMaterials(trait.traitID) }, () =>
+        upgradeButton.Setup(new Transaction { title = Texts.UnlockTrait, itemName = trait.name, developmentItems = Game.instance.titleDataManager.careerContent.GetTraitUpgradeMaterials(trait.traitID) }, () =>
         {
             UpgradeEngine.UpgradeEngineTrait(engine, trait.traitID);
             UIManager.instance.ChangeScreen(UIScreenType.EngineSelectionScreen);

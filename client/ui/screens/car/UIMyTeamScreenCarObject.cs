@@ -51,7 +51,7 @@ public sealed class UIMyTeamScreenCarObject : UIElement
         engineButton.Interactable = Workshop.CanDevelopEngines;
         engineDevLocked.SetActive(!engineButton.Interactable);
         if (!engineButton.Interactable) engines.numberOfItems.SetLocalisedText(Texts.HomeOpensInTier, Workshop.EngineUpgradeTier + 1);
-        var garage = (CarRenderManager.instance.vehicleData ?? []).FindAll(GarageScreen.IsShown);
+        var garage = (CarRenderManager.instance.vehicleData ?? []).FindAll(GarageScreen.IsShownInGarage);
         carsUnlocked.SetLocalisedText(Texts.CarsOwned, garage.Count(vehicle => InventoryManager.IsVehicleOwned(vehicle.id)), garage.Count);
     }
 }
@@ -60,10 +60,10 @@ public sealed class UIMyTeamScreenCarObject : UIElement
 public sealed class UICarOverview : UIElement
 {
     public UICarAndDriver carAndDriver;
-    public Button editCar, engineModes;
+    public Button editCarButton, engineModes;
     public Label currentCar;
     public UICarStatsWidget carStats;
-    public UIStatBar placeInField;
+    public UIStatBar placeAmongTeams;
     private int _carIndex;
     public UICarComponent engine;
     public UICarComponent[] parts;
@@ -71,9 +71,9 @@ public sealed class UICarOverview : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceGraphic>();
-        ui.ClickableBox(out editCar, press => press.Add(out carAndDriver).Fill()).Fill(0, 0, 792);
+        ui.ClickableBox(out editCarButton, press => press.Add(out carAndDriver).Fill()).Fill(0, 0, 792);
         ui.TextLine(out currentCar).BottomLeft(20, 10, 200, 23);
-        ui.Add(out placeInField).Right(880, 16, 84, 34);
+        ui.Add(out placeAmongTeams).Right(880, 16, 84, 34);
         ui.Add(out carStats).AlongRight(240, 532, 8, 12);
         ui.Row(row =>
         {
@@ -85,7 +85,7 @@ public sealed class UICarOverview : UIElement
 
     protected override void OnCreate()
     {
-        editCar.Clicked.AddPermanent(() => CarDetailsScreen.OpenWithCarIndex(_carIndex));
+        editCarButton.Clicked.AddPermanent(() => CarDetailsScreen.OpenWithCarIndex(_carIndex));
         engineModes.Clicked.AddPermanent(() => UIManager.instance.dialogBoxManager.GetDialog<EditEngineModesDialogBox>()?.Show(_carIndex));
     }
 
@@ -98,11 +98,11 @@ public sealed class UICarOverview : UIElement
         var speed = team.GetStat(CarStat.Performance, car);
         carStats.Setup(car);
         var teams = ComputerTeams.Count + 1;
-        placeInField.Setup(Workshop.GetPlaceBySpeed(speed), teams, isSharedPlace: false, isAnimated: true, startsAtZero: false);
-        placeInField.sliderText.Text += $" {Localisation.Format(Texts.OfMaximum, teams)}";
+        placeAmongTeams.Setup(Workshop.GetPlaceBySpeed(speed), teams, isSharedPlace: false, isAnimated: true, shouldStartAtZero: false);
+        placeAmongTeams.sliderText.Text += $" {Localisation.Format(Texts.OfMaximum, teams)}";
         var colours = UICharacterPortraitBody.PlayersColours() ?? new(Theme.Amber, Theme.Bone, Theme.Bone);
         engineModes.Interactable = Workshop.CanDevelopEngines;
-        if (team.GetCar(car).engine is { } fittedEngine) engine.Setup(Machine.Engine, EngineLooks.GetName(fittedEngine), $"{fittedEngine.performance}", $"{fittedEngine.reliability}%", 0, EngineLooks.Of(fittedEngine).First, EngineLooks.Of(fittedEngine).Second, EngineLooks.Of(fittedEngine).Shape);
+        if (team.GetCar(car).engine is { } fittedEngine) engine.Setup(Machine.Engine, EngineLooks.GetName(fittedEngine), $"{fittedEngine.performance}", $"{fittedEngine.reliability}%", 0, EngineLooks.Of(fittedEngine).First, EngineLooks.Of(fittedEngine).Second, EngineLooks.Of(fittedEngine).ShapeNumber);
         for (var i = 0; i < parts.Length; i++)
             if (game.partsManager.carParts.GetPart(car, i) is { } part)
                 parts[i].Setup(Workshop.MachineOf(part.partType), Workshop.NameOf(part.partType), $"{part.performance}", $"{part.reliability}%", part.performance - Workshop.GetAverageRivalPerformance(part.partType), colours.Primary, colours.Secondary, part.level / 5);
@@ -112,7 +112,7 @@ public sealed class UICarOverview : UIElement
 /// <summary>The engine or a part of a car, and by how much it is worse than those of other teams.</summary>
 public sealed class UICarComponent : UIElement
 {
-    public MachineStage picture;
+    public MachineView picture;
     public Label title, performance, reliability, field;
 
     protected override void Layout(Ui ui)

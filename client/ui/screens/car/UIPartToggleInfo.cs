@@ -34,8 +34,8 @@ public sealed class UIPartToggleInfo : UIElement
 
     protected override void OnFrame()
     {
-        if (stateIcon.Name != "clock" || mBuildingPart is not { } building) return;
-        var left = PartsManager.GetBuildTimeRemaining(building);
+        if (stateIcon.Name != "clock" || mBuildingPart is not { } buildingPart) return;
+        var left = PartsManager.GetBuildTimeRemaining(buildingPart);
         if (left <= TimeSpan.Zero) Setup(partType);
         else GameUtility.FormatTimeSpan(left, timeRemaining);
     }

@@ -6,7 +6,7 @@ using SkiaSharp;
 /// </summary>
 public sealed class UIUpgradeEngineModesWidget : UIElement
 {
-    private const int SlotCount = 3, ChoiceCount = 2;
+    private const int SlotCount = 3, ModesPerSlot = 2;
     private const float SlotHeight = 108;
 
     public UIEngineModeSlotToggle[] engineModeSlots;
@@ -30,7 +30,7 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
                 if (on) SetSelectedSlot(slot);
             });
         }
-        ui.Column(column => entries = column.AddMany<UIEngineModeSlotEntry>(ChoiceCount), 12).Fill(16, SlotHeight + 28, 16, 16);
+        ui.Column(column => entries = column.AddMany<UIEngineModeSlotEntry>(ModesPerSlot), 12).Fill(16, SlotHeight + 28, 16, 16);
         foreach (var entry in entries) new PlacedElement(entry.Node).Grow();
     }
 
@@ -59,16 +59,16 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
             entry.Setup(engine, slot, mode.Index, (EngineMode)mode.Item, [mChosenModes[0][slot] == mode.Index, mChosenModes[1][slot] == mode.Index], ChooseMode));
     }
 
-    private void ChooseMode(int car, int slot, int choice)
+    private void ChooseMode(int car, int slot, int modeIndex)
     {
-        mChosenModes[car][slot] = choice;
+        mChosenModes[car][slot] = modeIndex;
         if (mEngine is not { } engine) return;
         SetSelectedSlot(slot);
         SaveModes(engine);
     }
 
     private bool HasChangedModes(int car) => mEngine?.GetEngineModeSelectionArray(car) is { } savedModes
-        && savedModes.Take(SlotCount).Where((choice, slot) => choice != mChosenModes[car][slot]).Any();
+        && savedModes.Take(SlotCount).Where((modeIndex, slot) => modeIndex != mChosenModes[car][slot]).Any();
 
     /// <summary>
     /// Sends the player's choice at once, because he may close the game on this page. The engine's card only changes when the
@@ -76,7 +76,7 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
     /// </summary>
     private void SaveModes(EngineInventoryItem engine)
     {
-        int?[][] modes = [.. mChosenModes.Select(choices => choices.Take(engine.engineModeSlotCount).Select(choice => (int?)choice).ToArray())];
+        int?[][] modes = [.. mChosenModes.Select(modeIndexes => modeIndexes.Take(engine.engineModeSlotCount).Select(modeIndex => (int?)modeIndex).ToArray())];
         switch (HasChangedModes(0), HasChangedModes(1))
         {
             case (true, true): UpgradeEngine.SetAllEnginesModes(engine, modes[0], modes[1]); break;
@@ -91,39 +91,39 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
 /// <summary>One slot of an engine: what it is for, and which modes can be in it.</summary>
 public sealed class UIEngineModeSlotToggle : UIElement
 {
-    private const int ChoiceCount = 2;
+    private const int ModesPerSlot = 2;
 
     public Toggle toggle;
     public Label use;
-    public Label[] names;
+    public Label[] modeNames;
     public Icon[] icons;
 
     protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.Form.Option, card =>
     {
         card.Heading(out use).AlongTop(26, 10, 14, 10);
-        (names, icons) = (new Label[ChoiceCount], new Icon[ChoiceCount]);
-        for (var i = 0; i < ChoiceCount; i++)
+        (modeNames, icons) = (new Label[ModesPerSlot], new Icon[ModesPerSlot]);
+        for (var i = 0; i < ModesPerSlot; i++)
         {
             card.Icon(out icons[i], "engine", 18).At(14, 45 + i * 26, 18, 18);
-            card.Name(out names[i]).AlongTop(22, 43 + i * 26, 40, 8).ShrinkToFit(12);
+            card.Name(out modeNames[i]).AlongTop(22, 43 + i * 26, 40, 8).ShrinkToFit(12);
         }
     }).Fill();
 
     public void Setup(EngineInventoryItem engine, int slot)
     {
         var modes = engine.allEngineModes[slot].Ids;
-        use.SetLocalisedText(GetUseText((EngineMode)modes[0]));
-        for (var i = 0; i < ChoiceCount; i++)
+        use.SetLocalisedText(GetPurposeText((EngineMode)modes[0]));
+        for (var i = 0; i < ModesPerSlot; i++)
         {
-            GameUtility.SetActive([icons[i], names[i]], i < modes.Length);
+            GameUtility.SetActive([icons[i], modeNames[i]], i < modes.Length);
             if (i >= modes.Length) continue;
-            names[i].SetLocalisedText(SimLocalisation.GetEningeModeID((EngineMode)modes[i]));
-            toggle.Node.Get<ChoiceFace>()!.AddTinted(names[i], UIColors.instance.GetEngineModeColor((EngineMode)modes[i]), Theme.OnBone);
+            modeNames[i].SetLocalisedText(SimLocalisation.GetEningeModeID((EngineMode)modes[i]));
+            toggle.Node.Get<ChoiceFace>()!.AddTinted(modeNames[i], UIColors.instance.GetEngineModeColor((EngineMode)modes[i]), Theme.OnBone);
             icons[i].Name = i == 0 || engine.IsEngineModeSlotUnlocked(slot, i) ? UIEngineModeIcon.GetIconName((EngineMode)modes[i]) : "lock";
         }
     }
 
-    private static string GetUseText(EngineMode first) =>
+    private static string GetPurposeText(EngineMode first) =>
         first is EngineMode.Low or EngineMode.SuperLow or EngineMode.EcoMode or EngineMode.ERSDiverterLow ? Texts.ModesForSaving
         : first is EngineMode.High or EngineMode.Overtake or EngineMode.SuperOvertake or EngineMode.Overcharge ? Texts.ModesForAttack : Texts.ModesForRacing;
 }
@@ -168,10 +168,10 @@ public sealed class UIEngineModeSlotEntry : UIElement
     }
 
     /// <param name="isChosenForCar">Whether the mode is chosen for car 1 and for car 2.</param>
-    public void Setup(EngineInventoryItem engine, int slot, int choice, EngineMode mode, bool[] isChosenForCar, Action<int, int, int> choose)
+    public void Setup(EngineInventoryItem engine, int slot, int modeIndex, EngineMode mode, bool[] isChosenForCar, Action<int, int, int> onChoose)
     {
-        _onChoose = car => choose(car, slot, choice);
-        var open = choice == 0 || engine.IsEngineModeSlotUnlocked(slot, choice);
+        _onChoose = car => onChoose(car, slot, modeIndex);
+        var open = modeIndex == 0 || engine.IsEngineModeSlotUnlocked(slot, modeIndex);
         UIEngineModeIcon.SetupIconLarge(engineModeIcon, mode);
         _tile.Colour = engineModeIcon.Color;
         // Highlight the mode only if it is chosen for a car that has this engine.
@@ -201,7 +201,7 @@ public sealed class UIEngineModeSlotEntry : UIElement
         if (!open && mapping && engine.GetEngineModeCost(slot) is { } cost)
             upgradeButton.Setup(new() { title = Texts.UnlockEngineMode, developmentItems = cost }, () =>
             {
-                UpgradeEngine.UpgradeEngineMode(engine, slot, choice);
+                UpgradeEngine.UpgradeEngineMode(engine, slot, modeIndex);
                 UIManager.instance.ChangeScreen(UIScreenType.EngineSelectionScreen);
             }, true);
     }
@@ -212,11 +212,11 @@ public sealed class UIEngineModeFacts : UIElement
 {
     public Label powerText, fuelBurnRateText, carWearText;
 
-    protected override void Layout(Ui ui) => ui.Row(facts =>
+    protected override void Layout(Ui ui) => ui.Row(factsRow =>
     {
-        AddFact(facts, Texts.ModePower, out powerText);
-        AddFact(facts, Texts.Fuel, out fuelBurnRateText);
-        AddFact(facts, Texts.ModeWear, out carWearText);
+        AddFact(factsRow, Texts.ModePower, out powerText);
+        AddFact(factsRow, Texts.Fuel, out fuelBurnRateText);
+        AddFact(factsRow, Texts.ModeWear, out carWearText);
     }, 8, stretch: true).Fill();
 
     private static void AddFact(Ui row, string name, out Label value)
@@ -230,11 +230,11 @@ public sealed class UIEngineModeFacts : UIElement
 
     public void Setup(EngineMode mode) => ShowEffects(mode, powerText, fuelBurnRateText, carWearText);
 
-    public static void ShowEffects(EngineMode mode, Label power, Label fuelBurnRate, Label carWear)
+    public static void ShowEffects(EngineMode mode, Label powerLabel, Label fuelBurnRate, Label carWearLabel)
     {
-        power.SetLocalisedText(SimLocalisation.GetEningeModePowerID(mode), Texts.ModePower);
+        powerLabel.SetLocalisedText(SimLocalisation.GetEningeModePowerID(mode), Texts.ModePower);
         fuelBurnRate.SetLocalisedText(SimLocalisation.GetEningeModeFuelBurnID(mode), Texts.Fuel);
-        carWear.SetLocalisedText(SimLocalisation.GetEningeModeCarWearID(mode), Texts.ModeWear);
+        carWearLabel.SetLocalisedText(SimLocalisation.GetEningeModeCarWearID(mode), Texts.ModeWear);
     }
 }
 
@@ -247,8 +247,8 @@ internal sealed class ModeTile : Graphic
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
-        var strength = Used ? .2f : Open ? .1f : .03f;
-        canvas.Fill(rect, Shapes.Down(rect, Theme.Mix(Theme.Dark3Top, Colour, strength), Theme.Mix(Theme.Dark3Bottom, Colour, strength * .4f)), Theme.PanelCorner);
+        var colourStrength = Used ? .2f : Open ? .1f : .03f;
+        canvas.Fill(rect, Shapes.Down(rect, Theme.Mix(Theme.Dark3Top, Colour, colourStrength), Theme.Mix(Theme.Dark3Bottom, Colour, colourStrength * .4f)), Theme.PanelCorner);
         if (Used) canvas.Fill(Shapes.At(rect.Left + 8, rect.Top, rect.Width - 16, 2), Colour);
     }
 }

@@ -9,7 +9,7 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
     /// </summary>
     private const int BuildLessonStep = 53;
 
-    public MachineStage part;
+    public MachineView part;
     public Label title, upgradeText, maxReachedText, performance, performanceDelta, reliability, reliabilityDelta;
     public Button decreaseLevel, increaseLevel;
     public UIMainPurchaseButton purchaseButton;
@@ -28,10 +28,10 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
         dialog.Content.Row(level =>
         {
             level.IconButton(out decreaseLevel, "back");
-            level.Column(names =>
+            level.Column(nameColumn =>
             {
-                names.Text(out upgradeText, "", TextStyles.NameLarge, alignment: Align.Centre);
-                names.Text(out maxReachedText, "", TextStyles.Small, TextColour.Soft, Align.Centre).ShrinkToFit(11);
+                nameColumn.Text(out upgradeText, "", TextStyles.NameLarge, alignment: Align.Centre);
+                nameColumn.Text(out maxReachedText, "", TextStyles.Small, TextColour.Soft, Align.Centre).ShrinkToFit(11);
             }, 0, Align.Centre).Grow();
             level.IconButton(out increaseLevel, "forward");
         }).Height(48);
@@ -92,7 +92,7 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
         mLevelIncrease = steps;
         part.ShowOwnPart(Workshop.MachineOf(mType), level + steps);
         upgradeText.SetLocalisedText(Texts.PartToLevel, new StringVariableParser { partType = (int)mType, intValue1 = level + steps + 1 });
-        var builtPart = PartsRules.CreatePart(Game.instance.titleDataManager.career, mType, level + steps, Game.instance.headquarters.bonuses);
+        var builtPart = PartsRules.CreatePart(Game.instance.titleDataManager.careerContent, mType, level + steps, Game.instance.headquarters.bonuses);
         (performance.Text, reliability.Text) = ($"{builtPart.performance}", $"{builtPart.reliability}%");
         (performanceDelta.Text, reliabilityDelta.Text) = ($"+{next.Perf - now.Perf}", $"+{next.Rel - now.Rel}%");
         decreaseLevel.Interactable = steps > 1;

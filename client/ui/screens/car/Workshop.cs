@@ -7,7 +7,7 @@ public static class Workshop
     public static Machine MachineOf(PartType part) => part switch { PartType.Brakes => Machine.Brakes, PartType.Gearbox => Machine.Gearbox, _ => Machine.Suspension };
     public static string IconOf(PartType part) => part switch { PartType.Brakes => "brakes", PartType.Gearbox => "gearbox", _ => "suspension" };
 
-    public static bool IsOpen(PartType part) => PartsRules.IsOpen(Game.instance.titleDataManager.career, part, Game.instance.player.playerChampionshipData.currentSeriesID);
+    public static bool IsOpen(PartType part) => PartsRules.IsOpen(Game.instance.titleDataManager.careerContent, part, Game.instance.player.playerChampionshipData.currentSeriesID);
 
     /// <summary>Whether a part is the standard one, which all cars have until its department opens. It doesn't wear.</summary>
     public static bool IsStandardPart(Part part) => part.isSpecPart || !IsOpen(part.partType);
@@ -24,7 +24,7 @@ public static class Workshop
         var (series, place) = UIDriver.GetFirstUnlockedClass(locked.UnlockSeries, (int)locked.UnlockClass);
         label.SetLocalisedText(Texts.OpensInTierClass, new StringVariableParser
         {
-            intValue1 = series + 1, intValue2 = level + 1, stringValue1 = ChampionshipLooks.GetClassLetter((ChampionshipData.ChampionshipClass)place),
+            intValue1 = series + 1, intValue2 = level + 1, stringValue1 = ChampionshipTexts.GetClassLetter((ChampionshipData.ChampionshipClass)place),
         });
     }
 
@@ -49,11 +49,11 @@ public static class Workshop
     /// <summary>Whether the player has the materials to upgrade one of the engines in his cars.</summary>
     public static bool CanUpgradeEngine() => CanDevelopEngines
         && Enumerable.Range(0, Team.CAR_COUNT).Select(car => Game.instance.player.team.GetCar(car).engine).OfType<EngineInventoryItem>().Any(engine =>
-            !engine.isAtMaxPerformanceLevel && CanPay(engine.CalculatePerformanceUpgradeCost())
-            || !engine.isAtMaxReliability && CanPay(engine.CalculateReliabilityUpgradeCost())
-            || !engine.isAtMaxFuelEfficiency && CanPay(engine.CalculateFuelEfficiencyUpgradeCost()));
+            !engine.isAtMaxPerformanceLevel && HasMaterialsFor(engine.CalculatePerformanceUpgradeCost())
+            || !engine.isAtMaxReliability && HasMaterialsFor(engine.CalculateReliabilityUpgradeCost())
+            || !engine.isAtMaxFuelEfficiency && HasMaterialsFor(engine.CalculateFuelEfficiencyUpgradeCost()));
 
-    private static bool CanPay(int[]? cost) => cost != null && !cost.Index().Any(item => Game.instance.userDataManager.GetAmountOfDevelopmentItem(item.Index) < item.Item);
+    private static bool HasMaterialsFor(int[]? cost) => cost != null && !cost.Index().Any(item => Game.instance.userDataManager.GetAmountOfDevelopmentItem(item.Index) < item.Item);
 
     /// <summary>The colour of a stat, which depends on how much it has worn.</summary>
     /// <param name="valueWhenNew">The same stat of a new part; null if it isn't known.</param>
@@ -78,10 +78,10 @@ public static class Workshop
     /// The names of the rival teams whose better car is at least as fast as
     /// <paramref name="minSpeed"/> and slower than <paramref name="maxSpeed"/>. The fastest team comes first.
     /// </summary>
-    public static string[] FindRivalsBetween(int minSpeed, int maxSpeed)
+    public static string[] FindRivalsBetweenSpeeds(int minSpeed, int maxSpeed)
     {
         if (maxSpeed <= minSpeed || Game.instance.player.playerChampionshipData is not { currentChampionship: { } championship } progress) return [];
-        var (field, week) = (new ComputerTeams(Game.instance.titleDataManager.career), Calendar.WeekIndex(ServerTime.GetCurrentServerTime()));
+        var (field, week) = (new ComputerTeams(Game.instance.titleDataManager.careerContent), Calendar.WeekIndex(ServerTime.GetCurrentServerTime()));
         return [.. Enumerable.Range(1, ComputerTeams.Count)
             .Select(rival => (Rivals.All[rival].Name, Speed: Speed(field.Build(championship, progress.currentSeriesID, rival, week))))
             .Where(rival => rival.Speed >= minSpeed && rival.Speed < maxSpeed).OrderByDescending(rival => rival.Speed).Select(rival => rival.Name)];
@@ -90,12 +90,12 @@ public static class Workshop
     }
 
     /// <summary>The place that a car of this speed would give the player's team among all teams; 1 if no other team is faster.</summary>
-    public static int GetPlaceBySpeed(int speed) => FindRivalsBetween(speed + 1, int.MaxValue).Length + 1;
+    public static int GetPlaceBySpeed(int speed) => FindRivalsBetweenSpeeds(speed + 1, int.MaxValue).Length + 1;
 
     public static int GetBestCarPerformance() => Math.Max(Game.instance.player.team.GetStat(CarStat.Performance, 0), Game.instance.player.team.GetStat(CarStat.Performance, 1));
 
     /// <summary>A text on the teams that the player has overtaken by an improvement; empty if there are none.</summary>
-    public static string GetOvertakenTeamsText(int previousSpeed, int now) => FindRivalsBetween(previousSpeed, now) switch
+    public static string GetOvertakenTeamsText(int previousSpeed, int now) => FindRivalsBetweenSpeeds(previousSpeed, now) switch
     {
         [] => "",
         [var one] => Localisation.Format(Texts.NowAheadOf, one),

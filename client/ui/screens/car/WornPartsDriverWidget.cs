@@ -4,7 +4,7 @@ using SkiaSharp;
 /// <summary>One of the player's cars with its three parts, whose worn stats he can choose for repair.</summary>
 public sealed class WornPartsDriverWidget : UIElement
 {
-    public UICarAndDriver bay;
+    public UICarAndDriver carAndDriver;
     public UICarStatBar topSpeed, reliability;
     public UIPromisedBestCar promisedBestCar;
     public UIWornPart[] parts;
@@ -16,7 +16,7 @@ public sealed class WornPartsDriverWidget : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Add(out bay).Fill(0, 0, 0, 246);
+        ui.Add(out carAndDriver).Fill(0, 0, 0, 246);
         ui.Row(stats =>
         {
             stats.Add(out topSpeed).EqualWidth();
@@ -32,7 +32,7 @@ public sealed class WornPartsDriverWidget : UIElement
 
     public void Setup(int car)
     {
-        bay.Setup(car, SideCamera.Angles.RightSide);
+        carAndDriver.Setup(car, SideCamera.Angles.RightSide);
         UICarStatsWidget.ShowSpeedAndReliability(topSpeed, reliability, car);
         promisedBestCar.Setup(Game.instance.player.team, car);
         var carParts = Game.instance.partsManager.carParts;
@@ -44,7 +44,7 @@ public sealed class WornPartsDriverWidget : UIElement
 /// <summary>A part with its two stats. A worn stat shows its loss, and can be chosen for repair.</summary>
 public sealed class UIWornPart : UIElement
 {
-    public MachineStage picture;
+    public MachineView picture;
     public Label partName;
     public UIWornStat performance, reliability;
     public Button improvePartButton;
@@ -76,9 +76,9 @@ public sealed class UIWornPart : UIElement
         var isWorn = part.performanceDamage != 0 || part.reliabilityDamage != 0;
         picture.ShowOwnPart(Workshop.MachineOf(part.partType), part.level);
         // Tell the player if a new part is ready to replace this one, so that he doesn't repair the old part.
-        var isReplaced = Workshop.IsFinished(part.partType) && Workshop.FindWeakerCar(part.partType) == car;
-        partName.Text = isReplaced ? Localisation.Pair(Localisation.Localise(Workshop.NameOf(part.partType)), Localisation.Localise(Texts.NewPartReady)) : Localisation.Localise(Workshop.NameOf(part.partType));
-        partName.Color = isReplaced ? Theme.Good : isWorn ? Theme.Bone : Theme.Bone3;
+        var isNewPartReady = Workshop.IsFinished(part.partType) && Workshop.FindWeakerCar(part.partType) == car;
+        partName.Text = isNewPartReady ? Localisation.Pair(Localisation.Localise(Workshop.NameOf(part.partType)), Localisation.Localise(Texts.NewPartReady)) : Localisation.Localise(Workshop.NameOf(part.partType));
+        partName.Color = isNewPartReady ? Theme.Good : isWorn ? Theme.Bone : Theme.Bone3;
         picture.image.Color = SKColors.White.Alpha(isWorn ? 1 : .5f);
         performance.Setup("speed", part, CarStat.Performance, part.performanceDamage, locked, onChanged);
         reliability.Setup("spanner", part, CarStat.Reliability, part.reliabilityDamage, locked, onChanged);

@@ -78,15 +78,15 @@ public class ConstructorScreen : UIScreen
     // ---- Requests ----
 
     internal void SendRequest<T>(Func<IServerFunctions, T> function, Action<T> then) =>
-        BackendCalls.Send(function, then, OnRefused, onError: OnError);
+        BackendCalls.Send(function, then, OnRequestRefused, onError: OnError);
 
     private void Send(Action<IServerFunctions> function, Action then) => BackendCalls.Send(function, reply =>
     {
-        if (PlayFabUtils.CheckForError(reply)) OnRefused();
+        if (PlayFabUtils.CheckForError(reply)) OnRequestRefused();
         else then();
     }, onError: OnError);
 
-    private void OnRefused() => OnError(new() { Message = "The group request was refused." });
+    private void OnRequestRefused() => OnError(new() { Message = "The group request was refused." });
 
     private void OnError(BackendError error)
     {
@@ -288,7 +288,7 @@ public class CreateGroupWidget : UIElement
 /// <summary>The player's group with its members.</summary>
 public class ManageGroupWidget : UIElement
 {
-    public const int maxGroupMembers = GroupWithRoles.MaxMembers;
+    public const int maxGroupMembers = GroupWithRoles.MaxMemberCount;
 
     public Label groupName, memberCount;
     public Button leaveButton, inviteButton;

@@ -26,7 +26,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     private List<FriendData> mFriendsData = [];
     private bool mWasWindowInFront = true;
 
-    private static PlayWithFriends Rooms => PlayWithFriends.instance;
+    private static PlayWithFriends FriendsLobby => PlayWithFriends.instance;
 
     /// <summary>Whether the player still has to link his profile. Until then he doesn't see his friends, because they don't see him either.</summary>
     private static bool CanLinkProfile => Game.instance.retentionRewards.facebookRewards.canLink;
@@ -54,7 +54,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         page.Ui.Box(panel =>
         {
             panel.Heading(Texts.HaveCode).At(24, 20, 300, 26);
-            panel.Button(out pasteButton, Texts.PasteCode, kind: ButtonKind.Bare).Right(16, 14, 110, 40);
+            panel.Button(out pasteButton, Texts.PasteCode, kind: ButtonKind.Borderless).Right(16, 14, 110, 40);
             panel.Input(out lobbyCode, "", CodeLength).AlongTop(64, 60, 24, 24);
             lobbyCode.Label!.Color = SKColors.Transparent;
             panel.Put("Code", out mCodeBoxes).AlongTop(64, 60, 24, 24);
@@ -85,7 +85,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         base.OnStart();
         stage.Prepare(this);
         lobbyCode.FilterCharacter = static (_, _, typedCharacter) => char.ToUpperInvariant(typedCharacter) is var letter && RoomCodes.Alphabet.Contains(letter) ? letter : '\0';
-        lobbyCode.ExtractFromPasted = DeeplinkListener.ExtractCode;
+        lobbyCode.ExtractValueFromPastedText = DeeplinkListener.ExtractCode;
         lobbyCode.Changed.Add(_ => CheckCode());
         lobbyCode.Submitted.Add(code => { if (joinLobbyButton.Interactable) JoinLobby(code, null); });
         createLobbyButton.Clicked.Add(() => CreateLobby(null));
@@ -106,7 +106,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         stage.Open(CarRenderManager.instance.GetPlayerLiveryData());
         SetInteractable(true);
         pasteButton.Interactable = true;
-        Game.instance.facebookFriendsManager.GetFriends(OnFriendsData);
+        Game.instance.facebookFriendsManager.GetFriends(OnFriendsLoaded);
         AppPushNotifications.OnGroupInvitationReceived += InvitationReceived;
     }
 
@@ -171,11 +171,11 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
 
     // ---- Friends ----
 
-    private void OnFriendsData(List<FriendData> friends)
+    private void OnFriendsLoaded(List<FriendData> friends)
     {
         if (!Node.Active || friends.Count == 0) return;
         mFriendsData = friends;
-        foreach (var invitation in Rooms.invitesManager.GetQueue())
+        foreach (var invitation in FriendsLobby.invitesManager.GetQueue())
             if (friends.Find(friend => friend.PlayfabID == invitation.SenderPlayfabID) is { } sender) sender.GroupUniqueCodeInvitationPending = invitation.GroupUniqueCode;
         ShowFriends();
     }
@@ -214,7 +214,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         PostRaceRewards.ShowPendingResult(() =>
         {
             mPostAction = inPostCreateLobbyAction;
-            if (Rooms.loginManager.CreateGroup(this)) WaitForRoom();
+            if (FriendsLobby.loginManager.CreateGroup(this)) WaitForRoom();
         });
     }
 
@@ -223,14 +223,14 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         PostRaceRewards.ShowPendingResult(() =>
         {
             mPostAction = inPostJoinLobbyAction;
-            if (PlayWithFriends_CodeResolver.IsUniqueCodeValid(inUniqueGroupCode) && Rooms.loginManager.JoinGroup(this, inUniqueGroupCode, false)) WaitForRoom();
+            if (PlayWithFriends_CodeResolver.IsUniqueCodeValid(inUniqueGroupCode) && FriendsLobby.loginManager.JoinGroup(this, inUniqueGroupCode, false)) WaitForRoom();
         });
     }
 
     private void WaitForRoom()
     {
         SetInteractable(false);
-        TalkingToPlayfabDialogBox.ShowWhile(static () => Rooms.loginManager.IsCreatingGroup() || Rooms.loginManager.IsJoiningGroup());
+        TalkingToPlayfabDialogBox.ShowWhile(static () => FriendsLobby.loginManager.IsCreatingGroup() || FriendsLobby.loginManager.IsJoiningGroup());
     }
 
     /// <summary>

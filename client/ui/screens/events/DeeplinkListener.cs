@@ -83,8 +83,8 @@ public sealed class DeeplinkListener : Component
         // Waits until the home screen has shown the daily rewards and all other messages.
         static IEnumerator<Wait> ShowMessageOnHomeScreen()
         {
-            yield return Wait.Until(() => UIManager.InstanceExists && UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: HomeScreen, dialogBoxManager: { } dialogs }
-                && !dialogs.IsDialogOpen());
+            yield return Wait.Until(() => UIManager.InstanceExists && UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: HomeScreen, dialogBoxManager: { } dialogManager }
+                && !dialogManager.IsDialogOpen());
             if (!ValidState()) GenericConfirmationDialogBox.ShowMessage(Texts.LinkWaitsTitle, AreRoomsUnlocked ? Texts.LinkWaitsForRace : Texts.LinkWaits, Texts.Continue);
         }
     }

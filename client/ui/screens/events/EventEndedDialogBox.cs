@@ -49,10 +49,10 @@ public class EventEndedDialogBox : UIDialogBox
             descriptionLabel.SetLocalisedText(Texts.TournamentResult, results.PlayerTournamentPosition + 1, TournamentManager.GetBracketName(bracket.bracket));
             // If the player was away for weeks, his prizes are from an older tournament than the leaderboard. His row on
             // the leaderboard is then hidden.
-            var ownEntry = Game.instance.tournamentLeaderboards.Previous.PlayerEntry is { StatValue: > 0 } row && row.Position == results.PlayerTournamentPosition ? row : null;
+            var ownEntry = Game.instance.tournamentLeaderboards.PreviousLeaderboard.PlayerEntry is { StatValue: > 0 } row && row.Position == results.PlayerTournamentPosition ? row : null;
             leaderboardEntry.SetActive(ownEntry != null);
             if (ownEntry != null) leaderboardEntry.Setup(Leaderboards.CreateRow(ownEntry) with { IsPlayer = true }, LeaderboardType.Masters);
-            ShowCup(results.PlayerTournamentPosition, results.TournamentPlayerCount);
+            ShowTrophy(results.PlayerTournamentPosition, results.TournamentPlayerCount);
             Show(bracket.rewards.types.Zip(bracket.rewards.values));
         }
         else
@@ -61,7 +61,7 @@ public class EventEndedDialogBox : UIDialogBox
             if (bracket == null) descriptionLabel.Text = "";
             else descriptionLabel.SetLocalisedText(Texts.TournamentResult, Game.instance.eventManager.lastEventPlace + 1, EventManager.GetBracketName(bracket.bracketType));
             leaderboardEntry.SetActive(false);
-            ShowCup(Game.instance.eventManager.lastEventPlace, Game.instance.eventManager.lastEventTeamCount);
+            ShowTrophy(Game.instance.eventManager.lastEventPlace, Game.instance.eventManager.lastEventTeamCount);
             Show([(TournamentRewardType.Cash, bracket?.money ?? 0), (TournamentRewardType.PaddockTokens, bracket?.tokens ?? 0)]);
         }
         continueButtonInteractable = true;
@@ -70,7 +70,7 @@ public class EventEndedDialogBox : UIDialogBox
     }
 
     /// <param name="place">Counted from 0.</param>
-    private void ShowCup(int place, int teams)
+    private void ShowTrophy(int place, int teams)
     {
         var share = LeaderboardBrackets.Percentage(place, teams);
         mTrophy.TrophyName = place == 0 ? "GoldCup" : share switch { <= 10 => "SilverCup", <= 50 => "BronzeCup", _ => "CopperCup" };
@@ -81,10 +81,10 @@ public class EventEndedDialogBox : UIDialogBox
     private void Show(IEnumerable<(TournamentRewardType Type, int Value)> prizes)
     {
         var receivedPrizes = prizes.Where(static reward => reward.Value > 0).ToArray();
-        Ui.Fill(rewards, receivedPrizes, (cell, reward) => cell.Setup(CreateRewardFace(reward.Type, reward.Value), RewardState.Ahead));
+        Ui.Fill(rewards, receivedPrizes, (cell, reward) => cell.Setup(CreateRewardLook(reward.Type, reward.Value), RewardState.Ahead));
     }
 
-    private static RewardLook CreateRewardFace(TournamentRewardType type, int value) => type >= TournamentRewardType.C1 ? RewardLooks.OfMaterial(type - TournamentRewardType.C1, value)
+    private static RewardLook CreateRewardLook(TournamentRewardType type, int value) => type >= TournamentRewardType.C1 ? RewardLooks.OfMaterial(type - TournamentRewardType.C1, value)
         : RewardLooks.Currency(type switch
         {
             TournamentRewardType.Cash => CurrencyType.Money,

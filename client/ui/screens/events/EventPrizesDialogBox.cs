@@ -33,17 +33,17 @@ public class EventPrizesDialogBox : UIDialogBox
     {
         var events = Game.instance.eventManager;
         var (id, pay) = (events.GetEventData()?.data.id ?? -1, events.GetPrizeMoney());
-        List<(string Name, string Prize)> lines =
+        List<(string Name, string Prize)> prizeRows =
         [
             .. (events.GetEventBrackets(id) ?? []).OrderByDescending(bracket => bracket.bracketType).Select(bracket =>
                 (EventManager.GetBracketName(bracket.bracketType), string.Join("   ", [.. bracket.rewards.Select(item => GetRewardTypeName(item.type)), .. GetCurrencyTexts(bracket)]))),
-            .. (events.GetEventLadder(id)?.levels ?? []).Select(level => (Localisation.Format(Texts.PointsTotal, level.pointsRequired), FormatReward(level.rewardType, level.value))),
+            .. (events.GetRewardLadder(id)?.levels ?? []).Select(level => (Localisation.Format(Texts.PointsTotal, level.pointsRequired), FormatReward(level.rewardType, level.value))),
         ];
-        eventPrizesTitle.SetLocalisedText(events.GetEventLadder(id) != null ? Texts.EventPrizesPoints : Texts.EventPrizesPlace);
-        eventPrizesTitle.SetActive(lines.Count > 0);
-        mRaceHeader.MoveTo(mRaceHeader.Parent, lines.Count + 1);
-        for (var place = 0; lines.Count < RowCount; place++) lines.Add((GameUtility.OrdinalString(place + 1), GameUtility.Cash(pay.ElementAtOrDefault(place), true)));
-        for (var i = 0; i < RowCount; i++) prizes[i].Setup(lines[i].Name, lines[i].Prize);
+        eventPrizesTitle.SetLocalisedText(events.GetRewardLadder(id) != null ? Texts.EventPrizesPoints : Texts.EventPrizesPlace);
+        eventPrizesTitle.SetActive(prizeRows.Count > 0);
+        mRaceHeader.MoveTo(mRaceHeader.Parent, prizeRows.Count + 1);
+        for (var place = 0; prizeRows.Count < RowCount; place++) prizeRows.Add((GameUtility.OrdinalString(place + 1), GameUtility.Cash(pay.ElementAtOrDefault(place), true)));
+        for (var i = 0; i < RowCount; i++) prizes[i].Setup(prizeRows[i].Name, prizeRows[i].Prize);
         maxReward.Text = GameUtility.Cash(pay.Take(2).Sum(), true);
         Open();
     }

@@ -20,9 +20,9 @@ public class FriendsInvitePlayersDialogBox : UIDialogBox
     public void Show()
     {
         Open();
-        var friends = Game.instance.facebookFriendsManager;
-        ShowFriends(friends.Friends);
-        friends.GetFriends(ShowFriends);
+        var friendsManager = Game.instance.facebookFriendsManager;
+        ShowFriends(friendsManager.Friends);
+        friendsManager.GetFriends(ShowFriends);
     }
 
     public void ShowFriends(IReadOnlyList<FriendData> friends) => friendsList.SetItems([.. friends.OrderByDescending(friend => friend.LastLogin)]);

@@ -8,7 +8,7 @@ public class FriendsLobbyPlayerStatusDialogBox : UIDialogBox
     public Label title;
     public Node joinedIcon, leftIcon;
     private float _secondsShown;
-    private bool _isAboutMember;
+    private bool _isShowingPlayerStatus;
 
     protected override void Layout(Ui ui)
     {
@@ -27,18 +27,18 @@ public class FriendsLobbyPlayerStatusDialogBox : UIDialogBox
 
     public void Show(PWFGroupSlot slot, EventType type)
     {
-        if (IsActive() && _isAboutMember) return;
+        if (IsActive() && _isShowingPlayerStatus) return;
         ShowMessage(Localisation.Format(type == EventType.JoinLobby ? Texts.LobbyJoined : Texts.LobbyLeft, slot.playerData?.DisplayName ?? ""), type == EventType.JoinLobby);
-        _isAboutMember = true;
+        _isShowingPlayerStatus = true;
     }
 
     /// <summary>Shows any other message that the player doesn't have to confirm.</summary>
-    public void ShowMessage(string text, bool isGood = true)
+    public void ShowMessage(string text, bool isGoodNews = true)
     {
-        (_secondsShown, _isAboutMember) = (0, false);
-        joinedIcon.SetActive(isGood);
-        leftIcon.SetActive(!isGood);
-        title.Text = Localisation.TextOf(text);
+        (_secondsShown, _isShowingPlayerStatus) = (0, false);
+        joinedIcon.SetActive(isGoodNews);
+        leftIcon.SetActive(!isGoodNews);
+        title.Text = Localisation.GetTextOrKey(text);
         Open();
     }
 

@@ -47,38 +47,38 @@ public class GMAOverviewScreen : UIScreen
 
     private void LayoutVote(Ui vote)
     {
-        const float MiddleWidth = 340;
-        vote.Add<UIGMAVoteOptionWidget>(out var first).Anchor(0, 0, .5f, 1, paddingRight: MiddleWidth / 2);
-        vote.Add<UIGMAVoteOptionWidget>(out var second).Anchor(.5f, 0, 1, 1, paddingLeft: MiddleWidth / 2);
+        const float MiddleColumnWidth = 340;
+        vote.Add<UIGMAVoteOptionWidget>(out var first).Anchor(0, 0, .5f, 1, paddingRight: MiddleColumnWidth / 2);
+        vote.Add<UIGMAVoteOptionWidget>(out var second).Anchor(.5f, 0, 1, 1, paddingLeft: MiddleColumnWidth / 2);
         voteOptions = [first, second];
-        vote.Column(middle =>
+        vote.Column(middleColumn =>
         {
-            middle.Text(out countdownVoteHeaderText, "", TextStyles.NameLarge, alignment: Align.Centre);
-            middle.Text(out countdownVoteCloseText, "", TextStyles.LiveLarge, alignment: Align.Centre);
-            middle.Space(12);
-            middle.Box(ring =>
+            middleColumn.Text(out countdownVoteHeaderText, "", TextStyles.NameLarge, alignment: Align.Centre);
+            middleColumn.Text(out countdownVoteCloseText, "", TextStyles.LiveLarge, alignment: Align.Centre);
+            middleColumn.Space(12);
+            middleColumn.Box(ring =>
             {
                 ring.Put<Image>("All", out var optionARing).Centre(196, 196);
                 ring.Put("OptionB", out optionBRadial).Centre(196, 196);
-                (optionARing.Sprite, optionBRadial.Sprite, optionBRadial.Fill) = (CreateRing(0), CreateRing(1), Fill.Clockwise);
+                (optionARing.Sprite, optionBRadial.Sprite, optionBRadial.Fill) = (CreateVoteShareRing(0), CreateVoteShareRing(1), Fill.Clockwise);
                 ring.Text(out var a, "", TextStyles.Title, alignment: Align.End).Anchor(0, .5f, .5f, .5f, 40, 0, 0, 8);
                 ring.Text(out var b, "", TextStyles.Title).Anchor(.5f, .5f, 1, .5f, 40, 0, 8);
                 (a.Color, b.Color) = (OptionColours[0], OptionColours[1]);
                 voteAmountText = [a, b];
             }).Height(196);
-            middle.Space(12);
-            middle.Text(out var oneVoteInfo, Texts.OneVoteAWeek, TextStyles.Text, TextColour.Soft, Align.Centre).Height(72).As(out hideOnVoteCountedObject);
-            middle.Text(out var voteCountedInfo, Texts.VoteIsCounted, TextStyles.Text, TextColour.Soft, Align.Centre).Height(72).As(out voteCountedObject);
+            middleColumn.Space(12);
+            middleColumn.Text(out var oneVoteInfo, Texts.OneVoteAWeek, TextStyles.Text, TextColour.Soft, Align.Centre).Height(72).As(out hideOnVoteCountedObject);
+            middleColumn.Text(out var voteCountedInfo, Texts.VoteIsCounted, TextStyles.Text, TextColour.Soft, Align.Centre).Height(72).As(out voteCountedObject);
             oneVoteInfo.Wrap = voteCountedInfo.Wrap = true;
-            middle.Row(thanks =>
+            middleColumn.Row(thanks =>
             {
                 thanks.Icon("check", 20, TextColour.Good);
                 thanks.Text(out _, Texts.ThanksForVote, TextStyles.NameMedium, TextColour.Good);
             }, 8, Align.Centre).Height(28).As(out voteCountedPopupObject);
-        }, 4, Align.Centre).Anchor(.5f, 0, .5f, 1).Width(MiddleWidth - 56);
+        }, 4, Align.Centre).Anchor(.5f, 0, .5f, 1).Width(MiddleColumnWidth - 56);
     }
 
-    private static DrawnSprite CreateRing(int option) => new(196, 196, (canvas, box, _) =>
+    private static DrawnSprite CreateVoteShareRing(int option) => new(196, 196, (canvas, box, _) =>
     {
         using var paint = new SKPaint { Color = OptionColours[option], IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 18 };
         canvas.DrawOval(box.MidX, box.MidY, box.Width / 2 - 10, box.Height / 2 - 10, paint);

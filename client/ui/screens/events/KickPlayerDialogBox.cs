@@ -24,20 +24,20 @@ public class KickPlayerDialogBox : UIDialogBox
     public void Show(PWFGroupSlot slot)
     {
         mTargetPlayerSlot = slot;
-        text.Text = Localisation.Format(Texts.KickTitle, NameOf(slot));
+        text.Text = Localisation.Format(Texts.KickTitle, GetPlayerName(slot));
         banToggle.SetWithoutEvent(false);
         Open();
     }
 
-    private static string NameOf(PWFGroupSlot slot) => slot.playerData?.DisplayName ?? "";
+    private static string GetPlayerName(PWFGroupSlot slot) => slot.playerData?.DisplayName ?? "";
 
     public override void OnContinueButton()
     {
         Hide();
         if (mTargetPlayerSlot is not { isPlayer: true } target) return;
-        var room = PlayWithFriends.instance.lobbyManager;
-        if (!banToggle.On) room.KickGroupMember(target.playfabID);
-        else GenericConfirmationDialogBox.Confirm(Texts.BanTitle, Localisation.Format(Texts.BanInfo, NameOf(target)), Texts.Ban, () => room.BanGroupMember(target.playfabID));
+        var lobbyManager = PlayWithFriends.instance.lobbyManager;
+        if (!banToggle.On) lobbyManager.KickGroupMember(target.playfabID);
+        else GenericConfirmationDialogBox.Confirm(Texts.BanTitle, Localisation.Format(Texts.BanInfo, GetPlayerName(target)), Texts.Ban, () => lobbyManager.BanGroupMember(target.playfabID));
     }
 
     public override void OnBackButton() => Hide();

@@ -18,7 +18,7 @@ public class LeaderboardPanel : UIElement
     public LeaderboardList entries;
     public LeaderboardEntry player;
 
-    public static Func<LeaderboardType, IReadOnlyList<LeaderboardTableEntry>> GetRows { get => Services.Source(field); set => Services.ReplaceSource(value); } = type => Game.instance.leaderboards.GetRows(type);
+    public static Func<LeaderboardType, IReadOnlyList<LeaderboardTableEntry>> GetRows { get => Services.Source(field); set => Services.ReplaceDataSource(value); } = type => Game.instance.leaderboards.GetRows(type);
 
     private bool mIsOffline;
 
@@ -83,7 +83,7 @@ public class LeaderboardEntry : UIElement
     private bool _isTournament;
     private Medal _medal = null!;
     private Icon _wreath = null!;
-    private TeamBand _scoreBand = null!;
+    private TeamColourBand _scoreColourBand = null!;
     protected Node _teamTexts = null!;
 
     /// <summary>The leader's score. The band behind each row shows the team's score as a share of it.</summary>
@@ -94,7 +94,7 @@ public class LeaderboardEntry : UIElement
         ui.ClickableBox(out button, _ => { }).Fill().As(out var press);
         new Ui(press).Choice(out isPlayerContainer, ChoiceFace.Form.Row, row =>
         {
-            row.Put("Band", out _scoreBand).Fill();
+            row.Put("Band", out _scoreColourBand).Fill();
             row.Text(out teamPosition, "", TextStyles.LiveLarge).At(16, 0, 60, 48).ShrinkToFit(16);
             row.Put("Medal", out _medal).At(54, 14, 20, 20);
             row.Icon(out _wreath, "wreath", 48, TextColour.Amber).At(75, 0, 48, 48);
@@ -143,8 +143,8 @@ public class LeaderboardEntry : UIElement
         _wreath.SetActive(isHallOfFame);
         _wreath.Color = row.Position switch { 0 => Theme.Gold, 1 => Theme.Silver, 2 => Theme.Bronze, _ => row.IsPlayer ? Theme.OnBone2 : Theme.Bone2 };
         new PlacedElement(teamLogo.Node).At(isHallOfFame ? 86 : 82, isHallOfFame ? 11 : 7, isHallOfFame ? 26 : 34, isHallOfFame ? 26 : 34);
-        (_scoreBand.Color, _scoreBand.Share) = (row.Card.Banner.backgroundGradient.DarkenForBoneText(), Best > 0 ? row.Value / (float)Best : 0);
-        _scoreBand.SetActive(!row.IsPlayer);
+        (_scoreColourBand.Color, _scoreColourBand.ScoreShare) = (row.Card.Banner.backgroundGradient.DarkenForBoneText(), Best > 0 ? row.Value / (float)Best : 0);
+        _scoreColourBand.SetActive(!row.IsPlayer);
         if (_isTournament) teamScore.SetLocalisedText(Texts.PointsTotal, (int)row.Value);
         else teamScore.Text = type is LeaderboardType.Event or LeaderboardType.HallOfFame ? $"{row.Value:N0}" : GameUtility.Cash(row.Value);
         races.SetActive(_isTournament && row.Races > 0);
@@ -177,15 +177,15 @@ public class NarrowLeaderboardEntry : LeaderboardEntry
 }
 
 /// <summary>A band in the team's colour behind its row. Its length shows the team's share of the leader's score.</summary>
-public sealed class TeamBand : Graphic
+public sealed class TeamColourBand : Graphic
 {
-    public TeamBand() => CatchesTouches = false;
+    public TeamColourBand() => CatchesTouches = false;
 
-    public float Share { get; set { if (field != value) { field = value; Repaint(); } } }
+    public float ScoreShare { get; set { if (field != value) { field = value; Repaint(); } } }
 
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {
-        var (end, slantWidth) = (rect.Width * Math.Clamp(Share, 0, 1), rect.Height * Theme.Lean);
+        var (end, slantWidth) = (rect.Width * Math.Clamp(ScoreShare, 0, 1), rect.Height * Theme.Slant);
         canvas.Save();
         using (var corners = new SkiaSharp.SKRoundRect(rect, Theme.Corner)) canvas.ClipRoundRect(corners, antialias: true);
         using var band = Shapes.Polygon((0, 0, 0), (end, 0, 0), (end - slantWidth, rect.Height, 0), (0, rect.Height, 0));

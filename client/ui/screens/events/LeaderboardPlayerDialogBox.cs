@@ -17,9 +17,9 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
     private Node mPanel = null!;
 
     /// <summary>The height of the dialog with the results of each tournament day, and without them.</summary>
-    private const float HeightWithDays = 596, Low = 544;
+    private const float HeightWithTournamentDays = 596, Low = 544;
 
-    protected override void Layout(Ui ui) => ui.WideDialog(912, HeightWithDays, dialog =>
+    protected override void Layout(Ui ui) => ui.WideDialog(912, HeightWithTournamentDays, dialog =>
     {
         closesWithPage = true;
         mPanel = dialog.Panel.Node;
@@ -138,7 +138,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
         }
         var tournament = Game.instance.tournamentManager;
         tournmentObject.SetActive(mIsTournament && tournament.TournamentActive);
-        mPanel.Rect.Height = tournmentObject.IsSwitchedOn ? HeightWithDays : Low;
+        mPanel.Rect.Height = tournmentObject.IsSwitchedOn ? HeightWithTournamentDays : Low;
         for (var day = 0; day < tournamentStats.Length; day++)
         {
             if (day > tournament.DayIndex) tournamentStats[day].Text = "-";

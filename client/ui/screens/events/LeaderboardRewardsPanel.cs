@@ -15,7 +15,7 @@ public class LeaderboardLastSeasonWinner : UIElement
     /// <summary>
     /// Finds the last season's winner of a leaderboard: his row and, if it is known, his car; null before the first season has ended.
     /// </summary>
-    public static Func<LeaderboardType, (LeaderboardTableEntry Row, LiveryPropertiesEntry? Car)?> FindLastWinner { get => Services.Source(field); set => Services.ReplaceSource(value); } = type => Game.instance.leaderboards.GetLastWinner(type);
+    public static Func<LeaderboardType, (LeaderboardTableEntry Row, LiveryPropertiesEntry? Car)?> FindLastWinner { get => Services.Source(field); set => Services.ReplaceDataSource(value); } = type => Game.instance.leaderboards.GetLastWinner(type);
 
     protected override void Layout(Ui ui)
     {
@@ -76,7 +76,7 @@ public sealed class Medal : Graphic
 
 /// <summary>A range of places on a leaderboard, and its prize.</summary>
 /// <param name="LeagueChange">1 if the team moves up to the next league, -1 if it moves down, 0 if it stays.</param>
-public sealed record BoardBracket(string Name, long Money, bool HasPlayer, int LeagueChange, int Tokens = 0)
+public sealed record LeaderboardBracket(string Name, long Money, bool IsPlayersBracket, int LeagueChange, int Tokens = 0)
 {
     /// <summary>A text on the cosmetic prizes, such as liveries and logos.</summary>
     public string CosmeticsText { get; init; } = "";
@@ -86,12 +86,12 @@ public sealed record BoardBracket(string Name, long Money, bool HasPlayer, int L
 public class LeaderboardRewardsPanel : UIElement
 {
     public LeaderboardRewardsPanelEntry[] entries;
-    public Node promotionLine, demotionLine, mainInfo, hallInfo;
+    public Node promotionLine, demotionLine, seasonTimeRow, hallOfFameInfo;
     public Label newSeasonStartsLabel;
     public LeaderboardTierPanel tierPanel;
 
-    public static Func<LeaderboardType, IReadOnlyList<BoardBracket>> GetBrackets { get => Services.Source(field); set => Services.ReplaceSource(value); } = type => Game.instance.leaderboards.GetBrackets(type);
-    public static Func<LeaderboardType, TimeSpan> GetTimeLeft { get => Services.Source(field); set => Services.ReplaceSource(value); } = Leaderboards.GetTimeLeft;
+    public static Func<LeaderboardType, IReadOnlyList<LeaderboardBracket>> GetBrackets { get => Services.Source(field); set => Services.ReplaceDataSource(value); } = type => Game.instance.leaderboards.GetPrizeBrackets(type);
+    public static Func<LeaderboardType, TimeSpan> GetTimeLeft { get => Services.Source(field); set => Services.ReplaceDataSource(value); } = Leaderboards.GetTimeLeft;
     private LeaderboardType _type;
 
     /// <summary>The height that the panel's content needs.</summary>
@@ -110,13 +110,13 @@ public class LeaderboardRewardsPanel : UIElement
                 {
                     row.Icon("clock", 16, TextColour.Soft);
                     row.Name(out newSeasonStartsLabel);
-                }).Fit(true, false).As(out mainInfo);
+                }).Fit(true, false).As(out seasonTimeRow);
             }).Height(30);
             column.Column(hallOfFame =>
             {
                 hallOfFame.Body(Texts.HallOfFameInfo);
                 hallOfFame.Name(Texts.WeekPrizes);
-            }, 12).As(out hallInfo);
+            }, 12).As(out hallOfFameInfo);
             column.Space(4);
             entries = column.AddMany<LeaderboardRewardsPanelEntry>(8);
             promotionLine = Line(column, Texts.MovesUp, TextColour.Good);
@@ -170,7 +170,7 @@ public class LeaderboardRewardsPanelEntry : UIElement
         }).Fill().With<CanvasGroup>(group => group.CatchesTouches = false);
     }
 
-    public void Setup(BoardBracket bracket)
+    public void Setup(LeaderboardBracket bracket)
     {
         nameLabel.SetLocalisedText(bracket.Name);
         rewardLabel.Text = string.Join("  ", new[]
@@ -178,7 +178,7 @@ public class LeaderboardRewardsPanelEntry : UIElement
             bracket.CosmeticsText, bracket.Money < 1 ? "" : GameUtility.Cash(bracket.Money, true), bracket.Tokens < 1 ? "" : $"{UIConstants.TOKEN_ICON} +{bracket.Tokens}",
         }.Where(static part => part.Length > 0));
         playerHasRewardObject.Node.Get<ChoiceFace>()!.AddTinted(nameLabel, Theme.Bone, bracket.LeagueChange > 0 ? Theme.GoodOnBone : bracket.LeagueChange < 0 ? Theme.BadOnBone : Theme.OnBone);
-        playerHasRewardObject.SetWithoutEvent(bracket.HasPlayer);
+        playerHasRewardObject.SetWithoutEvent(bracket.IsPlayersBracket);
         playerHasRewardObject.VisualState.FinishTransitions();
     }
 }

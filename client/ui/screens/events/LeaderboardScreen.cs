@@ -21,7 +21,7 @@ public class LeaderboardScreen : UIScreen
     public Button infoButton;
     private Label mScoreHeader = null!;
     private Node mHeaders = null!;
-    public Label noFriends;
+    public Label noFriendsLabel;
 
     /// <summary>The width to the right of the rows, which is reserved for last season's winner and the prizes.</summary>
     private const float Beside = 464;
@@ -34,7 +34,7 @@ public class LeaderboardScreen : UIScreen
 
     private static int? CurrentEventNumber => Game.instance.eventManager is var events && events.IsEventRunning() ? EventSchedule.GetOccurrenceNumber(events.GetEventData()!) : null;
 
-    public static Func<bool> AreResultsCalculating { get => Services.Source(field); set => Services.ReplaceSource(value); } = () => Game.instance.endSeasonRewards.results.RewardsToCollect == EndSeasonRewardsStatus.Calculating;
+    public static Func<bool> AreResultsCalculating { get => Services.Source(field); set => Services.ReplaceDataSource(value); } = () => Game.instance.endSeasonRewards.results.RewardsToCollect == EndSeasonRewardsStatus.Calculating;
 
     protected override void Layout(Ui ui) => ui.Table(page =>
     {
@@ -52,10 +52,10 @@ public class LeaderboardScreen : UIScreen
         page.Ui.Add(out seasonWinner).AlongRight(408, 24, 88, 418);
         page.Ui.Add(out rewards).BottomRight(24, 24, 408, 378);
         page.Ui.Add(out calculatingRewardsPanel).Centre(640, 170).Hidden();
-        page.Ui.Text(out noFriends, Texts.NoFriendsYet, TextStyles.Text, TextColour.Soft).AlongTop(60, 232, 40, Beside + 24).Hidden();
-        noFriends.Wrap = true;
-        MainInfo = rewards.mainInfo;
-        HofInfo = rewards.hallInfo;
+        page.Ui.Text(out noFriendsLabel, Texts.NoFriendsYet, TextStyles.Text, TextColour.Soft).AlongTop(60, 232, 40, Beside + 24).Hidden();
+        noFriendsLabel.Wrap = true;
+        MainInfo = rewards.seasonTimeRow;
+        HofInfo = rewards.hallOfFameInfo;
         states = [leaderboards.Node];
         rewardStates = [rewards.Node];
         hideOnLeaderboardFetching = [leaderboards.Node];
@@ -81,7 +81,7 @@ public class LeaderboardScreen : UIScreen
         navBarSettings = isInFrontend ? new() { showContinueButton = false, showMenu = true } : PostRace.GetBarSettings(title: true);
         base.OnEnter();
         // A player who comes back, for example from the shop or the settings, sees the same board as before.
-        var isOfEvent = !isInFrontend ? UIGame.Current.GameMode == UIGame.EventMode
+        var isOfEvent = !isInFrontend ? UIGame.Current.GameMode == UIGame.EventGameMode
             : UIManager.instance.navigationType == UIManager.NavigationType.Back ? mEvent != null : UIManager.instance.previousScreenName == nameof(EventsScreen);
         // If the event has ended before the page was opened again, the number is -1, so that OnUpdate closes the page.
         mEvent = isInFrontend && isOfEvent ? CurrentEventNumber ?? -1 : null;
@@ -162,7 +162,7 @@ public class LeaderboardScreen : UIScreen
     {
         var (isHallOfFame, isCalculating) = (type == LeaderboardType.HallOfFame, mState == State.Calculating);
         leaderboards.SetActive(!isHallOfFame && !isCalculating);
-        noFriends.SetActive(!isCalculating && type == LeaderboardType.Friends && LeaderboardPanel.GetRows(type).All(static row => row.IsPlayer));
+        noFriendsLabel.SetActive(!isCalculating && type == LeaderboardType.Friends && LeaderboardPanel.GetRows(type).All(static row => row.IsPlayer));
         hofLeaderboard.SetActive(isHallOfFame && !isCalculating);
         HofInfo.SetActive(isHallOfFame);
         mScoreHeader.SetLocalisedText(isHallOfFame ? Texts.CareerPoints : type == LeaderboardType.Event ? Texts.PointsHead : Texts.WonThisWeek);

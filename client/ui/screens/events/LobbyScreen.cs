@@ -15,11 +15,11 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     private IPWFLobbyManager? mLobbyManager;
     private bool playerWasHost, mIsStartingRace;
 
-    public static Func<LobbyView?> Lobby { get => Services.Source(field); set => Services.ReplaceSource(value); } = LobbyView.FromCurrentRoom;
+    public static Func<LobbyView?> Lobby { get => Services.Source(field); set => Services.ReplaceDataSource(value); } = LobbyView.FromCurrentRoom;
 
     private static Button? LeaveButton => Bars?.frontendTopBar.lobbyCancelButton;
-    private static PlayWithFriends Rooms => PlayWithFriends.instance;
-    private static UIDialogBoxManager Dialogs => UIManager.instance.dialogBoxManager;
+    private static PlayWithFriends FriendsLobby => PlayWithFriends.instance;
+    private static UIDialogBoxManager DialogManager => UIManager.instance.dialogBoxManager;
 
     protected override void Layout(Ui ui) => ui.Ladder(page =>
     {
@@ -51,7 +51,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     {
         base.OnStart();
         raceButton.Clicked.Add(OnRaceButton);
-        chatButton.Clicked.Add(() => Dialogs.GetDialog<ChatDialogBox>()?.Show());
+        chatButton.Clicked.Add(() => DialogManager.GetDialog<ChatDialogBox>()?.Show());
         shareButton.Clicked.Add(() => ShareWrapper.ShareCurrentLobbyCode());
         readyToggle.Changed.Add(OnReadyToggle);
         friendsOnly.Changed.Add(OnFriendsOnlyToggle);
@@ -83,10 +83,10 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
             return;
         }
         // A player who has been removed from the room gets his other messages on the home screen.
-        if (UIManager.instance is not { isChangingScreen: false, isScreenFadeActive: false } || !Rooms.mIsPlayerInLobby) return;
+        if (UIManager.instance is not { isChangingScreen: false, isScreenFadeActive: false } || !FriendsLobby.mIsPlayerInLobby) return;
         LobbyHostTier.Update();
         SetupNewHost();
-        if (Dialogs.IsDialogOpen()) return;
+        if (DialogManager.IsDialogOpen()) return;
         var notifications = Game.instance.popupNotificationQueue;
         notifications.ShowSpecificNotification(PopupNotificationQueue.NotificationType.RaceRefund);
         if (PostRaceRewards.GetPostRaceRewards()?.GM == (int)GameModes.PlayWithFriends) notifications.ShowSpecificNotification(PopupNotificationQueue.NotificationType.RaceResults);
@@ -94,9 +94,9 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
 
     private void EnterRoom()
     {
-        if (!Rooms.mIsPlayerInLobby)
+        if (!FriendsLobby.mIsPlayerInLobby)
         {
-            Rooms.Reset();
+            FriendsLobby.Reset();
             return;
         }
         EmbeddedMatchServer.Open();
@@ -105,14 +105,14 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         mIsStartingRace = false;
         // Updates the list of friends, because the player can invite them from this page.
         Game.instance.facebookFriendsManager.GetFriends(onError: _ => { });
-        mLobbyManager = Rooms.lobbyManager.SetupListener(this);
-        Rooms.lobbyManager.Start();
+        mLobbyManager = FriendsLobby.lobbyManager.SetupListener(this);
+        FriendsLobby.lobbyManager.Start();
         PickNewMysteryCircuit();
         Game.instance.player.playerChampionshipData.GoRacing();
-        if (LeaveButton is { } leave)
+        if (LeaveButton is { } leaveButton)
         {
-            leave.SetActive(true);
-            leave.Clicked.Add(() => Rooms.lobbyManager.ConfirmLeaving());
+            leaveButton.SetActive(true);
+            leaveButton.Clicked.Add(() => FriendsLobby.lobbyManager.AskToConfirmLeaving());
         }
         CarRenderManager.instance?.Disable();
         // If the countdown to the race has begun while the player was on another page, joins the countdown now.
@@ -125,21 +125,21 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     /// </summary>
     private static void PickNewMysteryCircuit()
     {
-        if (!Rooms.lobbyManager.groupManager.IsPlayerHost() || Rooms.lobbyManager.GetRaceDetails() is not { mysteryTrack: true } race) return;
+        if (!FriendsLobby.lobbyManager.groupManager.IsPlayerHost() || FriendsLobby.lobbyManager.GetRaceDetails() is not { mysteryTrack: true } race) return;
         var (circuit, layout) = PlayWithFriendsTrackSetupScreen.PickRandomCircuit();
-        Rooms.lobbyManager.SetRaceDetails(new PWFRaceDetails().Setup(true, circuit, layout, race.weatherSetup, race.raceLength));
+        FriendsLobby.lobbyManager.SetRaceDetails(new PWFRaceDetails().Setup(true, circuit, layout, race.weatherSetup, race.raceLength));
     }
 
     public override void OnExit()
     {
         base.OnExit();
         if (mLobbyManager == null) return;
-        if (LeaveButton is { } leave)
+        if (LeaveButton is { } leaveButton)
         {
-            leave.SetActive(false);
-            leave.Clicked.RemoveAll();
+            leaveButton.SetActive(false);
+            leaveButton.Clicked.RemoveTemporaryListeners();
         }
-        if (Rooms.lobbyManager.listener == this) Rooms.lobbyManager.RemoveListener();
+        if (FriendsLobby.lobbyManager.listener == this) FriendsLobby.lobbyManager.RemoveListener();
         mLobbyManager = null;
     }
 
@@ -149,7 +149,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     {
         base.Refresh();
         if (App.IsActive() && mLobbyManager == null || Lobby() is not { } lobby) return;
-        lobbyCode.Text = lobby.Code;
+        lobbyCode.Text = lobby.RoomCode;
         var players = lobby.Places.Where(place => place.State is LobbyPlaceState.Player or LobbyPlaceState.Disconnected or LobbyPlaceState.Reserved).ToArray();
         var host = players.Any(place => place is { IsOwn: true, IsHost: true });
         raceDetails.Setup(lobby, host);
@@ -183,10 +183,10 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     /// </summary>
     private void SetupNewHost()
     {
-        var isHost = Rooms.lobbyManager.groupManager.IsPlayerHost();
+        var isHost = FriendsLobby.lobbyManager.groupManager.IsPlayerHost();
         if (isHost && !playerWasHost && mLobbyManager?.GetLobbyOptions() is { performanceEnabled: false } options)
         {
-            options.performanceNormalized = LobbyTexts.FieldSpreadOfTier;
+            options.performanceNormalized = LobbyTexts.SecondsBetweenBestAndWorstCar;
             mLobbyManager.SetLobbyOptions(options);
         }
         playerWasHost = isHost;
@@ -196,42 +196,42 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
 
     private void OnRaceButton()
     {
-        if (mLobbyManager is not { } room) return;
-        if (!room.CanStartRace()) Dialogs.GetDialog<FriendsPlayersRequiredDialogBox>()?.Show();
+        if (mLobbyManager is not { } lobbyManager) return;
+        if (!lobbyManager.CanStartRace()) DialogManager.GetDialog<FriendsPlayersRequiredDialogBox>()?.Show();
         else
         {
-            Dialogs.HideAll(true);
+            DialogManager.HideAll(true);
             mIsStartingRace = true;
-            room.StartRace();
-            TalkingToPlayfabDialogBox.ShowWhile(static () => Rooms.lobbyManager.actionManager.startRaceAction.IsRunning);
+            lobbyManager.StartRace();
+            TalkingToPlayfabDialogBox.ShowWhile(static () => FriendsLobby.lobbyManager.actionManager.startRaceAction.IsRunning);
         }
     }
 
     private void OnReadyToggle(bool on)
     {
-        if (mLobbyManager is not { } room) return;
-        room.SetReady(on);
-        TalkingToPlayfabDialogBox.ShowWhile(static () => Rooms.lobbyManager.actionManager.readyAction.IsRunning);
+        if (mLobbyManager is not { } lobbyManager) return;
+        lobbyManager.SetReady(on);
+        TalkingToPlayfabDialogBox.ShowWhile(static () => FriendsLobby.lobbyManager.actionManager.readyAction.IsRunning);
     }
 
     /// <summary>Called by two switches that are opposites: either only friends race, or computer teams fill the free places.</summary>
     private void OnFriendsOnlyToggle(bool on)
     {
-        if (mLobbyManager is not { } room) return;
-        var options = room.GetLobbyOptions();
+        if (mLobbyManager is not { } lobbyManager) return;
+        var options = lobbyManager.GetLobbyOptions();
         options.friendsOnly = on;
-        room.SetLobbyOptions(options);
+        lobbyManager.SetLobbyOptions(options);
     }
 
     private static void OnEditTrackButton()
     {
-        if (Rooms.lobbyManager.groupManager.IsPlayerHost()) UIManager.instance.ChangeScreenFull(UIScreenType.PlayWithFriendsTrackSetupScreen, UIManager.ScreenTransition.Fade, Fade);
+        if (FriendsLobby.lobbyManager.groupManager.IsPlayerHost()) UIManager.instance.ChangeScreenFull(UIScreenType.PlayWithFriendsTrackSetupScreen, UIManager.ScreenTransition.Fade, Fade);
     }
 
     private void OnTrackInfoButton()
     {
         if (mLobbyManager?.GetRaceDetails() is { mysteryTrack: false } race && Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuitName, race.circuitLayout) is { } circuit)
-            Dialogs.GetDialog<TrackInfoDialogBox>()?.Show(circuit, LobbyTexts.Rain((PlayWithFriends_RaceDetails.WeatherSetup)race.weatherSetup));
+            DialogManager.GetDialog<TrackInfoDialogBox>()?.Show(circuit, LobbyTexts.Rain((PlayWithFriends_RaceDetails.WeatherSetup)race.weatherSetup));
     }
 
     // ---- Changes in the room ----
@@ -239,18 +239,18 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     public void OnUIUpdateRequest()
     {
         Refresh();
-        if (Rooms.lobbyManager.dataManager.mState != GroupState.Lobby) return;
+        if (FriendsLobby.lobbyManager.dataManager.mState != GroupState.Lobby) return;
         // The room is back in its normal state although a race was about to start: it was called off, or a player wasn't ready.
         var isRaceCancelled = false;
-        if (Dialogs.TryGetCachedDialog<RaceStartDialogBox>() is { } countdown && countdown.IsActive())
+        if (DialogManager.TryGetCachedDialog<RaceStartDialogBox>() is { } countdown && countdown.IsActive())
         {
             isRaceCancelled = true;
             countdown.Hide();
         }
-        if (mIsStartingRace && !Rooms.lobbyManager.actionManager.startRaceAction.IsRunning)
+        if (mIsStartingRace && !FriendsLobby.lobbyManager.actionManager.startRaceAction.IsRunning)
             (isRaceCancelled, mIsStartingRace) = (true, false);
         // Tells the player that the race is off, unless a message about who has left already explains it.
-        if (isRaceCancelled && Dialogs.GetDialog<FriendsLobbyPlayerStatusDialogBox>() is { } statusDialog && !statusDialog.IsActive()) statusDialog.ShowMessage(Texts.RaceCancelledTitle, false);
+        if (isRaceCancelled && DialogManager.GetDialog<FriendsLobbyPlayerStatusDialogBox>() is { } statusDialog && !statusDialog.IsActive()) statusDialog.ShowMessage(Texts.RaceCancelledTitle, false);
     }
 
     public void OnNewChatMessage(PWFChatEntry chatEntry) => members.OnNewChatMessage(chatEntry);
@@ -259,7 +259,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
 
     public void OnPlayerJoin(bool isClient, PWFGroupSlot slot)
     {
-        if (!isClient) Dialogs.GetDialog<FriendsLobbyPlayerStatusDialogBox>()?.Show(slot, FriendsLobbyPlayerStatusDialogBox.EventType.JoinLobby);
+        if (!isClient) DialogManager.GetDialog<FriendsLobbyPlayerStatusDialogBox>()?.Show(slot, FriendsLobbyPlayerStatusDialogBox.EventType.JoinLobby);
     }
 
     public void OnPlayerLeft(bool isClient, PWFGroupSlot? slot)
@@ -269,7 +269,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
             App.instance.facebookHelper.RemoveRaceImages();
             GoHome();
         }
-        else if (slot != null) Dialogs.GetDialog<FriendsLobbyPlayerStatusDialogBox>()?.Show(slot, FriendsLobbyPlayerStatusDialogBox.EventType.LeftLobby);
+        else if (slot != null) DialogManager.GetDialog<FriendsLobbyPlayerStatusDialogBox>()?.Show(slot, FriendsLobbyPlayerStatusDialogBox.EventType.LeftLobby);
     }
 
     /// <summary>
@@ -281,15 +281,15 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
 
     public void OnRaceStart()
     {
-        Dialogs.HideAll(true);
-        Dialogs.GetDialog<RaceStartDialogBox>()?.Show();
+        DialogManager.HideAll(true);
+        DialogManager.GetDialog<RaceStartDialogBox>()?.Show();
     }
 
     public void RaceStarted()
     {
         mLobbyManager?.Stop();
-        Rooms.lobbyManager.groupManager.ResetReadiness();
-        Dialogs.GetDialog<RaceStartDialogBox>()?.ShowPlayWithFriendsRaceStart();
+        FriendsLobby.lobbyManager.groupManager.ResetReadiness();
+        DialogManager.GetDialog<RaceStartDialogBox>()?.ShowPlayWithFriendsRaceStart();
         Game.instance.teamManager.ClearTeams();
         Game.instance.stateManager.SetState(EGameState.MultiplayerMatchmaking);
     }
@@ -327,7 +327,7 @@ public class UILobbyRaceDetails : UIElement
             details.ValueRow(out performance, Texts.FieldOfTeams, "stopwatch").Height(29);
             details.ValueRow(out virtualSafetyCar, Texts.VirtualSafetyCar, "flag").Height(29);
         }, 0).AlongBottom(196, 20, 24, 24);
-        ui.IconButton(out infoButton, "info", kind: ButtonKind.Bare).Right(12, 12, 48, 48);
+        ui.IconButton(out infoButton, "info", kind: ButtonKind.Borderless).Right(12, 12, 48, 48);
         ui.IconButton(out changeButton, "edit").BottomRight(24, 180, 48, 48);
     }
 
@@ -343,11 +343,11 @@ public class UILobbyRaceDetails : UIElement
         flag.SetActive(isCircuitKnown);
         if (lobby.Circuit is { } place)
         {
-            circuit.Outline = CircuitLooks.OutlineOf(place);
+            circuit.Outline = CircuitPresentation.GetOutline(place);
             flag.SetNationality(place.Country);
         }
-        circuitDetails.Setup(lobby.Circuit, rain: lobby.Rain);
-        circuitDetails.chanceOfRainContainer.SetActive(isCircuitKnown && lobby.Rain != 100);
+        circuitDetails.Setup(lobby.Circuit, rain: lobby.RainChance);
+        circuitDetails.chanceOfRainContainer.SetActive(isCircuitKnown && lobby.RainChance != 100);
         layout.SetLocalisedText(lobby.Layout);
         (weather.Text, raceLength.Text, performance.Text) = (lobby.Weather, lobby.Length, lobby.Field);
         virtualSafetyCar.SetLocalisedText(lobby.SafetyCar ? Texts.On : Texts.Off);

@@ -13,33 +13,33 @@ public sealed record LobbyPlace(LobbyPlaceState State, string Name = "", LogoLoo
 
 /// <summary>What a room for races with friends shows to its players.</summary>
 /// <param name="Circuit">Null if the host keeps the circuit secret.</param>
-public sealed record LobbyView(string Code, Circuit? Circuit, string Layout, string Weather, string Length, string Field, bool SafetyCar, bool FriendsOnly, IReadOnlyList<LobbyPlace> Places)
+public sealed record LobbyView(string RoomCode, Circuit? Circuit, string Layout, string Weather, string Length, string Field, bool SafetyCar, bool FriendsOnly, IReadOnlyList<LobbyPlace> Places)
 {
     /// <summary>The chance of rain in per cent; null if it depends on the circuit's climate.</summary>
-    public int? Rain { get; init; }
+    public int? RainChance { get; init; }
 
     /// <summary>Describes the room that the player is in; null if he is in none.</summary>
     public static LobbyView? FromCurrentRoom()
     {
-        var rooms = PlayWithFriends.instance;
-        if (!rooms.mIsPlayerInLobby) return null;
-        var (room, race, options) = (rooms.lobbyManager, rooms.lobbyManager.dataManager.GetRaceDetails(), rooms.lobbyManager.GetLobbyOptions());
+        var friendsLobby = PlayWithFriends.instance;
+        if (!friendsLobby.mIsPlayerInLobby) return null;
+        var (lobbyManager, race, options) = (friendsLobby.lobbyManager, friendsLobby.lobbyManager.dataManager.GetRaceDetails(), friendsLobby.lobbyManager.GetLobbyOptions());
         var circuit = Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.GetCircuit(), race.GetLayout());
         var hidden = race.GetMysteryTrack() || circuit == null;
-        return new(rooms.dataManager.GetUniqueCode(), hidden ? null : circuit, hidden ? Texts.MysteryInfo : Localisation.Localise(CircuitLooks.Layout(circuit!)), LobbyTexts.Weather(race.GetWeatherSetupType()),
-            LobbyTexts.Length(race.GetRaceSetup()), LobbyTexts.Field(options, LobbyHostTier.Current), options.virtualSafetyCarEnabled, options.friendsOnly,
-            GetPlaces(room, options.friendsOnly, rooms.invitesManager.GetInvitesSent())) { Rain = LobbyTexts.Rain(race.GetWeatherSetupType()) };
+        return new(friendsLobby.dataManager.GetUniqueCode(), hidden ? null : circuit, hidden ? Texts.MysteryInfo : Localisation.Localise(CircuitPresentation.Layout(circuit!)), LobbyTexts.Weather(race.GetWeatherSetupType()),
+            LobbyTexts.Length(race.GetRaceSetup()), LobbyTexts.Field(options, LobbyHostTier.CurrentTier), options.virtualSafetyCarEnabled, options.friendsOnly,
+            GetPlaces(lobbyManager, options.friendsOnly, friendsLobby.invitesManager.GetInvitesSent())) { RainChance = LobbyTexts.Rain(race.GetWeatherSetupType()) };
     }
 
-    private static LobbyPlace[] GetPlaces(PlayWithFriends_LobbyManager room, bool friendsOnly, List<PWFInviteSentEntry> sentInvitations)
+    private static LobbyPlace[] GetPlaces(PlayWithFriends_LobbyManager lobbyManager, bool friendsOnly, List<PWFInviteSentEntry> sentInvitations)
     {
         var own = MultiplayerClient.instance.data.mPlayfabPlayerID;
         var pendingInvitations = new Queue<PWFInviteSentEntry>(sentInvitations);
-        var slots = room.GetGroupData();
+        var slots = lobbyManager.GetGroupData();
         List<TeamColor> usedColours = [TeamColours.instance.playerColour];
         return [.. slots.Select(slot =>
         {
-            if (!slot.isPlayer) return pendingInvitations.TryDequeue(out var guest) ? CreateInvitedPlace(guest.data) : new(friendsOnly ? LobbyPlaceState.Empty : LobbyPlaceState.Bot);
+            if (!slot.isPlayer) return pendingInvitations.TryDequeue(out var sentInvitation) ? CreateInvitedPlace(sentInvitation.data) : new(friendsOnly ? LobbyPlaceState.Empty : LobbyPlaceState.Bot);
             var (name, isOwn) = (GameUtility.TeamName(slot.playerData?.DisplayName), slot.playfabID == own);
             return new(slot.status switch
             {
@@ -94,7 +94,7 @@ public static class LobbyTexts
     }
 
     /// <summary>How many seconds a lap the worst car is slower than the best one in the player's tier.</summary>
-    public static int FieldSpreadOfTier => Game.instance.titleDataManager.performanceBalanceData?
+    public static int SecondsBetweenBestAndWorstCar => Game.instance.titleDataManager.performanceBalanceData?
         .ElementAtOrDefault(Game.instance.player.playerChampionshipData.currentSeriesID)?.FieldSpreadInSeconds ?? 1;
 
     /// <summary>A text on how many seconds a lap the worst car is slower than the best one.</summary>
@@ -108,7 +108,7 @@ internal static class LobbyHostTier
     private static string HostID => PlayWithFriends.instance.lobbyManager.groupManager.GetSlots_Real()[0].playfabID;
 
     /// <summary>The host's tier, counted from 1; 0 until it is known.</summary>
-    public static int Current => Services.Current.LobbyHost is var (id, tier) && id == HostID ? tier : 0;
+    public static int CurrentTier => Services.Current.LobbyHost is var (id, tier) && id == HostID ? tier : 0;
 
     /// <summary>
     /// Requests the host's tier from the backend whenever the room has a new host. Call this in each frame while the

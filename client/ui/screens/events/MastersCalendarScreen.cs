@@ -62,13 +62,13 @@ public class UITournamentDay : UIElement
 {
     private const float TodaysWidth = 396;
 
-    public Node pastState, currentState, futureState, notifyTick, notifyName;
-    public Label dayText, trackName, todaysTrackName, nextRaceTimer, timerText, racesRemaining, opensIn;
+    public Node pastState, currentState, futureState, automaticEntrySwitch, automaticEntryLabel;
+    public Label dayText, trackName, todaysTrackName, nextRaceTimer, timerText, racesRemaining, timeUntilDayLabel;
     public Flag flag;
     public CircuitOutlineGraphic trackImage, todaysTrackImage;
     public UIDayResult[] results, todaysResults;
     public Button raceButton, detailsButton;
-    public Toggle notifyToggle;
+    public Toggle automaticEntryToggle;
     private Node mSlot = null!;
     private Circuit? mCircuit;
     private bool mUpdate;
@@ -76,7 +76,7 @@ public class UITournamentDay : UIElement
 
     private static TournamentManager Tournament => Game.instance.tournamentManager;
     private static RaceQueueManager Queue => Game.instance.raceQueueManager;
-    private static BalanceDataTable Balance => Game.instance.titleDataManager.balanceDataTable;
+    private static BalanceDataTable BalanceData => Game.instance.titleDataManager.balanceDataTable;
 
     protected override void Layout(Ui ui)
     {
@@ -89,7 +89,7 @@ public class UITournamentDay : UIElement
             slot.Row(time =>
             {
                 time.Icon("clock", 16, TextColour.Soft);
-                time.Name(out opensIn, "", TextColour.Soft);
+                time.Name(out timeUntilDayLabel, "", TextColour.Soft);
             }).AlongBottom(24, 20, 20, 12).As(out futureState);
         }).Fill().As(out mSlot);
         ui.Box(today =>
@@ -110,8 +110,8 @@ public class UITournamentDay : UIElement
             today.Small(out timerText).BottomLeft(24, 180, 230, 18);
             today.Countdown(out nextRaceTimer).BottomLeft(24, 138, 200, 40);
             today.Text(out racesRemaining, "", TextStyles.Small, TextColour.Soft, Align.End).BottomRight(24, 150, 180, 18);
-            today.TextLine(Texts.AutomaticEntry, TextColour.Bone).AlongBottom(23, 94, 24, 100).As(out notifyName);
-            today.Switch(out notifyToggle).BottomRight(18, 84, 64, 40).As(out notifyTick);
+            today.TextLine(Texts.AutomaticEntry, TextColour.Bone).AlongBottom(23, 94, 24, 100).As(out automaticEntryLabel);
+            today.Switch(out automaticEntryToggle).BottomRight(18, 84, 64, 40).As(out automaticEntrySwitch);
             today.MainButton(out raceButton, Texts.EnterRace).AlongBottom(56, 16, 16, 6);
         }).Fill().On(Surface.Panel).As(out currentState);
         ui.ClickableBox(out detailsButton, _ => { });
@@ -119,7 +119,7 @@ public class UITournamentDay : UIElement
         ui.Heading(out dayText).At(20, 14, 200, 26);
         detailsButton.Clicked.AddPermanent(OnDetailsButton);
         raceButton.Clicked.AddPermanent(OnRaceButton);
-        notifyToggle.Changed.AddPermanent(OnNotifyToggle);
+        automaticEntryToggle.Changed.AddPermanent(OnAutomaticEntryToggle);
     }
 
     public void Setup(int currentDay, int entryDay)
@@ -149,7 +149,7 @@ public class UITournamentDay : UIElement
             trackName.SetLocalisedText(mCircuit.Name);
             todaysTrackName.SetLocalisedText(mCircuit.Name);
             flag.SetNationality(mCircuit.Country);
-            trackImage.Outline = todaysTrackImage.Outline = CircuitLooks.OutlineOf(mCircuit);
+            trackImage.Outline = todaysTrackImage.Outline = CircuitPresentation.GetOutline(mCircuit);
             trackImage.Locked = entryDay > currentDay;
         }
         OnFrame();
@@ -160,25 +160,25 @@ public class UITournamentDay : UIElement
         if (mCircuit == null) return;
         if (!mUpdate)
         {
-            if (futureState.IsSwitchedOn) GameUtility.FormatTimeSpan(Tournament.TimeTillNextTick + TimeSpan.FromDays(mDay - Tournament.DayIndex - 1), opensIn);
+            if (futureState.IsSwitchedOn) GameUtility.FormatTimeSpan(Tournament.TimeTillNextTick + TimeSpan.FromDays(mDay - Tournament.DayIndex - 1), timeUntilDayLabel);
             return;
         }
         var (left, day) = (Queue.GetMastersTournamentCountdownSeconds(), Tournament.TimeTillNextTick);
-        if (!left.IsNewSecond(ref mLastSecondRaceTimer)) return;
+        if (!left.HasSecondChanged(ref mLastSecondRaceTimer)) return;
 
         // After the last start of the day, shows the time until the next day.
         var open = MastersEventScreen.IsQueued || Tournament.HasRaceLeftToday;
-        timerText.SetLocalisedText(MastersEventScreen.IsQueued ? Texts.YouStartIn : open ? Texts.NextStartIn : Tournament.DayEndText);
+        timerText.SetLocalisedText(MastersEventScreen.IsQueued ? Texts.YouStartIn : open ? Texts.NextStartIn : Tournament.DayEndCountdownText);
         if (MastersEventScreen.IsQueued) nextRaceTimer.Text = RaceClock.Text(left);
         else GameUtility.FormatTimeSpan(open ? left : day, nextRaceTimer);
         racesRemaining.SetActive(Tournament.RaceAvailable);
         if (Tournament.RacesRemaining is >= 0 and var starts) racesRemaining.SetLocalisedText(starts switch { 0 => Texts.TournamentNoRacesLeft, 1 => Texts.TournamentOneRaceLeft, _ => Texts.TournamentRacesLeft }, starts);
         MastersEventScreen.UpdateRaceButton(raceButton);
-        var inTime = open && left.TotalSeconds > Balance.tournamentNotificationTimeOffset;
-        notifyTick.SetActive(inTime);
-        notifyName.SetActive(inTime);
-        notifyToggle.Interactable = !Queue.isInQueue;
-        notifyToggle.SetWithoutEvent(Queue.isNotifyActive);
+        var inTime = open && left.TotalSeconds > BalanceData.tournamentNotificationTimeOffset;
+        automaticEntrySwitch.SetActive(inTime);
+        automaticEntryLabel.SetActive(inTime);
+        automaticEntryToggle.Interactable = !Queue.isInQueue;
+        automaticEntryToggle.SetWithoutEvent(Queue.isNotifyActive);
     }
 
     /// <summary>When the player has paid to enter, he goes on to the tournament's page, and can't go back to this one.</summary>
@@ -196,11 +196,11 @@ public class UITournamentDay : UIElement
     }
 
     /// <summary>Asks the player to confirm, because his team will then enter the next race automatically.</summary>
-    private void OnNotifyToggle(bool on)
+    private void OnAutomaticEntryToggle(bool on)
     {
         if (on) UIManager.instance.dialogBoxManager.GetDialog<MastersNotificationDialogBox>()?.Show(null,
-            () => Queue.SetTournamentNotifyTime(Queue.tournamentNextRaceTime.AddSeconds(-Balance.tournamentNotificationTimeOffset)));
+            () => Queue.SetTournamentNotifyTime(Queue.tournamentNextRaceTime.AddSeconds(-BalanceData.tournamentNotificationTimeOffset)));
         else Queue.SetTournamentNotifyTime(DateTime.MinValue);
-        notifyToggle.SetWithoutEvent(Queue.isNotifyActive);
+        automaticEntryToggle.SetWithoutEvent(Queue.isNotifyActive);
     }
 }

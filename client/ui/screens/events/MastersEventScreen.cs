@@ -108,7 +108,7 @@ public class MastersEventScreen : UIScreen
         dayText.SetLocalisedText(Texts.DayOfDays, Tournament.DayIndex + 1, Tournament.TournamentLength);
         trackName.SetLocalisedText(today.Name);
         flag.SetNationality(today.Country);
-        circuit.Outline = CircuitLooks.OutlineOf(today);
+        circuit.Outline = CircuitPresentation.GetOutline(today);
         for (var race = 0; race < todaysResults.Length; race++) todaysResults[race].SetResult(race, results.ElementAtOrDefault(race));
         for (var day = 0; day < dayEntries.Length; day++)
         {
@@ -168,8 +168,8 @@ public class MastersEventScreen : UIScreen
     {
         var starts = IsQueued || Tournament.HasRaceLeftToday;
         var left = starts ? Queue.GetMastersTournamentCountdownSeconds() : Tournament.TimeTillNextTick;
-        if (!left.IsNewSecond(ref mLastSecondDayTimer)) return;
-        timerText.SetLocalisedText(IsQueued ? Texts.YouStartIn : starts ? Texts.NextStartIn : Tournament.DayEndText);
+        if (!left.HasSecondChanged(ref mLastSecondDayTimer)) return;
+        timerText.SetLocalisedText(IsQueued ? Texts.YouStartIn : starts ? Texts.NextStartIn : Tournament.DayEndCountdownText);
         UpdateRaceButton(raceButton);
         if (IsQueued) timer.Text = RaceClock.Text(left);
         else GameUtility.FormatTimeSpan(left, timer);
@@ -282,7 +282,7 @@ public class UIDayEntry : UIElement
     {
         dayText.SetLocalisedText(Texts.DayNumber, entryDay + 1);
         result.SetLocalisedText(circuit?.Name ?? "");
-        if (circuit != null) trackImage.Outline = CircuitLooks.OutlineOf(circuit);
+        if (circuit != null) trackImage.Outline = CircuitPresentation.GetOutline(circuit);
         trackImage.Locked = entryDay >= currentDay;
         toggle.SetWithoutEvent(entryDay == currentDay);
         toggle.VisualState.FinishTransitions();

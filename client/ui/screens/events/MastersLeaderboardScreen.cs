@@ -8,7 +8,7 @@ public class MastersLeaderboardScreen : UIScreen
     public LeaderboardRewardsPanel rewards;
     public Toggle globalToggle, friendsToggle, hallOfFameToggle;
     public Button prizesButton;
-    public Label tournamentTimeTitle, tournamentEndTime, maxPoints, noFriends;
+    public Label tournamentTimeTitle, tournamentEndTime, maxPoints, noFriendsLabel;
     public Node maxPointsObject;
     private Label mScoreHeader = null!;
     private Node mSidePanel = null!;
@@ -29,8 +29,8 @@ public class MastersLeaderboardScreen : UIScreen
         page.Tab(out hallOfFameToggle, Texts.HallOfFame);
         page.Ui.Box(headers => LeaderboardEntry.LayoutHeaders(headers, out mScoreHeader), "Heads").AlongTop(32, 132, 24, Beside);
         page.Rows(out leaderboards).Fill(24, 168, Beside, 24);
-        page.Ui.Text(out noFriends, Texts.TournamentNoFriends, TextStyles.Text, TextColour.Soft).AlongTop(60, 232, 40, Beside + 24).Hidden();
-        noFriends.Wrap = true;
+        page.Ui.Text(out noFriendsLabel, Texts.TournamentNoFriends, TextStyles.Text, TextColour.Soft).AlongTop(60, 232, 40, Beside + 24).Hidden();
+        noFriendsLabel.Wrap = true;
         page.Ui.Column(side =>
         {
             side.Row(time =>
@@ -113,11 +113,11 @@ public class MastersLeaderboardScreen : UIScreen
         mPreviousLeaderboard = type;
         leaderboards.SetActive(!IsFetching);
         leaderboards.Setup(type);
-        noFriends.SetActive(type == LeaderboardType.MastersFriends && LeaderboardPanel.GetRows(type).All(static row => row.IsPlayer));
+        noFriendsLabel.SetActive(type == LeaderboardType.MastersFriends && LeaderboardPanel.GetRows(type).All(static row => row.IsPlayer));
         mScoreHeader.SetLocalisedText(isHallOfFame ? Texts.CareerPoints : Texts.PointsHead);
         brackets.Setup();
         rewards.SetActive(isHallOfFame);
-        rewards.mainInfo.SetActive(false);
+        rewards.seasonTimeRow.SetActive(false);
         rewards.Setup(type);
         // Leaves room at the bottom for the button to continue, which the page has after a race.
         var bottom = navBarSettings.showContinueButton ? 96 : 24;

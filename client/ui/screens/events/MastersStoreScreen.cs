@@ -6,7 +6,7 @@ public class MastersStoreScreen : UIScreen
     public enum StoreType { Short, Long }
 
     public MastersStoreScreenStore shortStore, longStore;
-    public Label nextTournament;
+    public Label nextTournamentCountdown;
     private Node mWaiting = null!;
 
     private static TournamentManager Tournament => Game.instance.tournamentManager;
@@ -28,7 +28,7 @@ public class MastersStoreScreen : UIScreen
         {
             countdown.TextLine(Texts.TournamentStartsIn);
             countdown.Icon("clock", 16, TextColour.Soft);
-            countdown.Name(out nextTournament);
+            countdown.Name(out nextTournamentCountdown);
         }, 8, Align.End).Right(256, 20, 420, 40).As(out mWaiting);
     });
 
@@ -62,7 +62,7 @@ public class MastersStoreScreen : UIScreen
         // Also pays out the prizes of the last tournament on this page, because the player may have come to spend them.
         if (UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false } ui && !ui.dialogBoxManager.IsDialogOpen())
             Game.instance.popupNotificationQueue.ShowSpecificNotification(PopupNotificationQueue.NotificationType.TournamentReward);
-        GameUtility.FormatTimeSpan(Tournament.GetTournamentStartCountdown(), nextTournament);
+        GameUtility.FormatTimeSpan(Tournament.GetTournamentStartCountdown(), nextTournamentCountdown);
     }
 
     public void SetupLongStore() => longStore.Setup(StoreType.Long, RefreshPurchaseItems);
@@ -85,8 +85,8 @@ public class MastersStoreScreenStore : UIElement
     public Label title, countdown;
     public LiveryStoreWidget liveryWidget;
     public CosmeticWidget[] cosmetics;
-    private DateTime mNextChange;
-    private bool mIsRefreshing;
+    private DateTime mNextOfferChange;
+    private bool mAreOffersBeingReplaced;
 
     private static TournamentManager Tournament => Game.instance.tournamentManager;
 
@@ -110,10 +110,10 @@ public class MastersStoreScreenStore : UIElement
 
     public void Setup(MastersStoreScreen.StoreType type, Action onBought)
     {
-        var isLong = type == MastersStoreScreen.StoreType.Long;
-        var store = isLong ? Tournament.longStore : Tournament.shortStore;
-        (mNextChange, mIsRefreshing) = (isLong ? Tournament.GetServerTimeNextLongStoreUpdate() : Tournament.GetServerTimeNextShortStoreUpdate(), false);
-        title.SetLocalisedText(isLong ? Texts.LongStore : Texts.ShortStore);
+        var isTwoWeekStore = type == MastersStoreScreen.StoreType.Long;
+        var store = isTwoWeekStore ? Tournament.longStore : Tournament.shortStore;
+        (mNextOfferChange, mAreOffersBeingReplaced) = (isTwoWeekStore ? Tournament.GetServerTimeNextLongStoreUpdate() : Tournament.GetServerTimeNextShortStoreUpdate(), false);
+        title.SetLocalisedText(isTwoWeekStore ? Texts.LongStore : Texts.ShortStore);
         var livery = store == null ? null : CarRenderManager.instance.GetLivery(store.liveryID);
         liveryWidget.SetActive(livery != null);
         if (livery != null) liveryWidget.SetupForTournament(livery, onBought);
@@ -130,12 +130,12 @@ public class MastersStoreScreenStore : UIElement
     protected override void OnFrame()
     {
         if (!Game.IsActive()) return;
-        var left = mNextChange - Services.Current.Clock.UtcNow;
+        var left = mNextOfferChange - Services.Current.Clock.UtcNow;
         GameUtility.FormatTimeSpan(left < TimeSpan.Zero ? TimeSpan.Zero : left, countdown);
-        if (left > TimeSpan.Zero || mIsRefreshing) return;
+        if (left > TimeSpan.Zero || mAreOffersBeingReplaced) return;
 
         // Shows that the offers are being replaced. The new offers only arrive when the backend has begun a new day.
-        mIsRefreshing = true;
+        mAreOffersBeingReplaced = true;
         liveryWidget.SetRefreshingState();
         foreach (var card in cosmetics) card.SetRefreshingState();
     }

@@ -28,7 +28,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
     private RaceLength mRaceLength = RaceLength.Long;
 
     private static CircuitManager Circuits => Game.instance.circuitManager;
-    private static PlayWithFriends_LobbyManager Room => PlayWithFriends.instance.lobbyManager;
+    private static PlayWithFriends_LobbyManager LobbyManager => PlayWithFriends.instance.lobbyManager;
 
     protected override void Layout(Ui ui) => ui.ListAndDetail(page =>
     {
@@ -42,7 +42,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
             panel.Put("Circuit", out outline).Right(56, 20, 154, 130);
             outline.Next = true;
             panel.Icon("help", 104, TextColour.Faint).Right(56, 20, 154, 130).As(out mMysteryIcon);
-            panel.IconButton(out nextCircuitButton, "forward", kind: ButtonKind.Bare).Right(8, 61, 48, 48);
+            panel.IconButton(out nextCircuitButton, "forward", kind: ButtonKind.Borderless).Right(8, 61, 48, 48);
             panel.Title(out trackName).AlongTop(44, 92, 24, 212).ShrinkToFit(20);
             panel.Row(trackDetails =>
             {
@@ -119,7 +119,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        var (race, options) = (Room.GetRaceDetails(), Room.GetLobbyOptions());
+        var (race, options) = (LobbyManager.GetRaceDetails(), LobbyManager.GetLobbyOptions());
         (mMysteryTrack, mWeatherType, mRaceLength) = (race.mysteryTrack, (WeatherSetup)race.weatherSetup, (RaceLength)race.raceLength);
         (mSliderPerformanceEnabled, mVirtualSafteyCarEnabled) = (options.performanceEnabled, options.virtualSafetyCarEnabled);
         performanceSlider.SetWithoutEvent(Math.Clamp(options.performanceNormalized, 0, 1));
@@ -149,9 +149,9 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         if (place == null) trackInfo.SetLocalisedText(Texts.MysteryInfo);
         else
         {
-            outline.Outline = CircuitLooks.OutlineOf(place);
+            outline.Outline = CircuitPresentation.GetOutline(place);
             flag.SetNationality(place.Country);
-            trackInfo.SetLocalisedText(Texts.LapCount, CircuitLooks.GetLapCount(place, (int)mRaceLength));
+            trackInfo.SetLocalisedText(Texts.LapCount, CircuitPresentation.GetLapCount(place, (int)mRaceLength));
             circuitDetails.Setup(place, rain: LobbyTexts.Rain(mWeatherType));
         }
         mRaceDayInfo.SetActive(place != null);
@@ -206,13 +206,13 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
 
     public override NavigationButtonEvent OnContinueButton()
     {
-        if (Room.groupManager.IsPlayerHost())
+        if (LobbyManager.groupManager.IsPlayerHost())
         {
-            var options = Room.GetLobbyOptions();
+            var options = LobbyManager.GetLobbyOptions();
             (options.performanceEnabled, options.virtualSafetyCarEnabled) = (mSliderPerformanceEnabled, mVirtualSafteyCarEnabled);
-            options.performanceNormalized = mSliderPerformanceEnabled ? performanceSlider.Value : LobbyTexts.FieldSpreadOfTier;
-            Room.SetRaceDetails(new PWFRaceDetails().Setup(mMysteryTrack, mCircuitIndex, mLayoutIndex, (int)mWeatherType, (int)mRaceLength));
-            Room.SetLobbyOptions(options);
+            options.performanceNormalized = mSliderPerformanceEnabled ? performanceSlider.Value : LobbyTexts.SecondsBetweenBestAndWorstCar;
+            LobbyManager.SetRaceDetails(new PWFRaceDetails().Setup(mMysteryTrack, mCircuitIndex, mLayoutIndex, (int)mWeatherType, (int)mRaceLength));
+            LobbyManager.SetLobbyOptions(options);
         }
         dontAddToBackStack = true;
         UIManager.instance.ChangeScreenFull(UIScreenType.LobbyScreen, UIManager.ScreenTransition.Fade, Fade);
@@ -223,7 +223,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
 /// <summary>All circuits of the calendar, five side by side.</summary>
 public class TrackSetupCircuitListAdapter : UIElement
 {
-    private const int Columns = 5;
+    private const int ColumnCount = 5;
 
     private GridGroup _grid = null!;
     private readonly List<UICircuitData> _tiles = [];
@@ -231,7 +231,7 @@ public class TrackSetupCircuitListAdapter : UIElement
     /// <summary>Called with the chosen circuit, and with true if it is the mystery circuit.</summary>
     public Action<int, bool>? OnCircuitChosen { get; set; }
 
-    protected override void Layout(Ui ui) => ui.Scroll(out _, list => list.Grid(_ => { }, 140, 112, Columns, 12, stretch: true).With(out _grid).Node.Add<ToggleGroup>()).Fill();
+    protected override void Layout(Ui ui) => ui.Scroll(out _, list => list.Grid(_ => { }, 140, 112, ColumnCount, 12, stretch: true).With(out _grid).Node.Add<ToggleGroup>()).Fill();
 
     public void SetItems(IReadOnlyList<CircuitDataListAdapter> rows)
     {
@@ -283,7 +283,7 @@ public class UICircuitData : UIElement
         flag.SetActive(place != null);
         if (place != null)
         {
-            outline.Outline = CircuitLooks.OutlineOf(place);
+            outline.Outline = CircuitPresentation.GetOutline(place);
             flag.SetNationality(place.Country);
         }
         circuitName.SetLocalisedText(place?.Name ?? Texts.MysteryCircuit);

@@ -6,7 +6,7 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
 
     public Label errorLabel;
     private Label mStepLabel = null!;
-    private Bar mProgress = null!;
+    private Bar mProgressBar = null!;
     private bool mInError;
     private float mErrorTimerSec;
 
@@ -16,7 +16,7 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
     /// </summary>
     private string mPreviousRoomCode = "";
 
-    private static PlayWithFriends Rooms => PlayWithFriends.instance;
+    private static PlayWithFriends FriendsLobby => PlayWithFriends.instance;
 
     protected override void Layout(Ui ui) => ui.Loading(page =>
     {
@@ -25,7 +25,7 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
         page.Ui.Text(out _, Texts.RaceWithFriends, TextStyles.Title, alignment: Align.Centre).Anchor(0, .5f, 1, .5f, 44, -30, 24, 24);
         page.Ui.Text(out errorLabel, "", TextStyles.Text, alignment: Align.Centre).Anchor(0, .5f, 1, .5f, 50, -84, 24, 24).Hidden();
         errorLabel.Wrap = true;
-        page.Progress(out mStepLabel, out mProgress);
+        page.Progress(out mStepLabel, out mProgressBar);
     });
 
     public override void OnEnter()
@@ -36,9 +36,9 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
         if (!App.IsActive()) return;
         // Closes all dialogs, because the player can follow a link from any page.
         UIManager.instance.dialogBoxManager.CloseAll();
-        mPreviousRoomCode = PlayWithFriends.IsPlayerInLobby() ? Rooms.dataManager.GetUniqueCode() : "";
+        mPreviousRoomCode = PlayWithFriends.IsPlayerInLobby() ? FriendsLobby.dataManager.GetUniqueCode() : "";
         // From now on, updates from the old room are ignored: if it removed the player now, he would wait on this page for ever.
-        Rooms.lobbyManager.StopAll();
+        FriendsLobby.lobbyManager.StopAll();
         EmbeddedMatchServer.Open();
         MultiplayerClient.instance.data.SetGameMode(GameModes.PlayWithFriends);
         MultiplayerClient.instance.StartData();
@@ -47,17 +47,17 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
 
     private void JoinRoom(string code)
     {
-        (mInError, mErrorTimerSec, mProgress.Value) = (false, 0, 0);
+        (mInError, mErrorTimerSec, mProgressBar.Value) = (false, 0, 0);
         errorLabel.SetActive(false);
-        GameUtility.SetActive([mStepLabel.Node, mProgress.Node], true);
-        Rooms.loginManager.Stop();
-        if (!Rooms.loginManager.JoinGroup(this, code, true) && !mInError) DisplayError(PlayWithFriendsError.Join_Failed_Client_ResolveTimeout);
+        GameUtility.SetActive([mStepLabel.Node, mProgressBar.Node], true);
+        FriendsLobby.loginManager.Stop();
+        if (!FriendsLobby.loginManager.JoinGroup(this, code, true) && !mInError) DisplayError(PlayWithFriendsError.Join_Failed_Client_ResolveTimeout);
     }
 
     public override void OnUpdate()
     {
         base.OnUpdate();
-        mProgress.Value = Math.Min(.9f, mProgress.Value + Clock.RealDelta / 8);
+        mProgressBar.Value = Math.Min(.9f, mProgressBar.Value + Clock.RealDelta / 8);
         if (!mInError || (mErrorTimerSec += Clock.RealDelta) < errorMaxDisplayTimeSec) return;
         if (mPreviousRoomCode.Length > 0)
         {
@@ -66,7 +66,7 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
             return;
         }
         (mInError, mErrorTimerSec) = (false, 0);
-        Rooms.Reset();
+        FriendsLobby.Reset();
         MultiplayerClient.instance.reconnect.ResetGroupReconnectPlayerFlag(ReturnToRaceOrHome);
     }
 
@@ -80,7 +80,7 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
     {
         errorLabel.SetLocalisedText(ServerMaintenanceDialogBox.GetReconnectErrorText(error));
         errorLabel.SetActive(true);
-        GameUtility.SetActive([mStepLabel.Node, mProgress.Node], false);
+        GameUtility.SetActive([mStepLabel.Node, mProgressBar.Node], false);
         (mInError, mErrorTimerSec) = (true, 0);
     }
 

@@ -54,7 +54,7 @@ public class RaceWithFriendsResultsScreen : UIScreen
     public const int MaxTeams = 10;
 
     /// <summary>The list always has room for at least eight rows, so that a few rows don't get too high.</summary>
-    private const int MinRowsOfSpace = 8;
+    private const int MinRowCountForHeight = 8;
 
     public UIRaceWithFriendsResultsDriver[] drivers;
     public UIRaceWithFriendsResultsTeam[] teams;
@@ -64,14 +64,14 @@ public class RaceWithFriendsResultsScreen : UIScreen
     private Label _teamName = null!;
     private LayoutElement _emptySpace = null!;
 
-    public static Func<(IReadOnlyList<TeamResult> Teams, IReadOnlyList<FriendsRaceDriver> Drivers)> Result { get => Services.Source(field); set => Services.ReplaceSource(value); } = FriendsRaceResults.Result;
+    public static Func<(IReadOnlyList<TeamResult> Teams, IReadOnlyList<FriendsRaceDriver> Drivers)> Result { get => Services.Source(field); set => Services.ReplaceDataSource(value); } = FriendsRaceResults.Result;
 
     protected override void Layout(Ui ui) => ui.SteppedResult(page =>
     {
         screenName = Texts.RaceWithFriends;
         navBarSettings = PostRace.GetBarSettings();
         page.Ui.Put("Rays", out _sky).Fill();
-        page.Ui.Text(out playerPosition, "", TextStyles.Result).At(24, 56, 520, 248).With<FittedResultNumber>();
+        page.Ui.Text(out playerPosition, "", TextStyles.Result).At(24, 56, 520, 248).With<ResultNumberScaler>();
         page.Ui.Row(row =>
         {
             row.Put("Logo", out _logo).Size(52, 52);
@@ -122,8 +122,8 @@ public class RaceWithFriendsResultsScreen : UIScreen
             // varies from two to ten.
             _sky.HasConfetti = 2 * i < results.Count;
         }
-        _emptySpace.FlexibleHeight = MinRowsOfSpace - results.Count;
-        _emptySpace.Node.SetActive(results.Count < MinRowsOfSpace);
+        _emptySpace.FlexibleHeight = MinRowCountForHeight - results.Count;
+        _emptySpace.Node.SetActive(results.Count < MinRowCountForHeight);
         Ui.Fill(drivers, own, (row, driver) => row.Setup(driver, _logo.Look.Primary));
     }
 }
@@ -134,7 +134,7 @@ public class UIRaceWithFriendsResultsTeam : UIElement
     /// <summary>
     /// The width of the coloured band if the team has no points. The band is always behind the team's place and badge.
     /// </summary>
-    private const float MinColourWidth = 108;
+    private const float MinColourBandWidth = 108;
 
     public Label position, points, teamName;
     public UITeamLogo logo;
@@ -166,10 +166,10 @@ public class UIRaceWithFriendsResultsTeam : UIElement
     {
         canvas.Save();
         using (var corners = new SKRoundRect(rect, Theme.Corner)) canvas.ClipRoundRect(corners, antialias: true);
-        canvas.Fill(rect, mIsOwnTeam ? Theme.Mix(Theme.ChosenBottom, Theme.Dark2, .3f) : Theme.Dark2.Alpha(.94f));
-        using var run = Shapes.SlantedBox(new SKRect(-20, 0, MinColourWidth + (rect.Width - MinColourWidth - 120) * mPointsShare, rect.Height), 0);
+        canvas.Fill(rect, mIsOwnTeam ? Theme.Mix(Theme.SelectedControlBottom, Theme.Dark2, .3f) : Theme.Dark2.Alpha(.94f));
+        using var run = Shapes.SlantedBox(new SKRect(-20, 0, MinColourBandWidth + (rect.Width - MinColourBandWidth - 120) * mPointsShare, rect.Height), 0);
         var (leftDarkness, rightDarkness) = mIsComputerTeam ? (.74f, .84f) : (.2f, .42f);
-        canvas.Fill(run, mIsOwnTeam ? Shapes.Down(rect, Theme.ChosenTop, Theme.ChosenBottom) : Shapes.HorizontalGradient(rect, [Theme.Mix(mColour, Theme.Dark2, leftDarkness).DarkenForBoneText(), Theme.Mix(mColour, Theme.Dark2, rightDarkness).DarkenForBoneText()]));
+        canvas.Fill(run, mIsOwnTeam ? Shapes.Down(rect, Theme.SelectedControlTop, Theme.SelectedControlBottom) : Shapes.HorizontalGradient(rect, [Theme.Mix(mColour, Theme.Dark2, leftDarkness).DarkenForBoneText(), Theme.Mix(mColour, Theme.Dark2, rightDarkness).DarkenForBoneText()]));
         canvas.Restore();
     }
 

@@ -20,7 +20,7 @@ public class SeasonPassClaimDialogBox : UIDialogBox
         dialog.Panel.Put<PanelSkyGraphic>("Sky", out var sky).AlongTop(280).Node.MoveToBack();
         (sky.Kind, sky.Head, sky.FadeHeight) = (Field.Reward, true, 140);
         dialog.Panel.Add(out reward).AlongTop(208, 32, 84, 84).IgnoreLayout();
-        dialog.Panel.IconButton(out previewButton, "paint", 40, ButtonKind.Bare).At(88, 36, 40, 40).IgnoreLayout();
+        dialog.Panel.IconButton(out previewButton, "paint", 40, ButtonKind.Borderless).At(88, 36, 40, 40).IgnoreLayout();
         dialog.Close(out var closeButton);
         backButtons = [closeButton];
         dialog.Content.Space(228);

@@ -84,7 +84,7 @@ public class SeasonPassScreen : UIScreen
     {
         base.OnUpdate();
         var left = Pass.GetSeasonPassEndTimeSpan();
-        if (!left.IsNewSecond(ref _lastSecond)) return;
+        if (!left.HasSecondChanged(ref _lastSecond)) return;
         // Refreshes the page if the player's membership has begun or ended while it was open.
         if (vip.IsSwitchedOn == Game.instance.vipManager.HasVIPToken()) Refresh();
         timer.SetActive(left > TimeSpan.Zero);
@@ -144,7 +144,7 @@ public class SeasonPassScreen : UIScreen
     public static void SetupPreviewButton(Button button, SeasonPassReward? reward)
     {
         button.SetActive(reward is { reward.rewardType: GlobalPlayerReward.RewardType.Livery });
-        button.Clicked.RemoveAll();
+        button.Clicked.RemoveTemporaryListeners();
         if (reward != null) button.Clicked.Add(() => Preview(CarRenderManager.instance.GetLivery(reward.reward.rewardValue)));
     }
 
@@ -163,8 +163,8 @@ public class UISeasonPassLevelEntry : UIElement
     public const float Width = 112;
 
     public RewardCell premiumReward, freeReward;
-    public Button premiumPreview, freePreview;
-    private PassRoad _road = null!;
+    public Button premiumPreviewButton, freePreviewButton;
+    private SeasonPassRoad _road = null!;
 
     protected override void Layout(Ui ui)
     {
@@ -172,16 +172,16 @@ public class UISeasonPassLevelEntry : UIElement
         ui.Put("Road", out _road).AlongTop(44, 126, -4, -4);
         ui.Add(out premiumReward).AlongTop(124, 4);
         ui.Add(out freeReward).AlongTop(124, 168);
-        ui.IconButton(out premiumPreview, "paint", 32, ButtonKind.Bare).At(2, 6, 32, 32);
-        ui.IconButton(out freePreview, "paint", 32, ButtonKind.Bare).At(2, 170, 32, 32);
+        ui.IconButton(out premiumPreviewButton, "paint", 32, ButtonKind.Borderless).At(2, 6, 32, 32);
+        ui.IconButton(out freePreviewButton, "paint", 32, ButtonKind.Borderless).At(2, 170, 32, 32);
     }
 
     /// <param name="level">0 for the start of the road, whose rewards need no progress in the pass.</param>
     public void Setup(int level, int reachedLevel, float progress)
     {
-        (_road.Level, _road.FilledShare, _road.IsLastReached) = (level, level < reachedLevel ? 1 : level == reachedLevel ? progress : 0, level == reachedLevel - 1);
-        Show(premiumReward, premiumPreview, level, SeasonPassClaimPath.Premium);
-        Show(freeReward, freePreview, level, SeasonPassClaimPath.Free);
+        (_road.Level, _road.FilledShare, _road.IsHighestReachedLevel) = (level, level < reachedLevel ? 1 : level == reachedLevel ? progress : 0, level == reachedLevel - 1);
+        Show(premiumReward, premiumPreviewButton, level, SeasonPassClaimPath.Premium);
+        Show(freeReward, freePreviewButton, level, SeasonPassClaimPath.Free);
     }
 
     private static void Show(RewardCell cell, Button preview, int level, SeasonPassClaimPath path)
@@ -207,15 +207,15 @@ public class UISeasonPassLevelEntry : UIElement
 /// A piece of the road between the two rows of rewards, with the number of its level. The road is light up to the point
 /// that the player has reached. The first piece has a flag instead of a number.
 /// </summary>
-public sealed class PassRoad : Graphic
+public sealed class SeasonPassRoad : Graphic
 {
-    public PassRoad() => CatchesTouches = false;
+    public SeasonPassRoad() => CatchesTouches = false;
 
     public int Level { get; set { if (field != value) { field = value; Repaint(); } } }
     public float FilledShare { get; set { if (field != value) { field = value; Repaint(); } } }
 
     /// <summary>Whether this is the highest level that the player has reached. That level has a frame.</summary>
-    public bool IsLastReached { get; set { if (field != value) { field = value; Repaint(); } } }
+    public bool IsHighestReachedLevel { get; set { if (field != value) { field = value; Repaint(); } } }
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
@@ -225,7 +225,7 @@ public sealed class PassRoad : Graphic
         var numberBox = Shapes.At(rect.MidX - 20, rect.MidY - 13, 40, 26);
         using var plate = Shapes.SlantedBox(numberBox);
         canvas.Fill(plate, isReached ? Theme.Bone : Theme.Dark4);
-        if (IsLastReached)
+        if (IsHighestReachedLevel)
         {
             using var frame = Shapes.SlantedBox(SKRect.Inflate(numberBox, 5, 5));
             canvas.Stroke(frame, Theme.Bone, 2);
@@ -237,10 +237,10 @@ public sealed class PassRoad : Graphic
 }
 
 /// <summary>The colours of the sky behind a season pass, and what drifts through the air.</summary>
-/// <param name="Sky">The colours of the sky, from the top down to the horizon.</param>
+/// <param name="SkyColours">The colours of the sky, from the top down to the horizon.</param>
 /// <param name="Core">The colour at the top of the sun, and of its rays.</param>
-/// <param name="Rim">The colour at the bottom of the sun.</param>
-public sealed record PassBackground(SKColor[] Sky, SKColor Core, SKColor Rim, PassBackground.Particles AirParticles)
+/// <param name="SunBottomColour">The colour at the bottom of the sun.</param>
+public sealed record SeasonPassBackground(SKColor[] SkyColours, SKColor Core, SKColor SunBottomColour, SeasonPassBackground.Particles AirParticles)
 {
     public enum Particles { Clear, Stars, Leaves, Snow }
 }
@@ -248,29 +248,29 @@ public sealed record PassBackground(SKColor[] Sky, SKColor Core, SKColor Rim, Pa
 /// <summary>The backgrounds of the season passes. Each new pass has the next one; after the last one, they start again.</summary>
 public static class UISeasonPassData
 {
-    private static readonly PassBackground[] Backgrounds =
+    private static readonly SeasonPassBackground[] Backgrounds =
     [
-        CreateBackground("0C1230 1B2C5A 3F6A9A", "F3F0E2 9DB4D8", PassBackground.Particles.Stars),
-        CreateBackground("131733 6B3F5C E58A4E", "FFD08A C8654E", PassBackground.Particles.Clear),
-        CreateBackground("2A1626 7A2F2E D9803A", "FFC46A D2502E", PassBackground.Particles.Leaves),
-        CreateBackground("10243C 3B6C92 B9DCE6", "FFFFFF 9CCBE0", PassBackground.Particles.Snow),
+        CreateBackground("0C1230 1B2C5A 3F6A9A", "F3F0E2 9DB4D8", SeasonPassBackground.Particles.Stars),
+        CreateBackground("131733 6B3F5C E58A4E", "FFD08A C8654E", SeasonPassBackground.Particles.Clear),
+        CreateBackground("2A1626 7A2F2E D9803A", "FFC46A D2502E", SeasonPassBackground.Particles.Leaves),
+        CreateBackground("10243C 3B6C92 B9DCE6", "FFFFFF 9CCBE0", SeasonPassBackground.Particles.Snow),
     ];
 
-    public static PassBackground GetBackground(int seasonPassID) => Backgrounds[seasonPassID % Backgrounds.Length];
+    public static SeasonPassBackground GetBackground(int seasonPassID) => Backgrounds[seasonPassID % Backgrounds.Length];
 
-    private static PassBackground CreateBackground(string skyColours, string sunColours, PassBackground.Particles particles) =>
+    private static SeasonPassBackground CreateBackground(string skyColours, string sunColours, SeasonPassBackground.Particles particles) =>
         new([.. skyColours.Split(' ').Select(Theme.Hex)], Theme.Hex(sunColours.Split(' ')[0]), Theme.Hex(sunColours.Split(' ')[1]), particles);
 }
 
 /// <summary>Draws a low sun with rays over the whole sky, and a floor below it, as the background of a prize.</summary>
 public sealed class SunBackground : CachedGraphic
 {
-    public PassBackground Background { get; set { if (field != value) { field = value; Invalidate(); } } } = UISeasonPassData.GetBackground(1);
+    public SeasonPassBackground Background { get; set { if (field != value) { field = value; Invalidate(); } } } = UISeasonPassData.GetBackground(1);
 
     /// <summary>The centre of the sun, as a fraction of the page's width and height.</summary>
     public float X { get; set; } = .71f;
     public float Y { get; set; } = .34f;
-    public float Radius { get; set; } = 172;
+    public float SunRadius { get; set; } = 172;
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
@@ -278,13 +278,13 @@ public sealed class SunBackground : CachedGraphic
         canvas.Save();
         canvas.ClipRect(box with { Bottom = y });
         // The sky is slightly transparent, so that the hills behind it can be seen.
-        canvas.Fill(box with { Bottom = y }, SKShader.CreateLinearGradient(new(0, 0), new(0, y), [Background.Sky[0].Alpha(.9f), Background.Sky[1].Alpha(.8f), Background.Sky[2].Alpha(.6f)], [0, .55f, 1], SKShaderTileMode.Clamp));
+        canvas.Fill(box with { Bottom = y }, SKShader.CreateLinearGradient(new(0, 0), new(0, y), [Background.SkyColours[0].Alpha(.9f), Background.SkyColours[1].Alpha(.8f), Background.SkyColours[2].Alpha(.6f)], [0, .55f, 1], SKShaderTileMode.Clamp));
         SkyArt.DrawRays(canvas, box with { Bottom = y }, new(x, y), Background.Core.Alpha(.1f), 30);
-        var sun = Shapes.At(x - Radius, y - Radius * .98f, Radius * 2, Radius * 2);
-        canvas.Fill(sun, Shapes.Down(sun with { Bottom = y }, Background.Core, Background.Rim), Radius);
+        var sun = Shapes.At(x - SunRadius, y - SunRadius * .98f, SunRadius * 2, SunRadius * 2);
+        canvas.Fill(sun, Shapes.Down(sun with { Bottom = y }, Background.Core, Background.SunBottomColour), SunRadius);
         canvas.Restore();
         var floor = box with { Top = y };
-        canvas.Fill(floor, Shapes.Down(floor, Background.Sky[1].Alpha(.5f), Background.Sky[0].Alpha(0)));
+        canvas.Fill(floor, Shapes.Down(floor, Background.SkyColours[1].Alpha(.5f), Background.SkyColours[0].Alpha(0)));
         DrawParticles(canvas, box, y);
         // Darkens the left side, because the name of the pass has to be readable there, even on a light horizon.
         canvas.Fill(box with { Right = x }, Shapes.HorizontalGradient(box with { Right = x }, [Theme.Dark0.Alpha(.45f), Theme.Dark0.Alpha(.35f), Theme.Dark0.Alpha(0)], [0, .3f, 1]));
@@ -297,7 +297,7 @@ public sealed class SunBackground : CachedGraphic
 
     private void DrawParticles(SKCanvas canvas, SKRect box, float horizon)
     {
-        if (Background.AirParticles == PassBackground.Particles.Clear) return;
+        if (Background.AirParticles == SeasonPassBackground.Particles.Clear) return;
         var dice = new Dice("air", Background.AirParticles);
         float Next() => (float)dice.Next();
         using var leafPaint = new SKPaint { IsAntialias = true };
@@ -306,10 +306,10 @@ public sealed class SunBackground : CachedGraphic
             var (x, y, closeness) = (Next() * box.Width, Next(), Next());
             switch (Background.AirParticles)
             {
-                case PassBackground.Particles.Stars: canvas.Disc(x, y * horizon * .8f, .7f + closeness * 1.1f, Background.Core.Alpha(.25f + .5f * Next())); break;
-                case PassBackground.Particles.Snow: canvas.Disc(x, y * box.Height * .62f, 1.2f + closeness * closeness * 4, Background.Core.Alpha(.2f + .4f * Next())); break;
-                case PassBackground.Particles.Leaves when i % 2 == 0:
-                    leafPaint.Color = Theme.Mix(Background.Core, Background.Rim, Next()).Alpha(.35f + .5f * closeness);
+                case SeasonPassBackground.Particles.Stars: canvas.Disc(x, y * horizon * .8f, .7f + closeness * 1.1f, Background.Core.Alpha(.25f + .5f * Next())); break;
+                case SeasonPassBackground.Particles.Snow: canvas.Disc(x, y * box.Height * .62f, 1.2f + closeness * closeness * 4, Background.Core.Alpha(.2f + .4f * Next())); break;
+                case SeasonPassBackground.Particles.Leaves when i % 2 == 0:
+                    leafPaint.Color = Theme.Mix(Background.Core, Background.SunBottomColour, Next()).Alpha(.35f + .5f * closeness);
                     canvas.Save();
                     canvas.Translate(x, y * box.Height * .6f);
                     canvas.RotateDegrees(Next() * 360);

@@ -127,7 +127,7 @@ public class SeasonRewardDialogBox : UIDialogBox
 public class SeasonRewardPage : UIElement
 {
     public LeaderboardTierPanel tierPanel;
-    public Label positionLabel, bracketLabel, prizeLabel, moveLabel;
+    public Label positionLabel, bracketLabel, prizeLabel, leagueChangeLabel;
 
     protected override void Layout(Ui ui) => ui.Box(page =>
     {
@@ -136,7 +136,7 @@ public class SeasonRewardPage : UIElement
         page.Text(out bracketLabel, "", TextStyles.Text, TextColour.Soft).At(20, 104, 400, 44);
         bracketLabel.Wrap = true;
         page.Text(out prizeLabel, "", TextStyles.NameLarge).At(20, 142, 400, 28);
-        page.Text(out moveLabel, "", TextStyles.NameSmall).At(20, 176, 400, 24);
+        page.Text(out leagueChangeLabel, "", TextStyles.NameSmall).At(20, 176, 400, 24);
     }).Fill().On(Surface.Well);
 
     /// <param name="position">Counted from 1; less than 1 if the player isn't on the board.</param>
@@ -159,7 +159,7 @@ public class SeasonRewardPage : UIElement
             prize?.money > 0 ? GameUtility.Cash(prize.money) : "",
             prize?.paddockTokens > 0 ? $"{UIConstants.TOKEN_ICON} {prize.paddockTokens:N0}" : "",
         }.Where(text => text.Length > 0));
-        moveLabel.SetLocalisedText(prize?.action switch { LeaderboardRewardAction.Promote => Texts.SeasonMovesUp, LeaderboardRewardAction.Demote => Texts.SeasonMovesDown, _ => "" });
-        moveLabel.Color = prize?.action == LeaderboardRewardAction.Demote ? Theme.Bad : Theme.Good;
+        leagueChangeLabel.SetLocalisedText(prize?.action switch { LeaderboardRewardAction.Promote => Texts.SeasonMovesUp, LeaderboardRewardAction.Demote => Texts.SeasonMovesDown, _ => "" });
+        leagueChangeLabel.Color = prize?.action == LeaderboardRewardAction.Demote ? Theme.Bad : Theme.Good;
     }
 }

@@ -11,7 +11,7 @@ public class UIEventRace : RaceKindCard
     public UIEventFeatureEntry[] featureEntries;
     private EventData? mShownEvent;
 
-    private static EventManager Events => Game.instance.eventManager;
+    private static EventManager EventsManager => Game.instance.eventManager;
 
     protected override void Layout(Ui ui)
     {
@@ -46,19 +46,19 @@ public class UIEventRace : RaceKindCard
 
     public void Setup()
     {
-        var data = mShownEvent = Events.GetEventData();
+        var data = mShownEvent = EventsManager.GetEventData();
         var hasEvent = data is { state: not EventData.State.None };
         SetActive(hasEvent);
         if (!hasEvent) return;
         var running = data!.state is EventData.State.Running or EventData.State.Finished;
-        var localData = Events.GetEventLocalData();
+        var localData = EventsManager.GetEventLocalData();
         logo.Name = localData?.logo is { Length: > 0 } iconName ? iconName : "star";
-        Setup(logo.Name, localData?.eventName ?? Texts.Event, Texts.Event, Events.GetCircuit(), data.state == EventData.State.Running,
-            ChampionshipLooks.FirstPrize(GameModes.Event));
+        Setup(logo.Name, localData?.eventName ?? Texts.Event, Texts.Event, EventsManager.GetCircuit(), data.state == EventData.State.Running,
+            ChampionshipTexts.GetFirstPrize(GameModes.Event));
         description.SetLocalisedText(running ? localData?.description_LocID ?? "" : "");
         runningState.SetActive(running);
         disabledState.SetActive(data.state == EventData.State.Disabled);
-        startTimeContainer.SetActive(!running && !disabledState.IsSwitchedOn && Events.GetEventStartTimeSpan() > TimeSpan.Zero);
+        startTimeContainer.SetActive(!running && !disabledState.IsSwitchedOn && EventsManager.GetEventStartTimeSpan() > TimeSpan.Zero);
         for (var i = 0; i < featureEntries.Length; i++)
         {
             var feature = running ? localData?.features_LocID.ElementAtOrDefault(i) : null;
@@ -67,17 +67,17 @@ public class UIEventRace : RaceKindCard
         }
     }
 
-    protected override (string For, TimeSpan Left) Countdown => Events.GetTimeToNextRace() is { } left ? (Texts.StartsIn, left) : (Texts.EndsIn, Events.GetEventEndTimeSpan());
+    protected override (string For, TimeSpan Left) Countdown => EventsManager.GetTimeToNextRace() is { } left ? (Texts.StartsIn, left) : (Texts.EndsIn, EventsManager.GetEventEndTimeSpan());
 
     protected override void OnFrame()
     {
         base.OnFrame();
         if (!Game.IsActive()) return;
         // Updates the button when a new day begins, because each day of the event has another circuit.
-        if (Events.GetEventData() != mShownEvent) Setup();
-        endTimeContainer.SetActive(Events.GetEventEndTimeSpan() > TimeSpan.Zero);
-        if (endTimeContainer.IsSwitchedOn) GameUtility.FormatTimeSpan(Events.GetEventEndTimeSpan(), endTime);
-        if (startTimeContainer.IsSwitchedOn) GameUtility.FormatTimeSpan(Events.GetEventStartTimeSpan(), startTime);
+        if (EventsManager.GetEventData() != mShownEvent) Setup();
+        endTimeContainer.SetActive(EventsManager.GetEventEndTimeSpan() > TimeSpan.Zero);
+        if (endTimeContainer.IsSwitchedOn) GameUtility.FormatTimeSpan(EventsManager.GetEventEndTimeSpan(), endTime);
+        if (startTimeContainer.IsSwitchedOn) GameUtility.FormatTimeSpan(EventsManager.GetEventStartTimeSpan(), startTime);
     }
 }
 

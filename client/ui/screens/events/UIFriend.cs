@@ -101,9 +101,9 @@ public class UIFriendAddPlayersPopup : UIFriend
     public override void Setup(FriendData friend)
     {
         base.Setup(friend);
-        var rooms = PlayWithFriends.instance;
-        inviteButton.Interactable = !rooms.lobbyManager.groupManager.IsPlayerInGroup(friend.PlayfabID)
-            && !rooms.invitesManager.GetInvitesSent().Exists(invitation => invitation.data.PlayfabID == friend.PlayfabID);
+        var friendsLobby = PlayWithFriends.instance;
+        inviteButton.Interactable = !friendsLobby.lobbyManager.groupManager.IsPlayerInGroup(friend.PlayfabID)
+            && !friendsLobby.invitesManager.GetInvitesSent().Exists(invitation => invitation.data.PlayfabID == friend.PlayfabID);
     }
 
     private void OnInviteButton()

@@ -23,7 +23,7 @@ public class UILobbyMembersDetails : UIElement
         var shownMessages = Array.ConvertAll(members, static member => (member.playfabID, Message: member.chat.currentMessage));
         for (var i = 0; i < members.Length; i++)
         {
-            members[i].chat.ContinueMessage(Array.Find(shownMessages, message => message.playfabID.Length > 0 && message.playfabID == lobby.Places[i].Id).Message);
+            members[i].chat.KeepShowingMessage(Array.Find(shownMessages, message => message.playfabID.Length > 0 && message.playfabID == lobby.Places[i].Id).Message);
             members[i].Setup(lobby.Places[i], i, i == free, isHost);
         }
     }
@@ -62,7 +62,7 @@ public class UILobbyMember : UIElement
     public Button infoButton, kickButton, inviteButton;
     public UILobbyMemberChat chat;
     private Graphic _slot = null!;
-    private Label _number = null!;
+    private Label _placeNumberLabel = null!;
     private Node _botIcon = null!;
     private LobbyPlace _lobbyPlace = new(LobbyPlaceState.Empty);
 
@@ -83,9 +83,9 @@ public class UILobbyMember : UIElement
         }).Fill(6, 0);
         displayName.IsPlainText = true;
         // The number and the icons are drawn in front of the team's badge, which can have a frame or be a profile picture.
-        ui.Text(out _number, "", TextStyles.LiveLarge, TextColour.Soft).At(16, 12, 40, 26);
+        ui.Text(out _placeNumberLabel, "", TextStyles.LiveLarge, TextColour.Soft).At(16, 12, 40, 26);
         ui.Icon(out hostIcon, "crown", 18, TextColour.Soft).At(40, 15, 18, 18);
-        ui.IconButton(out kickButton, "close", 32, ButtonKind.Bare).Right(0, 8, 32, 32);
+        ui.IconButton(out kickButton, "close", 32, ButtonKind.Borderless).Right(0, 8, 32, 32);
         ui.Icon("helmet", 44, TextColour.Faint).Fill(6, 30, 0, 66).As(out _botIcon);
         ui.Button(out inviteButton, Texts.InviteToPlace).AlongBottom(44, 16, 16, 10);
         // The chat line is drawn over the number and the button that removes a player.
@@ -133,7 +133,7 @@ public class UILobbyMember : UIElement
         _lobbyPlace = place;
         _slot.Repaint();
         var player = place.State is LobbyPlaceState.Player or LobbyPlaceState.Disconnected or LobbyPlaceState.Reserved;
-        _number.Text = $"{index + 1}";
+        _placeNumberLabel.Text = $"{index + 1}";
         displayName.Text = place.Name;
         teamLogo.SetActive(place.Name.Length > 0 && !canInvite);
         teamLogo.badge.Look = place.Logo;
@@ -182,17 +182,17 @@ public class UILobbyMemberChat : UIElement
         bubble.CatchesTouches = false;
         bubble.Painter = static (canvas, rect) =>
         {
-            Shadow.Raised.Draw(canvas, rect);
+            Shadow.RaisedControl.Draw(canvas, rect);
             using var tail = Shapes.Polygon((rect.MidX - 4, rect.Bottom - 2, 0), (rect.MidX + 16, rect.Bottom - 2, 0), (rect.MidX, rect.Bottom + 12, 1));
-            canvas.Fill(tail, Theme.ChosenBottom);
-            canvas.Fill(rect, Shapes.Down(rect, Theme.ChosenTop, Theme.ChosenBottom), Theme.PanelCorner);
+            canvas.Fill(tail, Theme.SelectedControlBottom);
+            canvas.Fill(rect, Shapes.Down(rect, Theme.SelectedControlTop, Theme.SelectedControlBottom), Theme.PanelCorner);
         };
         ui.Text(out text, "", TextStyles.NameSmall, TextColour.OnBone, Align.Centre).Fill(6, 0, 6).ShrinkToFit(12);
     }
 
-    public void OnChat(string message) => ContinueMessage((message, 0));
+    public void OnChat(string message) => KeepShowingMessage((message, 0));
 
-    public void ContinueMessage((string? Line, float Since) message)
+    public void KeepShowingMessage((string? Line, float Since) message)
     {
         (mMessage, mTimer) = message;
         SetActive(mMessage != null);

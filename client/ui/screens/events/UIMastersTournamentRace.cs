@@ -46,7 +46,7 @@ public class UIMastersTournamentRace : RaceKindCard
             trackName.SetLocalisedText(today.Name);
         }
         leaderboardButton.SetActive(open);
-        var rows = open && active ? TournamentLeaderboards.GetRows(Game.instance.tournamentLeaderboards.Current) : [];
+        var rows = open && active ? TournamentLeaderboards.GetRows(Game.instance.tournamentLeaderboards.CurrentLeaderboard) : [];
         Ui.Fill(leaders, rows, (row, leader) => row.Setup(leader, LeaderboardType.Masters));
     }
 
@@ -55,7 +55,7 @@ public class UIMastersTournamentRace : RaceKindCard
 
     /// <summary>What the clock counts down to: the next start, the next day, the end, or the next tournament.</summary>
     protected override (string For, TimeSpan Left) Countdown => !Tournament.TournamentActive ? (Texts.StartsIn, Tournament.GetTournamentStartCountdown())
-        : Tournament.HasRaceLeftToday ? (Texts.StartsIn, Queue.GetMastersTournamentCountdownSeconds()) : (Tournament.DayEndText, Tournament.TimeTillNextTick);
+        : Tournament.HasRaceLeftToday ? (Texts.StartsIn, Queue.GetMastersTournamentCountdownSeconds()) : (Tournament.DayEndCountdownText, Tournament.TimeTillNextTick);
 
     private static void OnRaceButton()
     {

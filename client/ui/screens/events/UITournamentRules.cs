@@ -26,6 +26,6 @@ public class UITournamentRules : UIElement
         points.SetLocalisedText(Texts.PointsTotal, Tournament.PlayerPoints);
         position.Text = Tournament.PlaceText;
         if (Game.instance.titleDataManager.GetRules(Tournament.TournamentRuleset) is not { } rules) return;
-        ChampionshipLooks.ShowRules(rules, refuelling, safetyCar, qualifying, tyreCompounds);
+        ChampionshipTexts.ShowRules(rules, refuelling, safetyCar, qualifying, tyreCompounds);
     }
 }

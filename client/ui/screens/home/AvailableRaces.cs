@@ -4,7 +4,7 @@
 /// </summary>
 /// <param name="Series">0 is the first tier.</param>
 /// <param name="Tournament">Whether a tournament is running that the player's tier can enter.</param>
-public readonly record struct AvailableRaces(GameModes Mode, int Series, bool IsQueued, bool Lobby, int TournamentTier, bool Tournament, bool IsAutoEntryOn)
+public readonly record struct AvailableRaces(GameModes Mode, int Series, bool IsQueued, bool Lobby, int TournamentUnlockTier, bool Tournament, bool IsAutoEntryOn)
 {
     public static AvailableRaces GetCurrent()
     {
@@ -24,7 +24,7 @@ public readonly record struct AvailableRaces(GameModes Mode, int Series, bool Is
     public bool CanRaceInCareer => !Lobby && !IsQueued;
     public bool CanRaceWithFriends => !IsNewcomer && !(IsQueuedForEvent || IsQueuedFor(GameModes.Championship));
     public bool CanOpenAllEvents => !IsNewcomer && !Lobby && !IsQueued && !Tournament;
-    public bool CanRaceInTournament => !IsNewcomer && Series >= TournamentTier && !Lobby && (!IsQueued || Mode == GameModes.Tournament);
+    public bool CanRaceInTournament => !IsNewcomer && Series >= TournamentUnlockTier && !Lobby && (!IsQueued || Mode == GameModes.Tournament);
     public bool ShouldShowAllEvents => !Tournament && !IsQueuedForEvent;
     public bool ShouldShowTournament => Tournament ? !(IsQueuedFor(GameModes.Exhibition) || IsQueuedFor(GameModes.Event)) : IsQueuedFor(GameModes.Tournament);
 }

@@ -19,23 +19,23 @@ public class UIHomeScreenRaceButton : UIElement
 
     protected static RaceQueueManager Queue => Game.instance.raceQueueManager;
     protected static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
-    private static UIDialogBoxManager Dialogs => UIManager.instance.dialogBoxManager;
+    private static UIDialogBoxManager DialogManager => UIManager.instance.dialogBoxManager;
 
     /// <summary>A row with the name of the kind of race, and a flag while the player waits for such a race.</summary>
     protected override void Layout(Ui ui)
     {
-        ui.ClickableBox(out raceButton, row => row.Row(line =>
+        ui.ClickableBox(out raceButton, row => row.Row(contentRow =>
         {
-            line.Icon(out var icon, "", 26);
-            line.Space(10);
+            contentRow.Icon(out var icon, "", 26);
+            contentRow.Space(10);
             Label name = null!, text = null!;
-            line.Column(texts =>
+            contentRow.Column(texts =>
             {
                 texts.Name(out name);
                 texts.Small(out text);
             }, -2).Grow();
             Node.Add<RaceButtonContent>().Set(raceButton.Node.Get<ButtonFace>()!, icon, name, text);
-            line.Row(queueFlag => queueFlag.Icon("flag", 18, TextColour.Good)).As(out raceCountdownObject);
+            contentRow.Row(queueFlag => queueFlag.Icon("flag", 18, TextColour.Good)).As(out raceCountdownObject);
         }, 6).Fill()).Fill();
         raceButton.Node.Get<ButtonFace>()!.SideMargin = 12;
         Lobby(ui);
@@ -119,7 +119,7 @@ public class UIHomeScreenRaceButton : UIElement
     /// <summary>Whether the team can race now. If it can't, a dialog says why.</summary>
     public static bool IsTeamReady()
     {
-        if (HasExpiredContract()) Dialogs.GetDialog<MyDriversDialogBox>()?.ShowDriversOutOfContract();
+        if (HasExpiredContract()) DialogManager.GetDialog<MyDriversDialogBox>()?.ShowDriversOutOfContract();
         else if (!Game.instance.gmaManager.AreEquippedStratsValid()) GmaManager.ShowBannedStratEquippedPopup();
         else return true;
         return false;
@@ -142,19 +142,19 @@ public class UIHomeScreenRaceButton : UIElement
         if (!UIManager.instance.isChangingScreen) UIManager.instance.ChangeScreenFull(UIScreenType.LobbyScreen, UIManager.ScreenTransition.Fade, LobbyFadeSeconds);
     }
 
-    public void OnLeaveLobbyButton() => PlayWithFriends.instance.lobbyManager.ConfirmLeaving();
+    public void OnLeaveLobbyButton() => PlayWithFriends.instance.lobbyManager.AskToConfirmLeaving();
 }
 
 /// <summary>The icon, name and description on the button for a kind of race.</summary>
 public sealed class RaceButtonContent : Component
 {
-    private ButtonFace _face = null!;
+    private ButtonFace _buttonFace = null!;
     private Icon _icon = null!;
-    private Label _name = null!, _text = null!;
+    private Label _nameLabel = null!, _descriptionLabel = null!;
 
     internal void Set(ButtonFace face, Icon icon, Label name, Label text)
     {
-        (_face, _icon, _name, _text) = (face, icon, name, text);
+        (_buttonFace, _icon, _nameLabel, _descriptionLabel) = (face, icon, name, text);
         // The name fades while the button is disabled.
         face.AddTinted(name, Theme.Bone);
     }
@@ -162,9 +162,9 @@ public sealed class RaceButtonContent : Component
     public void ShowRaceKind(string iconName, SkiaSharp.SKColor colour, string name, string text)
     {
         _icon.Name = iconName;
-        _face.AddTinted(_icon, colour);
-        _name.SetLocalisedText(name);
-        _text.SetLocalisedText(text);
+        _buttonFace.AddTinted(_icon, colour);
+        _nameLabel.SetLocalisedText(name);
+        _descriptionLabel.SetLocalisedText(text);
     }
 }
 
@@ -225,11 +225,11 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         {
             trackName.SetLocalisedText(place.Name);
             flag.SetNationality(place.Country);
-            circuit.Outline = CircuitLooks.OutlineOf(place);
+            circuit.Outline = CircuitPresentation.GetOutline(place);
         }
-        if (mode == GameModes.Championship && place != null) details.SetLocalisedText(mIsInQueue ? Texts.YourRaceLaps : Texts.NextRaceLaps, CircuitLooks.GetLapCount(place, championship.RaceLength));
+        if (mode == GameModes.Championship && place != null) details.SetLocalisedText(mIsInQueue ? Texts.YourRaceLaps : Texts.NextRaceLaps, CircuitPresentation.GetLapCount(place, championship.RaceLength));
         else details.SetLocalisedText(Texts.YourRaceStarts);
-        prizeMoney.Text = ChampionshipLooks.FirstPrize(mode);
+        prizeMoney.Text = ChampionshipTexts.GetFirstPrize(mode);
         mFirst.SetActive(prizeMoney.Text.Length > 0);
         // Hides the countdown in the tutorial championship, because its races start when the player enters them.
         startsIn.SetActive(!championship.IsTutorialChampionship());
@@ -251,8 +251,8 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
     protected override void OnFrame()
     {
         if (!_hasRace || !Game.IsActive()) return;
-        var left = mIsInQueue ? Queue.GetTimeToRace() : Queue.GetTimeToOpenRace();
-        if (!left.IsNewSecond(ref mLastSecond)) return;
+        var left = mIsInQueue ? Queue.GetTimeToRace() : Queue.GetTimeToNextOpenRace();
+        if (!left.HasSecondChanged(ref mLastSecond)) return;
         // As on the calendar, the time is only written like a clock once the team waits for the race.
         raceCountdown!.Style = mIsInQueue ? TextStyles.Clock : TextStyles.Title;
         raceCountdown.Text = mIsInQueue ? RaceClock.Text(left) : GameUtility.FormatTimeSpan(left);

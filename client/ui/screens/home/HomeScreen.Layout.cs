@@ -45,7 +45,7 @@ public partial class HomeScreen
         banner.Node.GetOrAdd<LayoutElement>().MinHeight = 160;
         page.Ui.Row(week =>
         {
-            week.Button(out newsLine, Texts.NoNewsTitle, "news").Pad(12, 0, 14, 0).Height(32);
+            week.Button(out newsButton, Texts.NoNewsTitle, "news").Pad(12, 0, 14, 0).Height(32);
             week.Button(out eventLine, Texts.Event, "star").Pad(12, 0, 14, 0).Height(32);
             week.Add(out tournamentDoor);
             new Ui(tournamentDoor.button.Node).Row(today => TournamentRacesResults = LayoutCheckMarks(today), 2);
@@ -54,14 +54,14 @@ public partial class HomeScreen
             new Ui(GmaButton.Node).Badge(out voteBadge).Right(-6, -6, 16, 16).IgnoreLayout();
         }, 8, name: "Week").AlongTop(32, 156, 24, 408);
         // Lets these buttons become narrower if all of them are shown; otherwise they would cover the next race.
-        foreach (var (line, min) in new[] { (newsLine.Node, 120), (eventLine.Node, 236), (tournamentDoor.Node, 180), (tournamentDoor.button.Node, 180) })
-            line.GetOrAdd<LayoutElement>().MinWidth = min;
-        (headline, eventName) = (newsLine.Node.GetAllBelow<Label>().First(), eventLine.Node.GetAllBelow<Label>().First());
+        foreach (var (buttonNode, min) in new[] { (newsButton.Node, 120), (eventLine.Node, 236), (tournamentDoor.Node, 180), (tournamentDoor.button.Node, 180) })
+            buttonNode.GetOrAdd<LayoutElement>().MinWidth = min;
+        (headline, eventName) = (newsButton.Node.GetAllBelow<Label>().First(), eventLine.Node.GetAllBelow<Label>().First());
         headline.Style = eventName.Style = TextStyles.Small;
         headline.IsPlainText = headline.ShouldAvoidInitials = true;
-        page.MainEntry(entry => entry.Add(out careerRace).Fill());
+        page.MainPageLink(entry => entry.Add(out careerRace).Fill());
         (CareerRaceButton, CareerRaceCountdown, RaceTrackText) = (careerRace.raceButton, careerRace.calendarButton.Node, careerRace.trackName);
-        page.FurtherEntries(LayoutEntries);
+        page.FurtherPageLinks(LayoutEntries);
         page.Tiles(tiles =>
         {
             tiles.Add(out driversTile).Width(232);
@@ -79,13 +79,13 @@ public partial class HomeScreen
                 smallTiles.Add(out staffTile);
                 smallTiles.Add(out sponsorsTile);
             }, 190, 56, 2, 8, true).Width(388).Grow();
-            foreach (var tile in new[] { factoryTile, scoutingTile, staffTile, sponsorsTile }) tile.Flatten();
+            foreach (var tile in new[] { factoryTile, scoutingTile, staffTile, sponsorsTile }) tile.LayoutForHalfHeight();
             factory = factoryTile.Node.Add<UIHomeScreenHQWidget>();
             factory.LayoutTile(factoryTile);
             staff = staffTile.Node.Add<UIHomeScreenStaffButton>();
             staff.LayoutTile(staffTile);
-            scouting = scoutingTile.Node.Add<UIHomeScreenScouting>();
-            scouting.LayoutTile(scoutingTile);
+            scoutingWidget = scoutingTile.Node.Add<UIHomeScreenScouting>();
+            scoutingWidget.LayoutTile(scoutingTile);
             sponsors = sponsorsTile.Node.Add<UIHomeScreenSponsors>();
             sponsors.tile = sponsorsTile;
         });
@@ -127,14 +127,14 @@ public partial class HomeScreen
         leaderboardPlaces = leaderboardButton.Node.Add<UIHomeScreenLeaderboardController>();
         leaderboardPlaces.place = _leaderboardText;
         LayoutEntry(rows, out RaceWithFriendsButton, out _friendsText, "friends", "8FD66B", Texts.RaceWithFriends).Grow();
-        var room = new Ui(RaceWithFriendsButton.Node);
-        room.Row(end => end.Icon("lock", 18, TextColour.Faint).As(out RWFDevLock), 0, Align.End).Fill();
+        var friendsButtonUi = new Ui(RaceWithFriendsButton.Node);
+        friendsButtonUi.Row(end => end.Icon("lock", 18, TextColour.Faint).As(out RWFDevLock), 0, Align.End).Fill();
         RWFTierInfo = RWFDevLock;
         RaceWithFriendsButton.Node.Find("Arrow")!.Add<HiddenWhileOtherIsShown>().Other = RWFDevLock;
-        room.Row(end => end.Text(out FriendsCounter, "", TextStyles.NameMedium, TextColour.Soft), 0, Align.End).Fill(0, 0, 24);
-        LayoutEntry(rows, out var lobby, out var about, "friends", "8FD66B", Texts.RaceWithFriends).Grow().Hidden().As(out LobbyActive);
+        friendsButtonUi.Row(end => end.Text(out FriendsCounter, "", TextStyles.NameMedium, TextColour.Soft), 0, Align.End).Fill(0, 0, 24);
+        LayoutEntry(rows, out var backToRoomButton, out var about, "friends", "8FD66B", Texts.RaceWithFriends).Grow().Hidden().As(out LobbyActive);
         about.SetLocalisedText(Texts.BackToRoom);
-        lobby.Clicked.AddPermanent(() => careerRace.OnViewLobbyButton());
+        backToRoomButton.Clicked.AddPermanent(() => careerRace.OnViewLobbyButton());
     }
 
     private static Node[] LayoutCheckMarks(Ui row)
@@ -147,16 +147,16 @@ public partial class HomeScreen
     private static PlacedElement LayoutEntry(Ui ui, out Button button, out Label text, string icon, string colour, string name)
     {
         (Icon iconWidget, Label title, Label description) = (null!, null!, null!);
-        var row = ui.ClickableBox(out button, press => press.Row(line =>
+        var row = ui.ClickableBox(out button, press => press.Row(contentRow =>
         {
-            line.Icon(out iconWidget, icon, 26);
-            line.Space(10);
-            line.Column(texts =>
+            contentRow.Icon(out iconWidget, icon, 26);
+            contentRow.Space(10);
+            contentRow.Column(texts =>
             {
                 texts.Name(out title, name);
                 texts.Small(out description);
             }, -2).Grow();
-            line.Icon("forward", 14, TextColour.Soft).Named("Arrow");
+            contentRow.Icon("forward", 14, TextColour.Soft).Named("Arrow");
         }, 6).Fill());
         var buttonFace = row.Node.Get<ButtonFace>()!;
         buttonFace.SideMargin = 12;

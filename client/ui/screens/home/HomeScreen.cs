@@ -8,7 +8,7 @@ public partial class HomeScreen : UIScreen
 
     public UIPlayerProfileWidget playerDetails;
     public UIHomeScreenStore storeButton;
-    public HomeOffers offers;
+    public HomeScreenShopOffers offers;
     public UIHomeScreenDynamicBanner banner;
     public UIHomeScreenTournamentButton tournamentDoor;
     public Badge voteBadge, dailyRewardBadge;
@@ -26,19 +26,19 @@ public partial class HomeScreen : UIScreen
     public Tile driversTile, carTile, factoryTile, staffTile, scoutingTile, sponsorsTile;
     public UIHomeScreenDrivers drivers;
     public UIHomeScreenStrategies strategies;
-    public UIHomeScreenScouting scouting;
+    public UIHomeScreenScouting scoutingWidget;
     public UIHomeScreenSponsors sponsors;
     public UIHomeScreenHQWidget factory;
     public UIHomeScreenStaffButton staff;
     public UIHomeScreenCarButton cars;
     public CarPicture carImage;
-    public Button playerButton, newsLine, eventLine;
+    public Button playerButton, newsButton, eventLine;
     public Label headline, eventName;
     public UIHomeScreenLeaderboardController leaderboardPlaces;
     private Label _allEventsText = null!, _friendsText = null!, _careerText = null!, _leaderboardText = null!;
     private Node _leaderboardSeparator = null!, _raceButtons = null!, _racesSeparator = null!;
 
-    private bool _hasStudio;
+    private bool _isCarIn3D;
 
     private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
 
@@ -50,7 +50,7 @@ public partial class HomeScreen : UIScreen
         GarageButton.Clicked.Add(OnGarageButton);
         AllEventsButton.Clicked.Add(UIHomeScreenExhibitionButton.OnButton);
         RaceWithFriendsButton.Clicked.Add(UIHomeScreenRaceButton.OpenRaceWithFriends);
-        newsLine.Clicked.Add(() => Game.instance.newsManager.ShowNews(true, Game.instance.newsManager.Headline));
+        newsButton.Clicked.Add(() => Game.instance.newsManager.ShowNews(true, Game.instance.newsManager.Headline));
         eventLine.Clicked.Add(() => UIManager.instance.ChangeScreen(Game.instance.eventManager.IsEventRunning() ? UIScreenType.EventsScreen : UIScreenType.RaceEventsScreen));
         OpenOnClick(playerButton, UIScreenType.PlayerScreen);
         // The top tier has ranks instead of a next tier, so the button then opens the page of ranks.
@@ -64,9 +64,9 @@ public partial class HomeScreen : UIScreen
         OpenOnClick(sponsorsTile.button, UIScreenType.SponsorsScreen);
 
         // Shows the car in the 3D studio if there is one, otherwise as an image.
-        _hasStudio = CarStage.IsLive;
-        if (_hasStudio) backgroundType = UIBackground.Type.Scene;
-        carImage.SetActive(!_hasStudio);
+        _isCarIn3D = CarStage.IsLive;
+        if (_isCarIn3D) backgroundType = UIBackground.Type.Scene;
+        carImage.SetActive(!_isCarIn3D);
 
         static void OpenOnClick(Button button, UIScreenType screen) => button.Clicked.Add(() => UIManager.instance.ChangeScreen(screen));
     }
@@ -151,10 +151,10 @@ public partial class HomeScreen : UIScreen
     public override void OnExit()
     {
         base.OnExit();
-        if (_hasStudio && CarRenderManager.instance is { carDisplay: { } display } cars)
+        if (_isCarIn3D && CarRenderManager.instance is { carDisplay: { } carDisplay } carRenderManager)
         {
-            display.ApplySignUITextures(null);
-            cars.Disable();
+            carDisplay.ApplySignUITextures(null);
+            carRenderManager.Disable();
         }
         banner.carRender.Release();
         if (!Game.IsActive()) return;
@@ -167,12 +167,12 @@ public partial class HomeScreen : UIScreen
 
     private void ShowCar()
     {
-        if (!_hasStudio && CarRenderManager.instance.GetPlayerLiveryData() is { } playerLivery) (carImage.Livery, carImage.Series) = (CarLooks.Of(playerLivery), CarLooks.GetBodyShape(playerLivery));
-        if (!_hasStudio || CarRenderManager.instance is not { carDisplay: { } display } cars) return;
-        cars.ShowPlayersCar();
-        display.SetBackdrop((int)FrontendCarDisplay.GetBackdropOfSeries(CareerProgress.currentSeriesID));
-        display.SetWeather(0);
-        display.ApplySignUITextures(CareerProgress.currentChampionship?.GetLogoSprite());
+        if (!_isCarIn3D && CarRenderManager.instance.GetPlayerLiveryData() is { } playerLivery) (carImage.Livery, carImage.Series) = (CarAppearance.Of(playerLivery), CarAppearance.GetBodyShape(playerLivery));
+        if (!_isCarIn3D || CarRenderManager.instance is not { carDisplay: { } carDisplay } carRenderManager) return;
+        carRenderManager.ShowPlayersCar();
+        carDisplay.SetBackdrop((int)FrontendCarDisplay.GetBackdropOfSeries(CareerProgress.currentSeriesID));
+        carDisplay.SetWeather(0);
+        carDisplay.ApplySignUITextures(CareerProgress.currentChampionship?.GetLogoSprite());
     }
 
     /// <summary>
@@ -295,7 +295,7 @@ public partial class HomeScreen : UIScreen
 
     private void ShowHeadline()
     {
-        newsLine.SetActive(Game.instance.newsManager.Headline != null);
+        newsButton.SetActive(Game.instance.newsManager.Headline != null);
         if (Game.instance.newsManager.Headline is { } newestItem) headline.Text = newestItem.Title;
     }
 
@@ -313,19 +313,19 @@ public partial class HomeScreen : UIScreen
         offers.UpdateState();
 
         // Until the guided part of the tutorial is over, the page only shows the next race and the team.
-        var isGuided = Game.instance.tutorialManager.tutorialFirstCoreLoop;
-        storeButton.SetActive(!isGuided);
-        offers.SetActive(!isGuided);
+        var isTutorialGuided = Game.instance.tutorialManager.tutorialFirstCoreLoop;
+        storeButton.SetActive(!isTutorialGuided);
+        offers.SetActive(!isTutorialGuided);
         ShowOffer();
-        SeasonPassWidget.SetActive(!isGuided);
+        SeasonPassWidget.SetActive(!isTutorialGuided);
         drivers.Refresh();
-        strategies.SetActive(!isGuided);
+        strategies.SetActive(!isTutorialGuided);
         strategies.Refresh();
         cars.Refresh();
         factory.Refresh();
         staff.Refresh();
         scoutingTile.Setup("search", Theme.Hex("D9B98A"), Texts.Scouting, "");
-        scouting.Refresh();
+        scoutingWidget.Refresh();
         sponsors.Refresh();
     }
 }

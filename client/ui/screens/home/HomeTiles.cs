@@ -99,7 +99,7 @@ public class UIHomeScreenCarButton : Component
 {
     public Tile tile;
     public CarViewImage picture;
-    public CarPerformanceLine car1Perf, car2Perf;
+    public CarPerformanceBar car1Perf, car2Perf;
     public UIPartDevInfoWidget[] partWidget;
     public Node buildPartButton;
     public Bar inProgressSlider;
@@ -161,7 +161,7 @@ public class UIHomeScreenCarButton : Component
 }
 
 /// <summary>A bar that shows how good a car is, from the slowest car of the championship to the fastest one.</summary>
-public sealed class CarPerformanceLine : UIElement
+public sealed class CarPerformanceBar : UIElement
 {
     public Label number, value;
     public Bar bar;
@@ -169,7 +169,7 @@ public sealed class CarPerformanceLine : UIElement
     protected override void Layout(Ui ui)
     {
         var row = ui.Node.Add<HorizontalGroup>();
-        (row.Spacing, row.AlignmentAcross, row.StretchChildren) = (6, Align.Centre, false);
+        (row.Spacing, row.CrossAxisAlignment, row.ShouldStretchChildren) = (6, Align.Centre, false);
         ui.Text(out number, "", TextStyles.NameSmall, TextColour.Faint).Width(8);
         ui.Bar(out bar, 5).Grow();
         ui.Text(out value, "", TextStyles.NameSmall, alignment: Align.End).Width(28);
@@ -191,7 +191,7 @@ public sealed class UIPartDevInfoWidget : UIElement
     protected override void Layout(Ui ui)
     {
         var row = ui.Node.Add<HorizontalGroup>();
-        (row.Spacing, row.AlignmentAcross, row.StretchChildren) = (2, Align.Centre, false);
+        (row.Spacing, row.CrossAxisAlignment, row.ShouldStretchChildren) = (2, Align.Centre, false);
         ui.Node.Rect.Height = 18;
         ui.Icon(out icon, "", 14);
         // The time is small, because all three departments may show one.

@@ -1,7 +1,7 @@
 using Career;
 
 /// <summary>Leads to the free reward or, while there is none, to an advert that pays one.</summary>
-public class UIHomeScreenCashButton : HomeShopButton
+public class UIHomeScreenCashButton : HomeScreenShopButton
 {
     private static RetentionRewardsManager Rewards => Game.instance.retentionRewards;
 

@@ -24,7 +24,7 @@ public class UIHomeScreenLeaderboardController : Component
 
     public void OnUpdate()
     {
-        mInternalDisplayTimer -= Clock.SmoothDelta;
+        mInternalDisplayTimer -= Clock.CappedDelta;
         if (mInternalDisplayTimer > 0) return;
         mInternalDisplayTimer = displayTime;
         SetNextContainer();

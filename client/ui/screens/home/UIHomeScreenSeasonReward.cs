@@ -7,7 +7,7 @@ public class UIHomeScreenSeasonReward : UIElement
     protected override void Layout(Ui ui)
     {
         var row = ui.Node.Add<HorizontalGroup>();
-        (row.Spacing, row.AlignmentAcross, row.StretchChildren) = (6, Align.Centre, false);
+        (row.Spacing, row.CrossAxisAlignment, row.ShouldStretchChildren) = (6, Align.Centre, false);
         ui.Small(Texts.WeeklyRaceCount);
         ui.Segments(out races, 5, pips: true).Height(12);
         ui.Text(out racesCompleted, "", TextStyles.NameSmall, TextColour.Soft);

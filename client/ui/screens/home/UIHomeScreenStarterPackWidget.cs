@@ -1,7 +1,7 @@
 using Sections = Career.GameEnums.StoreSections;
 
 /// <summary>The button to the starter packs. Each can be bought once, the second only after the first.</summary>
-public class UIHomeScreenStarterPackWidget : HomeShopButton
+public class UIHomeScreenStarterPackWidget : HomeScreenShopButton
 {
     public bool UpdateState()
     {

@@ -45,7 +45,7 @@ public class UIHomeScreenStore : UIElement
 }
 
 /// <summary>Small buttons on the home screen for what the shop offers today, such as free money and the starter pack.</summary>
-public class HomeOffers : UIElement
+public class HomeScreenShopOffers : UIElement
 {
     private const float refreshRateSec = 1;
 
@@ -80,7 +80,7 @@ public class HomeOffers : UIElement
 }
 
 /// <summary>One of the shop's small buttons: an icon and a name.</summary>
-public class HomeShopButton : UIElement
+public class HomeScreenShopButton : UIElement
 {
     public Button button;
     public Icon shopIcon;
@@ -93,7 +93,7 @@ public class HomeShopButton : UIElement
         button = ui.Node.Add<Button>();
         ui.Node.Add<ButtonFace>().Kind = ButtonKind.Normal;
         var row = ui.Node.Add<HorizontalGroup>();
-        (row.Spacing, row.AlignmentAcross, row.StretchChildren) = (10, Align.Centre, false);
+        (row.Spacing, row.CrossAxisAlignment, row.ShouldStretchChildren) = (10, Align.Centre, false);
         new PlacedElement(ui.Node).Pad(12, 0, 14, 0).Height(32);
         ui.Icon(out shopIcon, "store", 18);
         ui.Small(out label, "", TextColour.Bone);

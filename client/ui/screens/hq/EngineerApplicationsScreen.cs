@@ -19,7 +19,7 @@ public class EngineerApplicationsScreen : UIScreen
         page.Ui.Box(engineerPanel =>
         {
             leadEngineer = engineerPanel.Node.Add<UIEngineer>();
-            leadEngineer.LayoutRow(engineerPanel);
+            leadEngineer.LayoutTableRow(engineerPanel);
             engineerPanel.Add(out leadEngineer.renewButton).Right(62, 34, 276, 48);
         }).AlongTop(UIEngineer.RowHeight, 116, 24, 24).On(Surface.Panel);
         page.Ui.Heading(out leadEngineer.role, Texts.LeadEngineer).At(24, 82, 390, 26).ShrinkToFit(16);
@@ -60,7 +60,7 @@ public class EngineerApplicationsScreen : UIScreen
 
         // Highlights the button to hire the best applicant or, if none is better than the present engineer, the one to renew his contract.
         var (ovr, isContractEnding) = (Factory.engineerManager.engineer?.ovr ?? 0, Factory.engineerManager.engineer is { contractRaces: < 2 });
-        var best = Factory.engineerManager.GetSlotsBestFirst()[0];
+        var best = Factory.engineerManager.GetSlotsByBestApplicant()[0];
         var isApplicantBetter = Factory.engineerManager.GetApplicant(best)?.ovr > ovr;
         for (var slot = 0; slot < applicants.Length; slot++) applicants[slot].hireEngineerButton.SetMainStyle(isApplicantBetter && slot == best);
         leadEngineer.racesRemainingText.Color = isContractEnding ? Theme.Bad : Theme.Bone2;
@@ -73,7 +73,7 @@ public class EngineerApplicationsScreen : UIScreen
 /// <summary>A slot for an applicant, whom the player can hire or reject. The slot can also be empty or locked.</summary>
 public class UIEngineerApplicant : UIElement
 {
-    private const float LockedHeight = 52;
+    private const float LockedSlotHeight = 52;
 
     public UIEngineer engineer;
     public Node filledObject, emptyObject, lockedObject;
@@ -89,10 +89,10 @@ public class UIEngineerApplicant : UIElement
         ui.Box(filled =>
         {
             engineer = filled.Node.Add<UIEngineer>();
-            engineer.LayoutRow(filled);
+            engineer.LayoutTableRow(filled);
             filled.Small(out engineer.racesRemainingText).Right(86, 88, 252, 18);
             filled.Add(out hireEngineerButton).Right(86, 34, 252, 48);
-            filled.IconButton(out rejectEngineerButton, "close", 40, ButtonKind.Bare).Right(14, 38, 40, 40);
+            filled.IconButton(out rejectEngineerButton, "close", 40, ButtonKind.Borderless).Right(14, 38, 40, 40);
         }).As(out filledObject);
         ui.Box(empty =>
         {
@@ -112,7 +112,7 @@ public class UIEngineerApplicant : UIElement
         filledObject.SetActive(false);
         emptyObject.SetActive(false);
         lockedObject.SetActive(true);
-        Node.Rect.Height = LockedHeight;
+        Node.Rect.Height = LockedSlotHeight;
     }
 
     public void Setup(int slot)
@@ -128,7 +128,7 @@ public class UIEngineerApplicant : UIElement
         {
             fillSlotButton.Setup(new()
             {
-                title = Texts.FindApplicant, money = Game.instance.titleDataManager.career.Engineers.applicantFillCost,
+                title = Texts.FindApplicant, money = Game.instance.titleDataManager.careerContent.Engineers.applicantFillCost,
             }, () => HeadquartersUpgrade.FillApplicantSlot(mSlotIndex), true);
             return;
         }

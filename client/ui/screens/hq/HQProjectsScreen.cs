@@ -12,15 +12,15 @@ public class HQProjectsScreen : UIScreen
     public override bool isPrepared => UIManager.instance.PrepareHQ();
 
     private static Headquarters Factory => Game.instance.headquarters;
-    private static List<Project> Projects => Game.instance.titleDataManager.career.Projects.Projects;
+    private static List<Project> Projects => Game.instance.titleDataManager.careerContent.Projects.Projects;
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
         screenName = Texts.Projects;
         navBarSettings = new() { showContinueButton = false, showStaff = true };
-        page.Ui.Put<Graphic>("Veil", out var veil).Fill();
-        veil.CatchesTouches = false;
-        veil.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Dark0.Alpha(.5f));
+        page.Ui.Put<Graphic>("Veil", out var shade).Fill();
+        shade.CatchesTouches = false;
+        shade.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Dark0.Alpha(.5f));
         page.Ui.Add(out tree).Fill(24, 88, 24, 24);
         page.Ui.Add(out projectSummary).AlongRight(352, 24, 88, 24);
     });
@@ -30,7 +30,7 @@ public class HQProjectsScreen : UIScreen
         base.OnStart();
         backgroundType = World.Current.HasWindow ? UIBackground.Type.Scene : UIBackground.Type.BackgroundVideo;
         tree.OnSelected = OnProjectSelected;
-        projectSummary.closeButton.Clicked.Add(() => tree.Select(-1));
+        projectSummary.closeButton.Clicked.Add(() => tree.SelectStep(-1));
     }
 
     public void SetTargetProjectId(int id) => mTargetProjectId = id;
@@ -44,12 +44,12 @@ public class HQProjectsScreen : UIScreen
         if (mTargetProjectId < 0 && Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.ProjectFinished))
             mTargetProjectId = Factory.projects.lastProjectCompleted?.id ?? -1;
         Game.instance.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType.ProjectFinished);
-        Factory.projects.MarkAsNotified();
+        Factory.projects.MarkProjectAsAnnounced();
     }
 
     public override void OnExit()
     {
-        tree.Select(-1);
+        tree.SelectStep(-1);
         mRunningProjectID = null;
         UIManager.instance.HideHQ();
         base.OnExit();
@@ -66,7 +66,7 @@ public class HQProjectsScreen : UIScreen
         tree.Setup(Projects.Select(project => new ResearchStep(project.id, project.hqLvl - 1, rows[project.id], project.parent, ProjectIcons.Icon(project), project.name, ResearchTree.GetResearchState(Factory.projects.GetState(project)))),
             [.. levels.Select(level => ($"{level}", level <= Factory.hqLevel))]);
         mLastSecond = -1;
-        tree.Select(mTargetProjectId);
+        tree.SelectStep(mTargetProjectId);
     }
 
     /// <summary>
@@ -135,7 +135,7 @@ public class UIProject : UIElement
         fade.CatchesTouches = false;
         fade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Dark2.Alpha(0), Theme.Dark2));
         ui.Row(row => row.HQLevel(out hqLevel), 0).At(24, 20, 200, 26);
-        ui.IconButton(out closeButton, "close", kind: ButtonKind.Bare).Right(8, 8, 48, 48);
+        ui.IconButton(out closeButton, "close", kind: ButtonKind.Borderless).Right(8, 8, 48, 48);
         ui.Column(column =>
         {
             column.TextLine(out nameText);
@@ -207,7 +207,7 @@ public class UIProject : UIElement
     }
 
     private void StartProject() => HeadquartersUpgrade.BuildProject(mProject.id,
-        () => Game.instance.tweetManager.SendTweet((SourceEnum.Source)mProject.tweet, null, TeamNews.OfferReminder));
+        () => Game.instance.tweetManager.SendTweet((SourceEnum.Source)mProject.tweet, null, TeamNews.AskToAllowNotifications));
 
     private void ShowTimeLeft() => GameUtility.FormatTimeSpan(Factory.GetProjectTimeLeft(), buildTimeRemaining);
 

@@ -72,7 +72,7 @@ public class HQScreen : UIScreen
         picture.SetActive(Scene == null && !unbuiltHQ.IsSwitchedOn);
         var livery = CarRenderManager.instance.GetPlayerLiveryData();
         if (Scene is { } scene) scene.Rain = rain;
-        else (picture.Level, picture.Livery, picture.Series) = (Factory.hqLevel, CarLooks.Of(livery), CarLooks.GetBodyShape(livery));
+        else (picture.Level, picture.Livery, picture.Series) = (Factory.hqLevel, CarAppearance.Of(livery), CarAppearance.GetBodyShape(livery));
         avalibleEngineers.Text = $"{Localisation.Localise(Texts.Engineers)}  {Factory.engineerManager.applicantCount}";
         levelWidget.Setup();
         staffWidget.Setup();
@@ -208,7 +208,7 @@ public class UIHeadquartersLevelWidget : UIElement
         OnFrame();
     }
 
-    private static void OnUpgradeHQ() => HeadquartersUpgrade.UpgradeHQ(() => Game.instance.tweetManager.SendTweet(SourceEnum.Source.HQUpgradeStarted, null, TeamNews.OfferReminder));
+    private static void OnUpgradeHQ() => HeadquartersUpgrade.UpgradeHQ(() => Game.instance.tweetManager.SendTweet(SourceEnum.Source.HQUpgradeStarted, null, TeamNews.AskToAllowNotifications));
 
     protected override void OnFrame()
     {
@@ -220,20 +220,20 @@ public class UIHeadquartersLevelWidget : UIElement
 public sealed class UIHeadquartersStaffIconWidget : UIElement
 {
     public const int PeoplePerIcon = 10;
-    private static readonly SKColor Available = Theme.Hex("B9C6FF"), Busy = Theme.Mix(Available, Theme.Dark2, .6f);
+    private static readonly SKColor Available = Theme.Hex("B9C6FF"), BusyColour = Theme.Mix(Available, Theme.Dark2, .6f);
 
     public Icon filled;
 
     protected override void Layout(Ui ui) => ui.Icon(out filled, "staff", 28).Fill();
 
     public void Setup(bool is_filled, bool filled_busy, bool empty_available) =>
-        filled.Color = is_filled ? filled_busy ? Busy : Available : Theme.Bone.Alpha(empty_available ? .17f : .07f);
+        filled.Color = is_filled ? filled_busy ? BusyColour : Available : Theme.Bone.Alpha(empty_available ? .17f : .07f);
 }
 
 /// <summary>How many people work here, and how many more there is room for.</summary>
 public class UIHeadquartersStaffWidget : UIElement
 {
-    private const int MaxIcons = 20, IconsInRow = 10;
+    private const int MaxIcons = 20, IconsPerRow = 10;
 
     public Label currentStaff, occupiedStaff, avalibleStaff, nextStaffUpgradeAmount;
     public UIHQLevel hqLevel;
@@ -254,7 +254,7 @@ public class UIHeadquartersStaffWidget : UIElement
             head.Small(out avalibleStaff, "", TextColour.Bone);
             head.Small(out occupiedStaff);
         }, 12).Height(28);
-        staff.Grid(people => staffIcons = people.AddMany<UIHeadquartersStaffIconWidget>(MaxIcons), 30, 28, IconsInRow, 0).Fit();
+        staff.Grid(people => staffIcons = people.AddMany<UIHeadquartersStaffIconWidget>(MaxIcons), 30, 28, IconsPerRow, 0).Fit();
         staff.Space();
         staff.Row(full =>
         {
@@ -292,11 +292,11 @@ public class UIHeadquartersStaffWidget : UIElement
         occupiedStaff.SetLocalisedText(Texts.PeopleAtWork, now - free);
         for (var i = 0; i < staffIcons.Length; i++)
         {
-            var people = (i + 1) * UIHeadquartersStaffIconWidget.PeoplePerIcon;
-            staffIcons[i].SetActive(i < Math.Max(IconsInRow, capacity / UIHeadquartersStaffIconWidget.PeoplePerIcon));
-            staffIcons[i].Setup(now >= people, now - free >= people, capacity >= people);
+            var staffCount = (i + 1) * UIHeadquartersStaffIconWidget.PeoplePerIcon;
+            staffIcons[i].SetActive(i < Math.Max(IconsPerRow, capacity / UIHeadquartersStaffIconWidget.PeoplePerIcon));
+            staffIcons[i].Setup(now >= staffCount, now - free >= staffCount, capacity >= staffCount);
         }
-        new PlacedElement(Node).Height(capacity > IconsInRow * UIHeadquartersStaffIconWidget.PeoplePerIcon ? 178 : 150);
+        new PlacedElement(Node).Height(capacity > IconsPerRow * UIHeadquartersStaffIconWidget.PeoplePerIcon ? 178 : 150);
         maxHQLevelObject.SetActive(now >= capacity && Factory.isMaxStaffLevel);
         // Suggests a larger factory if there is no room for more staff. In the first tier, the factory can't be extended yet.
         noStaffToHireObject.SetActive(now >= capacity && !Factory.isMaxStaffLevel && UIGame.Current.SeriesId > 0);

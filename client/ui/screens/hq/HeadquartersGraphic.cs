@@ -61,10 +61,10 @@ public sealed class HeadquartersGraphic : CachedGraphic
             var y = top + 15 + floor * high;
             var glass = Shapes.At(x + 9, y, width - 18, 21);
             canvas.Fill(glass, Shapes.Down(glass, Theme.Hex("2B3357"), Theme.Hex("1B2038")), 1.5f);
-            for (var room = 0; room < 8; room++)
+            for (var windowIndex = 0; windowIndex < 8; windowIndex++)
             {
-                var windowRect = Shapes.At(x + 11 + room * 20.6f, y + 2, 18.4f, 17);
-                var use = (floor * 5 + room * 3 + room / 3) % 7;
+                var windowRect = Shapes.At(x + 11 + windowIndex * 20.6f, y + 2, 18.4f, 17);
+                var use = (floor * 5 + windowIndex * 3 + windowIndex / 3) % 7;
                 if (use < 4) canvas.Fill(windowRect, Shapes.Down(windowRect, LitWindowColour.Alpha(use == 3 ? .45f : .95f), Theme.SunRim.Alpha(use == 3 ? .25f : .8f)), 1);
                 if (use == 1) canvas.Fill(Shapes.At(windowRect.Left + 3, windowRect.Bottom - 6, 11, 6), Theme.Hex("6B4030").Alpha(.75f));
                 if (use == 2) canvas.Disc(windowRect.MidX, windowRect.Bottom - 8, 2.6f, Theme.Hex("4A2C2C"));

@@ -4,7 +4,7 @@ using Career;
 public class HireStaffScreen : UIScreen
 {
     /// <summary>The number of levels for pit stops, from the slowest to the quickest.</summary>
-    private const int PitStopLevels = 5;
+    private const int PitStopLevelCount = 5;
 
     public CarStage carImage;
     public UIHeadquartersLevelWidget hqLevel;
@@ -34,7 +34,7 @@ public class HireStaffScreen : UIScreen
                     }
                 }).Size(180, 84);
             }, 8).Height(84);
-            pitStop.Segments(out pitstopSpeedImageColor, PitStopLevels);
+            pitStop.Segments(out pitstopSpeedImageColor, PitStopLevelCount);
         }, 10).Pad(24, 8, 24, 14).BottomLeft(24, 24, 440, 158).On(Surface.Panel);
         page.Ui.Column(side =>
         {
@@ -95,10 +95,10 @@ public class HireStaffScreen : UIScreen
         bool isHelpedByTrait = false, isHurtByTrait = false;
         var time = Game.instance.player.team.GetPitTime(0, ref isHelpedByTrait, ref isHurtByTrait, includeTraits: false);
         // A time on the border between two levels counts as the quicker one.
-        var level = Game.instance.titleDataManager.career.Engineers.GetPitStopLevel(time);
-        var shownLevel = Math.Min((int)(level * PitStopLevels + .0001f), PitStopLevels - 1);
+        var level = Game.instance.titleDataManager.careerContent.Engineers.GetPitStopLevel(time);
+        var shownLevel = Math.Min((int)(level * PitStopLevelCount + .0001f), PitStopLevelCount - 1);
         pitstopTimeLabel.Text = GameUtility.FormatSeconds(time);
-        for (var pitStopLevel = 0; pitStopLevel < PitStopLevels; pitStopLevel++) GetPitStopLabel(pitStopLevel).SetActive(pitStopLevel == shownLevel);
+        for (var pitStopLevel = 0; pitStopLevel < PitStopLevelCount; pitStopLevel++) GetPitStopLabel(pitStopLevel).SetActive(pitStopLevel == shownLevel);
         pitstopSpeedImageColor.FilledCount = shownLevel + 1;
         pitstopSpeedImageColor.Color = pitstopTimeLabel.Color = GetPitStopLabel(shownLevel).Color = GameUtility.GetFrontEndStatColor(level, 1);
     }

@@ -11,7 +11,7 @@ public class LeadEngineerDetailsScreen : UIScreen
     public Button applicantsButton, compareButton;
     public UIEngineer bestApplicant;
 
-    public override IPerson? titleSubject => TeamEngineer.CurrentLead;
+    public override IPerson? titleSubject => TeamEngineer.CurrentLeadEngineer;
 
     private static Headquarters Factory => Game.instance.headquarters;
 
@@ -95,19 +95,19 @@ public class LeadEngineerDetailsScreen : UIScreen
         applicantsAvalible.Text = $"{Localisation.Localise(Texts.Applicants)}  {Factory.engineerManager.applicantCount}";
         ShowBestApplicant();
         if (Factory.engineerManager.engineer is not { } engineer) return;
-        if (Game.instance.titleDataManager.career.Engineers.GetBonus(engineer.bonusID) is not { value: not 0 }) leadEngineer.bonusDescription.SetLocalisedText(Texts.NoEngineerBonus);
+        if (Game.instance.titleDataManager.careerContent.Engineers.GetBonus(engineer.bonusID) is not { value: not 0 }) leadEngineer.bonusDescription.SetLocalisedText(Texts.NoEngineerBonus);
         else if (leadEngineer.bonusDescription.Text == leadEngineer.bonusName.Text) leadEngineer.bonusDescription.SetLocalisedText("");
         person.Look = leadEngineer.portrait.body.picture.Look;
         person.Quality = (int)engineer.GetRarity();
         for (var i = 0; i < skills.Length; i++)
-            if (i == UIEngineerStatBar.PitStopSkill) skills[i].SetupPitTime(0);
+            if (i == UIEngineerStatBar.PitStopSkill) skills[i].ShowPitStopTime(0);
             else skills[i].Setup(engineer, i);
     }
 
     private void ShowBestApplicant()
     {
         var engineerManager = Factory.engineerManager;
-        var best = engineerManager.GetApplicant(engineerManager.GetSlotsBestFirst()[0]);
+        var best = engineerManager.GetApplicant(engineerManager.GetSlotsByBestApplicant()[0]);
         compareButton.SetActive(best != null);
         noApplicantsLabel.SetActive(best == null);
         if (best == null) return;

@@ -85,7 +85,7 @@ public class DilemmaDialogBox : UIDialogBox
         switch (sender)
         {
             case Dilemma.Sender.Media:
-                mPress = Services.Current.Database.pressDatabase.GetRandomPressOutlet();
+                mPress = Services.Current.ReferenceData.pressDatabase.GetRandomPressOutlet();
                 ShowSender(mPress.GetName(), Texts.Press);
                 mediaLogo.Look = PressLogos.Of(mPress.GetLogoIndex());
                 mSpeaker.Show(null);
@@ -107,7 +107,7 @@ public class DilemmaDialogBox : UIDialogBox
                 mSender = driver;
                 break;
             default:
-                var person = TeamEngineer.CurrentLead;
+                var person = TeamEngineer.CurrentLeadEngineer;
                 ShowSender(person?.name ?? "", Texts.LeadEngineer, person);
                 engineerPortrait.SetEngineerPortrait(person?.profile.PortraitData ?? []);
                 mSpeaker.Show(engineerPortrait);

@@ -2,7 +2,7 @@
 public class TweetDialogBox : UIDialogBox
 {
     // The text keys of the account names for posts by fans. Each fan's post gets a random one of them.
-    private const int FirstFanHandle = 10000007, LastFanHandle = 10000156;
+    private const int FirstFanHandleNumber = 10000007, LastFanHandleNumber = 10000156;
     private const int FederationHeadLogoIndex = 1, BuilderLogoIndex = 5;
 
     private static readonly PortraitLook
@@ -84,7 +84,7 @@ public class TweetDialogBox : UIDialogBox
             case Fan fan:
                 ShowSpeaker(engineerPortrait.Node);
                 engineerPortrait.SetFanPortrait(fan.GetPortrait());
-                Sign(person, $"KRD_TweetHandles_{GameUtility.GetRandomInc(FirstFanHandle, LastFanHandle)}", Texts.Fan);
+                Sign(person, $"KRD_TweetHandles_{GameUtility.GetRandomInc(FirstFanHandleNumber, LastFanHandleNumber)}", Texts.Fan);
                 break;
         }
     }

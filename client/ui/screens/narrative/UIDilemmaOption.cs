@@ -19,7 +19,7 @@ public class UIDilemmaOption : UIElement
     private DilemmaOption? mOption;
     private DriverInventoryItem? mDriver;
     private Action<int> mOnAnswered = static _ => { };
-    private Action<bool> mOnWaiting = static _ => { };
+    private Action<bool> mOnWaitingForBackendChanged = static _ => { };
 
     protected override void Layout(Ui ui)
     {
@@ -46,10 +46,10 @@ public class UIDilemmaOption : UIElement
         ui.Add(out button).Hidden();
     }
 
-    /// <param name="onWaiting">Called with true when the answer is sent, and with false if it didn't reach the backend.</param>
-    public void Setup(int index, DilemmaOption option, DriverInventoryItem? driver, bool is_interview, Action<int> onAnswered, Action<bool> onWaiting)
+    /// <param name="onWaitingForBackendChanged">Called with true when the answer is sent, and with false if it didn't reach the backend.</param>
+    public void Setup(int index, DilemmaOption option, DriverInventoryItem? driver, bool is_interview, Action<int> onAnswered, Action<bool> onWaitingForBackendChanged)
     {
-        (mIndex, mOption, mDriver, mIsInterview, mOnAnswered, mOnWaiting) = (index, option, driver, is_interview, onAnswered, onWaiting);
+        (mIndex, mOption, mDriver, mIsInterview, mOnAnswered, mOnWaitingForBackendChanged) = (index, option, driver, is_interview, onAnswered, onWaitingForBackendChanged);
         optionText.SetLocalisedText(option.ID, driver);
         var outcome = option.outcome;
         UIDilemmaOutcomeBase[] rows = [driverXP, engineerPerf, engineerRel, engineerPit, engineerTrait, materials, tokens, money];
@@ -66,8 +66,8 @@ public class UIDilemmaOption : UIElement
 
     private void OnButton()
     {
-        mOnWaiting(true);
-        Game.instance.userDataManager.dilemmaManager.SelectDilemmaOutcome(mIndex, mDriver, () => mOnAnswered(mOption?.tweet ?? -1), mIsInterview, () => mOnWaiting(false));
+        mOnWaitingForBackendChanged(true);
+        Game.instance.userDataManager.dilemmaManager.SelectDilemmaOutcome(mIndex, mDriver, () => mOnAnswered(mOption?.tweet ?? -1), mIsInterview, () => mOnWaitingForBackendChanged(false));
     }
 }
 
@@ -167,8 +167,8 @@ public sealed class UIDilemmaOptionEngineerStat : UIDilemmaOutcomeBase
 
 public sealed class UIDilemmaOptionEngineerTrait : UIDilemmaOutcomeBase
 {
-    public override bool Setup(DilemmaOutcome outcome) => outcome.EngineerTrait is { } id && Game.instance.titleDataManager.career.Engineers.GetBonus(id) is { } bonus
-        ? Show(ProjectIcons.Icon(bonus.icon), Localisation.Localise(Texts.LeadEngineer, TeamEngineer.CurrentLead), Localisation.TextOf(bonus.nameID), !bonus.isNegTrait) : Hide();
+    public override bool Setup(DilemmaOutcome outcome) => outcome.EngineerTrait is { } id && Game.instance.titleDataManager.careerContent.Engineers.GetBonus(id) is { } bonus
+        ? Show(ProjectIcons.Icon(bonus.icon), Localisation.Localise(Texts.LeadEngineer, TeamEngineer.CurrentLeadEngineer), Localisation.GetTextOrKey(bonus.nameID), !bonus.isNegTrait) : Hide();
 }
 
 public sealed class UIDilemmaOptionMaterials : UIDilemmaOutcomeBase
@@ -177,9 +177,9 @@ public sealed class UIDilemmaOptionMaterials : UIDilemmaOutcomeBase
 
     public override bool Setup(DilemmaOutcome outcome)
     {
-        if (outcome.Materials is not { } amounts) return Hide();
-        var shownMaterials = amounts.Select((amount, kind) => (amount, kind)).Where(entry => entry.amount != 0).Take(Max);
-        return Show("gift", Texts.Materials, string.Join("  ", shownMaterials.Select(entry => $"{DevelopmentItem.DevIcon[entry.kind]} {entry.amount:+0;-0}")), amounts.Sum() >= 0);
+        if (outcome.Materials is not { } materialAmounts) return Hide();
+        var shownMaterials = materialAmounts.Select((amount, kind) => (amount, kind)).Where(entry => entry.amount != 0).Take(Max);
+        return Show("gift", Texts.Materials, string.Join("  ", shownMaterials.Select(entry => $"{DevelopmentItem.DevIcon[entry.kind]} {entry.amount:+0;-0}")), materialAmounts.Sum() >= 0);
     }
 }
 
@@ -202,7 +202,7 @@ public sealed class UIDilemmaOutcomeTempTrait : UIDilemmaOutcomeBase
     {
         if ((outcome.TempTrait ?? outcome.BothTempTrait) is not { } id || Game.instance.traitManager.GetTrait(TraitManager.GetTraitIDFromDesignString($"DS{id}")) is not { } trait) return Hide();
         traitDescription.Text = Localisation.Localise(trait.description, trait.SetupLocalisation());
-        return Show(trait.iconName, outcome.TempTrait != null && driver != null ? driver.name : Texts.BothDrivers, Localisation.TextOf(trait.name), trait.isPositiveTrait);
+        return Show(trait.iconName, outcome.TempTrait != null && driver != null ? driver.name : Texts.BothDrivers, Localisation.GetTextOrKey(trait.name), trait.isPositiveTrait);
     }
 }
 

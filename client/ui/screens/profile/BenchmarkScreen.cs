@@ -62,11 +62,11 @@ public class BenchmarkScreen : UIScreen
             _ => Texts.Low,
         });
         cancelText.SetLocalisedText(Texts.QualityApply);
-        var cars = CarRenderManager.instance;
-        var livery = cars.GetPlayerLiveryData();
-        if (livery != null) cars.LoadLiveryTextures(livery);
-        cars.Enable();
-        cars.carDisplay?.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, livery);
+        var carRenderManager = CarRenderManager.instance;
+        var livery = carRenderManager.GetPlayerLiveryData();
+        if (livery != null) carRenderManager.LoadLiveryTextures(livery);
+        carRenderManager.Enable();
+        carRenderManager.carDisplay?.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, livery);
     }
 
     public override void OnExit()

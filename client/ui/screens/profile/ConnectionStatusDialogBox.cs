@@ -5,9 +5,9 @@
 public class ConnectionStatusDialogBox : UIDialogBox
 {
     public Button leaveButton;
-    public Node lostObject, slowObject;
+    public Node lostConnectionObject, slowConnectionObject;
     private Label _reasonLabel = null!;
-    private bool mOnScreen, mIsLost;
+    private bool mOnScreen, mIsConnectionLost;
 
     protected override void Layout(Ui ui)
     {
@@ -18,14 +18,14 @@ public class ConnectionStatusDialogBox : UIDialogBox
             dialog.Title(Texts.NoConnectionTitle);
             dialog.Body(out _reasonLabel, Texts.ConnectionAwaited);
             dialog.Buttons(buttons => buttons.Second(Texts.Leave).Part(out leaveButton));
-        }), "Lost").As(out lostObject);
+        }), "Lost").As(out lostConnectionObject);
         // The small notice is beside the lap and the weather, where it hides nothing of the race, and it lets clicks pass.
         ui.Row(slowNotice =>
         {
             slowNotice.Icon("warning", 18, TextColour.Amber);
             slowNotice.TextLine(Texts.SlowConnection, TextColour.Bone).ShrinkToFit(13).Grow();
-        }, 10).Pad(16, 0, 12, 0).Right(240, 16, 370, 48).On(Surface.Panel).As(out slowObject);
-        slowObject.GetOrAdd<CanvasGroup>().CatchesTouches = false;
+        }, 10).Pad(16, 0, 12, 0).Right(240, 16, 370, 48).On(Surface.Panel).As(out slowConnectionObject);
+        slowConnectionObject.GetOrAdd<CanvasGroup>().CatchesTouches = false;
     }
 
     protected override void OnCreate()
@@ -34,18 +34,18 @@ public class ConnectionStatusDialogBox : UIDialogBox
         leaveButton.Clicked.Add(() =>
         {
             PlayWithFriends.instance.lobbyManager.dataManager.LeaveRaceOffline();
-            MatchPhaseState.GoHome();
+            MatchPhaseState.ShowHomeScreen();
         });
     }
 
-    public override bool ProcessesButtonInput() => mIsLost;
+    public override bool ProcessesButtonInput() => mIsConnectionLost;
 
-    public void Show(bool isLost = true)
+    public void Show(bool isConnectionLost = true)
     {
-        if (mOnScreen && mIsLost == isLost) return;
-        (mOnScreen, mIsLost) = (true, isLost);
-        lostObject.SetActive(isLost);
-        slowObject.SetActive(!isLost);
+        if (mOnScreen && mIsConnectionLost == isConnectionLost) return;
+        (mOnScreen, mIsConnectionLost) = (true, isConnectionLost);
+        lostConnectionObject.SetActive(isConnectionLost);
+        slowConnectionObject.SetActive(!isConnectionLost);
         _reasonLabel.SetLocalisedText(Game.IsActive() && Game.instance.sessionManager.isSessionActive ? Texts.ComputerDrivesOn : Texts.ConnectionAwaited);
         Open();
     }

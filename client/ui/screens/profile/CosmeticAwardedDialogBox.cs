@@ -95,7 +95,7 @@ public class CosmeticAwardedDialogBox : UIDialogBox
     public void OnShowMe()
     {
         Hide();
-        if (mLivery is { } livery) LiveryScreen.OpenAt(livery);
+        if (mLivery is { } livery) LiveryScreen.OpenWithLivery(livery);
         else EditProfileScreen.OpenAt(mFirst);
     }
 

@@ -5,7 +5,7 @@ public class FacebookDialogBox : UIDialogBox
 
     public Button loginButton, claimButton;
     public Label rewardAmount;
-    public Node pressButtonPart, inProgressPart;
+    public Node rewardInfo, progressInfo;
 
     private Action? mCloseAction;
 
@@ -18,8 +18,8 @@ public class FacebookDialogBox : UIDialogBox
         dialog.Body(Texts.LinkProfileInfo);
         dialog.Close(out var closeButton);
         backButtons = [closeButton];
-        dialog.Content.Column(part => part.Text(out rewardAmount, "", TextStyles.NameLarge, TextColour.Amber)).As(out pressButtonPart);
-        dialog.Content.Row(part => part.TextLine(Texts.OneMoment)).Height(56).As(out inProgressPart);
+        dialog.Content.Column(part => part.Text(out rewardAmount, "", TextStyles.NameLarge, TextColour.Amber)).As(out rewardInfo);
+        dialog.Content.Row(part => part.TextLine(Texts.OneMoment)).Height(56).As(out progressInfo);
         dialog.Action(out loginButton, Texts.BeSeen);
         dialog.Action(out claimButton, Texts.Collect);
         loginButton.Clicked.AddPermanent(OnLoginButton);
@@ -36,8 +36,8 @@ public class FacebookDialogBox : UIDialogBox
     public void Show(OpenMode mode)
     {
         var (isWaiting, reward) = (mode == OpenMode.DisplayProgress, FacebookRewardsManager.GetReward());
-        pressButtonPart.SetActive(!isWaiting && reward != null && !Game.instance.userDataManager.hasPreviouslyLinkedFacebook);
-        inProgressPart.SetActive(isWaiting);
+        rewardInfo.SetActive(!isWaiting && reward != null && !Game.instance.userDataManager.hasPreviouslyLinkedFacebook);
+        progressInfo.SetActive(isWaiting);
         loginButton.Node.Parent!.SetActive(mode == OpenMode.LinkAccount);
         claimButton.Node.Parent!.SetActive(mode == OpenMode.ClaimReward);
         (backButtonActive, backButtonInteractable) = (mode != OpenMode.ClaimReward, !isWaiting);

@@ -20,9 +20,9 @@ public class HighActivityDialogBox : UIDialogBox
     /// <summary>Shows the dialog as long as the player is in the queue.</summary>
     public static void ShowWhile(bool inQueue, Action onLeave)
     {
-        var dialogs = UIManager.instance.dialogBoxManager;
-        if (inQueue) dialogs.GetDialog<HighActivityDialogBox>()?.Show(onLeave);
-        else dialogs.TryGetCachedDialog<HighActivityDialogBox>()?.Hide();
+        var dialogManager = UIManager.instance.dialogBoxManager;
+        if (inQueue) dialogManager.GetDialog<HighActivityDialogBox>()?.Show(onLeave);
+        else dialogManager.TryGetCachedDialog<HighActivityDialogBox>()?.Hide();
     }
 
     public override void OnContinueButton()

@@ -108,19 +108,19 @@ public class LoginScreen : UIScreen
     protected override void OnFrame()
     {
         base.OnFrame();
-        if (mBootState is not { } boot) return;
-        if (boot.playfabState != mPreviousState)
+        if (mBootState is not { } bootState) return;
+        if (bootState.playfabState != mPreviousState)
         {
-            OnStateEntered(boot.playfabState);
+            OnStateEntered(bootState.playfabState);
             OnStateLeft(mPreviousState);
-            mPreviousState = boot.playfabState;
+            mPreviousState = bootState.playfabState;
         }
         if (progressFloat.value > .1f && UIManager.instance.isChangingScreen)
         {
             progressFloat.SetValueNoAnimation(1);
             progressFloat.SetState(AnimatedFloat.State.Idle);
         }
-        UpdateTarget(boot.loadingProgress01);
+        UpdateTarget(bootState.loadingProgress01);
         progressFloat.Update();
         SetProgress(progressFloat.value);
 
@@ -130,7 +130,7 @@ public class LoginScreen : UIScreen
             TrySetRandomLoadingText(false);
             mChangeLoadingTextTimer = 0;
         }
-        var isDownloading = ShowDownloadProgress(boot);
+        var isDownloading = ShowDownloadProgress(bootState);
         titleObject.SetActive(!isDownloading && !loginBox.IsSwitchedOn);
         downloadProgressBar.Node.SetActive(isDownloading);
     }
@@ -155,7 +155,7 @@ public class LoginScreen : UIScreen
 
     private void ShowFirstPage()
     {
-        var shouldAskForAccount = SignInService.Current.IsTokenNeededOnce || !Preferences.Has(SHOW_LOGIN_BUTTONS_KEY);
+        var shouldAskForAccount = SignInService.Current.IsTokenNeededOnlyOnce || !Preferences.Has(SHOW_LOGIN_BUTTONS_KEY);
         loginAccountBox.SetActive(shouldAskForAccount);
         loginTypeBox.SetActive(!shouldAskForAccount);
         backButton.Node.SetActive(shouldAskForAccount);
@@ -197,9 +197,9 @@ public class LoginScreen : UIScreen
     }
 
     /// <summary>Shows how much of the newer content has been downloaded; false if there is no download.</summary>
-    private bool ShowDownloadProgress(BootAppState boot)
+    private bool ShowDownloadProgress(BootAppState bootState)
     {
-        if (boot.assetBundlesState != AssetBundlesState.Downloading || AssetBundleManager.instance.state != AssetBundleManager.State.ReadyToDownload) return false;
+        if (bootState.assetBundlesState != AssetBundlesState.Downloading || AssetBundleManager.instance.state != AssetBundleManager.State.ReadyToDownload) return false;
         AssetBundleManager.instance.GetDownloadProgress(out var total, out var done);
         if (total == 0) return false;
         downloadProgressBar.Setup(done, total);
@@ -234,7 +234,7 @@ public class LoginScreen : UIScreen
         mState = state;
         // If careers are opened with recovery keys, there is nothing more to choose:
         // a new career begins on this machine, and an existing one asks for its key.
-        if (SignInService.Current.IsTokenNeededOnce)
+        if (SignInService.Current.IsTokenNeededOnlyOnce)
         {
             if (state == State.NewGame) OnDeviceIdButton();
             else OnFacebookButton();
@@ -261,16 +261,16 @@ public class LoginScreen : UIScreen
 
     private void OnFacebookButton()
     {
-        if (BeginLogin() is not { } boot) return;
-        if (mState == State.NewGame) boot.OnPlayerChoiceFacebookLoginOrCreate(OnErrorFacebookLogin, OnCancelFacebookLogin);
-        else boot.OnPlayerChoiceFacebook(OnErrorFacebookLogin, OnCancelFacebookLogin);
+        if (BeginLogin() is not { } bootState) return;
+        if (mState == State.NewGame) bootState.OnPlayerChoiceFacebookLoginOrCreate(OnErrorFacebookLogin, OnCancelFacebookLogin);
+        else bootState.OnPlayerChoiceFacebook(OnErrorFacebookLogin, OnCancelFacebookLogin);
     }
 
     private void OnSignInWithAppleButton()
     {
-        if (BeginLogin() is not { } boot) return;
-        if (mState == State.NewGame) boot.OnPlayerChoiceSignInWithAppleLoginOrCreate(OnErrorSignInWithAppleLogin, OnCancelSignInWithAppleLogin);
-        else boot.OnPlayerChoiceSignInWithApple(OnErrorSignInWithAppleLogin, OnCancelSignInWithAppleLogin);
+        if (BeginLogin() is not { } bootState) return;
+        if (mState == State.NewGame) bootState.OnPlayerChoiceSignInWithAppleLoginOrCreate(OnErrorSignInWithAppleLogin, OnCancelSignInWithAppleLogin);
+        else bootState.OnPlayerChoiceSignInWithApple(OnErrorSignInWithAppleLogin, OnCancelSignInWithAppleLogin);
     }
 
     private void OnErrorFacebookLogin() => ShowFailure(SignInService.Current.FailureText);

@@ -26,7 +26,7 @@ public class NewsDialogBox : UIDialogBox
                 pages.IconButton(out nextBtn, "forward");
             }, 4).Width(148).Height(48).As(out buttonContainer);
             footer.Row(link => link.Button(out openURLButton, "", "forward").Label(out openURLButtonText).MinSize(112).As(out openURLContainer))
-                .With<HorizontalGroup>(static row => row.AlignmentAlong = Align.End).Grow();
+                .With<HorizontalGroup>(static row => row.MainAxisAlignment = Align.End).Grow();
             footer.Button(out var closeButton, Texts.Close).MinSize(120);
             backButtons = [closeButton];
         }, 8).AlongBottom(48, 24, 24, 24).IgnoreLayout();
@@ -43,11 +43,11 @@ public class NewsDialogBox : UIDialogBox
     /// <param name="shouldShowAll">Whether to show all news; otherwise only what is new.</param>
     public bool Show(bool shouldShowAll, int first = 0)
     {
-        var news = Game.instance.newsManager;
-        mNewsItems = shouldShowAll ? news.allNewsItems : news.newsItems;
+        var newsManager = Game.instance.newsManager;
+        mNewsItems = shouldShowAll ? newsManager.allNewsItems : newsManager.newsItems;
         mCurrentNewsIndex = first;
         if (mNewsItems.Count == 0) return false;
-        if (!shouldShowAll) news.MarkNewsRead(mNewsItems[0].Item.Timestamp);
+        if (!shouldShowAll) newsManager.MarkNewsRead(mNewsItems[0].Item.Timestamp);
         buttonContainer.SetActive(mNewsItems.Count > 1);
         Refresh();
         Open();

@@ -26,7 +26,7 @@ public class NotificationsDialogBox : UIDialogBox
     public override void OnBackButton()
     {
         AppNotifications.RemindMeLater();
-        if (UIManager.instance.currentScreen is PreferencesScreen preferences) preferences.RefreshNotificationState();
+        if (UIManager.instance.currentScreen is PreferencesScreen preferencesScreen) preferencesScreen.RefreshNotificationState();
         Hide();
     }
 }

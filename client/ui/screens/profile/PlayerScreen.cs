@@ -60,10 +60,10 @@ public class PlayerScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
-        var account = Services.Current.Preferences;
-        GameUtility.SetActive(accountSecuredContainer, account.IsAccountSecured);
-        GameUtility.SetActive(accountNotSecuredContainer, !account.IsAccountSecured);
-        manageAccountButton.Interactable = secureAccountButton.Interactable = !account.IsInLobby;
+        var preferencesBackend = Services.Current.Preferences;
+        GameUtility.SetActive(accountSecuredContainer, preferencesBackend.IsAccountSecured);
+        GameUtility.SetActive(accountNotSecuredContainer, !preferencesBackend.IsAccountSecured);
+        manageAccountButton.Interactable = secureAccountButton.Interactable = !preferencesBackend.IsInLobby;
         if (Game.IsActive()) ShowCareer();
     }
 
@@ -135,9 +135,9 @@ public class UIPlayerProfileCard : UIElement
 
         void Line(CosmeticType type, Action<PlacedElement> place)
         {
-            var placed = ui.Put($"{type}", out Graphic outline);
-            place(placed);
-            highlightCosmeticContainers[type] = placed.Hidden().Node;
+            var placedOutline = ui.Put($"{type}", out Graphic outline);
+            place(placedOutline);
+            highlightCosmeticContainers[type] = placedOutline.Hidden().Node;
             outline.CatchesTouches = false;
             outline.Painter = static (canvas, rect) => canvas.Outline(rect, Theme.Bone, 2, Theme.PanelCorner);
         }
@@ -203,39 +203,39 @@ public sealed class UIPlayerProfileBacking : CachedGraphic
         canvas.Save();
         using (var corners = new SKRoundRect(box, Theme.PanelCorner)) canvas.ClipRoundRect(corners, antialias: true);
         // Darkens the banner behind the texts, but a light banner only a little, because its texts are dark.
-        var shade = Banner.backgroundGradient.IsLight() ? .12f : .45f;
-        canvas.Fill(box, Shapes.HorizontalGradient(box, Array.ConvertAll([1, .9f, .68f, 0], share => Theme.Mix(Banner.backgroundGradient, Theme.Dark0, shade * share)), [0, .52f, .78f, 1]));
-        var lean = box.Height * Theme.Lean / 2;
+        var darkness = Banner.backgroundGradient.IsLight() ? .12f : .45f;
+        canvas.Fill(box, Shapes.HorizontalGradient(box, Array.ConvertAll([1, .9f, .68f, 0], share => Theme.Mix(Banner.backgroundGradient, Theme.Dark0, darkness * share)), [0, .52f, .78f, 1]));
+        var slantOffset = box.Height * Theme.Slant / 2;
         void DrawStripe(float leftX, float width, SKColor colour)
         {
-            using var stripe = Shapes.Polygon((leftX + lean, 0, 0), (leftX + width + lean, 0, 0), (leftX + width - lean, box.Height, 0), (leftX - lean, box.Height, 0));
+            using var stripe = Shapes.Polygon((leftX + slantOffset, 0, 0), (leftX + width + slantOffset, 0, 0), (leftX + width - slantOffset, box.Height, 0), (leftX - slantOffset, box.Height, 0));
             canvas.Fill(stripe, colour);
         }
         // Scales the shapes, so that small banners in a list look like the large card.
-        var unit = box.Height / 236;
+        var scale = box.Height / 236;
         switch (Banner.TiledTextureData)
         {
             case 0:
-                DrawStripe(box.Width - 44 * unit, 200 * unit, Banner.GradientColourData);
-                DrawStripe(box.Width - 64 * unit, 10 * unit, Banner.SlideColourData);
-                for (var i = 0; i < 4; i++) DrawStripe(box.Width - (88 + i * 22) * unit, (10 - i * 2) * unit, Banner.SlideColourData.Alpha(.2f - i * .04f));
+                DrawStripe(box.Width - 44 * scale, 200 * scale, Banner.GradientColourData);
+                DrawStripe(box.Width - 64 * scale, 10 * scale, Banner.SlideColourData);
+                for (var i = 0; i < 4; i++) DrawStripe(box.Width - (88 + i * 22) * scale, (10 - i * 2) * scale, Banner.SlideColourData.Alpha(.2f - i * .04f));
                 break;
             case 1:
                 for (var i = 0; i < 3; i++)
                 {
-                    var (tip, halfHeight) = (box.Width - (30 + i * 46) * unit, box.Height / 2);
-                    using var arrow = Shapes.Polygon((tip - halfHeight, 0, 0), (tip - halfHeight + 26 * unit, 0, 0), (tip + 26 * unit, halfHeight, 0), (tip - halfHeight + 26 * unit, box.Height, 0), (tip - halfHeight, box.Height, 0), (tip, halfHeight, 0));
+                    var (tip, halfHeight) = (box.Width - (30 + i * 46) * scale, box.Height / 2);
+                    using var arrow = Shapes.Polygon((tip - halfHeight, 0, 0), (tip - halfHeight + 26 * scale, 0, 0), (tip + 26 * scale, halfHeight, 0), (tip - halfHeight + 26 * scale, box.Height, 0), (tip - halfHeight, box.Height, 0), (tip, halfHeight, 0));
                     canvas.Fill(arrow, (i == 0 ? Banner.GradientColourData : Banner.SlideColourData).Alpha(1 - i * .35f));
                 }
                 break;
             case 2:
                 // These stripes are so low that they don't touch the texts on a small card.
-                canvas.Fill(Shapes.At(0, box.Height - 18 * unit, box.Width, 18 * unit), Banner.GradientColourData);
-                canvas.Fill(Shapes.At(0, box.Height - 26 * unit, box.Width, 4 * unit), Banner.SlideColourData);
+                canvas.Fill(Shapes.At(0, box.Height - 18 * scale, box.Width, 18 * scale), Banner.GradientColourData);
+                canvas.Fill(Shapes.At(0, box.Height - 26 * scale, box.Width, 4 * scale), Banner.SlideColourData);
                 break;
             case 3:
-                SkyArt.DrawRays(canvas, box, new(box.Right - 60 * unit, box.Bottom), Banner.GradientColourData.Alpha(.3f), 21);
-                canvas.DrawCircle(box.Right - 60 * unit, box.Bottom, 74 * unit, new SKPaint { Color = Banner.GradientColourData, IsAntialias = true });
+                SkyArt.DrawRays(canvas, box, new(box.Right - 60 * scale, box.Bottom), Banner.GradientColourData.Alpha(.3f), 21);
+                canvas.DrawCircle(box.Right - 60 * scale, box.Bottom, 74 * scale, new SKPaint { Color = Banner.GradientColourData, IsAntialias = true });
                 break;
             case 4:
                 for (var row = 0; row < 8; row++)
@@ -244,9 +244,9 @@ public sealed class UIPlayerProfileBacking : CachedGraphic
                             canvas.Fill(Shapes.At(box.Width - (column + 1) * box.Height / 8, row * box.Height / 8, box.Height / 8, box.Height / 8), Banner.SlideColourData.Alpha(.9f - column * .17f));
                 break;
             default:
-                DrawStripe(box.Width - 136 * unit, 66 * unit, Banner.GradientColourData);
-                DrawStripe(box.Width - 62 * unit, 16 * unit, Banner.SlideColourData);
-                DrawStripe(box.Width - 38 * unit, 7 * unit, Banner.SlideColourData.Alpha(.6f));
+                DrawStripe(box.Width - 136 * scale, 66 * scale, Banner.GradientColourData);
+                DrawStripe(box.Width - 62 * scale, 16 * scale, Banner.SlideColourData);
+                DrawStripe(box.Width - 38 * scale, 7 * scale, Banner.SlideColourData.Alpha(.6f));
                 break;
         }
         canvas.Fill(box, SKShader.CreateRadialGradient(new(box.Right, box.Bottom), box.Width * .65f, [Theme.SunCore.Alpha(.4f), Theme.SunRim.Alpha(.1f), Theme.SunRim.Alpha(0)], [0, .5f, 1], SKShaderTileMode.Clamp));

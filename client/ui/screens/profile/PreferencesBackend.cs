@@ -11,7 +11,7 @@ public class PreferencesBackend
     public virtual bool HasSignIn { get; set; } = true;
 
     /// <summary>Whether players' actions are measured, so that the page needs a button to explain this.</summary>
-    public virtual bool HasMeasurements { get; set; }
+    public virtual bool HasUsageMeasurements { get; set; }
 
     /// <summary>The file to which the player's own data is written when he asks for it.</summary>
     public virtual string ExportFilePath => "export.json";

@@ -18,7 +18,7 @@ public class PreferencesScreen : UIScreen
     public Button notificationsButton, privacyPolicyButton, termsOfServiceButton, dropRatesButton, enginePrivacyPolicy, getInTouchButton, creditsButton, facebookLoginButton, benchmarkButton;
     public Button requestDataButton, deleteAccountButton, secureAccount, manageAccount, recoverAccount, resetProgressButton;
 
-    private Node recoverRow, dropRatesRow, measurementsRow, benchmarkRow;
+    private Node recoverRow, dropRatesRow, usageMeasurementsRow, benchmarkRow;
     private DeviceLanguage mLanguage;
     private VibrationLevel mVibrationLevel = VibrationLevel.Medium;
     private Quality mCurrentQualitySetting;
@@ -81,19 +81,19 @@ public class PreferencesScreen : UIScreen
             rows.Button(out privacyPolicyButton, Texts.Privacy, Texts.Read);
             rows.Button(out termsOfServiceButton, Texts.TermsOfService, Texts.Read);
             rows.Button(out dropRatesButton, Texts.PackOdds, Texts.Read).As(out dropRatesRow);
-            rows.Button(out enginePrivacyPolicy, Texts.MeasurementsAndPrivacy, Texts.Read).As(out measurementsRow);
+            rows.Button(out enginePrivacyPolicy, Texts.MeasurementsAndPrivacy, Texts.Read).As(out usageMeasurementsRow);
             rows.Switch(out usageToggle, Texts.UsageSwitch);
             rows.Row(Texts.Version, row => row.TextLine(out versionLabel, "", TextColour.Soft));
             rows.Row(Texts.PlayerNumber, row => row.TextLine(out playFabIDLabel, "", TextColour.Soft));
         });
     });
 
-    private static void LayoutStepper(Ui row, out Button left, out Label label, out Button right, int count, out Node[] dots)
+    private static void LayoutStepper(Ui row, out Button left, out Label label, out Button right, int count, out Node[] positionDots)
     {
         row.Stepper(out var selection);
         (left, label, right) = (selection.decrementButton, selection.displayText[0], selection.incrementButton);
         for (var i = 0; i < selection.pipContainers.Length; i++) selection.pipContainers[i].SetActive(i < count);
-        dots = selection.pips[..count];
+        positionDots = selection.pips[..count];
         selection.Enabled = false;
     }
 
@@ -194,7 +194,7 @@ public class PreferencesScreen : UIScreen
     {
         recoverRow.SetActive(Backend.HasSignIn);
         dropRatesRow.SetActive(false);
-        measurementsRow.SetActive(Backend.HasMeasurements);
+        usageMeasurementsRow.SetActive(Backend.HasUsageMeasurements);
     }
 
     public override NavigationButtonEvent OnContinueButton()
@@ -318,7 +318,7 @@ public class PreferencesScreen : UIScreen
         notificationSubTextOn.SetActive(!enabled);
         notificationSubTextOn.SetLocalisedText(Backend.CanShowNotifications ? Texts.NotificationsAreOff : Texts.DesktopShowsNone);
         notificationsButton.Interactable = Backend.CanShowNotifications;
-        notificationsButton.Clicked.RemoveAll();
+        notificationsButton.Clicked.RemoveTemporaryListeners();
         notificationsButton.Clicked.Add(accepted ? OnNotificationToggle : OnEnableNotifications);
     }
 
@@ -408,7 +408,7 @@ public class PreferencesScreen : UIScreen
 
     private void OnFinalDeleteStep() => OnEnginePrivacyPolicy();
 
-    private static string Both(string first) => $"{Localisation.TextOf(first)}\n\n{Localisation.Localise(Texts.PrivacyPolicyHint)}";
+    private static string Both(string first) => $"{Localisation.GetTextOrKey(first)}\n\n{Localisation.Localise(Texts.PrivacyPolicyHint)}";
 
     // ---- Opening other pages ----
 

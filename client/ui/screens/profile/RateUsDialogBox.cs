@@ -40,18 +40,18 @@ public class RateUsDialogBox : UIDialogBox
         return true;
     }
 
-    public override void OnContinueButton() => Answer(true);
+    public override void OnContinueButton() => SendAnswer(true);
     public override void OnBackButton() => Hide();
 
     private void OnNoButton()
     {
-        Answer(false);
+        SendAnswer(false);
         UIManager.instance.dialogBoxManager.GetDialog<ExperiencingProblemsDialogBox>()?.Show();
     }
 
-    private void Answer(bool likesGame)
+    private void SendAnswer(bool likesGame)
     {
-        TallyhornManager.QueueTallyhornEvent(() => new Review { Liked = likesGame });
+        TallyhornManager.QueueTallyhornEvent(() => new Review { HasLikedGame = likesGame });
         Hide();
     }
 }

@@ -6,7 +6,7 @@ public class RecoverAccountDialogBox : UIDialogBox
 
     private SecureAccountType mTryRecoverAccountType;
 
-    private static PlayFabAccountManager Accounts => App.instance.playfabAccountManager;
+    private static PlayFabAccountManager AccountManager => App.instance.playfabAccountManager;
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
@@ -38,13 +38,13 @@ public class RecoverAccountDialogBox : UIDialogBox
     private void OnRecoverFacebook()
     {
         BeginRecovery(SecureAccountType.FACEBOOK);
-        Accounts.RecoverFacebookAccount(OnRecoverSuccess, OnRecoverError, OnRecoverCancel);
+        AccountManager.RecoverFacebookAccount(OnRecoverSuccess, OnRecoverError, OnRecoverCancel);
     }
 
     private void OnRecoverSignInWithApple()
     {
         BeginRecovery(SecureAccountType.SIGNINWITHAPPLE);
-        Accounts.RecoverSignInWithAppleAccount(OnRecoverSuccess, OnRecoverError, OnRecoverCancel);
+        AccountManager.RecoverSignInWithAppleAccount(OnRecoverSuccess, OnRecoverError, OnRecoverCancel);
     }
 
     private void BeginRecovery(SecureAccountType kind)
@@ -63,7 +63,7 @@ public class RecoverAccountDialogBox : UIDialogBox
     private void OnRecoverError()
     {
         Hide();
-        var (securedType, triedType) = (Accounts.GetSecureAccountType(), mTryRecoverAccountType);
+        var (securedType, triedType) = (AccountManager.GetSecureAccountType(), mTryRecoverAccountType);
         var (text, confirm) = securedType == SecureAccountType.NONE ? (Texts.RecoverNothingFound, Texts.LinkThisTeam)
             : securedType == triedType ? (Texts.RecoverNothingFound, "")
             : (securedType == SecureAccountType.FACEBOOK ? Texts.RecoverFoundOnFriendsAccount : Texts.RecoverFoundOnDeviceAccount, Texts.LinkAsWell);

@@ -18,17 +18,17 @@ public class SecureAccountTypeWidget : UIElement
             row.TextLine(out nameLabel, "", TextColour.Bone).Grow();
             row.Button(out secureButton, Texts.SecureAccount).As(out securePanel);
             row.Button(out swapButton, Texts.SecureAccount).As(out swapPanel);
-            row.Row(secured =>
+            row.Row(securedInfo =>
             {
-                secured.Icon("check", 22, TextColour.Good);
-                secured.QuietButton(out logoutButton, Texts.SignOut);
+                securedInfo.Icon("check", 22, TextColour.Good);
+                securedInfo.QuietButton(out logoutButton, Texts.SignOut);
             }, 8).As(out logoutPanel);
         }, 12).Fill();
     }
 
     public void ClearListeners()
     {
-        foreach (var button in new[] { secureButton, swapButton, logoutButton }) button.Clicked.RemoveAll();
+        foreach (var button in new[] { secureButton, swapButton, logoutButton }) button.Clicked.RemoveTemporaryListeners();
     }
 
     public void SetAsSelected() => Show(logoutPanel);
@@ -48,7 +48,7 @@ public class SecureAccountManagementDialogBox : UIDialogBox
     public Label info;
     public Button newKeyButton;
 
-    private static PlayFabAccountManager Accounts => App.instance.playfabAccountManager;
+    private static PlayFabAccountManager AccountManager => App.instance.playfabAccountManager;
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
@@ -68,7 +68,7 @@ public class SecureAccountManagementDialogBox : UIDialogBox
         newKeyButton.Clicked.AddPermanent(LinkWithFacebook);
     });
 
-    public void Show() => Show(Accounts.GetSecureAccountType());
+    public void Show() => Show(AccountManager.GetSecureAccountType());
 
     public void Show(SecureAccountType kind)
     {
@@ -76,13 +76,13 @@ public class SecureAccountManagementDialogBox : UIDialogBox
         Open();
     }
 
-    public void Refresh() => Setup(Accounts.GetSecureAccountType());
+    public void Refresh() => Setup(AccountManager.GetSecureAccountType());
 
     /// <param name="kind">How the career is secured now.</param>
     private void Setup(SecureAccountType kind)
     {
         info.SetLocalisedText(kind == SecureAccountType.NONE ? Texts.SecureKeyInfo : Texts.SecuredKeyInfo);
-        newKeyButton.Node.SetActive(kind != SecureAccountType.NONE && SignInService.Current.IsTokenNeededOnce);
+        newKeyButton.Node.SetActive(kind != SecureAccountType.NONE && SignInService.Current.IsTokenNeededOnlyOnce);
         foreach (var platform in securePlatforms)
         {
             platform.nameLabel.SetLocalisedText(platform.type == SecureAccountType.FACEBOOK ? SignInService.Current.Title : Texts.WithDeviceAccount);
@@ -98,12 +98,12 @@ public class SecureAccountManagementDialogBox : UIDialogBox
         }
     }
 
-    public void LinkWithFacebook() => Accounts.LinkAccountWithFacebook(OnAccountLinked, OnFacebookLinkFailed, static () => { });
-    public void LinkWithSignInWithApple() => Accounts.LinkAccountWithSignInWithApple(OnAccountLinked, OnSignInWithAppleLinkFailed, static () => { });
+    public void LinkWithFacebook() => AccountManager.LinkAccountWithFacebook(OnAccountLinked, OnFacebookLinkFailed, static () => { });
+    public void LinkWithSignInWithApple() => AccountManager.LinkAccountWithSignInWithApple(OnAccountLinked, OnSignInWithAppleLinkFailed, static () => { });
     private void OnAccountLinked(bool isLinked) => Refresh();
 
-    private void OnFacebookLinkFailed() => AskToRecover(() => Accounts.RecoverFacebookAccount(OnRecoverSuccess, OnRecoverError, static () => { }));
-    private void OnSignInWithAppleLinkFailed() => AskToRecover(() => Accounts.RecoverSignInWithAppleAccount(OnRecoverSuccess, OnRecoverError, static () => { }));
+    private void OnFacebookLinkFailed() => AskToRecover(() => AccountManager.RecoverFacebookAccount(OnRecoverSuccess, OnRecoverError, static () => { }));
+    private void OnSignInWithAppleLinkFailed() => AskToRecover(() => AccountManager.RecoverSignInWithAppleAccount(OnRecoverSuccess, OnRecoverError, static () => { }));
 
     private void AskToRecover(Action onRecover)
     {
@@ -123,9 +123,9 @@ public class SecureAccountManagementDialogBox : UIDialogBox
     /// Asks first, because this machine then forgets the career. Only its key opens it again, and the player may have lost the key.
     /// </summary>
     private static void OnLogoutFacebookButton() =>
-        GenericConfirmationDialogBox.Confirm(Texts.SignOut, Texts.SignOutInfo, Texts.SignOut, Accounts.LogOutFacebookAccount);
+        GenericConfirmationDialogBox.Confirm(Texts.SignOut, Texts.SignOutInfo, Texts.SignOut, AccountManager.LogOutFacebookAccount);
 
-    private static void OnLogoutSignInWithAppleButton() => Accounts.LogOutSignInWithAppleAccount();
+    private static void OnLogoutSignInWithAppleButton() => AccountManager.LogOutSignInWithAppleAccount();
 
     public override void OnContinueButton() => Hide();
     public override void OnAndroidBackButton() => Hide();

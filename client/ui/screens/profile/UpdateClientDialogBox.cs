@@ -8,9 +8,9 @@ public class UpdateClientDialogBox : UIDialogBox
 
     private Action? mIgnoreAction;
     private Mode mMode;
-    private bool? mIsServiceOlder;
+    private bool? mIsBackendOutdated;
 
-    private bool HasStorePage => mIsServiceOlder != true && ClientVersionManager.DownloadPage.Length > 0;
+    private bool HasStorePage => mIsBackendOutdated != true && ClientVersionManager.DownloadPage.Length > 0;
 
     protected override void Layout(Ui ui) => ui.Question(dialog =>
     {
@@ -28,11 +28,11 @@ public class UpdateClientDialogBox : UIDialogBox
         skipButton.Clicked.AddPermanent(OnContinueButton);
     });
 
-    /// <param name="isServiceOlder">True if the backend is outdated, false if the game is; null if it could be either.</param>
-    public void Show(Mode inMode, Action? inIgnoreAction, bool? isServiceOlder = false)
+    /// <param name="isBackendOutdated">True if the backend is outdated, false if the game is; null if it could be either.</param>
+    public void Show(Mode inMode, Action? inIgnoreAction, bool? isBackendOutdated = false)
     {
-        (mMode, mIgnoreAction, mIsServiceOlder) = (inMode, inIgnoreAction, isServiceOlder);
-        var (heading, message) = (inMode, isServiceOlder) switch
+        (mMode, mIgnoreAction, mIsBackendOutdated) = (inMode, inIgnoreAction, isBackendOutdated);
+        var (heading, message) = (inMode, isBackendOutdated) switch
         {
             (Mode.SoftUpdateReward, _) => (Texts.UpdateThanks, Texts.UpdateReward),
             (Mode.HardUpdate, true) => (Texts.ServiceIsOlder, Texts.ServiceNeedsUpdate),

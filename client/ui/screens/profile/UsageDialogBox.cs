@@ -21,10 +21,10 @@ public class UsageDialogBox : UIDialogBox
         Open();
     }
 
-    public override void OnContinueButton() => Answer(true);
-    public override void OnBackButton() => Answer(false);
+    public override void OnContinueButton() => SaveConsent(true);
+    public override void OnBackButton() => SaveConsent(false);
 
-    private void Answer(bool isAllowed)
+    private void SaveConsent(bool isAllowed)
     {
         UsageConsent.SetConsent(isAllowed);
         Hide();

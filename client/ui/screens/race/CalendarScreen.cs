@@ -27,8 +27,8 @@ public class CalendarScreen : UIScreen
         races = new CalendarScreenRace[8];
         page.Next(panel =>
         {
-            panel.Add(out CalendarPoleRace poleRace).Fill();
-            races[0] = poleRace;
+            panel.Add(out CalendarNextRace nextRaceSlot).Fill();
+            races[0] = nextRaceSlot;
         });
         page.Grid(out _, slots =>
         {

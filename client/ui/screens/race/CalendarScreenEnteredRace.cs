@@ -99,9 +99,9 @@ public class CalendarScreenEnteredRace : UIElement
         {
             trackName.SetLocalisedText(circuit.Name);
             flag.SetNationality(circuit.Country);
-            trackImage.Outline = CircuitLooks.OutlineOf(circuit);
+            trackImage.Outline = CircuitPresentation.GetOutline(circuit);
         }
-        prizeMoneyLabel.Text = ChampionshipLooks.FirstPrize(mMode);
+        prizeMoneyLabel.Text = ChampionshipTexts.GetFirstPrize(mMode);
         prizeMoneyLabel.Node.Parent!.SetActive(prizeMoneyLabel.Text.Length > 0);
 
         var isBeginner = CareerProgress.currentChampionshipID < FirstChampionshipWithStrategies;

@@ -76,7 +76,7 @@ public class CalendarScreenRace : UIElement
         if (inMode == (int)GameModes.Event) SetupEvent(offset);
         else SetupChampionship(race_index, offset);
         // In a series that isn't raced online, only the next race has a start time.
-        if (inMode == (int)GameModes.Championship && Queue.hasOwnRaceOrder) GameUtility.SetActive(upcomingRaceObjects, false);
+        if (inMode == (int)GameModes.Championship && Queue.isInOfflineSeries) GameUtility.SetActive(upcomingRaceObjects, false);
         // The tutorial's races start when the player enters them, so they show no start time.
         var isTutorial = CareerProgress.currentChampionship?.IsTutorialChampionship() == true;
         if (isTutorial) (enterRaceTimer ?? upcomingTimer).Node.Parent!.SetActive(false);
@@ -88,13 +88,13 @@ public class CalendarScreenRace : UIElement
         {
             trackName.SetLocalisedText(mCircuit.Name);
             flag.SetNationality(mCircuit.Country);
-            openTrackImage.Outline = lockedTrackImage.Outline = CircuitLooks.OutlineOf(mCircuit);
-            ShowDetails(mCircuit, CircuitLooks.GetLapCount(mCircuit, CareerProgress.currentChampionship?.RaceLength ?? 0));
+            openTrackImage.Outline = lockedTrackImage.Outline = CircuitPresentation.GetOutline(mCircuit);
+            ShowDetails(mCircuit, CircuitPresentation.GetLapCount(mCircuit, CareerProgress.currentChampionship?.RaceLength ?? 0));
             // Under a later race, names the race that comes before it. Otherwise it would look as if the later race
             // could be entered now.
-            if (inMode == (int)GameModes.Championship && !is_next_race && Queue.hasOwnRaceOrder && !isTutorial) ShowPreviousRace(details);
+            if (inMode == (int)GameModes.Championship && !is_next_race && Queue.isInOfflineSeries && !isTutorial) ShowPreviousRace(details);
         }
-        if (CareerProgress.currentChampionship is { } current) GameUtility.SetOptionalText(prizeMoneyLabel, GameUtility.Cash(ChampionshipLooks.FirstPrize(current), true));
+        if (CareerProgress.currentChampionship is { } current) GameUtility.SetOptionalText(prizeMoneyLabel, GameUtility.Cash(ChampionshipTexts.GetFirstPrize(current), true));
         GameUtility.SetOptionalText(entryFeeLabel, GameUtility.Cash(entry_fee));
         GameUtility.SetOptionalText(tokenFeeLabel, $"{UIConstants.TOKEN_ICON} {token_entry_fee}");
         tokenFeeLabel?.SetActive(token_entry_fee >= 1);
@@ -122,7 +122,7 @@ public class CalendarScreenRace : UIElement
     {
         var races = CareerProgress.currentChampionship!.Races;
         var previousRace = races[(mRaceIndex + races.Count - 1) % races.Count];
-        text.Text = Localisation.Format(Texts.AfterRace, Localisation.TextOf(Game.instance.circuitManager.GetCircuitByLocationNameLayout(previousRace.circuit, previousRace.layout)?.Name ?? ""));
+        text.Text = Localisation.Format(Texts.AfterRace, Localisation.GetTextOrKey(Game.instance.circuitManager.GetCircuitByLocationNameLayout(previousRace.circuit, previousRace.layout)?.Name ?? ""));
     }
 
     private void SetupEvent(int inOffset)
@@ -144,13 +144,13 @@ public class CalendarScreenRace : UIElement
     {
         if (!mIsReady) return;
         var left = mMode == (int)GameModes.Event ? Queue.GetRaceEventCountdownSeconds() : Queue.GetCalendarCountdownSeconds();
-        if (!left.IsNewSecond(ref mLastSecond)) return;
+        if (!left.HasSecondChanged(ref mLastSecond)) return;
         if (!mIsNextRace) GameUtility.FormatTimeSpan(left + mAdditionalSeconds, upcomingTimer);
         else if (mIsInQueue) GameUtility.SetOptionalText(raceCountdown, RaceClock.Text(left));
         else if (enterRaceTimer != null)
         {
-            GameUtility.FormatTimeSpan(mMode == (int)GameModes.Event ? left : Queue.GetTimeToOpenRace(), enterRaceTimer);
-            enterRaceButton?.ShowRaceEntry((GameModes)mMode);
+            GameUtility.FormatTimeSpan(mMode == (int)GameModes.Event ? left : Queue.GetTimeToNextOpenRace(), enterRaceTimer);
+            enterRaceButton?.ShowRaceEntryState((GameModes)mMode);
         }
     }
 
@@ -191,7 +191,7 @@ public static class RaceClock
     public static bool ShowEntryState(Label title, GameModes mode)
     {
         var queue = Game.instance.raceQueueManager;
-        var secondsToEntry = queue.GetSecondsToEntry(mode);
+        var secondsToEntry = queue.GetSecondsUntilEntryOpens(mode);
         if (queue.isInQueue) title.SetLocalisedText(Texts.InAnotherRace);
         else if (secondsToEntry == 0) title.SetLocalisedText(Texts.EnterRace);
         else if (secondsToEntry is { } seconds) title.SetLocalisedText(Texts.EntriesOpenIn, seconds);
@@ -204,7 +204,7 @@ public static class RaceClock
 /// The large slot for the next race: its prize, the time until it starts, and the button
 /// to enter it. If it is locked, the time is that of the next race that isn't locked.
 /// </summary>
-public sealed class CalendarPoleRace : CalendarScreenRace
+public sealed class CalendarNextRace : CalendarScreenRace
 {
     private Label mStartsInLabel = null!;
 
@@ -218,7 +218,7 @@ public sealed class CalendarPoleRace : CalendarScreenRace
             openTrackImage.Next = true;
         }).Fill(0, 0, 0, 222);
         ui.ClickableBox(out detailsButton, _ => { }).Fill(0, 0, 0, 222);
-        ui.Text(out position, "", TextStyles.HugeName with { Slant = Theme.Lean }).At(20, 12, 110, 84);
+        ui.Text(out position, "", TextStyles.HugeName with { Slant = Theme.Slant }).At(20, 12, 110, 84);
         ui.Flag(out flag, 40).Right(20, 20, 40, 28);
         ui.Text(out pointsLabel, "", TextStyles.NameSmall, TextColour.Soft, Align.End).Right(76, 25, 120, 18);
         ui.Title(out trackName).AlongBottom(40, 210, 24, 24);
@@ -253,7 +253,7 @@ public sealed class CalendarPoleRace : CalendarScreenRace
         base.ShowLock(locked);
         Node.SetGraphicsAlpha(1);
         openTrackImage.Locked = locked;
-        if (locked) mStartsInLabel.Text = Localisation.Format(Texts.CircuitStartsIn, Localisation.TextOf(Game.instance.raceQueueManager.GetNextOpenCircuit()?.Name ?? ""));
+        if (locked) mStartsInLabel.Text = Localisation.Format(Texts.CircuitStartsIn, Localisation.GetTextOrKey(Game.instance.raceQueueManager.GetNextOpenCircuit()?.Name ?? ""));
         else mStartsInLabel.SetLocalisedText(Texts.StartsIn);
     }
 

@@ -17,7 +17,7 @@ public class ChampionshipPromotionScreen : UIScreen
     private ResultSky mSky = null!;
     private int mMedalIndex, mNumberCompleted, mNumberOfMedals;
     private readonly ReviewManager mReviewManager = new();
-    private bool mHasStudio;
+    private bool mIsCarIn3D;
 
     private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
 
@@ -104,8 +104,8 @@ public class ChampionshipPromotionScreen : UIScreen
         onButton.Clicked.Add(() => OnContinueButton());
 
         // If this machine shows cars in 3D, the player's car is behind the page instead of the drawn sky.
-        mHasStudio = CarStage.IsLive;
-        if (!mHasStudio) return;
+        mIsCarIn3D = CarStage.IsLive;
+        if (!mIsCarIn3D) return;
         backgroundType = UIBackground.Type.Scene;
         mSky.Enabled = false;    // hides the drawn sky, but not its confetti
     }
@@ -115,7 +115,7 @@ public class ChampionshipPromotionScreen : UIScreen
         base.OnEnter();
         onButton.Interactable = false;
         mSky.Team = UICharacterPortraitBody.GetPlayersLogo();
-        if (mHasStudio) CarRenderManager.instance.ShowPlayersCar();
+        if (mIsCarIn3D) CarRenderManager.instance.ShowPlayersCar();
         championship.Setup(CareerProgress.currentChampionship);
         SetupMedalTable();
         mCelebrationAnimator.Play("Reveal");
@@ -124,7 +124,7 @@ public class ChampionshipPromotionScreen : UIScreen
 
     public override void OnExit()
     {
-        if (mHasStudio) CarRenderManager.instance.Disable();
+        if (mIsCarIn3D) CarRenderManager.instance.Disable();
         base.OnExit();
     }
 
@@ -147,7 +147,7 @@ public class ChampionshipPromotionScreen : UIScreen
         ShowMedalCount();
         SetupTiers(CelebratedSeries, !CareerProgress.HasJoined());
         SetupUnlocks(series, current.Class);
-        newClassLabel.Text = current.Class > Place.A ? ChampionshipLooks.GetClassLetter(current.Class - 1) : $"{CelebratedSeries + 2}";
+        newClassLabel.Text = current.Class > Place.A ? ChampionshipTexts.GetClassLetter(current.Class - 1) : $"{CelebratedSeries + 2}";
     }
 
     private void ShowMedalCount() => numMedalsCollected.SetLocalisedText(Texts.MedalsWon, mNumberCompleted, mNumberOfMedals);
@@ -161,7 +161,7 @@ public class ChampionshipPromotionScreen : UIScreen
 
     private void SetupUnlocks(SeriesData series, Place championship_class)
     {
-        unlocksString.Text = ChampionshipLooks.Unlocks(series.GetNumberOfDriversUnlockedAtClass(championship_class), series.GetNumberOfStrategiesUnlockedAtClass(championship_class));
+        unlocksString.Text = ChampionshipTexts.Unlocks(series.GetNumberOfDriversUnlockedAtClass(championship_class), series.GetNumberOfStrategiesUnlockedAtClass(championship_class));
         unlocksPanel.SetActive(unlocksString.Text.Length > 0);
     }
 

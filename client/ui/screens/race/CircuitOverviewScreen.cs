@@ -84,7 +84,7 @@ public class CircuitOverviewScreen : UIScreen
         layoutText.SetLocalisedText(Texts.LapCount, details.lapCount);
         tip.SetLocalisedText(circuit.Tip);
         tyres.Setup();
-        outline.Outline = CircuitLooks.OutlineOf(circuit);
+        outline.Outline = CircuitPresentation.GetOutline(circuit);
         if (bonusObjective.IsSwitchedOn) bonusObjectiveLabel.Text = GameUtility.OrdinalString(Game.instance.sessionManager.target.position);
     }
 

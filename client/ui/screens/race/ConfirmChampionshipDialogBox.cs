@@ -115,7 +115,7 @@ public class UIMiniTrackEntry : UIElement
     public void Setup(ChampionshipData.CircuitAndLayout race)
     {
         if (Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout) is not { } circuit) return;
-        outline.Outline = CircuitLooks.OutlineOf(circuit);
+        outline.Outline = CircuitPresentation.GetOutline(circuit);
         trackName.SetLocalisedText(circuit.Name);
         flag.SetNationality(circuit.Country);
     }

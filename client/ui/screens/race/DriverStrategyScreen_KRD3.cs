@@ -101,14 +101,14 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
     {
         if (mVehicle is not { Orders: { } orders } car || GoToNextPitState()) return NavigationButtonEvent.HandledByScreen;
         if (car.IsGoingToPit) orders.CancelPit();
-        else orders.Pit(tyreSelectionWidget.chosenCompound, carConditionWidget.repairToggle.On, fuelWidget.HasChange ? fuelWidget.TargetLaps : null);
+        else orders.Pit(tyreSelectionWidget.chosenCompound, carConditionWidget.repairToggle.On, fuelWidget.HasFuelChange ? fuelWidget.TargetFuelLaps : null);
         Leave();
         return NavigationButtonEvent.HandledByScreen;
     }
 
     private static void Leave()
     {
-        if (RaceDisplay.StandaloneRace == null) UIManager.instance.ChangeScreen(UIScreenType.SessionHUD);
+        if (RaceDisplay.RaceWithoutGame == null) UIManager.instance.ChangeScreen(UIScreenType.SessionHUD);
     }
 
     public override void OnExit()

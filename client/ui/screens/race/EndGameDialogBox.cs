@@ -18,7 +18,7 @@ public class EndGameDialogBox : UIDialogBox
         if (Preferences.GetInt(PlayerChampionship.HAS_SHOWN_END_GAME) != 1) Preferences.SetInt(PlayerChampionship.NEED_TO_SHOW_END_GAME, 1);
     }
 
-    public static bool IsDue => Preferences.GetInt(PlayerChampionship.NEED_TO_SHOW_END_GAME) == 1;
+    public static bool ShouldOpenOnHomeScreen => Preferences.GetInt(PlayerChampionship.NEED_TO_SHOW_END_GAME) == 1;
 
     /// <summary>
     /// Remembers that the player has seen this explanation. <see
@@ -34,8 +34,8 @@ public class EndGameDialogBox : UIDialogBox
     public void Show()
     {
         MarkAsSeen();
-        var ranks = Game.instance.playerRank;
-        var (own, next) = (ranks.GetCurrentEndGameRank(), ranks.GetNextEndGameRank());
+        var playerRank = Game.instance.playerRank;
+        var (own, next) = (playerRank.GetCurrentEndGameRank(), playerRank.GetNextEndGameRank());
         info.Text = Localisation.Format(Texts.EndGameInfo, own == null ? "" : Ranks.Name(own), next == null ? "" : Ranks.Name(next));
         Open();
     }

@@ -20,7 +20,7 @@ public class EventsScreen : UIScreen
     public Button changeTeamButton, selectTeamButton, cancelButton, prizesButton, storeButton, leaderboardButton;
     public UIMainPurchaseButton raceButton;
     public CalendarScreenEnteredRace enteredRace;
-    private Node mHub = null!;
+    private Node mMainContent = null!;
     private int mLastSecond;
     private EventData? mShownEvent;
 
@@ -33,11 +33,11 @@ public class EventsScreen : UIScreen
     {
         screenName = Texts.Event;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
-        page.Ui.Box(hub =>
+        page.Ui.Box(mainContent =>
         {
-            hub.Put("Circuit", out circuitImage).Fill(440, 212, 412, 184);
+            mainContent.Put("Circuit", out circuitImage).Fill(440, 212, 412, 184);
             circuitImage.Next = true;
-            hub.Row(head =>
+            mainContent.Row(head =>
             {
                 head.Icon(out logo, "star", 24);
                 head.Flag(out flag, 30);
@@ -47,34 +47,34 @@ public class EventsScreen : UIScreen
                 head.TextLine(Texts.EndsIn);
                 head.Name(out endTime);
             }, 12).At(24, 92, 700, 24);
-            hub.LargeText(out trackName).At(24, 116, 820, 84).ShrinkToFit(56);
-            hub.Column(descriptionColumn =>
+            mainContent.LargeText(out trackName).At(24, 116, 820, 84).ShrinkToFit(56);
+            mainContent.Column(descriptionColumn =>
             {
                 descriptionColumn.Body(out descriptionLabel, "", TextColour.Bone);
                 descriptionColumn.Space(2);
                 featureBoxes = descriptionColumn.AddMany<UIEventFeatureBoxEntry>(MaxFeatures);
                 for (var i = 0; i < featureBoxes.Length; i++) featureBoxes[i].featureBoxID = i;
             }, 4).At(24, 216, 400, 300);
-            dayEntries = hub.LayoutWeekDays(MaxDays);
-            hub.LayoutStanding(out leaderboardButton, out points, out position);
-            hub.LayoutPrize(out carRender, out prizeName, prize =>
+            dayEntries = mainContent.LayoutWeekDays(MaxDays);
+            mainContent.LayoutStanding(out leaderboardButton, out points, out position);
+            mainContent.LayoutPrize(out carRender, out prizeName, prize =>
             {
                 prize.Name(out prizeProgress, "", TextColour.Soft).AlongBottom(22, 20, 24, 150).ShrinkToFit(13);
                 prize.Button(out prizesButton, Texts.TournamentPrizes).BottomRight(16, 18, 108, 48);
                 prize.Button(out storeButton, Texts.Store).BottomRight(16, 18, 108, 48);
             });
-            hub.Row(team =>
+            mainContent.Row(team =>
             {
                 team.Icon("clock", 16, TextColour.Soft);
                 team.TextLine(out countdownTitle);
                 team.Name(out var timer);
                 raceTimers = [timer];
             }, 8, Align.End).BottomRight(24, 84, 352, 24).As(out teamContainer);
-            hub.Add(out raceButton).BottomRight(24, 16, 352, 56).As(out race);
-            hub.MainButton(out selectTeamButton, Texts.ChooseTeam).BottomRight(24, 16, 352, 56).As(out teamSelection);
-            hub.Button(out changeTeamButton, Texts.ChooseTeam, "swap").Fit(true, false).BottomLeft(24, 172, 300, 48);
-            hub.TextLine(Texts.NoEvent).BottomRight(24, 16, 352, 56).As(out disabled);
-        }, "Hub").Fill().As(out mHub);
+            mainContent.Add(out raceButton).BottomRight(24, 16, 352, 56).As(out race);
+            mainContent.MainButton(out selectTeamButton, Texts.ChooseTeam).BottomRight(24, 16, 352, 56).As(out teamSelection);
+            mainContent.Button(out changeTeamButton, Texts.ChooseTeam, "swap").Fit(true, false).BottomLeft(24, 172, 300, 48);
+            mainContent.TextLine(Texts.NoEvent).BottomRight(24, 16, 352, 56).As(out disabled);
+        }, "Hub").Fill().As(out mMainContent);
         page.Add(out enteredRace).Fill(24, 88, 24, 24).Hidden().As(out entered);
         cancelButton = enteredRace.cancelButton;
     });
@@ -147,7 +147,7 @@ public class EventsScreen : UIScreen
     {
         trackName.SetLocalisedText(circuit.Name);
         flag.SetNationality(circuit.Country);
-        circuitImage.Outline = CircuitLooks.OutlineOf(circuit);
+        circuitImage.Outline = CircuitPresentation.GetOutline(circuit);
         var circuits = Event.GetCircuits();
         var today = Event.GetEventData()!.raceIndex;
         dayText.SetActive(circuits.Count > 1);
@@ -180,7 +180,7 @@ public class EventsScreen : UIScreen
         prizesButton.SetActive(!hasStore);
         if (prize != null && InventoryManager.IsLiveryOwned(prize.ID)) prizeProgress.SetLocalisedText(Texts.Yours);
         else if (hasStore) prizeProgress.Text = $"{UIConstants.EVENT_CURRENCY_ICON} {stars:N0}{(EventManager.GetPriceInStars(prize) is { } price ? $" / {price:N0}" : "")}";
-        else if (Event.GetEventLadder(id) is { levels: [.., var last] }) prizeProgress.Text = $"{Event.leaderboardPlayer?.StatValue ?? 0} / {Localisation.Format(Texts.MaximumPoints, last.pointsRequired)}";
+        else if (Event.GetRewardLadder(id) is { levels: [.., var last] }) prizeProgress.Text = $"{Event.leaderboardPlayer?.StatValue ?? 0} / {Localisation.Format(Texts.MaximumPoints, last.pointsRequired)}";
         else if (Event.GetEventBrackets(id)?.LastOrDefault(bracket => bracket.rewards.Exists(item => item.type == EventRewardType.Livery)) is { } bracket) prizeProgress.Text = EventManager.GetBracketName(bracket.bracketType);
         else prizeProgress.Text = "";
     }
@@ -198,14 +198,14 @@ public class EventsScreen : UIScreen
         if (Event.GetEventTeamData(Event.selectedTeamID) is { } team) changeTeamButton.Label.SetLocalisedText(team.teamName);
         race.SetActive(data != null && isTeamChosen && !queued);
         entered.SetActive(data != null && isTeamChosen && queued);
-        mHub.SetActive(!entered.IsSwitchedOn);
+        mMainContent.SetActive(!entered.IsSwitchedOn);
         backButtonInteractable = !entered.IsSwitchedOn;
         if (race.IsSwitchedOn)
         {
             var stars = data!.GetFeeInStars(Game.instance.userDataManager.HasRacedInEventToday());
             raceButton.Setup(new() { title = Texts.EnterRace, money = data.feeMoney, tokens = data.isEventCurrencyPayment ? 0 : data.feeTokens, eventCurrency = stars }, OnEnterRace, true);
             raceButton.OverrideShowFinanceDialogBox(false);
-            raceButton.ShowRaceEntry(GameModes.Event);
+            raceButton.ShowRaceEntryState(GameModes.Event);
         }
         else if (entered.IsSwitchedOn) enteredRace.Setup(Event.GetCircuit(), (int)GameModes.Event);
     }
@@ -230,11 +230,11 @@ public class EventsScreen : UIScreen
         if (Event.GetEventData() != mShownEvent) Refresh();
         var start = Event.GetTimeToNextRace();
         var left = start ?? Event.GetEventEndTimeSpan();
-        if (!left.IsNewSecond(ref mLastSecond)) return;
+        if (!left.HasSecondChanged(ref mLastSecond)) return;
         countdownTitle.SetLocalisedText(start == null ? Texts.EndsIn : Texts.NextStartIn);
         GameUtility.SetOptionalText(raceTimers, GameUtility.FormatTimeSpan(left));
         GameUtility.FormatTimeSpan(Event.GetEventEndTimeSpan(), endTime);
-        raceButton.ShowRaceEntry(GameModes.Event);
+        raceButton.ShowRaceEntryState(GameModes.Event);
     }
 
     private void OnCancelRaceButton()

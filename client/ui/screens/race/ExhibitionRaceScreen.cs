@@ -155,9 +155,9 @@ public class ExhibitionRaceScreen : UIScreen
     {
         base.OnUpdate();
         var left = Queue.GetExhibitionCountdownSeconds();
-        if (!left.IsNewSecond(ref mLastSecond)) return;
+        if (!left.HasSecondChanged(ref mLastSecond)) return;
         GameUtility.FormatTimeSpan(left, enterRaceTimer);
-        raceButton.ShowRaceEntry(GameModes.Exhibition);
+        raceButton.ShowRaceEntryState(GameModes.Exhibition);
     }
 
     public void OnCancelRaceButton()

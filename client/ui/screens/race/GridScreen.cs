@@ -75,7 +75,7 @@ public class GridScreen : UIScreen
         // Puts hidden teams behind all others, so that the visible places have no gaps.
         var entries = Game.instance.sessionManager.eventResultsManager.GetQualifyingResults().OfType<QualifyingResultsEntry>()
             .OrderBy(entry => TeamAppearance.IsHidden(entry.team)).ToArray();
-        var hasQualifyingPower = TeamAppearance.Rules?.UsesQualifyingPower() ?? true;
+        var hasQualifyingPower = TeamAppearance.CurrentRaceRules?.UsesQualifyingPower() ?? true;
         for (var i = 0; i < Cars; i++)
         {
             gridEntry[i].SetActive(i < entries.Length);
@@ -173,7 +173,7 @@ public class UIGridScreenDriverResult : UIElement
     {
         ui.Node.Add<SurfaceGraphic>();
         ui.Add(out carRender).Fill(190, 92, 16, 16);
-        ui.Text(out positionLabel, "", TextStyles.HugeName with { Slant = Theme.Lean }).BottomLeft(24, 12, 200, 84);
+        ui.Text(out positionLabel, "", TextStyles.HugeName with { Slant = Theme.Slant }).BottomLeft(24, 12, 200, 84);
         ui.Put("Head", out portrait).At(20, 20, 72, 72);
         ui.Row(name =>
         {

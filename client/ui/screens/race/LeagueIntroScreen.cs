@@ -8,7 +8,7 @@ public class LeagueIntroScreen : UIScreen
     public Icon classMedal;
     public Button onButton;
     private double mEndTime;
-    private bool mUpdate, mHasStudio;
+    private bool mUpdate, mIsCarIn3D;
     private Node mSky = null!;
 
     protected override void Layout(Ui ui) => ui.SteppedResult(page =>
@@ -46,10 +46,10 @@ public class LeagueIntroScreen : UIScreen
         onButton.Clicked.Add(GoHome);
 
         // Shows the car in 3D if this machine can, otherwise an image of it.
-        mHasStudio = CarStage.IsLive;
-        if (mHasStudio) backgroundType = UIBackground.Type.Scene;
-        car.SetActive(!mHasStudio);
-        mSky.SetActive(!mHasStudio);
+        mIsCarIn3D = CarStage.IsLive;
+        if (mIsCarIn3D) backgroundType = UIBackground.Type.Scene;
+        car.SetActive(!mIsCarIn3D);
+        mSky.SetActive(!mIsCarIn3D);
     }
 
     public override void OnEnter()
@@ -57,12 +57,12 @@ public class LeagueIntroScreen : UIScreen
         base.OnEnter();
         if (!Game.IsActiveAndComplete()) return;
         dontAddToBackStack = true;
-        if (mHasStudio && CarRenderManager.instance is { carDisplay: { } display } cars)
+        if (mIsCarIn3D && CarRenderManager.instance is { carDisplay: { } carDisplay } carRenderManager)
         {
-            cars.ShowPlayersCar();
-            display.camera.Shift = new(0, -.22f);
+            carRenderManager.ShowPlayersCar();
+            carDisplay.camera.Shift = new(0, -.22f);
         }
-        if (!mHasStudio) car.carImage.Show(Game.instance.player.team, car.carImage.Number);
+        if (!mIsCarIn3D) car.carImage.Show(Game.instance.player.team, car.carImage.Number);
         AudioManager.instance.rewardingJingle.Play();
         var currentChampionship = Game.instance.player.playerChampionshipData.currentChampionship;
         championship.Setup(currentChampionship);
@@ -81,10 +81,10 @@ public class LeagueIntroScreen : UIScreen
 
     public override void OnExit()
     {
-        if (mHasStudio && CarRenderManager.instance is { carDisplay: { } display } cars)
+        if (mIsCarIn3D && CarRenderManager.instance is { carDisplay: { } carDisplay } carRenderManager)
         {
-            display.camera.Shift = default;
-            cars.Disable();
+            carDisplay.camera.Shift = default;
+            carRenderManager.Disable();
         }
         base.OnExit();
     }

@@ -41,12 +41,12 @@ public class MatchmakingScreen : UIScreen
         cancelButton.Interactable = true;
         // The player can't cancel a race of the tutorial, because the tutorial continues after this page.
         cancelButton.SetActive(!Game.instance.localSimManager.isTrialRace);
-        var cars = CarRenderManager.instance;
-        cars.Enable();
-        cars.carDisplay?.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, Game.instance.player.team.GetLiveryData(), null, false);
-        cars.carDisplay?.SetWeather(0);
-        cars.carDisplay?.SetBackdrop((int)FrontendCarDisplay.GetBackdropOfSeries(Game.instance.player.playerChampionshipData.currentSeriesID));
-        cars.carDisplay?.ApplySignUITextures(Sign());
+        var carRenderManager = CarRenderManager.instance;
+        carRenderManager.Enable();
+        carRenderManager.carDisplay?.ShowRealtime(FrontendCarDisplay.BackgroundType.Default, true, Game.instance.player.team.GetLiveryData(), null, false);
+        carRenderManager.carDisplay?.SetWeather(0);
+        carRenderManager.carDisplay?.SetBackdrop((int)FrontendCarDisplay.GetBackdropOfSeries(Game.instance.player.playerChampionshipData.currentSeriesID));
+        carRenderManager.carDisplay?.ApplySignUITextures(Sign());
         AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.FindingPlayers);
     }
 
@@ -59,8 +59,8 @@ public class MatchmakingScreen : UIScreen
         var name = MultiplayerClient.instance.data.mGameMode switch
         {
             GameModes.Event => Game.instance.eventManager.GetEventLocalData()?.logo,
-            GameModes.PlayWithFriends => CupArt.Friends,
-            GameModes.Tournament => CupArt.Tournament,
+            GameModes.PlayWithFriends => ChampionshipEmblemArt.Friends,
+            GameModes.Tournament => ChampionshipEmblemArt.Tournament,
             _ => null,
         };
         return (string.IsNullOrEmpty(name) ? null : App.instance.atlasManager.GetSprite(AtlasManager.Atlas.Logos, name))

@@ -18,16 +18,16 @@ public class MatchmakingSearchingList : UIElement
     {
         for (var i = 0; i < _places.Length; i++) _places[i].Setup(i + 1);
         StopRoutines();
-        Run(secondsLeft is { } seconds ? FillUp(seconds) : AnimateSearch());
+        Run(secondsLeft is { } seconds ? FillPlaces(seconds) : AnimateSearch());
     }
 
     public void Complete(float secondsLeft)
     {
         StopRoutines();
-        Run(FillUp(secondsLeft));
+        Run(FillPlaces(secondsLeft));
     }
 
-    private IEnumerator<Wait> FillUp(float seconds)
+    private IEnumerator<Wait> FillPlaces(float seconds)
     {
         var secondsPerPlace = seconds * .8f / Math.Max(1, _places.Length - FoundTeamCount);
         for (var i = FoundTeamCount; i < _places.Length; i++)
@@ -37,7 +37,7 @@ public class MatchmakingSearchingList : UIElement
         }
     }
 
-    private static int GetSeed()
+    private static int GetAnimationSeed()
     {
         var now = Services.Current.Clock.UtcNow;
         var progress = Game.instance.player.playerChampionshipData;
@@ -52,7 +52,7 @@ public class MatchmakingSearchingList : UIElement
     private IEnumerator<Wait> AnimateSearch()
     {
         SetReady(0);
-        var random = new Random(GetSeed());
+        var random = new Random(GetAnimationSeed());
         var initial = RandomUtility.GetRandomInc(0, 3, random);
         for (var i = 1; i < initial; i++) SetReady(i);
 
@@ -86,9 +86,9 @@ public class MatchmakingSearchingList : UIElement
 public class SearchingForPlayerWidget : UIElement
 {
     public Label[] numberLabels;
-    public Node readyState;
+    public Node takenPlaceObject;
 
-    public bool isReady => readyState.IsSwitchedOn;
+    public bool isReady => takenPlaceObject.IsSwitchedOn;
 
     protected override void Layout(Ui ui)
     {
@@ -100,18 +100,18 @@ public class SearchingForPlayerWidget : UIElement
             ready.Put<PlateGraphic>("Plate", out _).Fill();
             ready.Text(out var takenNumber, "", TextStyles.LiveMedium, TextColour.OnBone, Align.Centre).Fill();
             numberLabels = [freeNumber, takenNumber];
-        }).Fill().As(out readyState).Hidden();
+        }).Fill().As(out takenPlaceObject).Hidden();
     }
 
     public void Setup(int number)
     {
         foreach (var label in numberLabels) label.Text = $"{number:00}";
-        readyState.SetActive(false);
+        takenPlaceObject.SetActive(false);
     }
 
     public void SetReady()
     {
-        readyState.SetActive(true);
+        takenPlaceObject.SetActive(true);
         if (!AudioManager.instance.screenTransition.isPlaying) AudioManager.instance.screenTransition.Play();
     }
 }

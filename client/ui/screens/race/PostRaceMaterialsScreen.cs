@@ -7,7 +7,7 @@ public class PostRaceMaterialsScreen : UIScreen
 
     private const float FirstPauseSeconds = 1, ScrollSeconds = .5f;
     private const int MaxVisibleCards = 3;
-    private const float CardWidth = 192, CardHeight = 292, Margin = 24, Top = 80, CentredTop = 180;
+    private const float CardWidth = 192, CardHeight = 292, Margin = 24, Top = 80, TopOfCentredCards = 180;
     private static readonly float[] PausesByRarity = [.35f, .35f, .5f];
 
     public static readonly string[] ENGINEER_STRINGS =
@@ -32,7 +32,7 @@ public class PostRaceMaterialsScreen : UIScreen
     {
         screenName = Texts.Materials;
         navBarSettings = PostRace.GetBarSettings(title: true);
-        page.Ui.Box(strip => strip.ScrollRow(out materialsScrollRect, row => row.Add(out UIMaterialReward template).Hidden().As(out devItemTemplate), 16).Fill(), "Materials")
+        page.Ui.Box(materialsPanel => materialsPanel.ScrollRow(out materialsScrollRect, row => row.Add(out UIMaterialReward template).Hidden().As(out devItemTemplate), 16).Fill(), "Materials")
             .AlongTop(CardHeight, Top, 24).With(out materialsCanvasGroup).As(out materialContainer);
         page.Ui.Row(footer => footer.Box(engineerPanel =>
         {
@@ -43,11 +43,11 @@ public class PostRaceMaterialsScreen : UIScreen
             engineerPanel.Small(out engineer.role).At(214, 52, 400, 18);
             engineerPanel.Body(out engineerText, "", TextColour.Bone).At(214, 80, 420, 50);
         }, "Engineer").Size(656, 148).On(Surface.Panel).As(out mEngineer), 16, Align.Centre, name: "Foot").AlongBottom(148, 96, 24, 24);
-        page.Ui.Box(pass =>
+        page.Ui.Box(seasonPassPanel =>
         {
-            pass.Add(out UIMaterialRewardRow extra).Fill().As(out vipActiveObject);
+            seasonPassPanel.Add(out UIMaterialRewardRow extra).Fill().As(out vipActiveObject);
             vipItem = extra;
-            pass.Row(without =>
+            seasonPassPanel.Row(without =>
             {
                 without.Icon("crown", 20, TextColour.Soft);
                 without.TextLine(Texts.PassBringsMaterials).Grow().ShrinkToFit(13);
@@ -88,7 +88,7 @@ public class PostRaceMaterialsScreen : UIScreen
         }
         mEngineer.SetActive(Headquarters.IsOpen && Game.instance.headquarters.engineerManager.engineer != null);
         materialContainer.SetActive(true);
-        materialContainer.Rect.PlaceAlongTop(CardHeight, mEngineer.IsSwitchedOn || vipInactiveObject.Parent!.IsSwitchedOn ? Top : CentredTop, Margin);
+        materialContainer.Rect.PlaceAlongTop(CardHeight, mEngineer.IsSwitchedOn || vipInactiveObject.Parent!.IsSwitchedOn ? Top : TopOfCentredCards, Margin);
         Run(Reveal());
 
         if (!Headquarters.IsOpen) return;
@@ -260,20 +260,20 @@ public sealed class UIMaterialNeed : UIElement
         level.SetLocalisedText(Texts.Level, next + 1);
         if (amount < cost) neededAmount.SetLocalisedText(Texts.OfMaximum, cost);
         else neededAmount.Text = "";
-        (progress.Value, progress.Change) = (Math.Min(1, amount / (float)cost), Math.Min(1, gainedAmount / (float)cost));
+        (progress.Value, progress.RecentChange) = (Math.Min(1, amount / (float)cost), Math.Min(1, gainedAmount / (float)cost));
     }
 }
 
 /// <summary>The material that the season pass has added, as a line instead of a card.</summary>
 public sealed class UIMaterialRewardRow : UIMaterialReward
 {
-    protected override void Layout(Ui ui) => ui.Row(pass =>
+    protected override void Layout(Ui ui) => ui.Row(seasonPassRow =>
     {
-        pass.Icon("crown", 20, TextColour.Soft);
-        pass.TextLine(Texts.FromYourPass);
-        pass.Name(out devItemName);
-        pass.Heading(out devItemAmout);
-        pass.Small(out rarityText);
-        pass.Icon(out traitImage, "star", 20);
+        seasonPassRow.Icon("crown", 20, TextColour.Soft);
+        seasonPassRow.TextLine(Texts.FromYourPass);
+        seasonPassRow.Name(out devItemName);
+        seasonPassRow.Heading(out devItemAmout);
+        seasonPassRow.Small(out rarityText);
+        seasonPassRow.Icon(out traitImage, "star", 20);
     }, 12).Fill();
 }

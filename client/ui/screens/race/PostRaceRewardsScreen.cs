@@ -45,7 +45,7 @@ public class PostRaceRewardsScreen : UIScreen
         for (var i = 0; i < gameModeContainer.Length; i++) gameModeContainer[i].SetActive(i == mGameMode && !isTutorialChampionship);
         prizeMoneyWidget.Node.Rect.PlaceTopRight(24, 24, 696, prizeMoneyWidget.NeededHeight);
         foreach (var modeContainer in gameModeContainer) modeContainer.Rect.PlaceTopRight(24, 40 + prizeMoneyWidget.NeededHeight, 696, 228);
-        standingWidget.ShowPoints(mGameMode == (int)GameModes.Championship);
+        standingWidget.ShowTeamNameAndPoints(mGameMode == (int)GameModes.Championship);
         if (mGameMode == (int)GameModes.Event) eventsWidget.Setup(rewards);
         AudioManager.instance.PlayAnimationQue((int)AudioManager.SoundQue.PostRace_Results);
     }

@@ -31,13 +31,13 @@ public class PostRaceSessionScreen : UIScreen
                 tyreIcon.Compound = compound;
                 return tyre.Node;
             })], 12).Height(48);
-            side.Column(fastest =>
+            side.Column(fastestLapPanel =>
             {
-                fastest.Space(12);
-                fastest.Small(Texts.FastestLap);
-                fastest.Countdown(out lapTime);
-                fastest.Name(out driverName).ShrinkToFit(14);
-                fastest.Row(team =>
+                fastestLapPanel.Space(12);
+                fastestLapPanel.Small(Texts.FastestLap);
+                fastestLapPanel.Countdown(out lapTime);
+                fastestLapPanel.Name(out driverName).ShrinkToFit(14);
+                fastestLapPanel.Row(team =>
                 {
                     team.Add(out teamLogo).Size(24, 24);
                     team.Small(out teamName);
@@ -59,8 +59,8 @@ public class PostRaceSessionScreen : UIScreen
         if (session.eventDetails?.circuit is { } circuit)
         {
             trackName.SetLocalisedText(circuit.Name);
-            trackLayout.Text = $"{Localisation.Localise(CircuitLooks.Layout(circuit))} · {Localisation.Format(Texts.LapCount, session.lapCount)}";
-            _circuitOutline.Outline = CircuitLooks.OutlineOf(circuit);
+            trackLayout.Text = $"{Localisation.Localise(CircuitPresentation.Layout(circuit))} · {Localisation.Format(Texts.LapCount, session.lapCount)}";
+            _circuitOutline.Outline = CircuitPresentation.GetOutline(circuit);
         }
         var fastestVehicle = session.GetVehicleWithFastestLap();
         fastestLapObject.SetActive(fastestVehicle != null);
@@ -129,7 +129,7 @@ public class PostRaceSessionScreen : UIScreen
 public class UITyreHistoryWidget : UIElement
 {
     /// <summary>The list always has room for at least this many rows, so that a few rows don't get too high.</summary>
-    private const int MinRowsOfSpace = 14;
+    private const int MinRowCountForHeight = 14;
 
     public UIGridList driversGrid;
     private Label mPointsHeader = null!;
@@ -148,7 +148,7 @@ public class UITyreHistoryWidget : UIElement
         }).AlongTop(20);
         ui.Add(out driversGrid).Fill(0, 22);
         var rows = driversGrid.Node.Add<VerticalGroup>();
-        (rows.Spacing, rows.StretchChildren) = (1, true);
+        (rows.Spacing, rows.ShouldStretchChildren) = (1, true);
         _emptySpace = new Node("Rest", driversGrid.Node).GetOrAdd<LayoutElement>();
         driversGrid.itemTemplate = new(static parent =>
         {
@@ -185,8 +185,8 @@ public class UITyreHistoryWidget : UIElement
             entry.SetActive(true);
             entry.Setup(result, k + 1, offset);
         }
-        _emptySpace.FlexibleHeight = MinRowsOfSpace - row;
-        _emptySpace.Node.SetActive(row < MinRowsOfSpace);
+        _emptySpace.FlexibleHeight = MinRowCountForHeight - row;
+        _emptySpace.Node.SetActive(row < MinRowCountForHeight);
         _emptySpace.Node.MoveToFront();
         driversGrid.ResetScrollbar();
     }
@@ -225,7 +225,7 @@ public class UITyreHistoryEntry : UIElement
         ui.Put("Back", out backing).Fill();
         backing.Kind = Surface.Row;
         ui.Put<Graphic>("Own", out var own).Fill().As(out playerObject);
-        own.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.ChosenTop, Theme.ChosenBottom), Theme.Corner);
+        own.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.SelectedControlTop, Theme.SelectedControlBottom), Theme.Corner);
         ui.ClickableBox(out button, _ => { }).Fill();
         ui.Row(row =>
         {

@@ -6,7 +6,7 @@ using SkiaSharp;
 /// </summary>
 public class QualifyingScreen : UIScreen
 {
-    private const int OtherCars = 18, OtherTeams = 9;
+    private const int OtherCarCount = 18, OtherTeamCount = 9;
     private const float NameUpdateSeconds = 1, ButtonWidth = 240, CarWidth = 32, CarLength = 64;
 
     public UIQualifyingDriverTargetInfo[] driverTargetInfo, playerDriverInfo;
@@ -15,7 +15,7 @@ public class QualifyingScreen : UIScreen
     /// Two layers with the coloured discs that mark the cars. The first layer has the discs of all other teams. The
     /// second one has those of the player's cars, and is in front.
     /// </summary>
-    public Graphic[] discs = new Graphic[2];
+    public Graphic[] discLayers = new Graphic[2];
     public Bar qualifyingSlider;
 
     /// <summary>The player's car from above, which moves along the bar as the session goes on.</summary>
@@ -38,15 +38,15 @@ public class QualifyingScreen : UIScreen
             navBarSettings = PreRace.GetBarSettings(timer: true);
             page.Ui.Box(map =>
             {
-                LayoutDiscs(map, 0, () => driverTargetInfo);
-                driverTargetInfo = map.AddMany<UIQualifyingDriverTargetInfo>(OtherCars);
-                LayoutDiscs(map, 1, () => playerDriverInfo);
+                LayoutDiscLayer(map, 0, () => driverTargetInfo);
+                driverTargetInfo = map.AddMany<UIQualifyingDriverTargetInfo>(OtherCarCount);
+                LayoutDiscLayer(map, 1, () => playerDriverInfo);
                 playerDriverInfo = map.AddMany<UIQualifyingDriverTargetInfo>(2);
             }, "Cars").Fill();
             page.Ui.Column(teams =>
             {
                 teams.Small(Texts.CarsOut).Height(24);
-                qualifyingTeams = teams.AddMany<UIQualifyingTeam>(OtherTeams);
+                qualifyingTeams = teams.AddMany<UIQualifyingTeam>(OtherTeamCount);
             }, 4).Pad(16, 12, 16, 14).Fit().Right(24, 96, 240, 400).On(Surface.Panel).As(out qualifyingTeamsObject);
             page.Ui.Box(footer =>
             {
@@ -68,10 +68,10 @@ public class QualifyingScreen : UIScreen
         });
     }
 
-    private void LayoutDiscs(Ui map, int kind, Func<UIQualifyingDriverTargetInfo[]> getCars)
+    private void LayoutDiscLayer(Ui map, int kind, Func<UIQualifyingDriverTargetInfo[]> getCars)
     {
-        map.Put("Discs", out discs[kind]).Fill();
-        (discs[kind].CatchesTouches, discs[kind].Painter) = (false, (canvas, _) => Array.ForEach(getCars(), car => car.DrawDisc(canvas)));
+        map.Put("Discs", out discLayers[kind]).Fill();
+        (discLayers[kind].CatchesTouches, discLayers[kind].Painter) = (false, (canvas, _) => Array.ForEach(getCars(), car => car.DrawDisc(canvas)));
     }
 
     public override void OnStart()
@@ -91,7 +91,7 @@ public class QualifyingScreen : UIScreen
         AudioManager.instance.PlayCarsAmbience();
         carImage.Setup();
         ShowTeams();
-        if (TeamAppearance.Rules is { } rules)
+        if (TeamAppearance.CurrentRaceRules is { } rules)
         {
             _qualifyingRuleLabel.SetLocalisedText(TeamAppearance.GridRule);
             _gridDrawLabel.SetLocalisedText(TeamAppearance.GridRule);
@@ -103,9 +103,9 @@ public class QualifyingScreen : UIScreen
 
     private void ShowTeams()
     {
-        var others = Game.instance.teamManager.teams.OfType<Team>().Where(team => !team.isPlayersTeam).Take(OtherTeams).ToArray();
-        Ui.Fill(qualifyingTeams, others, (entry, team) => entry.Setup(team));
-        qualifyingTeamsObject.SetActive(others.Any(team => !TeamAppearance.IsHidden(team)));
+        var otherTeams = Game.instance.teamManager.teams.OfType<Team>().Where(team => !team.isPlayersTeam).Take(OtherTeamCount).ToArray();
+        Ui.Fill(qualifyingTeams, otherTeams, (entry, team) => entry.Setup(team));
+        qualifyingTeamsObject.SetActive(otherTeams.Any(team => !TeamAppearance.IsHidden(team)));
     }
 
     private void ShowCars(QualifyingMap map)
@@ -124,7 +124,7 @@ public class QualifyingScreen : UIScreen
         base.OnUpdate();
         if (Game.IsActive() && Game.instance.stateManager.currentState is IQualifyingState setup) qualifyingSlider.Value = 1 - setup.GetPercentTime();
         carImage.Node.Rect.Shift = new(20 + CarLength / 2 + qualifyingSlider.Value * (qualifyingSlider.Node.Rect.Width - CarLength), 0);
-        foreach (var kind in discs) kind.Repaint();
+        foreach (var kind in discLayers) kind.Repaint();
         if ((_secondsSinceNameUpdate += Clock.Delta) >= NameUpdateSeconds) UpdateVisibleNames();
     }
 
@@ -134,9 +134,9 @@ public class QualifyingScreen : UIScreen
     private void UpdateVisibleNames()
     {
         _secondsSinceNameUpdate = 0;
-        UIQualifyingDriverTargetInfo[] usedInfos = [.. playerDriverInfo.Concat(driverTargetInfo).Where(info => info.IsUsed())];
-        foreach (var info in usedInfos) info.ShowName(false);
-        foreach (var info in usedInfos) info.ShowName(!usedInfos.Any(info.WouldCover));
+        UIQualifyingDriverTargetInfo[] usedCarLabels = [.. playerDriverInfo.Concat(driverTargetInfo).Where(info => info.IsUsed())];
+        foreach (var info in usedCarLabels) info.ShowName(false);
+        foreach (var info in usedCarLabels) info.ShowName(!usedCarLabels.Any(info.WouldCover));
     }
 
     public override void OnExit()
@@ -158,7 +158,7 @@ public class UIQualifyingDriverTargetInfo : UIElement
     public UITeamLogo teamLogo;
     public Label driverNameLabel;
     public TyreIcon tyreIcon;
-    private PlateGraphic mPlate;
+    private PlateGraphic mNamePlate;
     private QualifyingVehicle? mVehicle;
     private Vector2 mCar;
     private float mWidth = BadgeWidth, mWidthWithName, mDiscSize;
@@ -168,7 +168,7 @@ public class UIQualifyingDriverTargetInfo : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(BadgeWidth, Height);
-        ui.Put("Back", out mPlate).Fill();
+        ui.Put("Back", out mNamePlate).Fill();
         ui.Add(out teamLogo).At(8, 3, 22, 22);
         ui.Text(out driverNameLabel, "", TextStyles.NameSmall).Fill(36, 0, 4);
         ui.Put("Tyre", out tyreIcon).Right(6, 4, 20, 20);
@@ -184,8 +184,8 @@ public class UIQualifyingDriverTargetInfo : UIElement
         var results = Game.instance.sessionManager.eventResultsManager;
         teamLogo.Setup(inVehicle.team);
         driverNameLabel.Text = inVehicle.driver?.lastName ?? "";
-        mPlate.Color = own ? TeamAppearance.ColourOf(inVehicle.team).primaryColor : Theme.Dark2.Alpha(.85f);
-        driverNameLabel.Color = own && mPlate.Color.IsLight() ? Theme.OnBone : Theme.Bone;
+        mNamePlate.Color = own ? TeamAppearance.ColourOf(inVehicle.team).primaryColor : Theme.Dark2.Alpha(.85f);
+        driverNameLabel.Color = own && mNamePlate.Color.IsLight() ? Theme.OnBone : Theme.Bone;
         tyreIcon.Compound = (int)TyreSet.GetTyreCompound((TyreOption)results.GetTyreOptionChoice(inVehicle.carID));
         tyreIcon.SetActive(own);
         mWidthWithName = 46 + driverNameLabel.PreferredWidth + (own ? 32 : 0);
@@ -194,9 +194,9 @@ public class UIQualifyingDriverTargetInfo : UIElement
     }
 
     /// <summary>Shows the driver's name if there is room. The player's own cars always show it.</summary>
-    public void ShowName(bool hasRoom)
+    public void ShowName(bool hasSpaceForName)
     {
-        var isShown = hasRoom || mVehicle is { team.isPlayersTeam: true };
+        var isShown = hasSpaceForName || mVehicle is { team.isPlayersTeam: true };
         driverNameLabel.SetActive(isShown);
         mWidth = isShown ? mWidthWithName : BadgeWidth;
     }

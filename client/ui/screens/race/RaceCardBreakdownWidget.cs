@@ -48,7 +48,7 @@ public class UIShowDeckTeamEntry : UIElement
     public void OnExit()
     {
         mOnToggleListener = null;
-        toggle.Changed.RemoveAll();
+        toggle.Changed.RemoveTemporaryListeners();
     }
 }
 

@@ -49,7 +49,7 @@ public class RaceEventsScreen : UIScreen
     public static bool HasCompleteTeam()
     {
         if (Game.instance.player.team is { } team && team.IsComplete()) return true;
-        GenericConfirmationDialogBox.ShowReason(Texts.InvalidDeckTitle, Texts.InvalidDeckInfo, Texts.Okay);
+        GenericConfirmationDialogBox.ExplainUnavailableAction(Texts.InvalidDeckTitle, Texts.InvalidDeckInfo, Texts.Okay);
         return false;
     }
 
@@ -142,7 +142,7 @@ public abstract class RaceKindCard : UIElement
         _raceScene.Show(CarRenderManager.instance.GetPlayerLiveryData());
         icon.Name = place == null ? iconName : "";
         circuit.SetActive(place != null);
-        if (place != null) circuit.Outline = CircuitLooks.OutlineOf(place);
+        if (place != null) circuit.Outline = CircuitPresentation.GetOutline(place);
         name.SetLocalisedText(title);
         text.SetLocalisedText(description);
         prize.Text = wins;

@@ -4,7 +4,7 @@ using SkiaSharp;
 /// <summary>Shown after a race: the first three drivers on the podium, and how the player's team has done.</summary>
 public class RacePodiumScreen : UIScreen
 {
-    private const int PodiumPlaces = 3;
+    private const int PodiumPlaceCount = 3;
     private const float FirstRevealDelay = .3f, NextRevealDelay = .4f;
 
     /// <summary>The column and height of each place's step: the winner's in the middle, the second's on the left.</summary>
@@ -19,9 +19,9 @@ public class RacePodiumScreen : UIScreen
     public Portrait driverPortrait;
     private Label mDriver = null!, mTeam = null!, mStartPlaceLabel = null!, mPlacesGainedLabel = null!, mPitStopsLabel = null!;
     private Icon mGainArrow = null!;
-    private Node mGapRow = null!;
+    private Node mGapToWinnerRow = null!;
     private ResultSky mSky = null!;
-    private bool mIsPlayerOnThePodium, mIsRevealed, mIsLeaving;
+    private bool mIsPlayerOnThePodium, mAreDriversRevealed, mIsLeaving;
     private readonly ReviewManager mReviewManager = new();
 
     private static EventResultsManager Results => Game.instance.sessionManager.eventResultsManager;
@@ -33,7 +33,7 @@ public class RacePodiumScreen : UIScreen
         page.Ui.Put("Rays", out mSky).Fill();
         page.Ui.Box(own =>
         {
-            own.Text(out placementText, "", TextStyles.Result).At(0, 64, 456, 248).With<FittedResultNumber>();
+            own.Text(out placementText, "", TextStyles.Result).At(0, 64, 456, 248).With<ResultNumberScaler>();
             own.Box(frame =>
             {
                 frame.Put("Portrait", out driverPortrait).Fill();
@@ -48,7 +48,7 @@ public class RacePodiumScreen : UIScreen
                     change.Icon(out mGainArrow, "down", 14);
                     change.Name(out mPlacesGainedLabel);
                 }, 2).Height(26);
-                mGapRow = LayoutFact(facts, Texts.GapHead, out gapText).Node.Parent!;
+                mGapToWinnerRow = LayoutFact(facts, Texts.GapHead, out gapText).Node.Parent!;
                 LayoutFact(facts, Texts.PitStops, out mPitStopsLabel);
             }, 10).Pad(16, 14, 12, 14).Fit().BottomLeft(304, 96, 152, 190).On(Surface.Panel);
         }, "Own result").AlongLeft(456, 24).As(out playerResultParent);
@@ -60,12 +60,12 @@ public class RacePodiumScreen : UIScreen
         }, 0).BottomLeft(24, 24, 456, 64);
         mDriver.IsPlainText = mTeam.IsPlainText = true;
 
-        driverCards = new UIRacePodiumDriverEntry[PodiumPlaces];
+        driverCards = new UIRacePodiumDriverEntry[PodiumPlaceCount];
         var cards = driverCards;
         PodiumCars podiumCars = null!;
         page.Ui.Box(stage =>
         {
-            for (var place = 0; place < PodiumPlaces; place++)
+            for (var place = 0; place < PodiumPlaceCount; place++)
             {
                 var (column, height) = PodiumSteps[place];
                 stage.Add(out cards[place]).Anchor(column / 3f, 0, (column + 1) / 3f, 1, paddingLeft: 4, paddingRight: 4);
@@ -107,8 +107,8 @@ public class RacePodiumScreen : UIScreen
         Clock.Scale = 1;
         game.vehicleManager.HideVehicles();
         CarRenderManager.instance.Enable();
-        podiumImage.RenderPodium([.. Results.driverResults.Take(PodiumPlaces)], GetPodiumLivery);
-        mIsPlayerOnThePodium = session.GetPositionOfHighestPlacedPlayerDriver() <= PodiumPlaces;
+        podiumImage.RenderPodium([.. Results.driverResults.Take(PodiumPlaceCount)], GetPodiumLivery);
+        mIsPlayerOnThePodium = session.GetPositionOfHighestPlacedPlayerDriver() <= PodiumPlaceCount;
         CarRenderManager.instance.Disable();
         if (mIsPlayerOnThePodium) AudioManager.instance.applause.Play();
         SetupPlayerResult(Results);
@@ -150,14 +150,14 @@ public class RacePodiumScreen : UIScreen
     /// <summary>Shows the three drivers one after another, beginning with the third.</summary>
     private IEnumerator<Wait> Reveal()
     {
-        mIsRevealed = false;
+        mAreDriversRevealed = false;
         yield return Wait.Seconds(FirstRevealDelay);
-        for (var place = PodiumPlaces - 1; place >= 0 && !mIsRevealed; place--)
+        for (var place = PodiumPlaceCount - 1; place >= 0 && !mAreDriversRevealed; place--)
         {
             driverCards[place].states.SetActive(true);
             yield return Wait.Seconds(NextRevealDelay);
         }
-        mIsRevealed = true;
+        mAreDriversRevealed = true;
     }
 
     /// <returns>Null if the team is hidden; its place in front of the podium then stays empty.</returns>
@@ -172,8 +172,8 @@ public class RacePodiumScreen : UIScreen
     private void SetupPlayerResult(EventResultsManager inResults)
     {
         var best = inResults.GetBestResultForTeam(Game.instance.teamManager.GetTeam()!);
-        playerResultParent.SetActive(best is { racePosition: > PodiumPlaces });
-        podiumArtParent.SetActive(best is { racePosition: <= PodiumPlaces });
+        playerResultParent.SetActive(best is { racePosition: > PodiumPlaceCount });
+        podiumArtParent.SetActive(best is { racePosition: <= PodiumPlaceCount });
         if (best == null) return;
         (mSky.Team, mSky.HasConfetti) = (TeamAppearance.LogoOf(best.teamFrontend), best.racePosition <= PostRace.LowestCelebratedPlace);
         mDriver.Text = best.driverCard?.name ?? "";
@@ -181,7 +181,7 @@ public class RacePodiumScreen : UIScreen
         var place = GameUtility.OrdinalString(best.racePosition);
         mTeam.Text = Game.instance.tutorialManager.tutorialFirstCoreLoop ? place
             : Localisation.Localise(Texts.FinishedForTeam, new StringVariableParser { ordinalNumberString = place, stringValue1 = best.teamFrontend.teamName });
-        if (best.racePosition <= PodiumPlaces)
+        if (best.racePosition <= PodiumPlaceCount)
         {
             trophyWidget.Setup();
             return;
@@ -204,7 +204,7 @@ public class RacePodiumScreen : UIScreen
         (mGainArrow.Name, mGainArrow.Color) = placesGained > 0 ? ("up", Theme.Good) : ("down", Theme.Bad);
         mPlacesGainedLabel.Text = placesGained == 0 ? "" : $"{Math.Abs(placesGained)}";
         mPlacesGainedLabel.Color = mGainArrow.Color;
-        mGapRow.SetActive(result.gap.Length > 0);
+        mGapToWinnerRow.SetActive(result.gap.Length > 0);
         gapText.Text = result.gap;
         mPitStopsLabel.Text = $"{result.stops}";
     }
@@ -214,9 +214,9 @@ public class RacePodiumScreen : UIScreen
     public override NavigationButtonEvent OnContinueButton()
     {
         if (!PostRace.CanContinue) return NavigationButtonEvent.HandledByScreen;
-        if (!mIsRevealed)
+        if (!mAreDriversRevealed)
         {
-            mIsRevealed = true;
+            mAreDriversRevealed = true;
             foreach (var card in driverCards) card.states.SetActive(true);
             return NavigationButtonEvent.HandledByScreen;
         }
@@ -311,7 +311,7 @@ public class UIRacePodiumDriverEntry : UIElement
             step.Box(name: "Back").Fill().On(Surface.Panel).As(out var back);
             nonPlayerBacking = [back];
             step.Put<Graphic>("Own", out var own).Fill().As(out playerSetActive);
-            own.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.ChosenTop, Theme.ChosenBottom), Theme.PanelCorner);
+            own.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.SelectedControlTop, Theme.SelectedControlBottom), Theme.PanelCorner);
             step.Put("Colour", out teamColour).AlongTop(8, 0, 6, 6);
             step.Put("Place", out mPlacePlate).At(12, 20, 76, 36);
             step.Text(out positionText, "", TextStyles.LiveLarge, alignment: Align.Centre).At(12, 25, 76, 26);

@@ -25,7 +25,7 @@ public class RaceStartDialogBox : UIDialogBox
         Sign(dialog, "star", Texts.Event).As(out eventObject);
         dialog.Panel.Box(clock =>
         {
-            clock.Text(out countdown, "", TextStyles.HugeName with { Slant = Theme.Lean }, alignment: Align.Centre).Fill().As(out pwfTimerContainer);
+            clock.Text(out countdown, "", TextStyles.HugeName with { Slant = Theme.Slant }, alignment: Align.Centre).Fill().As(out pwfTimerContainer);
             clock.Text(out _, Texts.RaceStartsNow, TextStyles.LiveLarge, TextColour.Amber, Align.Centre).Fill().As(out pwfRaceStartContainer);
         }).AlongBottom(84, 20, 24, 24).IgnoreLayout();
     });
@@ -64,10 +64,10 @@ public class RaceStartDialogBox : UIDialogBox
         {
             trackName.SetLocalisedText(circuit.Name);
             flag.SetNationality(circuit.Country);
-            trackImage.Outline = CircuitLooks.OutlineOf(circuit);
+            trackImage.Outline = CircuitPresentation.GetOutline(circuit);
         }
         if (Mode == GameModes.Tournament && Game.instance.tournamentManager is { TournamentActive: true } tournament)
-            mastersTournamentTrackImage.Outline = CircuitLooks.OutlineOf(tournament.GetCircuit(tournament.DayIndex)!);
+            mastersTournamentTrackImage.Outline = CircuitPresentation.GetOutline(tournament.GetCircuit(tournament.DayIndex)!);
         if (Mode == GameModes.PlayWithFriends) ShowLobbyRace();
         if (Mode == GameModes.Event) Game.instance.eventManager.Name(eventObject);
         Open();
@@ -84,7 +84,7 @@ public class RaceStartDialogBox : UIDialogBox
         mMysteryIcon.SetActive(circuit == null);
         if (circuit == null) return;
         pwfFlag.SetNationality(circuit.Country);
-        pwfTrackImage.Outline = CircuitLooks.OutlineOf(circuit);
+        pwfTrackImage.Outline = CircuitPresentation.GetOutline(circuit);
     }
 
     /// <summary>Shown when a friends' room has counted down and its race loads.</summary>

@@ -5,7 +5,7 @@ public class RankOverviewScreen : UIScreen
 {
     /// <summary>The number of metals, and of ranks in each of them. Only the lowest metal has a single rank.</summary>
     private const int MetalCount = 6, RanksPerMetal = 3;
-    private const float Gap = 16, MinWidth = 176;
+    private const float ColumnGap = 16, MinColumnWidth = 176;
 
     public RankBadge own;
     public Label rankName, points, pointsToNextRank;
@@ -31,7 +31,7 @@ public class RankOverviewScreen : UIScreen
                     line.Heading(out rankName);
                     line.TextLine(out points).Grow();
                     line.Name(out pointsToNextRank);
-                }, Gap).Height(30);
+                }, ColumnGap).Height(30);
                 standing.Bar(out progress, 8);
             }, 8).Grow();
         });
@@ -46,13 +46,13 @@ public class RankOverviewScreen : UIScreen
                     // The highest rank of a metal is at the top.
                     for (var step = steps - 1; step >= 0; step--) column.Add(out badges[first + step]).Grow();
                     column.Add(out _prizePanels[metal]).Height(UIRankPrizes.Height);
-                }, Gap / 2, name: "Metal").As(out _columns[metal]);
+                }, ColumnGap / 2, name: "Metal").As(out _columns[metal]);
                 first += steps;
             }
-        }, Gap).Fill(0, 176, 0, 24);
+        }, ColumnGap).Fill(0, 176, 0, 24);
         sliders = [.. badges.Select(badge => badge.slider)];
         var group = scrollRect.Content.Get<HorizontalGroup>()!;
-        (group.StretchChildren, group.PaddingLeft, group.PaddingRight) = (true, 24, 24);
+        (group.ShouldStretchChildren, group.PaddingLeft, group.PaddingRight) = (true, 24, 24);
     });
 
     public override void OnEnter()
@@ -93,7 +93,7 @@ public class RankOverviewScreen : UIScreen
     protected override void OnLateFrame()
     {
         base.OnLateFrame();
-        var width = Math.Max(MinWidth, (scrollRect.Node.Rect.Width - 2 * 24 - (MetalCount - 1) * Gap) / MetalCount);
+        var width = Math.Max(MinColumnWidth, (scrollRect.Node.Rect.Width - 2 * 24 - (MetalCount - 1) * ColumnGap) / MetalCount);
         foreach (var column in _columns) column.Rect.Width = width;
     }
 
@@ -108,7 +108,7 @@ public class RankOverviewScreen : UIScreen
 public class UIRankOverviewWidget : UIElement
 {
     public RankBadge badge;
-    public Label rankName, threshold;
+    public Label rankName, requiredPoints;
     public Bar slider;
     private SurfaceGraphic _surface = null!;
 
@@ -117,7 +117,7 @@ public class UIRankOverviewWidget : UIElement
         _surface = ui.Node.Add<SurfaceGraphic>();
         ui.Put("Badge", out badge).Fill(16, 10, 16, 64);
         ui.Text(out rankName, "", TextStyles.NameLarge, alignment: Align.Centre).AlongBottom(24, 36, 8, 8).ShrinkToFit(13);
-        ui.Text(out threshold, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongBottom(18, 18, 8, 8);
+        ui.Text(out requiredPoints, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongBottom(18, 18, 8, 8);
         ui.Bar(out slider, 4).AlongBottom(4, 8, 20, 20);
     }
 
@@ -126,7 +126,7 @@ public class UIRankOverviewWidget : UIElement
         Ranks.Show(badge, rank);
         badge.IsShining = current;
         rankName.Text = Ranks.Name(rank);
-        threshold.SetLocalisedText(Texts.RankPoints, rank.Start());
+        requiredPoints.SetLocalisedText(Texts.RankPoints, rank.Start());
         slider.Value = next <= rank.Threshold ? points > rank.Threshold ? 1 : 0 : (points - rank.Threshold) / (float)(next - rank.Threshold);
         slider.SetActive(current || points > rank.Threshold);
         Node.SetGraphicsAlpha(points > rank.Threshold || current ? 1 : .62f);
@@ -143,16 +143,16 @@ public class UIRankPrizes : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
-        ui.Column(lines =>
+        ui.Column(prizeList =>
         {
-            Line(lines, out firstPlaceReward, Texts.FirstPlace);
-            Line(lines, out raceFee, Texts.EntryFee);
-            Line(lines, out promotionBonus, Texts.Promotion);
+            Line(prizeList, out firstPlaceReward, Texts.FirstPlace);
+            Line(prizeList, out raceFee, Texts.EntryFee);
+            Line(prizeList, out promotionBonus, Texts.Promotion);
         }, 2).Fill(10, 7, 10, 7);
 
-        static void Line(Ui lines, out Label value, string name)
+        static void Line(Ui prizeList, out Label value, string name)
         {
-            lines.Box(line =>
+            prizeList.Box(line =>
             {
                 line.Text(out _, name, TextStyles.Small, TextColour.Soft).Fill(0, 0, 76).ShrinkToFit(10);
                 line.Text(out _, "", TextStyles.NameSmall, alignment: Align.End).AlongRight(74).ShrinkToFit(11).Named("Value");
@@ -164,6 +164,6 @@ public class UIRankPrizes : UIElement
     /// The bonus for promotion to this metal; 0 if the player has already received it, because it is only paid once.
     /// </param>
     public void Setup(ChampionshipData championship, int bonus) =>
-        (firstPlaceReward.Text, raceFee.Text, promotionBonus.Text) = (GameUtility.Money(ChampionshipLooks.FirstPrize(championship)), GameUtility.Money(championship.RaceEntryFee),
+        (firstPlaceReward.Text, raceFee.Text, promotionBonus.Text) = (GameUtility.Money(ChampionshipTexts.GetFirstPrize(championship)), GameUtility.Money(championship.RaceEntryFee),
             bonus > 0 ? GameUtility.Money(bonus) : Localisation.Localise(Texts.Yours));
 }

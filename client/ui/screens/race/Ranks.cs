@@ -5,7 +5,7 @@ public static class Ranks
 {
     private static readonly string[] StepNumerals = ["III", "II", "I"];
 
-    public static string Name(RankData? rank) => rank == null ? "" : $"{Localisation.TextOf(rank.Name)} {StepNumerals[Math.Clamp(rank.Index, 0, 2)]}";
+    public static string Name(RankData? rank) => rank == null ? "" : $"{Localisation.GetTextOrKey(rank.Name)} {StepNumerals[Math.Clamp(rank.Index, 0, 2)]}";
 
     public static void Show(RankBadge badge, RankData rank) => (badge.MetalColour, badge.StepCount) = (GetMetalColour(rank.Group), rank.Group == GameEnums.RankGroup.Master ? 0 : rank.Index + 1);
 

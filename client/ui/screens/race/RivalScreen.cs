@@ -30,7 +30,7 @@ public class RivalScreen : UIScreen
 
     private static void GoBack() => UIManager.instance.ChangeScreen(UIScreenType.GridScreen);
 
-    public override bool OnBackKey()
+    public override bool TryHandleBackKey()
     {
         GoBack();
         return true;

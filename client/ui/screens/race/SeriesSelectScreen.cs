@@ -28,11 +28,11 @@ public class SeriesSelectScreen : UIScreen
         SeriesSelectScreenSeries[] tiers = [];
         page.Ui.ScrollRow(out scrollRect, row => tiers = row.AddMany<SeriesSelectScreenSeries>(7), 16).Fill(0, 88, 0, 24);
         var group = scrollRect.Content.Get<HorizontalGroup>()!;
-        (group.StretchChildren, group.PaddingLeft, group.PaddingRight) = (true, 24, 24);
+        (group.ShouldStretchChildren, group.PaddingLeft, group.PaddingRight) = (true, 24, 24);
         series = tiers;
         screenIntroAnimator = page.Ui.Node.Get<Animator>()!;
         tracker = new Node("Tracker", scrollRect.Content);
-        tracker.Add<LayoutElement>().IgnoreLayout = true;
+        tracker.Add<LayoutElement>().ShouldIgnoreLayout = true;
     });
 
     public override void OnEnter()
@@ -96,7 +96,7 @@ public class SeriesSelectScreenSeries : UIElement
     protected override void Layout(Ui ui)
     {
         var row = ui.Node.Add<HorizontalGroup>();
-        (row.Spacing, row.FitWidth, row.StretchChildren) = (16, true, true);
+        (row.Spacing, row.ShouldFitContentWidth, row.ShouldStretchChildren) = (16, true, true);
         ui.Box(tier =>
         {
             series = tier.Node.Add<UISeries>();
@@ -126,7 +126,7 @@ public class SeriesSelectScreenSeries : UIElement
     {
         mSeriesID = series_id;
         series.Setup(series_data);
-        mUnlocksLabel.Text = ChampionshipLooks.Unlocks(series_data.GetAllDriversUnlocked().Count, series_data.GetAllStrategiesUnlocked().Count);
+        mUnlocksLabel.Text = ChampionshipTexts.Unlocks(series_data.GetAllDriversUnlocked().Count, series_data.GetAllStrategiesUnlocked().Count);
         viewAllRewardsButton.SetActive(mUnlocksLabel.Text.Length > 0);
         var progress = Game.instance.player.playerChampionshipData;
         if (series_id != progress.currentSeriesID)
@@ -170,7 +170,7 @@ public class ChampionshipClassColumn : UIElement
     public Button viewUnlocksButton;
     public SeriesItemButton[] seriesItemButtons;
     private const int MaxLinkedChampionships = 3;
-    private Node[] mLinks = [];
+    private Node[] mChampionshipLinks = [];
     private int mSeriesID;
     private Place mChampionshipClass = Place.Count;
 
@@ -179,16 +179,16 @@ public class ChampionshipClassColumn : UIElement
         ui.Node.Rect.Width = 262;
         ui.Box(links =>
         {
-            mLinks = [.. Enumerable.Range(0, MaxLinkedChampionships * MaxLinkedChampionships).Select(linkIndex =>
+            mChampionshipLinks = [.. Enumerable.Range(0, MaxLinkedChampionships * MaxLinkedChampionships).Select(linkIndex =>
             {
-                links.Put("Links", out ClassLinks lines).Fill().Hidden();
-                (lines.FromCount, lines.ToCount) = (linkIndex / MaxLinkedChampionships + 1, linkIndex % MaxLinkedChampionships + 1);
-                return lines.Node;
+                links.Put("Links", out ChampionshipLinkLines classLinks).Fill().Hidden();
+                (classLinks.PreviousChampionshipCount, classLinks.NextChampionshipCount) = (linkIndex / MaxLinkedChampionships + 1, linkIndex % MaxLinkedChampionships + 1);
+                return classLinks.Node;
             })];
         }, "Links").AlongLeft(16, -16, 64, 96).As(out linksObject);
-        (_1to1, _1to2, _1to3) = (mLinks[0], mLinks[1], mLinks[2]);
-        (_2to1, _2to2, _2to3) = (mLinks[3], mLinks[4], mLinks[5]);
-        (_3to1, _3to2, _3to3) = (mLinks[6], mLinks[7], mLinks[8]);
+        (_1to1, _1to2, _1to3) = (mChampionshipLinks[0], mChampionshipLinks[1], mChampionshipLinks[2]);
+        (_2to1, _2to2, _2to3) = (mChampionshipLinks[3], mChampionshipLinks[4], mChampionshipLinks[5]);
+        (_3to1, _3to2, _3to3) = (mChampionshipLinks[6], mChampionshipLinks[7], mChampionshipLinks[8]);
         ui.Row(head =>
         {
             head.Put("Class", out classBackground).Size(64, 48);
@@ -216,9 +216,9 @@ public class ChampionshipClassColumn : UIElement
         classMedal.Color = Medals.Colour(championship_class);
 
         var series = Game.instance.seriesManager.GetSeriesData(series_id)!;
-        var unlocks = ChampionshipLooks.Unlocks(series.GetNumberOfDriversUnlockedAtClass(championship_class), series.GetNumberOfStrategiesUnlockedAtClass(championship_class));
+        var unlocks = ChampionshipTexts.Unlocks(series.GetNumberOfDriversUnlockedAtClass(championship_class), series.GetNumberOfStrategiesUnlockedAtClass(championship_class));
         unlocksString.Text = unlocks;
-        mOpensAfterLabel.Text = Localisation.Format(Texts.OpensAfterClass, ChampionshipLooks.GetClassLetter(championship_class));
+        mOpensAfterLabel.Text = Localisation.Format(Texts.OpensAfterClass, ChampionshipTexts.GetClassLetter(championship_class));
         unlocksPanel.SetActive(unlocks.Length > 0 && !(progress.IsCurrentSeries(series_id) && progress.highestClass < championship_class));
 
         var (shownCount, previousClassCount) = (0, 0);
@@ -238,7 +238,7 @@ public class ChampionshipClassColumn : UIElement
             if (i >= shownCount) seriesItemButtons[i].SetActive(false);
         }
         linksObject.SetActive(shownCount > 0 && previousClassCount > 0);
-        for (var i = 0; i < mLinks.Length; i++) mLinks[i].SetActive(i / MaxLinkedChampionships + 1 == previousClassCount && i % MaxLinkedChampionships + 1 == shownCount);
+        for (var i = 0; i < mChampionshipLinks.Length; i++) mChampionshipLinks[i].SetActive(i / MaxLinkedChampionships + 1 == previousClassCount && i % MaxLinkedChampionships + 1 == shownCount);
     }
 
     public void TurnOffLinks() => linksObject.SetActive(false);
@@ -260,18 +260,18 @@ public static class Medals
 }
 
 /// <summary>Draws lines from the championships of one class to those of the next class.</summary>
-public sealed class ClassLinks : Graphic
+public sealed class ChampionshipLinkLines : Graphic
 {
-    public int FromCount { get; set { if (field != value) { field = value; Repaint(); } } }
-    public int ToCount { get; set { if (field != value) { field = value; Repaint(); } } }
+    public int PreviousChampionshipCount { get; set { if (field != value) { field = value; Repaint(); } } }
+    public int NextChampionshipCount { get; set { if (field != value) { field = value; Repaint(); } } }
 
-    public ClassLinks() => CatchesTouches = false;
+    public ChampionshipLinkLines() => CatchesTouches = false;
 
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {
-        using var line = new SkiaSharp.SKPaint { Color = Theme.Bone.Alpha(.4f), StrokeWidth = 3, IsAntialias = true };
-        for (var from = 0; from < FromCount; from++)
-            for (var to = 0; to < ToCount; to++) canvas.DrawLine(0, (from + .5f) * rect.Height / FromCount, rect.Width, (to + .5f) * rect.Height / ToCount, line);
+        using var linePaint = new SkiaSharp.SKPaint { Color = Theme.Bone.Alpha(.4f), StrokeWidth = 3, IsAntialias = true };
+        for (var from = 0; from < PreviousChampionshipCount; from++)
+            for (var to = 0; to < NextChampionshipCount; to++) canvas.DrawLine(0, (from + .5f) * rect.Height / PreviousChampionshipCount, rect.Width, (to + .5f) * rect.Height / NextChampionshipCount, linePaint);
     }
 }
 
@@ -363,16 +363,16 @@ public class SeriesItemButton : UIElement
 
         // A player who has joined a championship can't join another one of the same class.
         mIsLocked = !open || current != null && CareerProgress.HasJoined() && current.Class == inChampionship.Class && current.ID != inChampionship.ID && !CareerProgress.wasPromoted;
-        var filter = ChampionshipLooks.Filter(inChampionship);
-        var isCarMissing = filter is { vehiclesIDs.Length: 1 } && !InventoryManager.IsVehicleOwned(filter.vehiclesIDs[0]);
+        var carFilter = ChampionshipTexts.Filter(inChampionship);
+        var isCarMissing = carFilter is { vehiclesIDs.Length: 1 } && !InventoryManager.IsVehicleOwned(carFilter.vehiclesIDs[0]);
         noCarState.SetActive(!mIsLocked && isCarMissing);
-        if (isCarMissing) noCarLabel.Text = Localisation.Format(Texts.CarMissing, Localisation.TextOf(ChampionshipLooks.GetCarTypeLocID(inChampionship)));
+        if (isCarMissing) noCarLabel.Text = Localisation.Format(Texts.CarMissing, Localisation.GetTextOrKey(ChampionshipTexts.GetCarTypeLocID(inChampionship)));
 
         for (var i = 0; i < circuits.Length; i++)
         {
             var race = inChampionship.Races.ElementAtOrDefault(i);
             circuits[i].SetActive(race != null);
-            if (race != null) circuits[i].Outline = CircuitLooks.OutlineOf(Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout));
+            if (race != null) circuits[i].Outline = CircuitPresentation.GetOutline(Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout));
             circuits[i].Locked = mIsLocked;
         }
         // The first championship of the top tier shows no progress: all players enter the tier there, and none completes it.
@@ -386,7 +386,7 @@ public class SeriesItemButton : UIElement
         lockedState.SetActive(mIsLocked);
         // A tier's first class is unlocked by class A of the previous tier.
         var isFirstClass = CareerProgress.currentSeries?.LowestClass == inChampionship.Class;
-        mUnlockInfo.Text = Localisation.Format(Texts.OpensAfterClass, ChampionshipLooks.GetClassLetter(isFirstClass ? Place.A : inChampionship.Class + 1));
+        mUnlockInfo.Text = Localisation.Format(Texts.OpensAfterClass, ChampionshipTexts.GetClassLetter(isFirstClass ? Place.A : inChampionship.Class + 1));
         Node.SetGraphicsAlpha(mIsLocked ? .62f : 1);
     }
 
@@ -420,9 +420,9 @@ public class SeriesItemButton : UIElement
             CareerProgress.JoinChampionship(championship, OnJoined);
             return;
         }
-        var dialogs = UIManager.instance.dialogBoxManager;
-        if (CareerProgress.currentSeries is { EndGame: true }) dialogs.GetDialog<WelcomeToEndgameDialogBox>()?.Show(championship);
-        else dialogs.GetDialog<ConfirmChampionshipDialogBox>()?.Show(championship, true);
+        var dialogManager = UIManager.instance.dialogBoxManager;
+        if (CareerProgress.currentSeries is { EndGame: true }) dialogManager.GetDialog<WelcomeToEndgameDialogBox>()?.Show(championship);
+        else dialogManager.GetDialog<ConfirmChampionshipDialogBox>()?.Show(championship, true);
     }
 
     public static void OnJoined() => UIManager.instance.ChangeScreen(UIScreenType.LeagueIntroScreen);

@@ -59,26 +59,26 @@ public class SessionLoadingScreen : UIScreen
         }).BottomLeft(24, 60, 800, 40).As(out waitingForPlayersContainer);
     });
 
-    private void LayoutChampionship(Ui cup)
+    private void LayoutChampionship(Ui championshipPanel)
     {
-        var card = championshipWidget = cup.Node.Add<UIChampionship>();
-        cup.Row(row =>
+        var card = championshipWidget = championshipPanel.Node.Add<UIChampionship>();
+        championshipPanel.Row(row =>
         {
             row.ChampionshipLogo(out card.championshipLogo).Size(28, 28);
             row.Put("Class", out card.classBackground).Size(34, 24);
             row.Heading(out card.championshipName).Grow().ShrinkToFit(16);
         }, 12).Height(28);
-        cup.Row(row =>
+        championshipPanel.Row(row =>
         {
             row.Bar(out card.pointsSlider).Grow();
             row.Text(out card.pointsLabel, "", TextStyles.NameSmall, TextColour.Soft);
         }, 12).Height(24).As(out mProgressRow);
-        cup.Row(best =>
+        championshipPanel.Row(best =>
         {
             best.TextLine(Texts.BestHere).Grow();
             best.Name(out currentPointsLabel);
         }).Height(24).As(out RacedObject);
-        cup.Row(max =>
+        championshipPanel.Row(max =>
         {
             max.TextLine(Texts.PointsToWin).Grow();
             max.Name(out maxPointsLabel);
@@ -215,6 +215,6 @@ public class UISessionManagerTrackDetails : UIElement
         if (Game.instance.sessionManager.mEventDetails?.circuit is not { } circuit) return;
         trackName.SetLocalisedText(circuit.Name);
         trackFlag?.SetNationality(circuit.Country);
-        if (trackImage != null) trackImage.Outline = CircuitLooks.OutlineOf(circuit);
+        if (trackImage != null) trackImage.Outline = CircuitPresentation.GetOutline(circuit);
     }
 }

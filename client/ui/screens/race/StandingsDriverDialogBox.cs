@@ -132,7 +132,7 @@ public class StandingsDriverDialogBox : UIDialogBox
         engine.Setup(customEngine.Name, "", data.Perf, Game.instance.customEngineManager.GetMaxTopSpeed(), EngineLooks.Of(customEngine),
             EngineLooks.CreateCardFacts(data.Rel, Game.instance.customEngineManager.GetMaxReliability(), data.FE, Game.instance.customEngineManager.GetMaxFuelEfficiency()),
             [.. data.TraitsActive.OfType<int>().Select(Game.instance.traitManager.GetTrait).OfType<BaseTrait>().Select(static trait => (trait.iconName, Theme.Bone, false))],
-            [.. CustomEngineRules.GetCarModes(data, mCarIndex).Select(static mode => ((VLTShared.EngineMode)mode, true))], logo: mLogo, makerText: Localisation.Format(Texts.EngineMark, customEngine.Mark));
+            [.. CustomEngineRules.GetCarEngineModes(data, mCarIndex).Select(static mode => ((VLTShared.EngineMode)mode, true))], logo: mLogo, makerText: Localisation.Format(Texts.EngineMark, customEngine.Mark));
     }
 
     public void OnReportName() => GenericConfirmationDialogBox.Confirm(Texts.ReportNameTitle, Texts.ReportNameInfo, Texts.Ok, ReportName);

@@ -60,7 +60,7 @@ public static class TeamAppearance
     /// <summary>The livery of the team's car; if it isn't known, the team's colours.</summary>
     public static LiveryLook LiveryOf(Team team)
     {
-        if (team.GetLiveryData() is { } livery) return CarLooks.Of(livery);
+        if (team.GetLiveryData() is { } livery) return CarAppearance.Of(livery);
         var colour = ColourOf(team);
         return new(colour.primaryColor, colour.secondaryColor, colour.tertiaryColor, Theme.Dark1);
     }
@@ -73,10 +73,10 @@ public static class TeamAppearance
     public static bool IsHidden(Team team) => team is OpponentTeam { isBot: true } && Game.instance.IsUsingNoPlayWithFriendsBots();
 
     /// <summary>The rules of the current race; null if it has none of its own.</summary>
-    public static ChampionshipRulesetData? Rules => MultiplayerGame.instance.circuitDetails is { } match ? Game.instance.titleDataManager.GetRules(match.rulesetID) : null;
+    public static ChampionshipRulesetData? CurrentRaceRules => MultiplayerGame.instance.circuitDetails is { } raceDetails ? Game.instance.titleDataManager.GetRules(raceDetails.rulesetID) : null;
 
     /// <summary>The text that says how the starting grid is decided.</summary>
-    public static string GridRule => (RuleType?)Rules?.qualifying switch
+    public static string GridRule => (RuleType?)CurrentRaceRules?.qualifying switch
     {
         RuleType.Qualifying_Random => Texts.GridByDraw,
         RuleType.Qualifying_Reverse => Texts.GridReversed,

@@ -189,7 +189,7 @@ public class UITravelArrangementsDriverWidget : UICarStatsWidget
         if (isRefusing) wontSignDetailsText.Text = ContractFormat.GetRefusalText(driver);
         renewContract.SetActive(!isRefusing && driver.willRenewContract);
         renegotiateContract.SetActive(!isRefusing && !driver.willRenewContract);
-        renewContractButton.Setup(driver.renewal, OnRenewContract, false);
+        renewContractButton.Setup(driver.renewalPurchase, OnRenewContract, false);
     }
 
     public void OnRenewContract() => DriverContracts.RenewDriverContract(Driver!, OnContractRenewed, blocksInput: true);

@@ -2,7 +2,7 @@
 public class UITyreEntryFrontend : UIElement
 {
     /// <summary>A compound is marked as wrong for the weather if it loses more than this many seconds over the whole race.</summary>
-    private const float MaxHarmlessSeconds = 5;
+    private const float MaxHarmlessTimeLoss = 5;
 
     public Label tyreSetName, estimatedLapsText, recommendedWaterLevelText, speedText, qualifyingPower;
     public TyreIcon tyreRenderColor;
@@ -91,7 +91,7 @@ public class UITyreEntryFrontend : UIElement
     /// slower than a tyre that has it.
     /// </summary>
     private static bool IsWeatherAppropriate(TyrePlan? plan, Compound compound) =>
-        plan == null || TyreSet.GetTread(plan.First) == TyreSet.GetTread(compound) || plan.GetLoss(compound) < MaxHarmlessSeconds;
+        plan == null || TyreSet.GetTread(plan.First) == TyreSet.GetTread(compound) || plan.GetLossIfStartingOn(compound) < MaxHarmlessTimeLoss;
 
     public static bool IsTooSlippery(TyrePlan? plan, Compound compound) => TyreSet.GetTread(compound) == Tread.Slick && !IsWeatherAppropriate(plan, compound);
 
@@ -100,7 +100,7 @@ public class UITyreEntryFrontend : UIElement
         var isSlick = TyreSet.GetTread(mCompound) == Tread.Slick;
         speedContainer.SetActive(isSlick);
         waterLevelContainer.SetActive(!isSlick);
-        var speed = GetSpeedSegments(mCompound);
+        var speed = GetSpeedSegmentCount(mCompound);
         (speedSlider.FilledCount, speedSlider.Color) = (speed, tyreSetName.Color);
         speedText.SetLocalisedText(Texts.OfSeven, speed);
         if (!isSlick) recommendedWaterLevelText.SetLocalisedText(Texts.WaterNow, WaterPercentage, TyrePerformanceUtility.FormatBestWaterRange(TyreSet.GetTread(mCompound)));
@@ -120,11 +120,11 @@ public class UITyreEntryFrontend : UIElement
     public static (bool IsQuicker, bool Lasts) GetStrategyBonus(int car, Compound compound) =>
         Game.instance.player.team.GetCar(car).strategy?.data?.trait is { } trait && trait.AffectsTyreCompound((int)compound) ? (trait.affectsUITyreSpeed, trait.affectsUITyreWear) : default;
 
-    public static int GetSpeedSegments(Compound compound) => (int)MathF.Round(TyreSet.GetSpeedForUI(compound) * 7);
+    public static int GetSpeedSegmentCount(Compound compound) => (int)MathF.Round(TyreSet.GetSpeedForUI(compound) * 7);
 
     private static int WaterPercentage => (int)MathF.Round(100 * Game.instance.sessionManager.eventDetails.weather.GetInitialWetness());
 
-    public static string GetLapRangeText(int car, Compound compound) => RaceDisplay.FormatLaps(RaceTyrePlanner.GetTyreLaps(car, compound));
+    public static string GetLapRangeText(int car, Compound compound) => RaceDisplay.FormatTyreLaps(RaceTyrePlanner.GetTyreLaps(car, compound));
 }
 
 /// <summary>A toggle to choose a tyre compound.</summary>
@@ -154,7 +154,7 @@ public class UIDeckSelectTyreToggle : UIElement
         var lapRange = UITyreEntryFrontend.GetLapRangeText(inCarIndex, inCompound);
         var water = isSlick ? "" : Localisation.Format(Texts.WaterOf, TyrePerformanceUtility.FormatBestWaterRange(TyreSet.GetTread(inCompound)));
         icon.Setup((int)inCompound, TyreSet.GetNameKey(inCompound), lapRange, $"{Localisation.Localise(Texts.InQualifying)} {UITyreEntryFrontend.GetQualifyingBoostText(inCompound)}",
-            isSlick ? UITyreEntryFrontend.GetSpeedSegments(inCompound) : 0, water);
+            isSlick ? UITyreEntryFrontend.GetSpeedSegmentCount(inCompound) : 0, water);
         var (isQuicker, lastsLonger) = UITyreEntryFrontend.GetStrategyBonus(inCarIndex, inCompound);
         icon.ShowBonus(isQuicker, lastsLonger);
         icon.warning.SetActive(UITyreEntryFrontend.IsTooSlippery(RaceTyrePlanner.CreatePlan(inCarIndex), inCompound));
@@ -189,7 +189,7 @@ public class UITyreScreenSelectionWidget : UIElement
         ui.Row(head =>
         {
             head.Heading(out title);
-            head.IconButton(out closeIconButton, "close", 40, ButtonKind.Bare);
+            head.IconButton(out closeIconButton, "close", 40, ButtonKind.Borderless);
         }, 12).AlongTop(40);
         closeButton = [closeIconButton];
         ui.Row(row =>

@@ -10,7 +10,7 @@ public class TyreSelectScreen : UIScreen, ITyreChoiceScreen
     public UIStrategy[] strategies;
     public Button continueButton;
     private TwoCarsPage _page = null!;
-    private bool _isSubmitted;
+    private bool _areTyresSubmitted;
 
     protected override void Layout(Ui ui) => ui.TwoCars(page =>
     {
@@ -39,7 +39,7 @@ public class TyreSelectScreen : UIScreen, ITyreChoiceScreen
     {
         base.OnEnter();
         dontAddToBackStack = true;
-        _isSubmitted = false;
+        _areTyresSubmitted = false;
         var team = Game.instance.player.team;
         team.OnPreSession();
         for (var car = 0; car < 2; car++)
@@ -49,7 +49,7 @@ public class TyreSelectScreen : UIScreen, ITyreChoiceScreen
         }
     }
 
-    public override bool OnBackKey()
+    public override bool TryHandleBackKey()
     {
         if (!selectionWidget.isOpen || Game.instance.tutorialManager.tutorialFirstCoreLoop) return false;
         selectionWidget.InitClose();
@@ -66,7 +66,7 @@ public class TyreSelectScreen : UIScreen, ITyreChoiceScreen
             widget.ShowOnlyTyre(open);
             // Stops updating the qualifying power once the choice is submitted, because
             // the value that arrives with the starting grid already includes the tyres.
-            if (!_isSubmitted) widget.ShowQualifyingPower();
+            if (!_areTyresSubmitted) widget.ShowQualifyingPower();
         }
         if (_page.FooterHeight != (open ? Open : Closed)) _page.SetFooterHeight(open ? Open : Closed);
         // Disables the button whenever the one in the top bar is disabled, which happens in the last second of the countdown.
@@ -77,7 +77,7 @@ public class TyreSelectScreen : UIScreen, ITyreChoiceScreen
     public void SubmitChoices()
     {
         foreach (var widget in driverTyreWidgets) widget.DisableWidget();
-        _isSubmitted = true;
+        _areTyresSubmitted = true;
         var results = Game.instance.sessionManager.eventResultsManager;
         results.playerCar1OptionIndex = (int)TyreSet.GetTyreOption(driverTyreWidgets[0].tyreCompound);
         results.playerCar2OptionIndex = (int)TyreSet.GetTyreOption(driverTyreWidgets[1].tyreCompound);
@@ -157,7 +157,7 @@ public class UITyreScreenTyreWidget : UIElement
         var team = Game.instance.player.team;
         var power = mCarId == 0 ? team.Q1 : team.Q2;
         qualifyingPower.Text = $"{power + Game.instance.sessionManager.GetTyreQualifyingBoost(mSelectedCompound)}";
-        if (TeamAppearance.Rules is { } rules) qualifyingWidget.SetActive(rules.UsesQualifyingPower() && power > 0);
+        if (TeamAppearance.CurrentRaceRules is { } rules) qualifyingWidget.SetActive(rules.UsesQualifyingPower() && power > 0);
     }
 
     /// <summary>Hides the strategy and the recommendation while the player chooses a tyre, because there is less room.</summary>

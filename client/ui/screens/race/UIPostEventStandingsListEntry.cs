@@ -61,7 +61,7 @@ public class UIPostEventStandingsList : UIElement
     {
         ui.Add(out list).Fill();
         var rows = list.Node.Add<VerticalGroup>();
-        (rows.Spacing, rows.StretchChildren) = (1, true);
+        (rows.Spacing, rows.ShouldStretchChildren) = (1, true);
         list.itemTemplate = new(static parent =>
         {
             var row = Ui.Make<UIPostEventStandingsListEntry>(parent);

@@ -23,7 +23,7 @@ public class UIRacePodiumTrophyWidget : UIElement
     public Camera trophyCamera;
     public string[] rankedTrophyModels = TrophyShapes.CupNames;
     private TrophyGraphic _drawnTrophy = null!;
-    private Node? _model;
+    private Node? _trophyModel;
 
     protected override void Layout(Ui ui)
     {
@@ -34,7 +34,7 @@ public class UIRacePodiumTrophyWidget : UIElement
         trophyPosition.Transform.Position = WorldPosition;
         trophyCamera = new Node("TrophyCamera", trophyPosition).Add<Camera>();
         (trophyCamera.FieldOfView, trophyCamera.Clear, trophyCamera.ClearColor, trophyCamera.Atmosphere) = (24, CameraClear.Color, SKColors.Transparent, Light);
-        trophyCamera.MirrorHeight = null;
+        trophyCamera.ReflectingFloorHeight = null;
     }
 
     protected override void OnActivate() => Setup();
@@ -57,14 +57,14 @@ public class UIRacePodiumTrophyWidget : UIElement
     {
         var name = rankedTrophyModels[Math.Clamp(Game.instance.player.playerChampionshipData.currentSeriesID, 0, rankedTrophyModels.Length - 1)];
         _drawnTrophy.TrophyName = name;
-        _model?.Destroy();
-        _model = new Node(name, trophyPosition);
-        var trophyRenderer = _model.Add<MeshRenderer>();
-        var metal = new Material("CarPaint");
-        metal.Set("_PrimaryColor", TrophyShapes.GetMetalColour(name));
-        metal.Set("_Metallic", 1f);
-        metal.Set("_Roughness", .12f);
-        (trophyRenderer.Mesh, trophyRenderer.Material, trophyRenderer.CastsShadows) = (TrophyShapes.Build(name), metal, false);
+        _trophyModel?.Destroy();
+        _trophyModel = new Node(name, trophyPosition);
+        var trophyRenderer = _trophyModel.Add<MeshRenderer>();
+        var metalMaterial = new Material("CarPaint");
+        metalMaterial.Set("_PrimaryColor", TrophyShapes.GetMetalColour(name));
+        metalMaterial.Set("_Metallic", 1f);
+        metalMaterial.Set("_Roughness", .12f);
+        (trophyRenderer.Mesh, trophyRenderer.Material, trophyRenderer.CastsShadows) = (TrophyShapes.Build(name), metalMaterial, false);
         trophyCamera.Node.Transform.Position = WorldPosition + CalculateCameraDistance();
         trophyCamera.Node.Transform.LookAt(WorldPosition + new Vector3(0, MeasureTarget(trophyPosition).Centre.Y, 0));
         trophyCamera.FocusPoint = WorldPosition;
@@ -90,7 +90,7 @@ public class UIRacePodiumTrophyWidget : UIElement
 
     protected override void OnFrame()
     {
-        if (_model != null) _model.Transform.LocalEulerAngles = new(0, (float)(Clock.RealTime * DegreesPerSecond % 360), 0);
+        if (_trophyModel != null) _trophyModel.Transform.LocalEulerAngles = new(0, (float)(Clock.RealTime * DegreesPerSecond % 360), 0);
         _drawnTrophy.SetActive(trophyCamera.Target is not { HasContent: true });
     }
 
@@ -112,27 +112,27 @@ public sealed class TrophyGraphic : CachedGraphic
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
-        const float plinth = .3f, halfWidth = .5f;
+        const float plinthHeight = .3f, halfWidth = .5f;
         var (outline, metalColour) = (TrophyShapes.Outline(TrophyName), TrophyShapes.GetMetalColour(TrophyName));
-        var scale = Math.Min(box.Height / (outline[^1].Y + plinth + .1f), box.Width / 2);
+        var scale = Math.Min(box.Height / (outline[^1].Y + plinthHeight + .1f), box.Width / 2);
         canvas.Translate(box.MidX, box.Bottom);
         canvas.Scale(scale, -scale);
-        canvas.Fill(new SKRect(-halfWidth, 0, halfWidth, plinth), Theme.Hex("241F2C"), .03f);
-        canvas.Translate(0, plinth);
+        canvas.Fill(new SKRect(-halfWidth, 0, halfWidth, plinthHeight), Theme.Hex("241F2C"), .03f);
+        canvas.Translate(0, plinthHeight);
 
-        using var shine = SKShader.CreateLinearGradient(new(-.62f, 0), new(.62f, 0),
+        using var metalShader = SKShader.CreateLinearGradient(new(-.62f, 0), new(.62f, 0),
             [Theme.Mix(metalColour, Theme.Dark0, .55f), Theme.Mix(metalColour, Theme.Dark0, .2f), Theme.Mix(metalColour, SKColors.White, .55f), metalColour, Theme.Mix(metalColour, Theme.Dark0, .35f), Theme.Mix(metalColour, Theme.PanelEdgeLight, .5f)],
             [0, .22f, .36f, .52f, .86f, 1], SKShaderTileMode.Clamp);
-        using var paint = new SKPaint { IsAntialias = true, Shader = shine };
-        using var line = new SKPaint { IsAntialias = true, Shader = shine, Style = SKPaintStyle.Stroke, StrokeWidth = .07f, StrokeCap = SKStrokeCap.Round };
+        using var cupPaint = new SKPaint { IsAntialias = true, Shader = metalShader };
+        using var handlePaint = new SKPaint { IsAntialias = true, Shader = metalShader, Style = SKPaintStyle.Stroke, StrokeWidth = .07f, StrokeCap = SKStrokeCap.Round };
         foreach (var side in new[] { 1, -1 })
         {
             using var handleBuilder = new SKPathBuilder();
-            var handle = TrophyShapes.GetHandlePath(TrophyName);
-            handleBuilder.MoveTo(handle[0].X * side, handle[0].Y);
-            foreach (var point in handle.Skip(1)) handleBuilder.LineTo(point.X * side, point.Y);
+            var handlePoints = TrophyShapes.GetHandlePath(TrophyName);
+            handleBuilder.MoveTo(handlePoints[0].X * side, handlePoints[0].Y);
+            foreach (var point in handlePoints.Skip(1)) handleBuilder.LineTo(point.X * side, point.Y);
             using var handlePath = handleBuilder.Detach();
-            canvas.DrawPath(handlePath, line);
+            canvas.DrawPath(handlePath, handlePaint);
         }
         using var builder = new SKPathBuilder();
         builder.MoveTo(outline[0].X, outline[0].Y);
@@ -140,6 +140,6 @@ public sealed class TrophyGraphic : CachedGraphic
         foreach (var point in outline.Reverse()) builder.LineTo(-point.X, point.Y);
         builder.Close();
         using var cupPath = builder.Detach();
-        canvas.DrawPath(cupPath, paint);
+        canvas.DrawPath(cupPath, cupPaint);
     }
 }

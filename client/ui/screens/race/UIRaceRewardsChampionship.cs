@@ -5,7 +5,7 @@ public class UIRaceRewardsChampionship : UIElement
 {
     public enum Mode { Championship, EndGame }
 
-    private const int MaxRacesToGo = 10;
+    private const int MaxShownRacesToPromotion = 10;
 
     public Node promoted, careerObject, endGamePanel, turnOffAtMaxRank;
     public UISeries seriesWidget;
@@ -16,7 +16,7 @@ public class UIRaceRewardsChampionship : UIElement
     private ClassBadge mNextClassBadge = null!;
     private Node mNextTierIcon = null!;
     private Label mRankBonus = null!, mRankPoints = null!;
-    private int mPreviousPoints, mPointsToAdd, mPointsForPromotion, mRangeStart;
+    private int mPreviousPoints, mPointsToAdd, mPointsForPromotion, mPointsAtBarStart;
     private Mode mMode;
 
     protected override void Layout(Ui ui)
@@ -100,7 +100,7 @@ public class UIRaceRewardsChampionship : UIElement
     {
         var progress = Game.instance.player.playerChampionshipData;
         if (progress.currentChampionship is not { } championship) return;
-        (mMode, mRangeStart) = (Mode.Championship, 0);
+        (mMode, mPointsAtBarStart) = (Mode.Championship, 0);
         mRankBonus.SetActive(false);
         (mPointsForPromotion, mPreviousPoints, mPointsToAdd) = (championship.PointsForPromotion, progress.GetTotalChampionshipPoints(championship), rewards.Pts);
         championshipWidget.Setup(championship);
@@ -112,7 +112,7 @@ public class UIRaceRewardsChampionship : UIElement
         var missingPoints = mPointsForPromotion - mPreviousPoints - mPointsToAdd;
         // If promotion would take more than ten races like this one, shows the missing points
         // instead of the number of races, because so high a number would discourage the player.
-        if (missingPoints > mPointsToAdd * MaxRacesToGo) championshipWidget.promotionLabel.SetLocalisedText(Texts.PointsToPromotion, missingPoints);
+        if (missingPoints > mPointsToAdd * MaxShownRacesToPromotion) championshipWidget.promotionLabel.SetLocalisedText(Texts.PointsToPromotion, missingPoints);
         else if (missingPoints > 0) championshipWidget.promotionLabel.Text = Localisation.Format(Texts.RacesLikeThis, ContractFormat.FormatRaces((missingPoints + mPointsToAdd - 1) / mPointsToAdd));
         Show(mPreviousPoints);
     }
@@ -121,7 +121,7 @@ public class UIRaceRewardsChampionship : UIElement
     {
         var rank = Game.instance.playerRank;
         var (current, next) = (rank.GetCurrentEndGameRank(), rank.GetNextEndGameRank());
-        (mMode, mRangeStart, mPreviousPoints) = (Mode.EndGame, current?.Threshold ?? 0, rank.endGameRankPoints);
+        (mMode, mPointsAtBarStart, mPreviousPoints) = (Mode.EndGame, current?.Threshold ?? 0, rank.endGameRankPoints);
         mPointsForPromotion = next?.Threshold ?? Game.instance.titleDataManager.balanceDataTable.maxRankPoints;
         mPointsToAdd = rewards.RankPoints is { } points ? points - mPreviousPoints : 0;
         // Shows how many rank points the race has brought, because they differ from the championship points for the same place.
@@ -145,11 +145,11 @@ public class UIRaceRewardsChampionship : UIElement
     {
         if (mMode == Mode.Championship) pointsLabel.SetLocalisedText(Texts.PointsTotal, points);
         else endGamePoints.SetLocalisedText(Texts.RankPoints, points);
-        var pointRange = Math.Max(1, mPointsForPromotion - mRangeStart);
+        var pointRange = Math.Max(1, mPointsForPromotion - mPointsAtBarStart);
         foreach (var bar in mMode == Mode.Championship ? pointsSlider : endGameSlider)
         {
-            bar.Value = (points - mRangeStart) / (float)pointRange;
-            bar.Change = Math.Min(bar.Value, Math.Max(0, points - mPreviousPoints) / (float)pointRange);
+            bar.Value = (points - mPointsAtBarStart) / (float)pointRange;
+            bar.RecentChange = Math.Min(bar.Value, Math.Max(0, points - mPreviousPoints) / (float)pointRange);
         }
     }
 }

@@ -45,7 +45,7 @@ public class UIRaceRewardsEvents : UIElement
     public Icon logo;
     public Node ladderProgress;
     private Label _eventName = null!, _prizesLabel = null!;
-    private Node _wonPrizes = null!;
+    private Node _wonPrizesRow = null!;
 
     protected override void Layout(Ui ui)
     {
@@ -57,8 +57,8 @@ public class UIRaceRewardsEvents : UIElement
         {
             wonRow.Icon("medal", 28, TextColour.Amber);
             wonRow.Text(out _prizesLabel, "", TextStyles.NameLarge, TextColour.Amber).ShrinkToFit(16);
-        }, 12, Align.End).BottomRight(24, 14, 420, 34).With<Animator>(animator => animator.DefaultState = "Pop").Hidden().As(out _wonPrizes);
-        _wonPrizes.Get<Animator>()!.Add("Pop", Motions.Pop);
+        }, 12, Align.End).BottomRight(24, 14, 420, 34).With<Animator>(animator => animator.DefaultState = "Pop").Hidden().As(out _wonPrizesRow);
+        _wonPrizesRow.Get<Animator>()!.Add("Pop", Motions.Pop);
         ui.Text(out pointsAmount, "", TextStyles.Clock, alignment: Align.End).Right(24, 22, 280, 40);
         ui.Box(progress =>
         {
@@ -74,16 +74,16 @@ public class UIRaceRewardsEvents : UIElement
         var total = results?.TotalPoints ?? 0;
         _eventName.SetLocalisedText(events.GetEventLocalData(results?.EventID ?? 0)?.eventName ?? Texts.Event);
         pointsAmount.SetLocalisedText(Texts.EventPointsWon, pointsWon);
-        var steps = events.GetEventLadder(results?.EventID ?? 0)?.levels ?? [];
+        var steps = events.GetRewardLadder(results?.EventID ?? 0)?.levels ?? [];
         var next = steps.Where(level => level.pointsRequired > total).MinBy(level => level.pointsRequired);
         var reachedPrizes = string.Join("   ", steps.Where(level => level.pointsRequired > total - pointsWon && level.pointsRequired <= total).Select(GetPrizeText));
         _prizesLabel.Text = reachedPrizes.Length > 0 ? Localisation.Pair(Localisation.Localise(Texts.TournamentPrizes), reachedPrizes) : "";
         if (events.GetEventBrackets(results?.EventID ?? 0) is { } brackets) events.TryRefreshLeaderboardsAsync(_ => ShowPlace(brackets, total), true);
-        _wonPrizes.SetActive(false);
+        _wonPrizesRow.SetActive(false);
         if (_prizesLabel.Text.Length > 0) Run(ShowWonPrizes());
         ladderProgress.SetActive(next != null);
         nextPointsAmount.SetLocalisedText(next == null ? Texts.PointsOfEvent : Texts.PointsToNextReward, total, next?.pointsRequired ?? 0);
-        if (next != null) (pointsSlider.Value, pointsSlider.Change) = (total / (float)next.pointsRequired, pointsWon / (float)next.pointsRequired);
+        if (next != null) (pointsSlider.Value, pointsSlider.RecentChange) = (total / (float)next.pointsRequired, pointsWon / (float)next.pointsRequired);
         if (results?.Rewards?.EC is { } stars && events.GetMainPrize() is { } prize && EventManager.GetPriceInStars(prize) is { } price) ShowStars(stars, pointsWon, price, prize.NameCVNID);
 
         // Returns an amount of tokens for a cosmetic item that the player already had, because he got tokens instead.
@@ -106,7 +106,7 @@ public class UIRaceRewardsEvents : UIElement
     private IEnumerator<Wait> ShowWonPrizes()
     {
         yield return Wait.Seconds(1);
-        _wonPrizes.SetActive(true);
+        _wonPrizesRow.SetActive(true);
         AudioManager.instance.rewardingJingle.Play();
     }
 
@@ -115,7 +115,7 @@ public class UIRaceRewardsEvents : UIElement
     {
         ladderProgress.SetActive(true);
         pointsSlider.Value = Math.Min(1, stars / (float)price);
-        pointsSlider.Change = Math.Min(pointsSlider.Value, starsWon / (float)price);
+        pointsSlider.RecentChange = Math.Min(pointsSlider.Value, starsWon / (float)price);
         nextPointsAmount.Text = $"{UIConstants.EVENT_CURRENCY_ICON} {stars:N0} / {price:N0}   {Localisation.Localise(livery)}";
     }
 }

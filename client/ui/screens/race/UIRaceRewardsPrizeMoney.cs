@@ -5,10 +5,10 @@ public class UIRaceRewardsPrizeMoney : UIElement
 {
     public Label racePositionRewardLabel, payDriverLabel, bonusTargetLabel, bonusRewardLabel, eventPriceTotal, totalEarningsLabel;
     public Node bonusWidget, bonusAchievedTick, bonusNotHit, eventPrize;
-    private const float HeadHeight = 88, LineHeight = 70;
+    private const float HeaderHeight = 88, LineHeight = 70;
 
     /// <summary>The height that this panel needs for the lines that it shows after the current race.</summary>
-    public float NeededHeight => HeadHeight + LineHeight * (2 + new[] { bonusWidget, eventPrize }.Count(line => line.IsSwitchedOn));
+    public float NeededHeight => HeaderHeight + LineHeight * (2 + new[] { bonusWidget, eventPrize }.Count(line => line.IsSwitchedOn));
 
     protected override void Layout(Ui ui)
     {
@@ -58,31 +58,31 @@ public class UIRaceRewardsPrizeMoney : UIElement
             GameUtility.FormatForPositionOrAbove(1, bonusTargetLabel);
             return;
         }
-        var (target, drivers, sponsor) = (rewards.SponsorTarget, rewards.RewardsDelta.TraitMoney, rewards.RewardsDelta.SponsorMoney);
+        var (target, drivers, sponsorMoney) = (rewards.SponsorTarget, rewards.RewardsDelta.TraitMoney, rewards.RewardsDelta.SponsorMoney);
         var hit = rewards.D1P <= target || rewards.D2P <= target;
         var places = 0;
         if (rewards.RewardsDelta.MN is { } money)
         {
-            places = money - drivers - sponsor;
+            places = money - drivers - sponsorMoney;
             racePositionRewardLabel.Text = GameUtility.Cash(places, true);
             payDriverLabel.Text = drivers >= 1 ? GameUtility.Cash(drivers, true) : $"{UIConstants.CASH_ICON} -";
             bonusNotHit.SetActive(!hit);
             bonusAchievedTick.SetActive(hit);
             GameUtility.FormatForPositionOrAbove(target, bonusTargetLabel);
-            bonusRewardLabel.Text = GameUtility.Cash(sponsor, true);
+            bonusRewardLabel.Text = GameUtility.Cash(sponsorMoney, true);
         }
 
         bonusWidget.SetActive(target > 0 && !(Game.instance.tutorialManager is { tutorialsActive: true, sessionTutorialId: <= 2 }));
         eventPrize.SetActive(rewards.GM == (int)GameModes.Event && rewards.Rewards?.EC != null);
         GameUtility.SetOptionalTextIntValue(eventPriceTotal, rewards.Rewards?.EC ?? 0, UIConstants.EVENT_CURRENCY_ICON);
-        if (rewards.GM == (int)GameModes.Tournament && rewards.Rewards?.TT != null) ShowTournament(rewards.RewardsDelta, places);
+        if (rewards.GM == (int)GameModes.Tournament && rewards.Rewards?.TT != null) ShowTournamentRewards(rewards.RewardsDelta, places);
         else totalEarningsLabel.Text = GameUtility.Cash(rewards.RewardsDelta.MN ?? 0, true);
     }
 
-    private void ShowTournament(RewardsDelta delta, int placeMoney)
+    private void ShowTournamentRewards(RewardsDelta delta, int moneyForPlaces)
     {
         var tokens = delta.TT ?? 0;
-        racePositionRewardLabel.Text = $"{UIConstants.TOURNAMENT_TOKEN_ICON} +{tokens}" + (placeMoney <= 0 ? "" : $"     {racePositionRewardLabel.Text}");
+        racePositionRewardLabel.Text = $"{UIConstants.TOURNAMENT_TOKEN_ICON} +{tokens}" + (moneyForPlaces <= 0 ? "" : $"     {racePositionRewardLabel.Text}");
         if (delta.MN is > 0 and var money) totalEarningsLabel.Text = $"{UIConstants.TOURNAMENT_TOKEN_ICON} +{tokens}     {GameUtility.Cash(money, true)}";
         else GameUtility.SetOptionalTextIntValueWithSign(totalEarningsLabel, tokens, UIConstants.TOURNAMENT_TOKEN_ICON, true, GameUtility.NumberMode.Abbreviation);
     }

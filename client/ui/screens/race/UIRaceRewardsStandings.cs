@@ -14,7 +14,7 @@ public class UIRaceRewardsStandings : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Put("Rays", out mSky).Fill();
-        ui.Text(out positionLabel, "", TextStyles.Result).At(24, 56, 520, 248).With<FittedResultNumber>();
+        ui.Text(out positionLabel, "", TextStyles.Result).At(24, 56, 520, 248).With<ResultNumberScaler>();
         ui.Row(row =>
         {
             row.Put("Logo", out mLogo).Size(52, 52);
@@ -76,7 +76,7 @@ public class UIRaceRewardsStandings : UIElement
     /// </summary>
     protected override void OnDeactivate() => UIGame.Current.StopSound("moneyGain");
 
-    public void ShowPoints(bool points)
+    public void ShowTeamNameAndPoints(bool points)
     {
         GameUtility.SetActive(championshipObjects, points);
         mTeamName.Text = Game.instance.player.teamName;
@@ -100,7 +100,7 @@ public class UIRaceRewardsStandings : UIElement
         var previousXP = Math.Max(0, driver.XP - gainedXP);
         driverXPLabel[car].SetLocalisedText(Texts.XpGained, gainedXP);
         var requiredXP = (float)Math.Max(1, driver.xpRequiredToLevelUp);
-        Run(PostRaceRewardsScreen.CountUp(gainedXP, false, xp => (mXPBars[car].Value, mXPBars[car].Change) = (Math.Min(1, (previousXP + xp) / requiredXP), Math.Min(xp / requiredXP, 1))));
-        (mXPBars[car].Value, mXPBars[car].Change) = (previousXP / requiredXP, 0);
+        Run(PostRaceRewardsScreen.CountUp(gainedXP, false, xp => (mXPBars[car].Value, mXPBars[car].RecentChange) = (Math.Min(1, (previousXP + xp) / requiredXP), Math.Min(xp / requiredXP, 1))));
+        (mXPBars[car].Value, mXPBars[car].RecentChange) = (previousXP / requiredXP, 0);
     }
 }

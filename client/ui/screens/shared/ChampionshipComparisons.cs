@@ -94,9 +94,9 @@ public abstract class UIChampionshipStatComparision : UIElement
     }
 
     /// <summary>Returns a number as text, in the colour that shows how good this value is.</summary>
-    protected string GetColouredText(int number) => $"<color=#{(uint)ColourOf(number) & 0xFFFFFF:X6}>{number}</color>";
+    protected string GetColouredText(int number) => $"<color=#{(uint)GetValueColour(number) & 0xFFFFFF:X6}>{number}</color>";
 
-    protected virtual SkiaSharp.SKColor ColourOf(int number) => LevelColours.OfSkill(number);
+    protected virtual SkiaSharp.SKColor GetValueColour(int number) => LevelColours.OfSkill(number);
 
     public static ComparisonResult GetComparisonResult(float level) => level switch
     {
@@ -126,7 +126,7 @@ public class UIChampionshipStatComparisonCar : UIChampionshipStatComparision
         if (HasChampionshipChanged()) Range.Set(Championship.PerformanceMin, Championship.PerformanceMax);
     }
 
-    protected override SkiaSharp.SKColor ColourOf(int number) => LevelColours.Of((number - Range.ChampionshipMin) / (float)(Range.ChampionshipMax - Range.ChampionshipMin));
+    protected override SkiaSharp.SKColor GetValueColour(int number) => LevelColours.Of((number - Range.ChampionshipMin) / (float)(Range.ChampionshipMax - Range.ChampionshipMin));
 
     protected override void Display()
     {

@@ -26,26 +26,26 @@ public class UIChampionship : Component
         if (championshipLogo != null) championshipLogo.Sprite = championship.GetLogoSprite();
         numberOfRaces?.SetLocalisedText(Texts.Races, championship.Races.Count);
         if (classBackground != null) classBackground.Class = (int)championship.Class;
-        carCategory?.SetLocalisedText(ChampionshipLooks.GetCarTypeLocID(championship));
-        difficulty?.SetLocalisedText(ChampionshipLooks.Difficulty(championship.Difficulty));
-        GameUtility.SetOptionalText(promotionBonus, ChampionshipLooks.Amount(championship.PromotionBonus, championship.PromotionBonusTokens, true));
+        carCategory?.SetLocalisedText(ChampionshipTexts.GetCarTypeLocID(championship));
+        difficulty?.SetLocalisedText(ChampionshipTexts.Difficulty(championship.Difficulty));
+        GameUtility.SetOptionalText(promotionBonus, ChampionshipTexts.Amount(championship.PromotionBonus, championship.PromotionBonusTokens, true));
         if (game.seriesManager.GetPointsDistribution(championship.PointsDist) is { } points)
         {
             pointsDistribution?.SetLocalisedText(points.Name, points.Points.Count);
             pointsDistributionDescription?.SetLocalisedText(points.Description, points.GetPoints(1));
         }
-        GameUtility.SetOptionalText(raceFee, ChampionshipLooks.Amount(championship.RaceEntryFee, championship.RaceEntryFeeTokens));
-        GameUtility.SetOptionalText(firstPlaceReward, GameUtility.Cash(ChampionshipLooks.FirstPrize(championship), true));
+        GameUtility.SetOptionalText(raceFee, ChampionshipTexts.Amount(championship.RaceEntryFee, championship.RaceEntryFeeTokens));
+        GameUtility.SetOptionalText(firstPlaceReward, GameUtility.Cash(ChampionshipTexts.GetFirstPrize(championship), true));
 
-        var endGame = game.playerRank.IsInEndGame();
+        var isInEndGame = game.playerRank.IsInEndGame();
         // Hides the progress towards promotion in the tutorial's championship,
         // because that ends after its races, not at a number of points.
-        GameUtility.SetActive(careerProgressionObject, !endGame && !championship.IsTutorialChampionship());
-        GameUtility.SetActive(endGameObjects, endGame);
-        if (endGame) ShowRank(game.playerRank);
+        GameUtility.SetActive(careerProgressionObject, !isInEndGame && !championship.IsTutorialChampionship());
+        GameUtility.SetActive(endGameObjects, isInEndGame);
+        if (isInEndGame) ShowRank(game.playerRank);
         else SetupPoints(CareerProgress.GetTotalChampionshipPoints(championship), championship);
         UpdateTier7RefreshTimer();
-        if (game.titleDataManager.GetRules(championship.Ruleset) is { } rules) ChampionshipLooks.ShowRules(rules, refueling, safetyCar, qualifying, tyreCompounds);
+        if (game.titleDataManager.GetRules(championship.Ruleset) is { } rules) ChampionshipTexts.ShowRules(rules, refueling, safetyCar, qualifying, tyreCompounds);
     }
 
     /// <summary>Shows how many points the player has, and how many he needs for promotion.</summary>
@@ -58,7 +58,7 @@ public class UIChampionship : Component
         // Shows no points in the tutorial's championship, because it ends after its races, whatever the points.
         if (championship.IsTutorialChampionship() && pointsLabel != null) pointsLabel.Text = "";
         if (championship.Class == 0) promotionLabel?.SetLocalisedText(Texts.PromotionNextTier);
-        else promotionLabel?.Text = Localisation.Format(Texts.PromotionToClass, ChampionshipLooks.GetClassLetter(championship.Class - 1));
+        else promotionLabel?.Text = Localisation.Format(Texts.PromotionToClass, ChampionshipTexts.GetClassLetter(championship.Class - 1));
     }
 
     /// <summary>
@@ -106,14 +106,14 @@ public sealed partial class Ui
     /// <summary>Adds a championship's logo, centred and in its own proportions.</summary>
     public PlacedElement ChampionshipLogo(out Image logo)
     {
-        var placed = Put("ChampionshipLogo", out logo);
+        var placedLogo = Put("ChampionshipLogo", out logo);
         (logo.KeepsProportions, logo.CatchesTouches) = (true, false);
-        return placed;
+        return placedLogo;
     }
 }
 
 /// <summary>Texts and numbers about championships that several pages use.</summary>
-public static class ChampionshipLooks
+public static class ChampionshipTexts
 {
     private static readonly string[] DifficultyTexts = [Texts.DifficultyVeryEasy, Texts.DifficultyEasy, Texts.DifficultyMedium, Texts.DifficultyHard, Texts.DifficultyVeryHard];
 
@@ -123,21 +123,21 @@ public static class ChampionshipLooks
     /// <summary>The text key for the kind of car that a championship allows; empty if it isn't known.</summary>
     public static string GetCarTypeLocID(ChampionshipData championship) => Filter(championship)?.cvnID ?? "";
     public static VehicleFilter? Filter(ChampionshipData championship) =>
-        Game.instance.titleDataManager.career.Vehicles.championshipFilters.Find(filter => filter.name == championship.CarType);
+        Game.instance.titleDataManager.careerContent.Vehicles.championshipFilters.Find(filter => filter.name == championship.CarType);
 
     /// <summary>Returns an amount of money and, if there are any, tokens as one text.</summary>
     public static string Amount(long thousands, int tokens, bool isGain = false) =>
         tokens < 1 ? GameUtility.Cash(thousands, isGain) : $"{GameUtility.Cash(thousands, isGain)}  {UIConstants.TOKEN_ICON} {(isGain ? "+" : "")}{tokens:N0}";
 
-    public static int FirstPrize(ChampionshipData championship) => Game.instance.seriesManager.GetPerRacePayments(championship) is [var first, ..] ? first : 0;
+    public static int GetFirstPrize(ChampionshipData championship) => Game.instance.seriesManager.GetPerRacePayments(championship) is [var first, ..] ? first : 0;
 
     /// <summary>
     /// The prize for winning the next race of this game mode, as text. Empty
     /// for a tournament, which has prizes for its leaderboard instead.
     /// </summary>
-    public static string FirstPrize(GameModes mode) => mode switch
+    public static string GetFirstPrize(GameModes mode) => mode switch
     {
-        GameModes.Championship when Game.instance.player.playerChampionshipData.currentChampionship is { } championship => GameUtility.Cash(FirstPrize(championship), true),
+        GameModes.Championship when Game.instance.player.playerChampionshipData.currentChampionship is { } championship => GameUtility.Cash(GetFirstPrize(championship), true),
         GameModes.Exhibition => ExhibitionRaceScreen.GetFirstPrizeText(),
         GameModes.Event => GameUtility.Cash(Game.instance.eventManager.GetPrizeMoney().FirstOrDefault(), true),
         _ => "",

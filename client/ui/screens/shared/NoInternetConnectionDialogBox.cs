@@ -34,9 +34,9 @@ public class NoInternetConnectionDialogBox : UIDialogBox
 
     public void Show()
     {
-        var isOtherGame = Services.Current.Backend is PeerBackend;
-        _reasonLabel.SetLocalisedText(isOtherGame ? Texts.NeighbourGone : Texts.ConnectionAwaited);
-        quitButton.Node.Parent!.SetActive(isOtherGame);
+        var isBackendInOtherGame = Services.Current.Backend is PeerBackend;
+        _reasonLabel.SetLocalisedText(isBackendInOtherGame ? Texts.NeighbourGone : Texts.ConnectionAwaited);
+        quitButton.Node.Parent!.SetActive(isBackendInOtherGame);
         Open();
     }
 

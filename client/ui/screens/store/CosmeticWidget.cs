@@ -5,9 +5,9 @@ using SkiaSharp;
 public class CosmeticWidget : UIElement
 {
     public LogoGraphic iconImage;
-    public Label kindText, mottoText, opensInTier;
+    public Label kindText, mottoText, unlockTierLabel;
     public Graphic colorImage;
-    public MachineStage colorEngineImage;
+    public MachineView colorEngineImage;
     public UIPurchaseButton purchaseButton;
     public Button useButton;
     public Node ownedObject, refreshingObject, lockedObject;
@@ -38,11 +38,11 @@ public class CosmeticWidget : UIElement
         ui.Add(out purchaseButton).AlongBottom(44, 10, 10, 10);
         ui.Button(out useButton, Texts.Use, "check").AlongBottom(44, 10, 10, 10).As(out ownedObject);
         useButton.Clicked.AddPermanent(OnUseButton);
-        LayoutReason("clock", out var refreshingText).As(out refreshingObject);
+        LayoutUnavailableReason("clock", out var refreshingText).As(out refreshingObject);
         refreshingText.SetLocalisedText(Texts.ShelvesBeingFilled);
-        LayoutReason("lock", out opensInTier).As(out lockedObject);
+        LayoutUnavailableReason("lock", out unlockTierLabel).As(out lockedObject);
 
-        PlacedElement LayoutReason(string iconName, out Label text) => ui.Row(row =>
+        PlacedElement LayoutUnavailableReason(string iconName, out Label text) => ui.Row(row =>
         {
             row.Icon(iconName, 16, TextColour.Soft);
             row.Text(out _, "", TextStyles.NameSmall, TextColour.Soft).ShrinkToFit(11);
@@ -72,7 +72,7 @@ public class CosmeticWidget : UIElement
     {
         (mItemID, mIsEngineColour) = (itemID, true);
         Fill(Texts.EngineColourOffer, cosmeticID, cosmeticCost, onBought);
-        colorEngineImage.Show(Machine.Engine, Colour, Colour, EngineLooks.Of(new CustomEngine()).Shape);
+        colorEngineImage.Show(Machine.Engine, Colour, Colour, EngineLooks.Of(new CustomEngine()).ShapeNumber);
         colorImage.Repaint();
     }
 
@@ -85,7 +85,7 @@ public class CosmeticWidget : UIElement
         GameUtility.SetActive([colorImage.Node, colorEngineImage.Node], mIsEngineColour);
         // Adds a motto's text to the name that the player sees when he confirms the purchase. A badge has no name of its own.
         var offerName = mottoText.Node.IsSwitchedOn ? Localisation.Pair(Localisation.Localise(kind), mottoText.Text) : kind;
-        purchaseButton.Setup(new Transaction { title = Texts.Buy, itemName = offerName, tournamentTokens = cost }, CreatePurchase(), false);
+        purchaseButton.Setup(new Transaction { title = Texts.Buy, itemName = offerName, tournamentTokens = cost }, CreatePurchaseAction(), false);
         purchaseButton.title.SetActive(false);
         refreshingObject.SetActive(false);
         RefreshInteractiveState();
@@ -104,7 +104,7 @@ public class CosmeticWidget : UIElement
         ownedObject.SetActive(IsOwned);
         // Locks engine colours until the player reaches the top tier, because teams only build their own engine there.
         lockedObject.SetActive(!IsOwned && mIsEngineColour && !Game.instance.playerRank.IsInEndGame());
-        opensInTier.SetLocalisedText(Texts.HomeOpensInTier, Game.instance.seriesManager.series.Count);
+        unlockTierLabel.SetLocalisedText(Texts.HomeOpensInTier, Game.instance.seriesManager.series.Count);
         purchaseButton.SetActive(!IsOwned && !lockedObject.IsSwitchedOn);
         purchaseButton.SetInteractable(!Game.instance.raceQueueManager.isInQueue && Game.instance.financeManager.tournamentTokens >= mCosmeticCost);
     }
@@ -120,7 +120,7 @@ public class CosmeticWidget : UIElement
     /// Returns an action that buys the current offer, even if the shop shows
     /// another one by the time that the player has confirmed the price.
     /// </summary>
-    private Action CreatePurchase()
+    private Action CreatePurchaseAction()
     {
         if (mIsEngineColour)
         {

@@ -59,7 +59,7 @@ public abstract class CurrencyDialog(CurrencyType currency, string iconName, str
 
     public override void Hide()
     {
-        PurchasesDisabledDialogBox.HideWithShop();
+        PurchasesDisabledDialogBox.HideWhenShopCloses();
         base.Hide();
     }
 }

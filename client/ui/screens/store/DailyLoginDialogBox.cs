@@ -11,11 +11,11 @@ public class DailyLoginDialogBox : UIDialogBox
 
     public DailyLoginDayEntry[] days;
     public UITextCountdown next;
-    public Node nextObject, adsContainer;
+    public Node nextPresentRow, adsContainer;
     public RewardCell[] adRewards;
     private Node mPanel = null!, mDayRow = null!;
 
-    private static DailyLoginManager DailyRewards => Game.instance.dailyLoginManager;
+    private static DailyLoginManager LoginManager => Game.instance.dailyLoginManager;
 
     protected override void Layout(Ui ui) => ui.WideDialog(1088, Height, dialog =>
     {
@@ -30,7 +30,7 @@ public class DailyLoginDialogBox : UIDialogBox
             row.Icon("clock", 18, TextColour.Soft);
             row.TextLine(Texts.NextPresentIn);
             row.Text(out _, "", TextStyles.LiveMedium).With(out next);
-        }, 8, Align.End).Right(72, 22, 500, 23).IgnoreLayout().As(out nextObject);
+        }, 8, Align.End).Right(72, 22, 500, 23).IgnoreLayout().As(out nextPresentRow);
         dialog.Content.Row(row => days = row.AddMany<DailyLoginDayEntry>(Days), 8, Align.Centre).IgnoreLayout().As(out mDayRow);
         mDayRow.Add<SlidingRows>();
         dialog.Content.Box(ads =>
@@ -42,14 +42,14 @@ public class DailyLoginDialogBox : UIDialogBox
 
     public void Show()
     {
-        DailyRewards.ValidateData();
+        LoginManager.ValidateData();
         for (var i = 0; i < days.Length; i++)
         {
             var reward = DailyLoginManager.GetReward(i);
             days[i].SetActive(reward != null);
-            if (reward != null) days[i].Setup(i, RewardLooks.Of(reward), ToRewardState(DailyRewards.GetFreeRewardState(i)), DailyRewards.isReadyToClaim, DailyRewards.IsToday(i), OnClaimButton);
+            if (reward != null) days[i].Setup(i, RewardLooks.Of(reward), ToRewardState(LoginManager.GetFreeRewardState(i)), LoginManager.isReadyToClaim, LoginManager.IsTodaysReward(i), OnClaimButton);
         }
-        nextObject.SetActive(!DailyRewards.isReadyToClaim);
+        nextPresentRow.SetActive(!LoginManager.isReadyToClaim);
         next.Set(TitleDataManager.GetNextDailyTickTime(), UITextCountdown.TextUpdateRate.Seconds);
         ShowAds();
         Open();
@@ -64,7 +64,7 @@ public class DailyLoginDialogBox : UIDialogBox
         mDayRow.Rect.Fill(24, 128, 24, hasAdRewards ? 24 + AdsHeight : 24);
         for (var i = 0; hasAdRewards && i < adRewards.Length; i++)
         {
-            var (cell, reward, state) = (adRewards[i], DailyLoginManager.GetReward(i, Career.DailyLoginPathType.Ad), DailyRewards.GetAdRewardState(i));
+            var (cell, reward, state) = (adRewards[i], DailyLoginManager.GetReward(i, Career.DailyLoginPathType.Ad), LoginManager.GetAdRewardState(i));
             cell.SetActive(reward != null);
             if (reward == null) continue;
             cell.Node.Rect.Size = new(days[i].Node.Rect.Width, AdsHeight - 36);
@@ -89,7 +89,7 @@ public class DailyLoginDialogBox : UIDialogBox
     private void OnWatchButton(RewardCell cell)
     {
         cell.button.Interactable = false;
-        DailyRewards.WatchAdvertAndClaimReward(payout =>
+        LoginManager.WatchAdvertAndClaimReward(payout =>
         {
             if (payout == null) Refresh();
             else payout.FlyToBalances(cell.Node, Refresh);
@@ -100,7 +100,7 @@ public class DailyLoginDialogBox : UIDialogBox
     private void OnClaimButton(DailyLoginDayEntry day)
     {
         day.button.Interactable = false;
-        DailyRewards.Claim(payout =>
+        LoginManager.Claim(payout =>
         {
             if (payout == null) Refresh();
             else payout.FlyToBalances(day.Node, Refresh, day.amount);
@@ -143,20 +143,20 @@ public class DailyLoginDayEntry : UIElement
         }, "Today").Fill().As(out today);
     }
 
-    public void Setup(int day, RewardLook face, RewardState state, bool hasToday, bool isToday, Action<DailyLoginDayEntry> onClaim)
+    public void Setup(int day, RewardLook rewardLook, RewardState state, bool isTodaysPresentReady, bool isToday, Action<DailyLoginDayEntry> onClaim)
     {
         var now = state == RewardState.Ready;
-        Node.Rect.Size = now ? new(TodayWidth, High) : day == DailyLoginDialogBox.Days - 1 ? new(Last, MediumHeight) : new(hasToday ? NarrowWidth : WidthWithoutToday, Low);
+        Node.Rect.Size = now ? new(TodayWidth, High) : day == DailyLoginDialogBox.Days - 1 ? new(Last, MediumHeight) : new(isTodaysPresentReady ? NarrowWidth : WidthWithoutToday, Low);
         dayLabel.SetLocalisedText(Texts.DayNumber, day + 1);
         todayLabel.Text = dayLabel.Text;
         (dayLabel.Color, dayLabel.Style) = isToday ? (Theme.Bone, TextStyles.NameMedium) : (Theme.Bone2, TextStyles.NameSmall);
         dayLabel.SetActive(!now);
         reward.SetActive(!now);
         today.SetActive(now);
-        reward.Setup(face, state);
-        picture.Reward = face;
-        amount.Text = face.Value;
-        button.Clicked.RemoveAll();
+        reward.Setup(rewardLook, state);
+        picture.Reward = rewardLook;
+        amount.Text = rewardLook.Value;
+        button.Clicked.RemoveTemporaryListeners();
         button.Clicked.Add(() => onClaim(this));
         button.Interactable = true;
     }

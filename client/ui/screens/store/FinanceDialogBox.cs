@@ -5,7 +5,7 @@ using Career;
 /// </summary>
 public static class TransactionColumns
 {
-    public const float Money = 128, WideWidth = 104, NarrowWidth = 58;
+    public const float Money = 128, WideColumnWidth = 104, NarrowColumnWidth = 58;
     public const int MaterialCount = (int)DevelopmentItem.Type.Count;
 
     public static void ShowAmount(Label? label, int amount, string icon, bool isCredit, bool money = false)
@@ -37,11 +37,11 @@ public class UITransactionEntry : UIElement
             eventCurrencyObject = LayoutColumn(row, out eventCurrency);
             staffObject = LayoutColumn(row, out staff);
             (developmentItems, developmentItemsObjects) = (new Label[TransactionColumns.MaterialCount], new Node[TransactionColumns.MaterialCount]);
-            for (var i = 0; i < developmentItems.Length; i++) developmentItemsObjects[i] = LayoutColumn(row, out developmentItems[i], TransactionColumns.NarrowWidth);
+            for (var i = 0; i < developmentItems.Length; i++) developmentItemsObjects[i] = LayoutColumn(row, out developmentItems[i], TransactionColumns.NarrowColumnWidth);
         }, 8).Fill();
     }
 
-    internal static Node LayoutColumn(Ui row, out Label label, float width = TransactionColumns.WideWidth)
+    internal static Node LayoutColumn(Ui row, out Label label, float width = TransactionColumns.WideColumnWidth)
     {
         row.Box(static cell => cell.Value(out _).Fill()).Size(width, 40).Label(out label).As(out var column);
         return column;
@@ -78,7 +78,7 @@ public class UITransactionEntry : UIElement
 /// <summary>Asks the player to confirm a price, and then counts it down in the wallet.</summary>
 public class FinanceDialogBox : UIDialogBox
 {
-    public UITransactionEntry transactionEntry, remainingEntry;
+    public UITransactionEntry transactionEntry, remainingBalanceEntry;
     public Node moneyHeader, tokensHeader, tournamentTokensHeader, instantResearchTokensHeader, staffHeader, eventCurrencyHeader;
     public Node[] developmentItemsHeaders;
     public Label[] developmentItemTitles;
@@ -88,7 +88,7 @@ public class FinanceDialogBox : UIDialogBox
 
     private readonly int[] mDevItemsTotal = new int[TransactionColumns.MaterialCount];
     private int mMoneyTotal, mTokensTotal, mTournamentTokensTotal, mInstantResearchTokensTotal, mStaffTotal, mEventCurrencyTotal;
-    private WalletChange[]? mPaymentCounters;
+    private WalletChange[]? mPaymentAnimations;
     private Node mPanel = null!;
     private Action? mConfirmAction;
     private Func<Transaction>? mGetCurrentPrice;
@@ -109,15 +109,15 @@ public class FinanceDialogBox : UIDialogBox
             staffHeader = Head(headers, Texts.Staff);
             (developmentItemsHeaders, developmentItemTitles) = (new Node[TransactionColumns.MaterialCount], new Label[TransactionColumns.MaterialCount]);
             for (var i = 0; i < developmentItemTitles.Length; i++)
-                headers.Value(out developmentItemTitles[i]).Width(TransactionColumns.NarrowWidth).As(out developmentItemsHeaders[i]);
+                headers.Value(out developmentItemTitles[i]).Width(TransactionColumns.NarrowColumnWidth).As(out developmentItemsHeaders[i]);
         }, 8).Height(22);
         dialog.Rows(rows =>
         {
             rows.Add(out transactionEntry);
             rows.Line();
-            rows.Add(out remainingEntry).Height(44);
-            remainingEntry.title.SetLocalisedText(Texts.LeftAfterwards);
-            remainingEntry.title.Color = Theme.Bone2;
+            rows.Add(out remainingBalanceEntry).Height(44);
+            remainingBalanceEntry.title.SetLocalisedText(Texts.LeftAfterwards);
+            remainingBalanceEntry.title.Color = Theme.Bone2;
         });
         dialog.Buttons(buttons =>
         {
@@ -126,7 +126,7 @@ public class FinanceDialogBox : UIDialogBox
         });
     });
 
-    private static Node Head(Ui headers, string text, float width = TransactionColumns.WideWidth)
+    private static Node Head(Ui headers, string text, float width = TransactionColumns.WideColumnWidth)
     {
         headers.Small(out var label, text, TextColour.Faint).Width(width).As(out var head);
         label.Horizontal = Align.End;
@@ -162,9 +162,9 @@ public class FinanceDialogBox : UIDialogBox
     protected override void OnFrame()
     {
         base.OnFrame();
-        if (mPaymentCounters != null)
+        if (mPaymentAnimations != null)
         {
-            if (Array.TrueForAll(mPaymentCounters, static count => count.IsFinished)) OnPaid();
+            if (Array.TrueForAll(mPaymentAnimations, static count => count.IsFinished)) OnPaid();
         }
         else if (Clock.FrameNumber % 30 == 0 && mGetCurrentPrice != null) ShowPrice(mGetCurrentPrice());
     }
@@ -185,7 +185,7 @@ public class FinanceDialogBox : UIDialogBox
     {
         var (materials, tournament) = (transaction.HasDevItems(), mTournamentTokensTotal != 0);
 
-        foreach (var entry in new[] { transactionEntry, remainingEntry })
+        foreach (var entry in new[] { transactionEntry, remainingBalanceEntry })
         {
             if (materials) entry.ShowCustomTransaction(mMoneyTotal != 0, mTokensTotal != 0, mStaffTotal != 0, tournament, mDevItemsTotal);
             else if (tournament) entry.ShowTournamentTransaction();
@@ -205,22 +205,22 @@ public class FinanceDialogBox : UIDialogBox
 
         // The dialog grows with its columns, because research for an engine can cost all nine materials.
         var wideColumnCount = new[] { moneyHeader, tokensHeader, tournamentTokensHeader, instantResearchTokensHeader, eventCurrencyHeader, staffHeader }.Count(head => head.IsSwitchedOn);
-        mPanel.Rect.Width = Math.Max(MinWidth, NameWidth + wideColumnCount * (TransactionColumns.WideWidth + 8) + next * (TransactionColumns.NarrowWidth + 8));
+        mPanel.Rect.Width = Math.Max(MinWidth, NameWidth + wideColumnCount * (TransactionColumns.WideColumnWidth + 8) + next * (TransactionColumns.NarrowColumnWidth + 8));
     }
 
     private void ShowRemainingBalance()
     {
         var wallet = Game.instance.financeManager;
-        remainingEntry.SetActive(mMoneyTotal < 0 || mTokensTotal < 0);
-        remainingEntry.money.Text = mMoneyTotal < 0 ? GameUtility.Cash(wallet.money + mMoneyTotal) : "";
-        remainingEntry.tokens.Text = mTokensTotal < 0 ? $"{UIConstants.TOKEN_ICON} {wallet.tokens + mTokensTotal:N0}" : "";
+        remainingBalanceEntry.SetActive(mMoneyTotal < 0 || mTokensTotal < 0);
+        remainingBalanceEntry.money.Text = mMoneyTotal < 0 ? GameUtility.Cash(wallet.money + mMoneyTotal) : "";
+        remainingBalanceEntry.tokens.Text = mTokensTotal < 0 ? $"{UIConstants.TOKEN_ICON} {wallet.tokens + mTokensTotal:N0}" : "";
     }
 
     public override void OnContinueButton()
     {
-        if (mPaymentCounters != null) return;
+        if (mPaymentAnimations != null) return;
         continueButtonInteractable = backButtonInteractable = false;
-        mPaymentCounters =
+        mPaymentAnimations =
         [
             WalletAmount.Of(CurrencyType.Money).Pay(-mMoneyTotal),
             WalletAmount.Of(CurrencyType.Tokens).Pay(-mTokensTotal),
@@ -234,7 +234,7 @@ public class FinanceDialogBox : UIDialogBox
     private void OnPaid()
     {
         var (action, money) = (mConfirmAction, mMoneyTotal);
-        mPaymentCounters = null;
+        mPaymentAnimations = null;
         Hide();
         action?.Invoke();
         if (action != null && money < 0) Game.instance.playerRank.moneySpent -= money;
@@ -242,7 +242,7 @@ public class FinanceDialogBox : UIDialogBox
 
     public override void OnBackButton()
     {
-        if (mPaymentCounters == null) Hide();
+        if (mPaymentAnimations == null) Hide();
     }
 
     public override void Hide()
@@ -258,8 +258,8 @@ public class FinanceDialogBox : UIDialogBox
 
     private void StopPaying()
     {
-        if (mPaymentCounters != null) WalletAmount.EndAllCounting();
-        mPaymentCounters = null;
+        if (mPaymentAnimations != null) WalletAmount.EndAllCounting();
+        mPaymentAnimations = null;
     }
 
     public bool IsAnythingAnimating() => false;

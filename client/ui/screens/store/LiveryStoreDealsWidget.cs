@@ -9,15 +9,15 @@ public class LiveryStoreDealsWidget : UIElement
     public UITextCountdown countdown;
     private int mLastViewedDayIndex = -1;
 
-    private static int Today => Game.instance.titleDataManager.GetDailyIndex();
+    private static int CurrentDayIndex => Game.instance.titleDataManager.GetDailyIndex();
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(264, 60);
         ui.ClickableBox(out storeButton, deals => deals.Row(row =>
         {
-            row.Icon("paint", 22).Icon(out var brush);
-            brush.Color = Theme.Hex("7FE0D2");
+            row.Icon("paint", 22).Icon(out var brushIcon);
+            brushIcon.Color = Theme.Hex("7FE0D2");
             row.Column(words =>
             {
                 words.Name(out notificationText).ShrinkToFit(14);
@@ -38,8 +38,8 @@ public class LiveryStoreDealsWidget : UIElement
 
     private void ShowNotification()
     {
-        var forSale = StoreOffers.GetTodaysLiveries().Count;
-        notificationText.SetLocalisedText(mLastViewedDayIndex != Today && forSale > 0 ? Texts.NewLiveriesInStore : Texts.LiveriesOfTheDay, forSale);
+        var liveryCount = StoreOffers.GetTodaysLiveries().Count;
+        notificationText.SetLocalisedText(mLastViewedDayIndex != CurrentDayIndex && liveryCount > 0 ? Texts.NewLiveriesInStore : Texts.LiveriesOfTheDay, liveryCount);
     }
 
     /// <summary>Updates the button when a new day begins, because the shop then sells other liveries.</summary>

@@ -9,8 +9,8 @@ public class LiveryStoreScreen : UIScreen
     public List<LiveryStoreWidget> liveryWidgets;
     public ToggleGroup toggleGroup;
     public ScrollView scrollRect;
-    public Label storeTimer, note;
-    public LiveryPreview dressingRoom;
+    public Label storeTimer, noteLabel;
+    public LiveryPreview liveryPreview;
     public UIMainPurchaseButton buyButton;
     public Button wearButton;
 
@@ -30,7 +30,7 @@ public class LiveryStoreScreen : UIScreen
     {
         screenName = Texts.LiveriesOfTheDay;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
-        page.Ui.Add(out dressingRoom).Fill();
+        page.Ui.Add(out liveryPreview).Fill();
         page.Ui.Row(clock =>
         {
             clock.Icon("clock", 18, TextColour.Soft);
@@ -42,7 +42,7 @@ public class LiveryStoreScreen : UIScreen
         toggleGroup = scrollRect.Content.Add<ToggleGroup>();
         mTemplate = ui.Template<LiveryStoreWidget>();
         liveryWidgets = [mTemplate.Create(scrollRect.Content)];
-        page.Ui.Text(out note, "", TextStyles.Small, TextColour.Soft, Align.Centre).BottomRight(24, 80, 236, 18).ShrinkToFit(11);
+        page.Ui.Text(out noteLabel, "", TextStyles.Small, TextColour.Soft, Align.Centre).BottomRight(24, 80, 236, 18).ShrinkToFit(11);
         page.Add(out buyButton).BottomRight(24, 16, 236, 56);
         page.Ui.MainButton(out wearButton, Texts.WearIt, "check").BottomRight(24, 16, 236, 56);
     });
@@ -50,7 +50,7 @@ public class LiveryStoreScreen : UIScreen
     public override void OnStart()
     {
         base.OnStart();
-        dressingRoom.Prepare(this);
+        liveryPreview.Prepare(this);
         wearButton.Clicked.Add(() =>
         {
             if (mSelected is { } card) LiveryPreview.UseLivery(card.livery, UIManager.instance.RefreshCurrentPage);
@@ -82,14 +82,14 @@ public class LiveryStoreScreen : UIScreen
         mSelected = liveryWidgets[selectedIndex];
         ShowPrice(liveries[selectedIndex]);
         if (liveries[selectedIndex] == shownLivery) return;
-        dressingRoom.Open(liveries[selectedIndex]);
+        liveryPreview.Open(liveries[selectedIndex]);
         scrollRect.NormalizedX = 0;
     }
 
     private void OnSelect(LiveryStoreWidget card)
     {
         mSelected = card;
-        dressingRoom.PreviewLivery(card.livery);
+        liveryPreview.PreviewLivery(card.livery);
         ShowPrice(card.livery);
     }
 
@@ -100,7 +100,7 @@ public class LiveryStoreScreen : UIScreen
         wearButton.SetActive(owned && isCarOwned && !LiveryPreview.IsInUse(livery));
         buyButton.Setup(LiveryStoreWidget.CreateTransaction(livery), () => LiveryStoreWidget.Buy(livery, CurrencyType.Money, static () => { }), false);
         buyButton.SetInteractable(isCarOwned && !queued);
-        note.SetLocalisedText(owned ? LiveryPreview.IsInUse(livery) ? Texts.OnYourCar : Texts.OwnedAlready : !isCarOwned ? Texts.YouNeedTheCar : queued ? Texts.ShopClosedInQueue : "");
+        noteLabel.SetLocalisedText(owned ? LiveryPreview.IsInUse(livery) ? Texts.OnYourCar : Texts.OwnedAlready : !isCarOwned ? Texts.YouNeedTheCar : queued ? Texts.ShopClosedInQueue : "");
     }
 
     public override void OnUpdate()
@@ -114,7 +114,7 @@ public class LiveryStoreScreen : UIScreen
     public override void OnExit()
     {
         base.OnExit();
-        dressingRoom.Close();
+        liveryPreview.Close();
         mInitialLivery = null;
         foreach (var widget in liveryWidgets) widget.carRender.Release();
     }

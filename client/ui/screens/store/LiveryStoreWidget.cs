@@ -38,7 +38,7 @@ public class LiveryStoreWidget : UIElement
         }).Fill().As(out mCard)).Fill();
         ui.Add(out purchaseButton).AlongBottom(44, 10, 10, 10).Hidden();
         ui.Button(out useButton, Texts.Use, "check").AlongBottom(44, 10, 10, 10).Hidden();
-        useButton.Clicked.AddPermanent(() => LiveryScreen.OpenAt(livery));
+        useButton.Clicked.AddPermanent(() => LiveryScreen.OpenWithLivery(livery));
         toggle.Changed.AddPermanent(on =>
         {
             if (on) mOnSelect?.Invoke(this);

@@ -27,7 +27,7 @@ public class PartMaterialsDialogBox : UIDialogBox
     {
         base.OnContinueButton();
         UIManager.instance.dialogBoxManager.CloseAll();
-        StoreScreen.GoTo(StoreScreen.StoreSegment.Materials);
+        StoreScreen.OpenSegment(StoreScreen.StoreSegment.Materials);
     }
 
     public override void OnBackButton() => Hide();

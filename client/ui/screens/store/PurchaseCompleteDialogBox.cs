@@ -42,17 +42,17 @@ public class PurchaseCompleteDialogBox : UIDialogBox
     public void Show(Payout payout, string name = "", Action? then = null)
     {
         (mPayout, mOnClosed, mHasPoppedParticles) = (payout, then, false);
-        var rewardFaces = RewardLooks.Of(payout).ToList();
-        mainItem.SetActive(rewardFaces.Count > 0);
-        if (rewardFaces.Count > 0) mainItem.Setup(rewardFaces[0].Face);
+        var receivedRewards = RewardLooks.Of(payout).ToList();
+        mainItem.SetActive(receivedRewards.Count > 0);
+        if (receivedRewards.Count > 0) mainItem.Setup(receivedRewards[0].Face);
         if (name.Length > 0) itemName.SetLocalisedText(name);
-        else itemName.Text = rewardFaces.Count > 0 ? rewardFaces[0].Name : "";
-        row.SetActive(rewardFaces.Count > 1);
-        mainItem.Node.Parent!.Rect.Height = rewardFaces.Count > 1 ? Height : HeightWithOneItem;
+        else itemName.Text = receivedRewards.Count > 0 ? receivedRewards[0].Name : "";
+        row.SetActive(receivedRewards.Count > 1);
+        mainItem.Node.Parent!.Rect.Height = receivedRewards.Count > 1 ? Height : HeightWithOneItem;
         for (var i = 0; i < contents.Length; i++)
         {
-            contents[i].SetActive(rewardFaces.Count > 1 && i + 1 < rewardFaces.Count);
-            if (i + 1 < rewardFaces.Count) contents[i].Setup(rewardFaces[i + 1].Face);
+            contents[i].SetActive(receivedRewards.Count > 1 && i + 1 < receivedRewards.Count);
+            if (i + 1 < receivedRewards.Count) contents[i].Setup(receivedRewards[i + 1].Face);
         }
         useButton.SetActive(then == null && payout.Cosmetics.Count > 0 && payout.VehicleIDs.Count == 0);
         continueButtonInteractable = true;
@@ -72,12 +72,12 @@ public class PurchaseCompleteDialogBox : UIDialogBox
     {
         // Opens the livery that the player previewed before the purchase, if
         // it is in the pack that he has bought; otherwise, the first item.
-        var triedLivery = (CosmeticType.livery, $"{LiveryScreen.previewedLivery?.ID}");
-        var (type, id) = mPayout.Cosmetics.Contains(triedLivery) ? triedLivery : mPayout.Cosmetics[0];
+        var previewedItem = (CosmeticType.livery, $"{LiveryScreen.previewedLivery?.ID}");
+        var (type, id) = mPayout.Cosmetics.Contains(previewedItem) ? previewedItem : mPayout.Cosmetics[0];
         mOnClosed = () =>
         {
             if (type != CosmeticType.livery) EditProfileScreen.OpenAt(type, id);
-            else if (CarRenderManager.instance.GetLivery(int.Parse(id)) is { } livery) LiveryScreen.OpenAt(livery);
+            else if (CarRenderManager.instance.GetLivery(int.Parse(id)) is { } livery) LiveryScreen.OpenWithLivery(livery);
         };
         OnContinueButton();
     }
@@ -109,5 +109,5 @@ public class PurchaseCompleteItem : UIElement
         ui.Add(out cell).Fill();
     }
 
-    public void Setup(RewardLook face) => cell.Setup(face, RewardState.Ahead);
+    public void Setup(RewardLook rewardLook) => cell.Setup(rewardLook, RewardState.Ahead);
 }

@@ -15,7 +15,7 @@ public class PurchasesDisabledDialogBox : UIDialogBox
     /// Call when a dialog that sells something closes. Also hides this
     /// notice, unless the page below the dialog sells something as well.
     /// </summary>
-    public static void HideWithShop()
+    public static void HideWhenShopCloses()
     {
         var ui = UIManager.instance;
         if (ui.dialogBoxManager?.TryGetCachedDialog<PurchasesDisabledDialogBox>() is not { } dialog || !dialog.IsActive()) return;

@@ -15,7 +15,7 @@ public class RetentionRewardsDialogBox : UIDialogBox
     private const float Height = 576, AdsHeight = 116;
     private Node mPanel = null!, mContent = null!;
 
-    private static AdvertRewardsManager Adverts => Game.instance.retentionRewards.adRewards;
+    private static AdvertRewardsManager AdvertRewards => Game.instance.retentionRewards.adRewards;
     private static FreeRewardsManager Free => Game.instance.retentionRewards.freeRewards;
 
     protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
@@ -65,7 +65,7 @@ public class RetentionRewardsDialogBox : UIDialogBox
         });
         continueButtonActive = continueButtonInteractable = state == FreeRewardState.Ready;
         timerObject.SetActive(state == FreeRewardState.Collected);
-        timer.Set(Free.GetCollectTime(), UITextCountdown.TextUpdateRate.Seconds);
+        timer.Set(Free.GetNextCollectTime(), UITextCountdown.TextUpdateRate.Seconds);
 
         ShowAdverts();
     }
@@ -75,7 +75,7 @@ public class RetentionRewardsDialogBox : UIDialogBox
         var hasAdverts = false;
         for (var i = 0; i < adEntries.Length; i++)
         {
-            var (index, reward, state) = (i, AdvertRewardsManager.TryGetAdvertRewardDataEntry(i)?.rewards.FirstOrDefault(), Adverts.GetAdRewardState(i));
+            var (index, reward, state) = (i, AdvertRewardsManager.TryGetAdvertRewardDataEntry(i)?.rewards.FirstOrDefault(), AdvertRewards.GetAdRewardState(i));
             adEntries[i].SetActive(reward != null);
             hasAdverts |= reward != null;
             if (reward != null) adEntries[i].Setup(RewardLooks.Of(reward), state switch
@@ -88,14 +88,14 @@ public class RetentionRewardsDialogBox : UIDialogBox
         advertPanel.SetActive(hasAdverts);
         mPanel.Rect.Height = Height + (hasAdverts ? AdsHeight : 0);
         mContent.Rect.Fill(0, 0, 0, hasAdverts ? AdsHeight : 0);
-        resetContainer.SetActive(Adverts.IsResetting());
-        resetLabel.Set(Adverts.GetResetTime(), UITextCountdown.TextUpdateRate.Seconds);
+        resetContainer.SetActive(AdvertRewards.IsResetting());
+        resetLabel.Set(AdvertRewards.GetResetTime(), UITextCountdown.TextUpdateRate.Seconds);
     }
 
     private void OnWatchButton(RewardCell card)
     {
         card.button.Interactable = false;
-        Adverts.WatchAdvertAndClaimReward(payout =>
+        AdvertRewards.WatchAdvertAndClaimReward(payout =>
         {
             if (payout == null) Setup();
             else payout.FlyToBalances(card.Node, Setup);
@@ -108,9 +108,9 @@ public class RetentionRewardsDialogBox : UIDialogBox
     /// </summary>
     public static void WatchNextAdvert()
     {
-        if (Adverts.TryGetNextAdvertRewardDataEntry()?.rewards is not [var reward, ..]) return;
-        var next = Adverts.GetNextAdIndex();
-        Adverts.WatchAdvertAndClaimReward(payout =>
+        if (AdvertRewards.TryGetNextAdvertRewardDataEntry()?.rewards is not [var reward, ..]) return;
+        var next = AdvertRewards.GetNextAdIndex();
+        AdvertRewards.WatchAdvertAndClaimReward(payout =>
         {
             if (payout == null || UIManager.instance.dialogBoxManager.GetDialog<RetentionRewardsDialogBox>() is not { } dialog) return;
             dialog.Show();
@@ -123,7 +123,7 @@ public class RetentionRewardsDialogBox : UIDialogBox
     protected override void OnFrame()
     {
         base.OnFrame();
-        if (timerObject.IsSwitchedOn && !Free.IsInCooldown() || resetContainer.Active && !Adverts.IsResetting()) Setup();
+        if (timerObject.IsSwitchedOn && !Free.IsInCooldown() || resetContainer.Active && !AdvertRewards.IsResetting()) Setup();
     }
 
     public override void OnContinueButton()

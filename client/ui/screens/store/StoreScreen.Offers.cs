@@ -62,12 +62,12 @@ public partial class StoreScreen
     /// <summary>Returns an offer that opens the liveries of the electric car. The shop doesn't sell the car itself.</summary>
     private static IEnumerable<StoreOffer> GetElectricCarOffer()
     {
-        var cars = CarRenderManager.instance;
-        if (cars.GetVehicle(Career.SeriesData.FormulaE22) is not { } car) yield break;
+        var carRenderManager = CarRenderManager.instance;
+        if (carRenderManager.GetVehicle(Career.SeriesData.FormulaE22) is not { } car) yield break;
         yield return new()
         {
             Title = Localisation.Localise(car.nameCVNID), Text = Localisation.Localise(Texts.CarKindElectric), ButtonText = Texts.HaveALook,
-            Car = cars.GetLivery(car.defaultLiveryID), Background = BundleScenery.CityAtNight, OnPress = () => LiveryScreen.OpenWithVehicleData(car, LiveryScreen.Mode.Preview),
+            Car = carRenderManager.GetLivery(car.defaultLiveryID), Background = BundleScenery.CityAtNight, OnPress = () => LiveryScreen.OpenWithVehicleData(car, LiveryScreen.Mode.Preview),
         };
     }
 
@@ -97,7 +97,7 @@ public partial class StoreScreen
         {
             Title = Localisation.Localise(Texts.FreeRewardTitle), Text = free.IsInCooldown() ? "" : UIHomeScreenCashButton.GetRewardText(),
             Icon = rewards[0].Sign, Colour = rewards[0].Colour, Contents = [.. rewards.Select(reward => (reward.Sign, reward.Colour, reward.Value))],
-            ButtonText = Texts.Collect, CanBeCollected = !free.IsInCooldown(), Closed = free.IsInCooldown(), EndTime = free.IsInCooldown() ? free.GetCollectTime() : null,
+            ButtonText = Texts.Collect, CanBeCollected = !free.IsInCooldown(), Closed = free.IsInCooldown(), EndTime = free.IsInCooldown() ? free.GetNextCollectTime() : null,
             OnPress = () => UIManager.instance.dialogBoxManager.GetDialog<RetentionRewardsDialogBox>()?.Show(),
         };
     }
@@ -108,11 +108,11 @@ public partial class StoreScreen
         var cards = Game.instance.retentionRewards.adRewards;
         var next = cards.TryGetNextAdvertRewardDataEntry()?.rewards.FirstOrDefault();
         if (next == null && !cards.IsResetting()) yield break;
-        var rewardFace = next == null ? null : RewardLooks.Of(next);
+        var rewardLook = next == null ? null : RewardLooks.Of(next);
         yield return new()
         {
             Title = Localisation.Localise(Texts.SponsorsCards), Text = next == null ? Localisation.Localise(Texts.FreeRewardLater) : UIHomeScreenCashButton.Amount(next),
-            Icon = rewardFace?.Sign ?? "clock", Colour = rewardFace?.Colour ?? Theme.Bone, Contents = rewardFace == null ? [] : [(rewardFace.Sign, rewardFace.Colour, rewardFace.Value)],
+            Icon = rewardLook?.Sign ?? "clock", Colour = rewardLook?.Colour ?? Theme.Bone, Contents = rewardLook == null ? [] : [(rewardLook.Sign, rewardLook.Colour, rewardLook.Value)],
             ButtonText = Texts.HaveALook, EndTime = next == null ? cards.GetResetTime() : null, Closed = !cards.CanWatchAdvert(), OnPress = RetentionRewardsDialogBox.WatchNextAdvert,
         };
     }

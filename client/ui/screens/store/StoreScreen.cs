@@ -66,7 +66,7 @@ public partial class StoreScreen : UIScreen
         inPreScreenChangeAction: () => UIManager.instance.GetScreen<StoreScreen>()!.SetOpeningTab(segment));
 
     /// <summary>Opens a segment of the shop from any page. If the shop is already open, only the tab changes.</summary>
-    public static void GoTo(StoreSegment segment)
+    public static void OpenSegment(StoreSegment segment)
     {
         if (UIManager.instance.currentScreen is StoreScreen shop) shop.ChangeSegment(segment);
         else OpenWithSegment(segment);

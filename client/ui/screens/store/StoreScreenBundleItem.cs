@@ -32,8 +32,8 @@ public class StoreScreenBundleItem : StoreOffer
     /// </summary>
     public static string? GetDiscountText(StoreItem item)
     {
-        var discountKey = item.salePercentage switch { 0 => Texts.SpecialOffer, 100 => Texts.Free, _ => Texts.PercentLess };
-        string?[] texts = [item.isOnSale ? Localisation.Format(discountKey, item.salePercentage) : null, item.XV > 0 ? $"x{item.XV:N0}" : null];
+        var discountTextKey = item.salePercentage switch { 0 => Texts.SpecialOffer, 100 => Texts.Free, _ => Texts.PercentLess };
+        string?[] texts = [item.isOnSale ? Localisation.Format(discountTextKey, item.salePercentage) : null, item.XV > 0 ? $"x{item.XV:N0}" : null];
         return texts.Any(text => text != null) ? string.Join("  ", texts.OfType<string>()) : null;
     }
 
@@ -50,12 +50,12 @@ public class StoreScreenBundleItem : StoreOffer
 
     private void List(StoreBundle bundle)
     {
-        var cars = CarRenderManager.instance;
+        var carRenderManager = CarRenderManager.instance;
         foreach (var vehicle in bundle.Ve ?? [])
-            if (cars.GetVehicle(vehicle) is { } car) Contents.Add(("garage", Theme.Hex("6CB6FF"), Localisation.Localise(car.nameCVNID)));
+            if (carRenderManager.GetVehicle(vehicle) is { } car) Contents.Add(("garage", Theme.Hex("6CB6FF"), Localisation.Localise(car.nameCVNID)));
         foreach (var livery in bundle.Li ?? [])
         {
-            if (cars.GetLivery(livery) is not { } liveryEntry) continue;
+            if (carRenderManager.GetLivery(livery) is not { } liveryEntry) continue;
             Car ??= liveryEntry;
             Contents.Add(("paint", Theme.Hex("7FE0D2"), Localisation.Localise(liveryEntry.NameCVNID)));
         }
@@ -67,7 +67,7 @@ public class StoreScreenBundleItem : StoreOffer
             if (materials[kind] is > 0 and var count)
             {
                 AddReward(RewardLooks.OfMaterial(kind, count) with { Value = $"+{count:N0} {Localisation.Localise(Game.instance.titleDataManager.GetDevelopmentItemName(kind))}" });
-                HasCrate = true;
+                IsShownInCrate = true;
             }
         foreach (var card in bundle.items ?? [])
             if (Game.instance.balanceDataManager.GetDriverBalanceData(card.I ?? "") is { } driver) Contents.Add(("helmet", Theme.Hex("6CB6FF"), driver.FullName));
@@ -98,7 +98,7 @@ public class StoreScreenBundleItem : StoreOffer
 
     /// <summary>Lists up to four materials with their icons; if there are more, the sum of each rarity.</summary>
     private static string DescribeMaterials(int?[] materials) => string.Join("  ", (materials.Count(amount => amount > 0) > 4
-        ? materials.Chunk(3).Select((amounts, rarity) => (Sign: DevelopmentItem.RarityIcon[rarity], Amount: amounts.Sum()))
+        ? materials.Chunk(3).Select((amounts, rarity) => (Sign: DevelopmentItem.AllRarityIcons[rarity], Amount: amounts.Sum()))
         : materials.Select((amount, kind) => (Sign: DevelopmentItem.DevIcon[kind], Amount: amount))).Where(one => one.Amount > 0).Select(one => $"{one.Sign} +{one.Amount}"));
 
     private static IEnumerable<string> Currencies(StoreBundle bundle)

@@ -5,7 +5,7 @@ public sealed class StoreScreenDriverXP : StoreOffer
 {
     private StoreScreenDriverXP(int driverIndex, DriverInventoryItem driver)
     {
-        var career = Game.instance.titleDataManager.career;
+        var career = Game.instance.titleDataManager.careerContent;
         Closed = !DriverRules.CanUseMoreExperience(career, driver.itemId, driver.state);
         (Title, Driver, Icon, Colour) = (driver.name, DriverCards.CreateCardData(driver), "", Theme.Hex("D08A4A"));
         if (driver.isAtMaxLevel) Text = Localisation.Localise(Texts.HighestLevel);

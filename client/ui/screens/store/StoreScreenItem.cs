@@ -28,7 +28,7 @@ public abstract class StoreScreenOffer : UIElement
     protected void Show(StoreOffer newOffer, PrizePicture picture, Button use)
     {
         offer = newOffer;
-        (picture.Icon, picture.Colour, picture.Amount, picture.HasCrate) = (offer.Car != null ? "" : offer.Icon, offer.Colour, offer.Amount, offer.HasCrate && offer.Car == null);
+        (picture.Icon, picture.Colour, picture.Amount, picture.HasCrate) = (offer.Car != null ? "" : offer.Icon, offer.Colour, offer.Amount, offer.IsShownInCrate && offer.Car == null);
         picture.Scenery = offer.Background;
         carRender.SetActive(offer.Car != null);
         carRender.Setup(offer.Car);
@@ -119,7 +119,7 @@ public class StoreScreenMainOffer : StoreScreenOffer
 {
     private const int Max = 6;
 
-    public Label title, text, carNote, discountLabel;
+    public Label title, text, carNoteLabel, discountLabel;
     public PanelSkyGraphic sky;
     public PrizePicture picture;
     public Node discountObject;
@@ -147,7 +147,7 @@ public class StoreScreenMainOffer : StoreScreenOffer
         }, 12).As(out _countdownRow);
         ui.Add(out progress).AlongBottom(20, 98, 24, 24);
         ui.Grid(grid => contents = grid.AddMany<StoreScreenSubItem>(Max), 226, 30, 2, 8).As(out _contentsGrid);
-        ui.TextLine(out carNote).AlongBottom(23, 88, 24, 24);
+        ui.TextLine(out carNoteLabel).AlongBottom(23, 88, 24, 24);
         ui.Row(row =>
         {
             row.Icon("check", 18, TextColour.Good);
@@ -175,7 +175,7 @@ public class StoreScreenMainOffer : StoreScreenOffer
         var listedCount = offer.Contents is [var singleItem] && offer.Title.Contains(singleItem.Text) ? 0 : Math.Min(offer.Contents.Count, Max);
         text.SetLocalisedText(listedCount > 0 && offer.Text.StartsWith('<') ? "" : offer.Text);
         new PlacedElement(_countdownRow).At(24, text.Text.Length > 0 ? 95 : 64, 300, 24);
-        carNote.SetLocalisedText(offer.Car != null && !offer.Owned ? Texts.OnlyForLooks : "");
+        carNoteLabel.SetLocalisedText(offer.Car != null && !offer.Owned ? Texts.OnlyForLooks : "");
         sky.SetActive(offer.Car != null && offer.Background == BundleScenery.None);
         picture.SetActive(!sky.Node.IsSwitchedOn);
         timerObject.SetActive(offer is { EndTime: not null, HasCountdown: true });
@@ -203,10 +203,10 @@ public class StoreScreenMainOffer : StoreScreenOffer
         const float lineHeight = 38, button = 88;
         var bottom = car || owned ? 120 : button + 16;
         new PlacedElement(_contentsGrid).AlongBottom(lineHeight * Math.Max(lineCount, 1) - 8, bottom, 24, 24);
-        var freedHeight = car ? lineHeight * (Max / 2 - lineCount) : 0;
-        var pictureBottom = car ? 236 - freedHeight : lineCount == 0 && !owned ? button : bottom + lineHeight * lineCount;
-        sky.Node.Rect.Fill(0, 0, 0, 280 - freedHeight);
-        carRender.Node.Rect.Fill(16, sky.Node.IsSwitchedOn ? 110 + freedHeight : 110, 16, 216 - freedHeight);
+        var unusedListHeight = car ? lineHeight * (Max / 2 - lineCount) : 0;
+        var pictureBottom = car ? 236 - unusedListHeight : lineCount == 0 && !owned ? button : bottom + lineHeight * lineCount;
+        sky.Node.Rect.Fill(0, 0, 0, 280 - unusedListHeight);
+        carRender.Node.Rect.Fill(16, sky.Node.IsSwitchedOn ? 110 + unusedListHeight : 110, 16, 216 - unusedListHeight);
         picture.Node.Rect.Fill(0, 0, 0, pictureBottom);
         cosmetic.Node.Rect.Fill(16, 110, 16, pictureBottom);
     }
@@ -259,7 +259,7 @@ public sealed class StoreScreenProgress : UIElement
     {
         Node.SetActive(progress != null);
         if (progress is not var (totalXp, gainedXp, max)) return;
-        (bar.Value, bar.Change) = (totalXp / (float)max, gainedXp / (float)max);
+        (bar.Value, bar.RecentChange) = (totalXp / (float)max, gainedXp / (float)max);
         total.Text = $"{totalXp:N0}/{max:N0}";
     }
 }

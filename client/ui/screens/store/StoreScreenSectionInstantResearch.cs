@@ -6,7 +6,7 @@ using SkiaSharp;
 /// </summary>
 public sealed class StoreScreenSectionInstantResearch : UIElement
 {
-    public MachineStage customEngine;
+    public MachineView customEngine;
     public UICustomEngineTools engineButtons;
     public Label engineName, instantResearchTokensText;
     private MachinePicture _background = null!;
@@ -34,7 +34,7 @@ public sealed class StoreScreenSectionInstantResearch : UIElement
         var engineLook = EngineLooks.Of(engine);
         var backgroundColours = new UIEngineColours(engineLook.First, engineLook.Second).gradient;
         (_background.Top, _background.BottomColour, _background.Glow) = (backgroundColours.From, backgroundColours.To, engineLook.First.Alpha(.5f));
-        customEngine.Show(Machine.Engine, engineLook.First, engineLook.Second, engineLook.Shape);
+        customEngine.Show(Machine.Engine, engineLook.First, engineLook.Second, engineLook.ShapeNumber);
         engineName.Text = engine.Name;
         instantResearchTokensText.Text = StoreScreen.ResearchTokensText;
         engineButtons.Setup(engine);

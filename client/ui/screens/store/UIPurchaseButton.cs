@@ -84,10 +84,10 @@ public class UIPurchaseButton : UIElement
         Game.instance.headquarters.OnStaffUpdated -= Refresh;
     }
 
-    /// <param name="makeUpDevItemShortfall">Whether the player can buy missing materials with tokens.</param>
-    public void Setup(Transaction transaction, Action? onCanAfford, bool makeUpDevItemShortfall)
+    /// <param name="canBuyMissingMaterials">Whether the player can buy missing materials with tokens.</param>
+    public void Setup(Transaction transaction, Action? onCanAfford, bool canBuyMissingMaterials)
     {
-        (mTransaction, mCanAffordAction, mMakeUpDevItemShortfall, mIsStoreItem) = (transaction, onCanAfford, makeUpDevItemShortfall, false);
+        (mTransaction, mCanAffordAction, mMakeUpDevItemShortfall, mIsStoreItem) = (transaction, onCanAfford, canBuyMissingMaterials, false);
         title.SetLocalisedText(transaction.title);
         Refresh();
     }
@@ -106,7 +106,7 @@ public class UIPurchaseButton : UIElement
         Refresh();
     }
 
-    public void ShowRaceEntry(GameModes mode) => SetInteractable(RaceClock.ShowEntryState(title, mode));
+    public void ShowRaceEntryState(GameModes mode) => SetInteractable(RaceClock.ShowEntryState(title, mode));
 
     public void OverrideShowFinanceDialogBox(bool show) => showFinanceDialogBox = show;
     public void CleanUp() => mCanAffordAction = null;
@@ -186,9 +186,9 @@ public class UIPurchaseButton : UIElement
         currency.SetActive(slot > 0);
         currency2Object.SetActive(slot > 1);
 
-        void Amount(string text, bool affordable)
+        void Amount(string text, bool isAffordable)
         {
-            if (slot < MaxCurrencies) SetText(slot++ == 0 ? currency : currency2, text, affordable);
+            if (slot < MaxCurrencies) SetText(slot++ == 0 ? currency : currency2, text, isAffordable);
         }
     }
 
@@ -210,17 +210,17 @@ public class UIPurchaseButton : UIElement
     public void OnButton()
     {
         Refresh();
-        var (cost, dialogs) = (mTransaction ?? new(), UIManager.instance.dialogBoxManager);
+        var (cost, dialogManager) = (mTransaction ?? new(), UIManager.instance.dialogBoxManager);
         if (mTransaction == null) Confirm();
-        else if (!mCanAffordMoney) dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, cost.money - Wallet.money);
-        else if (!mCanAffordTokens) dialogs.GetDialog<TokensDialogBox>()?.Show(cost.tokens - Wallet.tokens);
+        else if (!mCanAffordMoney) dialogManager.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, cost.money - Wallet.money);
+        else if (!mCanAffordTokens) dialogManager.GetDialog<TokensDialogBox>()?.Show(cost.tokens - Wallet.tokens);
         else if (!mCanAffordTournamentTokens) ShowReason(Texts.NotEnoughTournamentTokens);
-        else if (!mCanAffordInstantResearchTokens) dialogs.GetDialog<InstantResearchDialogBox>()?.Show();
-        else if (!mCanAffordStaff) dialogs.GetDialog<StaffDialogBox>()?.Show(StaffDialogBox.State.InsufficientStaff);
+        else if (!mCanAffordInstantResearchTokens) dialogManager.GetDialog<InstantResearchDialogBox>()?.Show();
+        else if (!mCanAffordStaff) dialogManager.GetDialog<StaffDialogBox>()?.Show(StaffDialogBox.State.InsufficientStaff);
         else if (!mCanAffordEventCurrency) ShowReason(Texts.NotEnoughEventCurrency);
         else if (!mCanAffordDevelopmentItems)
         {
-            if (mMakeUpDevItemShortfall) dialogs.GetDialog<DevItemsShortfallDialogBox>()?.Show(cost.developmentItems!, cost, mCanAffordAction);
+            if (mMakeUpDevItemShortfall) dialogManager.GetDialog<DevItemsShortfallDialogBox>()?.Show(cost.developmentItems!, cost, mCanAffordAction);
             else ShowReason(Texts.NotEnoughMaterials);
         }
         else Confirm();
@@ -232,14 +232,14 @@ public class UIPurchaseButton : UIElement
             mIgnoreClicksUntil = Clock.RealTime + DoubleClickSeconds;
             if (showFinanceDialogBox && cost.HasCost() && !IsGuidedByTutorial)
             {
-                dialogs.GetDialog<FinanceDialogBox>()?.Show(cost, mCanAffordAction);
+                dialogManager.GetDialog<FinanceDialogBox>()?.Show(cost, mCanAffordAction);
                 return;
             }
             Game.instance.playerRank.moneySpent += cost.money;
             mCanAffordAction?.Invoke();
         }
 
-        static void ShowReason(string text) => GenericConfirmationDialogBox.ShowReason(Texts.NotEnoughTitle, text, Texts.Ok);
+        static void ShowReason(string text) => GenericConfirmationDialogBox.ExplainUnavailableAction(Texts.NotEnoughTitle, text, Texts.Ok);
     }
 }
 

@@ -10,8 +10,8 @@ public class VIPDialogBox : UIDialogBox
     {
         showFinanceTopBar = closesWithPage = true;
         dialog.Title(Texts.Memberships);
-        dialog.Close(out var close);
-        backButtons = [close];
+        dialog.Close(out var closeButton);
+        backButtons = [closeButton];
         dialog.Panel.Add(out silver).Anchor(0, 0, .5f, 1, paddingLeft: 24, paddingRight: 8).Node.Rect.SizeBeyondAnchors = new(-32, -104);
         dialog.Panel.Add(out gold).Anchor(.5f, 0, 1, 1, paddingLeft: 8, paddingRight: 24).Node.Rect.SizeBeyondAnchors = new(-32, -104);
         silver.Node.Rect.Position = new(8, -28);
@@ -129,8 +129,8 @@ public sealed class PitPass : CachedGraphic
         canvas.Translate(box.MidX, 0);
         canvas.RotateDegrees(-5, 0, 0);
         var team = Team.Primary;
-        using (var band = Shapes.Polygon((-58, -20, 0), (-34, -20, 0), (9, 42, 0), (-9, 42, 0))) canvas.Fill(band, team);
-        using (var band = Shapes.Polygon((58, -20, 0), (34, -20, 0), (-9, 42, 0), (9, 42, 0))) canvas.Fill(band, Theme.Mix(team, Theme.Dark0, .3f));
+        using (var lanyardHalf = Shapes.Polygon((-58, -20, 0), (-34, -20, 0), (9, 42, 0), (-9, 42, 0))) canvas.Fill(lanyardHalf, team);
+        using (var lanyardHalf = Shapes.Polygon((58, -20, 0), (34, -20, 0), (-9, 42, 0), (9, 42, 0))) canvas.Fill(lanyardHalf, Theme.Mix(team, Theme.Dark0, .3f));
 
         var card = Shapes.At(-118, 36, 236, 142);
         using (var shadow = new SKPaint { Color = Theme.Dark0.Alpha(.55f), IsAntialias = true, MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 9) })

@@ -29,18 +29,18 @@ public class UICarStatsWidget : UIElement, ICarStats
 
     public UICarStatBar topSpeed, reliability, fuelEfficiency, qualifyingPower;
     public UIEngineerStatBar pitTime;
-    private Node mSpaceForLockedStats = null!;
+    private Node mLockedStatsSpacer = null!;
 
     protected override void Layout(Ui ui)
     {
         var column = ui.Node.Add<VerticalGroup>();
-        column.StretchChildren = true;
+        column.ShouldStretchChildren = true;
         AddStatBar(ui, out topSpeed, Texts.TopSpeed, "speed");
         AddStatBar(ui, out reliability, Texts.Reliability, "spanner");
         AddStatBar(ui, out fuelEfficiency, Texts.FuelEfficiency, "fuel");
         AddStatBar(ui, out qualifyingPower, Texts.QualifyingPower, "stopwatch");
         AddStatBar(ui, out pitTime, Texts.PitStop, "pit");
-        ui.Space().Grow(3).As(out mSpaceForLockedStats);
+        ui.Space().Grow(3).As(out mLockedStatsSpacer);
         reliability.isPercentage = fuelEfficiency.isPercentage = true;
     }
 
@@ -57,14 +57,14 @@ public class UICarStatsWidget : UIElement, ICarStats
         ShowSpeedAndReliability(topSpeed, reliability, car_index);
 
         // Hides all stats but speed and reliability in the first tier, where the others don't matter yet. Their space stays free.
-        var showsAllStats = progress.currentSeriesID >= 1;
-        GameUtility.SetActive([fuelEfficiency, qualifyingPower, pitTime], showsAllStats);
-        mSpaceForLockedStats.SetActive(!showsAllStats);
-        if (!showsAllStats) return;
+        var shouldShowAllStats = progress.currentSeriesID >= 1;
+        GameUtility.SetActive([fuelEfficiency, qualifyingPower, pitTime], shouldShowAllStats);
+        mLockedStatsSpacer.SetActive(!shouldShowAllStats);
+        if (!shouldShowAllStats) return;
         fuelEfficiency.Setup(team.GetStat(CarStat.FuelEfficiency, car_index), 0, 100, false, (int)CarStat.FuelEfficiency);
         fuelEfficiency.SetModifierActive(car_index);
         qualifyingPower.Setup(team.GetQualifyingPower(car_index), 0, MaxQualifyingPower, true);
-        pitTime.SetupPitTime(car_index);
+        pitTime.ShowPitStopTime(car_index);
     }
 
     /// <summary>Shows a car's top speed and its reliability, compared with its championship.</summary>

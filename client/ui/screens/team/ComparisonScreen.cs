@@ -39,9 +39,9 @@ public class ComparisonScreen : UIScreen
         page.Ui.Row(row =>
         {
             row.Add(out UIChampionshipStatComparisonDriver drivers).Grow();
-            row.Add(out UIChampionshipStatComparisonCar cars).Grow();
+            row.Add(out UIChampionshipStatComparisonCar carComparison).Grow();
             row.Add(out UIChampionshipStatComparisonHeadquarters headquarters).Grow();
-            comparisons = [drivers, cars, headquarters];
+            comparisons = [drivers, carComparison, headquarters];
         }, 16, stretch: true).AlongBottom(144, 96, 24, 24).As(out _championshipPanel);
         page.Ui.Box(LayoutCandidate).AlongBottom(216, 24, 24, 24).On(Surface.Panel).As(out _candidatePanel);
         page.Ui.Row(staffRow =>
@@ -129,15 +129,15 @@ public class ComparisonScreen : UIScreen
 
     private void ShowCandidate()
     {
-        var isComparing = _candidate != null;
-        _candidatePanel.SetActive(isComparing);
-        _championshipPanel.SetActive(!isComparing);
-        ViewCarsButton.SetActive(!isComparing);
+        var isComparingCandidate = _candidate != null;
+        _candidatePanel.SetActive(isComparingCandidate);
+        _championshipPanel.SetActive(!isComparingCandidate);
+        ViewCarsButton.SetActive(!isComparingCandidate);
         for (var car = 0; car < 2; car++)
         {
-            playerCars[car].SetActive(!isComparing);
-            _ratingDifferences[car].SetActive(isComparing);
-            _skillAreas[car].SetActive(isComparing);
+            playerCars[car].SetActive(!isComparingCandidate);
+            _ratingDifferences[car].SetActive(isComparingCandidate);
+            _skillAreas[car].SetActive(isComparingCandidate);
         }
         if (_candidate == null) return;
 

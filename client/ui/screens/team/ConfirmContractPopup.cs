@@ -16,27 +16,27 @@ public class ConfirmContractPopup : UIDialogBox
         driverName.IsPlainText = true;
     });
 
-    public void Show(DriverInventoryItem driver, Action on_confirm)
+    public void Show(DriverInventoryItem driver, Action onConfirm)
     {
         Open();
-        mOnConfirmAction = on_confirm;
+        mOnConfirmAction = onConfirm;
         driverName.Text = driver.name;
-        purchaseButton.Setup(driver.renewal, OnPurchaseButton, true);
-        SetWaiting(false);
+        purchaseButton.Setup(driver.renewalPurchase, OnPurchaseButton, true);
+        SetWaitingForReply(false);
         Input.FocusedControl = purchaseButton.button;
     }
 
     /// <summary>Runs the caller's action, and leaves the dialog open. The caller closes the dialog when the backend has replied.</summary>
     private void OnPurchaseButton()
     {
-        SetWaiting(true);
+        SetWaitingForReply(true);
         mOnConfirmAction?.Invoke();
     }
 
-    private void SetWaiting(bool isWaiting)
+    private void SetWaitingForReply(bool isWaitingForReply)
     {
-        backButtonInteractable = !isWaiting;
-        purchaseButton.SetInteractable(!isWaiting);
+        backButtonInteractable = !isWaitingForReply;
+        purchaseButton.SetInteractable(!isWaitingForReply);
     }
 
     public override void OnBackButton()

@@ -17,7 +17,7 @@ public class ContractNegotiationScreen : UIScreen
     public UIContractStaffWidget driver1StaffWidget, driver2StaffWidget;
     public Button myDriversButton, offerButton;
     public Label introAnimLine1, introAnimLine2, contractCostTitle, freeStaff, preferenceLabel, lastTermsLabel;
-    private Node mSpaceForOtherDriver = null!;
+    private Node mOtherDriverSpacer = null!;
     private Label mOfferStatusLabel = null!;
 
     private DriverInventoryItem mDriver = null!;
@@ -85,7 +85,7 @@ public class ContractNegotiationScreen : UIScreen
             people.Space(6);
             people.Add(out driver1StaffWidget).Grow();
             people.Add(out driver2StaffWidget).Grow();
-            people.Space().As(out mSpaceForOtherDriver);
+            people.Space().As(out mOtherDriverSpacer);
         });
         page.Second(out myDriversButton, Texts.YourDrivers);
         page.MainButton(out offerButton, Texts.Continue);
@@ -136,7 +136,7 @@ public class ContractNegotiationScreen : UIScreen
         driver.Setup(mDriver);
         driver1StaffWidget.SetActive(mCarIndex != 1);
         driver2StaffWidget.SetActive(mCarIndex != 0);
-        mSpaceForOtherDriver.SetActive(mCarIndex != null);
+        mOtherDriverSpacer.SetActive(mCarIndex != null);
         mStaffDriver1 = driver1StaffWidget.Setup(Team.GetCar(0).driver);
         mStaffDriver2 = driver2StaffWidget.Setup(Team.GetCar(1).driver);
         var selectedTerms = CurrentTerms;
@@ -206,12 +206,12 @@ public class ContractNegotiationScreen : UIScreen
         if (mUpdating) offer.Show(mOfferLerp.value, mDealPointLerp.value);
         else offer.Show(LastOfferValue, mDriver.requiredOfferValue);
 
-        var (hasAnswered, last) = (mDriver.dealOffer.Count > 0, GetLastOffer());
-        introAnimLine1.SetLocalisedText(hasAnswered ? Texts.TalksNextOffer : Texts.TalksOpen);
-        introAnimLine2.SetLocalisedText(hasAnswered ? Texts.TalksNextOfferInfo : Texts.TalksOpenInfo);
-        mOfferStatusLabel.SetLocalisedText(hasAnswered ? Texts.YourLastOffer : Texts.NoOfferYet);
-        preferenceLabel.SetLocalisedText(ContractFormat.FormatPreference(hasAnswered ? DriverRules.GetMostWantedImprovement(mDriver.itemId, last.Cost, last.Staff, last.Length) : DriverRules.GetContractPriority(mDriver.itemId)));
-        if (hasAnswered || DriverContracts.IsFirstSigning) lastTermsLabel.Text = hasAnswered ? FormatTerms(last) : "";
+        var (hasDriverAnswered, last) = (mDriver.dealOffer.Count > 0, GetLastOffer());
+        introAnimLine1.SetLocalisedText(hasDriverAnswered ? Texts.TalksNextOffer : Texts.TalksOpen);
+        introAnimLine2.SetLocalisedText(hasDriverAnswered ? Texts.TalksNextOfferInfo : Texts.TalksOpenInfo);
+        mOfferStatusLabel.SetLocalisedText(hasDriverAnswered ? Texts.YourLastOffer : Texts.NoOfferYet);
+        preferenceLabel.SetLocalisedText(ContractFormat.FormatPreference(hasDriverAnswered ? DriverRules.GetMostWantedImprovement(mDriver.itemId, last.Cost, last.Staff, last.Length) : DriverRules.GetContractPriority(mDriver.itemId)));
+        if (hasDriverAnswered || DriverContracts.IsFirstSigning) lastTermsLabel.Text = hasDriverAnswered ? FormatTerms(last) : "";
         else lastTermsLabel.SetLocalisedText(Texts.TalksHowTo);
     }
 
@@ -275,17 +275,17 @@ public class ContractNegotiationScreen : UIScreen
 
     public override NavigationButtonEvent OnContinueButton()
     {
-        var dialogs = UIManager.instance.dialogBoxManager;
+        var dialogManager = UIManager.instance.dialogBoxManager;
         var missingMoney = costSelection.currentValue - Game.instance.financeManager.money;
         var (isFirstShortOfStaff, isSecondShortOfStaff) = GetStaffShortages();
-        if (missingMoney > 0) dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, missingMoney);
+        if (missingMoney > 0) dialogManager.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, missingMoney);
         else if (mCarIndex is { } car)
         {
             if (car == 0 ? isFirstShortOfStaff : isSecondShortOfStaff) GenericConfirmationDialogBox.ShowMessage(Texts.NotEnoughStaff, Texts.NotEnoughStaffInfo, Texts.Confirm);
             else OfferContract();
         }
         else if (isFirstShortOfStaff || isSecondShortOfStaff)
-            dialogs.GetDialog<StaffWarningDialogBox>()?.Show(mDriver, staffSelection.currentValue, Game.instance.headquarters.GetAvalibleStaff(), mStaffDriver1, mStaffDriver2, OfferContract);
+            dialogManager.GetDialog<StaffWarningDialogBox>()?.Show(mDriver, staffSelection.currentValue, Game.instance.headquarters.GetAvalibleStaff(), mStaffDriver1, mStaffDriver2, OfferContract);
         else OfferContract();
         return NavigationButtonEvent.HandledByScreen;
     }
@@ -312,12 +312,12 @@ public static class ContractFormat
 {
     private static TitleDataManager Title => Game.instance.titleDataManager;
 
-    public static ContractBalanceData GetContractTerms(DriverInventoryItem driver) => DriverRules.GetContractTerms(Title.career, driver.itemId, driver.state);
+    public static ContractBalanceData GetContractTerms(DriverInventoryItem driver) => DriverRules.GetContractTerms(Title.careerContent, driver.itemId, driver.state);
 
     /// <summary>Returns a text that says what matters most to the driver in a contract.</summary>
     public static string GetPreferenceText(string driver) => FormatPreference(DriverRules.GetContractPriority(driver));
 
-    public static string FormatPreference(ContractPriority taste) => taste switch
+    public static string FormatPreference(ContractPriority priority) => priority switch
     {
         ContractPriority.Pay => Texts.DriverWantsPay,
         ContractPriority.Staff => Texts.DriverWantsStaff,
@@ -334,7 +334,7 @@ public static class ContractFormat
     }
 
     /// <summary>Returns what it costs to sign a driver. Some drivers have traits that make this cheaper.</summary>
-    public static int GetSigningCost(DriverInventoryItem driver, int cost) => DriverRules.GetSigningCost(Title.career, driver.itemId, driver.state, cost, ServerTime.GetCurrentServerTime());
+    public static int GetSigningCost(DriverInventoryItem driver, int cost) => DriverRules.GetSigningCost(Title.careerContent, driver.itemId, driver.state, cost, ServerTime.GetCurrentServerTime());
 
     public static int GetTotalPatience(DriverInventoryItem driver) =>
         GetContractTerms(driver).BasePatience + Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Extra_Patience);

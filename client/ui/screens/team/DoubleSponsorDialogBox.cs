@@ -18,8 +18,8 @@ public class DoubleSponsorDialogBox : UIDialogBox
             LayoutOffer(choices, out standardCash, out standardTokens, out collectStandardReward, Texts.Collect);
             LayoutOffer(choices, out doubleCash, out doubleTokens, out watchAd, "× 2");
         }, 16, stretch: true).Height(170);
-        dialog.Close(out var close);
-        backButtons = [close];
+        dialog.Close(out var closeButton);
+        backButtons = [closeButton];
 
         static void LayoutOffer(Ui row, out UICurrencyPopWidget cash, out UICurrencyPopWidget tokens, out Button button, string text)
         {
@@ -43,10 +43,10 @@ public class DoubleSponsorDialogBox : UIDialogBox
         watchAd.Interactable = SponsorObjectiveWidget.CanWatchAd;
         GameUtility.SetActive([standardCash, doubleCash], reward.money > 0);
         GameUtility.SetActive([standardTokens, doubleTokens], reward.tokens > 0);
-        standardCash.Setup(CurrencyType.Money, SponsorPay.GetMoney(reward));
-        doubleCash.Setup(CurrencyType.Money, SponsorPay.GetMoney(reward) * 2);
-        standardTokens.Setup(CurrencyType.Tokens, SponsorPay.GetTokens(reward));
-        doubleTokens.Setup(CurrencyType.Tokens, SponsorPay.GetTokens(reward) * 2);
+        standardCash.Setup(CurrencyType.Money, SponsorPayment.GetMoney(reward));
+        doubleCash.Setup(CurrencyType.Money, SponsorPayment.GetMoney(reward) * 2);
+        standardTokens.Setup(CurrencyType.Tokens, SponsorPayment.GetTokens(reward));
+        doubleTokens.Setup(CurrencyType.Tokens, SponsorPayment.GetTokens(reward) * 2);
         Open();
     }
 

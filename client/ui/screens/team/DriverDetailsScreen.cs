@@ -20,9 +20,9 @@ public class DriverDetailsScreen : UIScreen
     private DriverBalanceData? mDriverBalanceData;
     private DriverInventoryItem? mDriverInventoryItem;
 
-    private static UserDataManager PlayerData => Game.instance.userDataManager;
-    private Car? OwnCar => Game.instance.player.team.GetCar(mDriverInventoryItem);
-    private State mState => OwnCar != null ? State.TeamDriver : mDriverInventoryItem != null ? State.OwnedDriver : State.UnownedDriver;
+    private static UserDataManager UserData => Game.instance.userDataManager;
+    private Car? CarOfDriver => Game.instance.player.team.GetCar(mDriverInventoryItem);
+    private State mState => CarOfDriver != null ? State.TeamDriver : mDriverInventoryItem != null ? State.OwnedDriver : State.UnownedDriver;
 
     public override IPerson? titleSubject => mDriverInventoryItem ?? (mDriverBalanceData == null ? null : new Person { mGender = (Person.Gender)mDriverBalanceData.Gender } as IPerson);
 
@@ -129,9 +129,9 @@ public class DriverDetailsScreen : UIScreen
                         last.ValueRow(out lastContractStaff, Texts.StaffSupport);
                         last.ValueRow(out lastContractCar, Texts.Car);
                     }, 0);
-                    newContract.Add(out UIMainPurchaseButton renew).Height(48).As(out var renewal);
+                    newContract.Add(out UIMainPurchaseButton renew).Height(48).As(out var renewalButtonNode);
                     newContract.Button(out newTermsButton, Texts.NewTerms).Height(44);
-                    (driver.renewButton, driver.renewObjects) = (renew, [renewal]);
+                    (driver.renewButton, driver.renewObjects) = (renew, [renewalButtonNode]);
                 }, 8).Pad(0, 10, 0, 0).Fit().As(out var newContractObject);
                 driver.outOfContractObjects = [newContractObject];
                 own.Body(out driver.wontSignDetailsText, "", TextColour.Bad).As(out driver.wontSignObject);
@@ -188,7 +188,7 @@ public class DriverDetailsScreen : UIScreen
                 list.Add(out modifiers);
             }, 0).Grow();
             lower.Add(out strategy);
-            strategy.NarrowPicture();
+            strategy.MakePictureNarrower();
             new PlacedElement(strategy.description.Node).ShrinkToFit(10);
         });
 
@@ -209,7 +209,7 @@ public class DriverDetailsScreen : UIScreen
     {
         base.OnStart();
         driver.ConnectButtons();
-        changeStrategyButton.Clicked.Add(() => DriverStrategyOptionsScreen.OpenWithCarIndex(OwnCar!.carIndex));
+        changeStrategyButton.Clicked.Add(() => DriverStrategyOptionsScreen.OpenWithCarIndex(CarOfDriver!.carIndex));
         compareButton.Clicked.Add(() => ComparisonScreen.Open(mDriverBalanceData ?? mDriverInventoryItem?.data));
         hireButton.Clicked.Add(OnHireButton);
     }
@@ -218,7 +218,7 @@ public class DriverDetailsScreen : UIScreen
     {
         if (mDriverInventoryItem == null && mDriverBalanceData == null) SetCarIndex(0);
         base.OnEnter();
-        BeginTalks();
+        BeginContractTalks();
     }
 
     public override void Refresh()
@@ -227,12 +227,12 @@ public class DriverDetailsScreen : UIScreen
         yourDriverPanel.SetActive(mState == State.TeamDriver);
         approachDriverPanel.SetActive(mState == State.OwnedDriver);
         lockedDriverPanel.SetActive(mState == State.UnownedDriver);
-        var currentStrategy = UIStrategy.AreStrategiesUnlocked ? OwnCar?.strategy : null;
+        var currentStrategy = UIStrategy.AreStrategiesUnlocked ? CarOfDriver?.strategy : null;
         strategy.SetActive(currentStrategy != null);
         if (currentStrategy != null) strategy.Setup(currentStrategy);
         GameUtility.SetActive(changeStrategyButton, mState == State.TeamDriver && UIStrategy.AreStrategiesUnlocked);
         GameUtility.SetActive(compareButton, mState != State.TeamDriver);
-        var isInCooldown = mState == State.OwnedDriver && mDriverInventoryItem is { } candidate && PlayerData.IsDriverInCooldown(candidate, out _);
+        var isInCooldown = mState == State.OwnedDriver && mDriverInventoryItem is { } candidate && UserData.IsDriverInCooldown(candidate, out _);
         GameUtility.SetActive(hireButton, mState == State.OwnedDriver && !isInCooldown);
         hireButton.Label.SetLocalisedText(mDriverInventoryItem is { isWaitingForCar: true } ? Texts.Sign : Texts.TalkTerms);
         GameUtility.SetActive(skipButton, isInCooldown);
@@ -274,7 +274,7 @@ public class DriverDetailsScreen : UIScreen
 
     private void ShowContractTalks(DriverInventoryItem card)
     {
-        var isInCooldown = PlayerData.IsDriverInCooldown(card, out var races);
+        var isInCooldown = UserData.IsDriverInCooldown(card, out var races);
         preferenceLabel.SetLocalisedText(ContractFormat.GetPreferenceText(card.itemId));
         cooldownObjects.SetActive(isInCooldown);
         if (isInCooldown)
@@ -287,9 +287,9 @@ public class DriverDetailsScreen : UIScreen
     }
 
     /// <summary>Begins contract talks with a driver from outside the team, who then has his full patience.</summary>
-    private void BeginTalks()
+    private void BeginContractTalks()
     {
-        if (mState != State.OwnedDriver || mDriverInventoryItem is not { dealPoint: 0 } card || PlayerData.IsDriverInCooldown(card, out _)) return;
+        if (mState != State.OwnedDriver || mDriverInventoryItem is not { dealPoint: 0 } card || UserData.IsDriverInCooldown(card, out _)) return;
         DriverContracts.ResetDriverContract(card, null, blocksInput: true);
     }
 
@@ -299,7 +299,7 @@ public class DriverDetailsScreen : UIScreen
     private void OnSkipButton()
     {
         if (mDriverInventoryItem is not { } card || Game.instance.financeManager.tokens < card.SkipWontSignCost) return;
-        DriverContracts.SkipCooldownPeriod(card, BeginTalks, card.SkipWontSignCost);
+        DriverContracts.SkipCooldownPeriod(card, BeginContractTalks, card.SkipWontSignCost);
     }
 
     private void OnHireButton()
@@ -321,7 +321,7 @@ public class DriverDetialsScreenModifiers : UIElement
     protected override void Layout(Ui ui)
     {
         var column = ui.Node.Add<VerticalGroup>();
-        (column.Spacing, column.FitHeight, column.PaddingTop) = (2, true, 10);
+        (column.Spacing, column.ShouldFitContentHeight, column.PaddingTop) = (2, true, 10);
         ui.Text(out _, Texts.WhatChangesSkills, TextStyles.Small, TextColour.Faint);
         entry = ui.AddMany<DriverDetailsScreenModifierEntry>(MaxEntries);
     }
@@ -333,7 +333,7 @@ public class DriverDetialsScreenModifiers : UIElement
         mEntryIndex = 0;
         if (Game.instance.player.team.GetCar(driver) is { } car)
         {
-            foreach (var (name, value, stat) in AllSkillsThenEachSkill.SelectMany(stat => GetTraitChanges(car, stat)).Concat(GetEngineerChanges())) AddEntry(name, value, stat);
+            foreach (var (name, value, stat) in SkillsInDisplayOrder.SelectMany(stat => GetSkillChangesByTraits(car, stat)).Concat(GetSkillChangesByEngineer())) AddEntry(name, value, stat);
         }
         else
         {
@@ -357,7 +357,7 @@ public class DriverDetialsScreenModifiers : UIElement
     }
 
     /// <summary>First <c>Count</c>, which stands for all skills together, then each single skill.</summary>
-    private static readonly DriverStat[] AllSkillsThenEachSkill =
+    private static readonly DriverStat[] SkillsInDisplayOrder =
         [DriverStat.Count, DriverStat.Overtaking, DriverStat.Defending, DriverStat.Qualifying, DriverStat.Race, DriverStat.Smoothness, DriverStat.Starts];
 
     private static readonly (FrontendBonuses.Type Bonus, DriverStat Stat, int Sign)[] EngineerBonuses =
@@ -367,7 +367,7 @@ public class DriverDetialsScreenModifiers : UIElement
         (FrontendBonuses.Type.Driver_Overtaking_Positive, DriverStat.Overtaking, 1), (FrontendBonuses.Type.Driver_Race_Positive, DriverStat.Race, 1),
     ];
 
-    private static IEnumerable<(string Name, int Value, DriverStat Stat)> GetEngineerChanges()
+    private static IEnumerable<(string Name, int Value, DriverStat Stat)> GetSkillChangesByEngineer()
     {
         if (Game.instance.headquarters is not { bonuses: { } bonuses, data.Engineer: { } engineer }) yield break;
         var engineerTitle = Localisation.Localise(Texts.LeadEngineer, new TeamEngineer(engineer));
@@ -376,21 +376,21 @@ public class DriverDetialsScreenModifiers : UIElement
     }
 
     /// <summary>Lists all traits and bonuses that change one skill of the car's driver, as one line of text.</summary>
-    public static string DescribeChanges(Car car, DriverStat stat) =>
-        string.Join(", ", GetChanges(car, DriverStat.Count).Concat(GetChanges(car, stat)).Select(change => $"{Localisation.TextOf(change.Name)} {change.Value:+0;-0}"));
+    public static string DescribeSkillChanges(Car car, DriverStat stat) =>
+        string.Join(", ", GetSkillChanges(car, DriverStat.Count).Concat(GetSkillChanges(car, stat)).Select(change => $"{Localisation.GetTextOrKey(change.Name)} {change.Value:+0;-0}"));
 
     /// <summary>
     /// Lists all traits and bonuses that change the skills of the car's
     /// driver: first those for all skills, then those for each single skill.
     /// </summary>
-    public static string DescribeChanges(Car car) =>
-        string.Join('\n', AllSkillsThenEachSkill.Select(stat => (Stat: stat, Changes: GetChanges(car, stat).ToArray()))
+    public static string DescribeSkillChanges(Car car) =>
+        string.Join('\n', SkillsInDisplayOrder.Select(stat => (Stat: stat, Changes: GetSkillChanges(car, stat).ToArray()))
             .Where(block => block.Changes.Length > 0)
-            .SelectMany(block => block.Changes.Select(change => Localisation.Pair(Localisation.TextOf(change.Name), $"{change.Value:+0;-0}")).Prepend($"<b>{Localisation.Localise(GetSkillName(block.Stat))}</b>")));
+            .SelectMany(block => block.Changes.Select(change => Localisation.Pair(Localisation.GetTextOrKey(change.Name), $"{change.Value:+0;-0}")).Prepend($"<b>{Localisation.Localise(GetSkillName(block.Stat))}</b>")));
 
-    private static IEnumerable<(string Name, int Value, DriverStat Stat)> GetChanges(Car car, DriverStat stat) => GetTraitChanges(car, stat).Concat(GetEngineerChanges().Where(change => change.Stat == stat));
+    private static IEnumerable<(string Name, int Value, DriverStat Stat)> GetSkillChanges(Car car, DriverStat stat) => GetSkillChangesByTraits(car, stat).Concat(GetSkillChangesByEngineer().Where(change => change.Stat == stat));
 
-    private static IEnumerable<(string Name, int Value, DriverStat Stat)> GetTraitChanges(Car car, DriverStat stat)
+    private static IEnumerable<(string Name, int Value, DriverStat Stat)> GetSkillChangesByTraits(Car car, DriverStat stat)
     {
         List<TraitModifiers> traits = [];
         if (stat == DriverStat.Count) car.traits.GetUIAllDriverStatModifier(traits);

@@ -63,8 +63,8 @@ public class DriverLevelUpDialogBox : UIDialogBox
         }).Height(40);
         dialog.Content.Add(out UIMainPurchaseButton level).Height(56);
         upgradeButton = level;
-        dialog.Close(out var close);
-        backButtons = [close];
+        dialog.Close(out var closeButton);
+        backButtons = [closeButton];
     });
 
     protected override void OnCreate()
@@ -78,10 +78,10 @@ public class DriverLevelUpDialogBox : UIDialogBox
         (mDriver, mUpgradeAction) = (inDriver, upgrade_action);
         title.SetLocalisedText(mode == Mode.Respec ? Texts.Retrain : Texts.DriverLevelUp);
         Open();
-        var isFree = mode == Mode.Upgrade && Game.instance.tutorialManager.IsInTutorialQueue(tutorialStepId, TutorialStepsAhead);
+        var isLevelUpFree = mode == Mode.Upgrade && Game.instance.tutorialManager.IsInTutorialQueue(tutorialStepId, TutorialStepsAhead);
         backButtonInteractable = true;
-        backButtonActive = !isFree;
-        upgradeButton.showFinanceDialogBox = !isFree;
+        backButtonActive = !isLevelUpFree;
+        upgradeButton.showFinanceDialogBox = !isLevelUpFree;
         upgradeButton.SetActive(true);
         driver.Setup(inDriver);
         for (var i = 0; i < SkillCount; i++)
@@ -94,7 +94,7 @@ public class DriverLevelUpDialogBox : UIDialogBox
         mPointsToSpend = mode == Mode.Respec ? points * inDriver.level : points;
         upgradeButton.Setup(mode == Mode.Respec
             ? new Transaction { title = Texts.RetrainAction, tokens = inDriver.IsFreeRespec() ? 0 : inDriver.RespecCost }
-            : new Transaction { title = Texts.LevelUp, money = isFree ? 0 : inDriver.LevelUpCost },
+            : new Transaction { title = Texts.LevelUp, money = isLevelUpFree ? 0 : inDriver.LevelUpCost },
             mode == Mode.Respec ? OnRespecButton : OnUpgradeButton, true);
         OnResetButton();
     }

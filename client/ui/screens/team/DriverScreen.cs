@@ -77,9 +77,9 @@ public class UICarDriverPanel : UIElement
                     line.Text(out _, Texts.TopLevel, TextStyles.NameSmall, TextColour.Soft).As(out var top);
                     driver.maxLevelObjects = [top];
                 }).Height(22);
-                level.Bar(out var xp, 10);
-                xp.Color = Theme.Amber;
-                driver.xpSlider = [xp];
+                level.Bar(out var xpBar, 10);
+                xpBar.Color = Theme.Amber;
+                driver.xpSlider = [xpBar];
             }, 6).Grow();
             columns.Column(contract =>
             {

@@ -21,7 +21,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
 
     private static PlayerTeam Team => Game.instance.player.team;
     private static GmaManager BanManager => Game.instance.gmaManager;
-    private static bool CameFromCalendar => UIManager.instance.previousScreenName == nameof(CalendarScreen);
+    private static bool WasOpenedFromCalendar => UIManager.instance.previousScreenName == nameof(CalendarScreen);
     private bool IsBanning => mOpeningState == StrategyScreenOpeningState.BanSelection;
 
     public static void OpenWithCarIndex(int inCarIndex) => UIManager.instance.ChangeScreen(UIScreenType.DriverStrategyOptionsScreen,
@@ -76,10 +76,10 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
 
     public override void OnEnter()
     {
-        var cameFromCalendar = CameFromCalendar;
+        var wasOpenedFromCalendar = WasOpenedFromCalendar;
         navBarSettings = IsBanning
             ? new() { showHomeButton = false, showMoney = false, showTokens = false, showStaff = false, showContinueButton = true }
-            : new() { showHomeButton = !cameFromCalendar, showMoney = !cameFromCalendar, showTokens = !cameFromCalendar, showContinueButton = cameFromCalendar };
+            : new() { showHomeButton = !wasOpenedFromCalendar, showMoney = !wasOpenedFromCalendar, showTokens = !wasOpenedFromCalendar, showContinueButton = wasOpenedFromCalendar };
         if (IsBanning) BanManager.T7VoteStateChanged += OnT7VoteStateChanged;
         base.OnEnter();
         // If the player opened this page to choose a strategy to ban, the back button doesn't lead to it again.
@@ -120,7 +120,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
 
     public override NavigationButtonEvent OnContinueButton()
     {
-        if (CameFromCalendar || IsBanning && mStratToBan == null)
+        if (WasOpenedFromCalendar || IsBanning && mStratToBan == null)
         {
             UIManager.instance.OnBackButton();
             return NavigationButtonEvent.HandledByScreen;

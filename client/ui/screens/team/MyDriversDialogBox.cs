@@ -40,10 +40,10 @@ public class MyDriversDialogBox : UIDialogBox
                 rows.TextLine(out driver.wontSignDetailsText, "", TextColour.Bad).Height(40).As(out driver.wontSignObject);
                 rows.Row(row =>
                 {
-                    row.Add<UIMainPurchaseButton>(out var renew).Size(324, 48).As(out var renewal);
+                    row.Add<UIMainPurchaseButton>(out var renew).Size(324, 48).As(out var renewalButtonNode);
                     driver.renewButton = renew;
                     row.Button(out var terms, Texts.NewTerms).Size(172, 48);
-                    (driver.renewObjects, driver.renegotiateButton) = ([renewal], [terms]);
+                    (driver.renewObjects, driver.renegotiateButton) = ([renewalButtonNode], [terms]);
                 }, 16).Height(64).As(out var renewalRow);
                 driver.outOfContractObjects = [outOfContractLabel, renewalRow];
             }

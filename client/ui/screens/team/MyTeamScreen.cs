@@ -1,5 +1,5 @@
 /// <summary>An overview of the team. One tab shows the drivers, the lead engineer and their contracts, the other one the cars.</summary>
-public class MyTeamScreen : UIScreen, IHasMode
+public class MyTeamScreen : UIScreen, IScreenWithModes
 {
     public enum Mode { Team, Car }
 
@@ -15,7 +15,7 @@ public class MyTeamScreen : UIScreen, IHasMode
     private Mode mCurrentMode;
 
     public Mode currentMode => mCurrentMode;
-    int IHasMode.Mode { get => (int)mCurrentMode; set => mCurrentMode = (Mode)value; }
+    int IScreenWithModes.Mode { get => (int)mCurrentMode; set => mCurrentMode = (Mode)value; }
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
     {
@@ -66,7 +66,7 @@ public class MyTeamScreen : UIScreen, IHasMode
                     var skill = i;
                     skills.Column(skillColumn =>
                     {
-                        skillColumn.Small(UIEngineerStatBar.Skills[skill].Name);
+                        skillColumn.Small(UIEngineerStatBar.SkillNamesAndIcons[skill].Name);
                         skillColumn.Heading(out engineer.stats[skill]);
                     }, 0).EqualWidth();
                 }
@@ -113,12 +113,12 @@ public class MyTeamScreen : UIScreen, IHasMode
     public override void Refresh()
     {
         base.Refresh();
-        var showsTeam = mCurrentMode == Mode.Team;
-        (showsTeam ? teamToggle : carToggle).SetWithoutEvent(true);
-        (showsTeam ? carToggle : teamToggle).SetWithoutEvent(false);
-        teamObject.SetActive(showsTeam);
-        carObject.SetActive(!showsTeam);
-        if (showsTeam) ShowTeam();
+        var isTeamTabOpen = mCurrentMode == Mode.Team;
+        (isTeamTabOpen ? teamToggle : carToggle).SetWithoutEvent(true);
+        (isTeamTabOpen ? carToggle : teamToggle).SetWithoutEvent(false);
+        teamObject.SetActive(isTeamTabOpen);
+        carObject.SetActive(!isTeamTabOpen);
+        if (isTeamTabOpen) ShowTeam();
         else carObject.Setup();
     }
 

@@ -38,14 +38,14 @@ public class RenewContractDialogBox : UIDialogBox
         // Shows the length of the new contracts only if it is the same for both drivers. Each contract is renewed for its previous length.
         driverContractDescriptionText.SetActive(contractLengths.Count == 1);
         driverContractDescriptionText.SetLocalisedText(Texts.NewContractLength, contractLengths.FirstOrDefault());
-        ShowReadyDriverCount();
+        ShowRaceReadyDriverCount();
         return true;
     }
 
-    private void ShowReadyDriverCount()
+    private void ShowRaceReadyDriverCount()
     {
-        var readyCount = Game.instance.inventoryManager.GetNumberOfDriversWithRacesLeft();
-        numberOfDriversAvailableToRace.SetLocalisedText(readyCount switch { 0 => Texts.NoDriverReady, 1 => Texts.OneDriverReady, _ => Texts.DriversReady }, readyCount);
+        var readyDriverCount = Game.instance.inventoryManager.GetNumberOfDriversWithRacesLeft();
+        numberOfDriversAvailableToRace.SetLocalisedText(readyDriverCount switch { 0 => Texts.NoDriverReady, 1 => Texts.OneDriverReady, _ => Texts.DriversReady }, readyDriverCount);
     }
 
     public void IncrementIgnoreBackButton() => backButtonInteractable = ++mIgnoreBackButton < 1;
@@ -55,7 +55,7 @@ public class RenewContractDialogBox : UIDialogBox
     public void UpdateInteractibility(int remaining)
     {
         Array.ForEach(driverEntries, entry => entry.UpdateButtonInteractabilityForMoney(remaining));
-        ShowReadyDriverCount();
+        ShowRaceReadyDriverCount();
     }
 
     protected override void OnFrame()
@@ -129,7 +129,7 @@ public class UIRenewDriverEntry : UIElement
     {
         if (mDriver is not { } card || !Node.IsSwitchedOn || IsRenewed) return;
         ShowRenewalOptions(card);
-        renewButton.SetInteractable(money >= card.renewal.money);
+        renewButton.SetInteractable(money >= card.renewalPurchase.money);
     }
 
     /// <summary>
@@ -156,7 +156,7 @@ public class UIRenewDriverEntry : UIElement
         ShowRenewalOptions(card);
         renewButton.SetInteractable(true);
         renewButton.showFinanceDialogBox = false;
-        renewButton.Setup(card.renewal, ShowConfirmContract, true);
+        renewButton.Setup(card.renewalPurchase, ShowConfirmContract, true);
     }
 
     private void ShowConfirmContract()
@@ -169,7 +169,7 @@ public class UIRenewDriverEntry : UIElement
         if (mDriver is not { } card) return;
         mIsPaying = true;
         mDialog?.IncrementIgnoreBackButton();
-        mDialog?.UpdateInteractibility(Game.instance.financeManager.money - card.renewal.money);
+        mDialog?.UpdateInteractibility(Game.instance.financeManager.money - card.renewalPurchase.money);
         DriverContracts.RenewDriverContract(card, () => OnRenewalReply(true), () => OnRenewalReply(false));
     }
 

@@ -6,7 +6,7 @@ using Career;
 /// </summary>
 public class ReplaceStaffScreen : UIScreen
 {
-    private const int FirstSigningTutorialSteps = 5;
+    private const int TutorialStepsAhead = 5;
 
     public UIReplacementDriver newDriver, driverToReplace;
     public UIArrowSelection selection;
@@ -14,7 +14,7 @@ public class ReplaceStaffScreen : UIScreen
     public Label contractCost, contractStaff, contractCarQuality, contractRacesRemaining;
     public Segments contractSlider;
     private DriverInventoryItem mDriverToHire = null!;
-    private int mCarIndex, mRequiredStaff, mSigningCost;
+    private int mCarIndex, mRequiredStaffCount, mSigningCost;
 
     private static PlayerTeam Team => Game.instance.player.team;
 
@@ -74,10 +74,10 @@ public class ReplaceStaffScreen : UIScreen
         if (driver.dealOffer.Count < 4) return true;
         var row = ContractFormat.GetContractTerms(driver);
         return ContractFormat.GetSigningCost(driver, row.Costs[driver.dealOfferContractCost]) <= Game.instance.financeManager.money
-            && Enumerable.Range(0, PlayerTeam.CAR_COUNT).Any(car => CanBeReplaced(car, row.Staff[driver.dealOfferContractStaff]));
+            && Enumerable.Range(0, PlayerTeam.CAR_COUNT).Any(car => CanDriverBeReplaced(car, row.Staff[driver.dealOfferContractStaff]));
     }
 
-    private static bool CanBeReplaced(int car, int requiredStaff) => Game.instance.headquarters.GetAvalibleStaff() + (Team.GetCar(car).driver?.contractDetails?.Staff ?? 0) >= requiredStaff;
+    private static bool CanDriverBeReplaced(int car, int requiredStaffCount) => Game.instance.headquarters.GetAvalibleStaff() + (Team.GetCar(car).driver?.contractDetails?.Staff ?? 0) >= requiredStaffCount;
 
     public override void OnStart()
     {
@@ -89,24 +89,24 @@ public class ReplaceStaffScreen : UIScreen
     {
         base.OnEnter();
         dontAddToBackStack = true;
-        mCarIndex = FindFirstToLeave(Team.GetCar(0).driver, Team.GetCar(1).driver);
+        mCarIndex = FindCarWithShortestContract(Team.GetCar(0).driver, Team.GetCar(1).driver);
     }
 
     public override void Refresh()
     {
         base.Refresh();
         var row = ContractFormat.GetContractTerms(mDriverToHire);
-        mRequiredStaff = row.Staff[Math.Clamp(DriverContracts.GetStaffOption(), 0, row.Staff.Length - 1)];
+        mRequiredStaffCount = row.Staff[Math.Clamp(DriverContracts.GetStaffOption(), 0, row.Staff.Length - 1)];
         mSigningCost = ContractFormat.GetSigningCost(mDriverToHire, row.Costs[Math.Clamp(DriverContracts.GetContractOption(), 0, row.Costs.Length - 1)]);
         contractCarQuality.Text = ContractFormat.FormatCarQuality(DriverContracts.GetCarQuality());
-        contractStaff.Text = ContractFormat.FormatStaff(mRequiredStaff);
+        contractStaff.Text = ContractFormat.FormatStaff(mRequiredStaffCount);
         contractCost.Text = ContractFormat.FormatMoney(mSigningCost);
         contractRacesRemaining.SetLocalisedText(Texts.ContractRacesLeft, DriverContracts.GetContractLength());
         contractSlider.Count = contractSlider.FilledCount = DriverContracts.GetContractLength();
 
         // The player can choose between his drivers only if each one's staff, together with the free staff, are enough for the new driver.
-        var canChooseDriver = CanBeReplaced(0, mRequiredStaff) && CanBeReplaced(1, mRequiredStaff);
-        if (!canChooseDriver) mCarIndex = CanBeReplaced(0, mRequiredStaff) ? 0 : 1;
+        var canChooseDriver = CanDriverBeReplaced(0, mRequiredStaffCount) && CanDriverBeReplaced(1, mRequiredStaffCount);
+        if (!canChooseDriver) mCarIndex = CanDriverBeReplaced(0, mRequiredStaffCount) ? 0 : 1;
         string[] places = canChooseDriver ? ["1/2", "2/2"] : ["1/1"];
         selection.Setup(places, OnDriverChange, inDefaultIndex: canChooseDriver ? mCarIndex : 0);
         selection.SetInteractable(canChooseDriver);
@@ -115,7 +115,7 @@ public class ReplaceStaffScreen : UIScreen
     }
 
     /// <summary>The index of the car whose driver's contract has run out or ends first.</summary>
-    private static int FindFirstToLeave(DriverInventoryItem? first, DriverInventoryItem? second)
+    private static int FindCarWithShortestContract(DriverInventoryItem? first, DriverInventoryItem? second)
     {
         if (first is not { contractRaceCount: >= 1 }) return 0;
         return second is not { contractRaceCount: >= 1 } || second.contractRaceCount < first.contractRaceCount ? 1 : 0;
@@ -136,15 +136,15 @@ public class ReplaceStaffScreen : UIScreen
     private void HireDriver()
     {
         // Checks the money and the staff again, because the player may have spent them since the driver agreed.
-        var dialogs = UIManager.instance.dialogBoxManager;
+        var dialogManager = UIManager.instance.dialogBoxManager;
         if (mSigningCost - Game.instance.financeManager.money is > 0 and var missingMoney)
         {
-            dialogs.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, missingMoney);
+            dialogManager.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, missingMoney);
             return;
         }
-        if (!CanBeReplaced(mCarIndex, mRequiredStaff))
+        if (!CanDriverBeReplaced(mCarIndex, mRequiredStaffCount))
         {
-            dialogs.GetDialog<StaffDialogBox>()?.Show(StaffDialogBox.State.InsufficientStaff);
+            dialogManager.GetDialog<StaffDialogBox>()?.Show(StaffDialogBox.State.InsufficientStaff);
             return;
         }
         signButton.Interactable = false;
@@ -159,16 +159,16 @@ public class ReplaceStaffScreen : UIScreen
         UIManager.instance.ClearBackStack();
         if (UIManager.instance.GetScreen<HomeScreen>() is { } home) UIManager.instance.AddToBackStack(home);
         UIManager.instance.ChangeScreen(UIScreenType.DriverScreen);
-        if (!Game.instance.tutorialManager.IsInTutorialQueue(DriverContracts.SigningTutorialStep, FirstSigningTutorialSteps))
+        if (!Game.instance.tutorialManager.IsInTutorialQueue(DriverContracts.SigningTutorialStep, TutorialStepsAhead))
         {
             TeamNews.ShowPost(SourceEnum.Source.DriverHired, mDriverToHire);
             return;
         }
         // After the player's first signing, the new driver himself writes the
         // post, which also shows the temporary traits of the team's first driver.
-        var mood = new TweetAccesssoryData(TweetAccesssoryData.TweetDecoration.PersonalityTrait);
-        Game.instance.player.team.driver1?.GetTemporaryTraits(mood.traits, false);
-        TeamNews.ShowPost(SourceEnum.Source.TraitNewTeamExcitement, mDriverToHire, null, mood);
+        var moodData = new TweetAccesssoryData(TweetAccesssoryData.TweetDecoration.PersonalityTrait);
+        Game.instance.player.team.driver1?.GetTemporaryTraits(moodData.traits, false);
+        TeamNews.ShowPost(SourceEnum.Source.TraitNewTeamExcitement, mDriverToHire, null, moodData);
     }
 
     public override NavigationButtonEvent OnBackButton()
@@ -247,7 +247,7 @@ public class UIReplacementDriver : UIElement
             var stat = (DriverBalanceData.DriverStats)i;
             var own = card.GetStatWithoutTeam(stat);
             driver.driverStats[i].SetupDriverStat(own, stat);
-            driver.driverStats[i].SetArrows(otherDriver == null ? own - card.GetUnmodifiedStat(stat) : 0);
+            driver.driverStats[i].SetArrowDirection(otherDriver == null ? own - card.GetUnmodifiedStat(stat) : 0);
             driver.driverStats[i].ShowChange(otherDriver == null ? 0 : own - otherDriver.GetStatWithoutTeam(stat));
         }
     }

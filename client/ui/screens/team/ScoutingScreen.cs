@@ -107,9 +107,9 @@ public class ScoutingScreen : UIScreen
         var sortHeader = Array.Find(tableSortToggles, head => head.toggle.On)!;
         int GetSortValue(DriverBalanceData driver) => SortColumns[sortHeader.SortKey].GetSortValue(driver, Game.instance.inventoryManager.GetDriverCard(driver.ID));
         static string Name(DriverBalanceData driver) => driver.LastName;
-        var sorted = sortHeader.IsAscending ? drivers.OrderBy(GetSortValue) : drivers.OrderByDescending(GetSortValue);
+        var sortedDrivers = sortHeader.IsAscending ? drivers.OrderBy(GetSortValue) : drivers.OrderByDescending(GetSortValue);
         var nameComparer = StringComparer.CurrentCulture;
-        return sortHeader is { SortKey: Sorts.Name, IsAscending: false } ? sorted.ThenByDescending(Name, nameComparer) : sorted.ThenBy(Name, nameComparer);
+        return sortHeader is { SortKey: Sorts.Name, IsAscending: false } ? sortedDrivers.ThenByDescending(Name, nameComparer) : sortedDrivers.ThenBy(Name, nameComparer);
     }
 }
 
@@ -160,15 +160,15 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
     private Control? _previousFocus;
 
     /// <summary>The position of the mouse when the keyboard last moved the focus. Until the mouse moves, the row below it isn't selected.</summary>
-    private Vector2 _mouseAtLastFocus;
+    private Vector2 _mousePositionAtLastFocus;
 
     /// <summary>
     /// For how many seconds the list has to stand still before the mouse selects
     /// a row; otherwise, scrolling would select every row that passes below it.
     /// </summary>
-    private const float RestSeconds = .15f;
+    private const float MinSecondsWithoutScrolling = .15f;
     private Vector2 _scrollOffset;
-    private float _secondsAtRest;
+    private float _secondsWithoutScrolling;
 
     public Action<DriverBalanceData> OnSelected { get; set; } = _ => { };
 
@@ -186,18 +186,18 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
     public override void OnScreenEnter()
     {
         base.OnScreenEnter();
-        _mouseAtLastFocus = Input.PointerPosition;
+        _mousePositionAtLastFocus = Input.PointerPosition;
     }
 
     protected override void OnLateFrame()
     {
         base.OnLateFrame();
-        if (Input.FocusedControl != _previousFocus) (_previousFocus, _mouseAtLastFocus) = (Input.FocusedControl, Input.PointerPosition);
-        var isByMouse = Input.PointerPosition != _mouseAtLastFocus;
-        (_scrollOffset, _secondsAtRest) = (scrollView.Offset, scrollView.Offset == _scrollOffset ? _secondsAtRest + Clock.Delta : 0);
-        if (isByMouse && _secondsAtRest < RestSeconds) return;
+        if (Input.FocusedControl != _previousFocus) (_previousFocus, _mousePositionAtLastFocus) = (Input.FocusedControl, Input.PointerPosition);
+        var hasMouseMoved = Input.PointerPosition != _mousePositionAtLastFocus;
+        (_scrollOffset, _secondsWithoutScrolling) = (scrollView.Offset, scrollView.Offset == _scrollOffset ? _secondsWithoutScrolling + Clock.Delta : 0);
+        if (hasMouseMoved && _secondsWithoutScrolling < MinSecondsWithoutScrolling) return;
         foreach (var row in VisibleRows.Values)
-            if ((isByMouse ? row.toggle.VisualState.Hovered : row.toggle.VisualState.Focused) && row.Driver is { } driver && driver != _selectedDriver)
+            if ((hasMouseMoved ? row.toggle.VisualState.Hovered : row.toggle.VisualState.Focused) && row.Driver is { } driver && driver != _selectedDriver)
             {
                 SelectDriver(driver);
                 break;
@@ -227,7 +227,7 @@ public class UIDriverSearchEntry : UIElement
 {
     public Toggle toggle;
     public HeadPortrait head;
-    public Label lastName, firstName, overall, quality, experience, cooldownTimeRemaining, unlocksAt;
+    public Label lastName, firstName, overall, quality, experience, cooldownTimeRemaining, unlockTierLabel;
     public Flag flag;
     public Node statusObject, unlocksAtObject, availableObject, inProgressObject, cooldownObject;
     public Segments patience;
@@ -269,7 +269,7 @@ public class UIDriverSearchEntry : UIElement
             row.Row(locked =>
             {
                 locked.Icon("lock", 14, TextColour.Faint);
-                locked.Small(out unlocksAt, "", TextColour.Faint);
+                locked.Small(out unlockTierLabel, "", TextColour.Faint);
                 locked.Put("Class", out unlocksAtClassBackground).Size(27, 18);
             }, 5).At(GetColumnX(Sorts.UnlocksAt), 24, 140, 18).As(out unlocksAtObject);
         }).Fill().Part(out mRowFace);
@@ -327,7 +327,7 @@ public class UIDriverSearchEntry : UIElement
     {
         unlocksAtObject.SetActive(isLocked);
         statusObject.SetActive(!isLocked);
-        if (isLocked) UIDriver.SetupAdjustedDriverUnlocksAt(driver, unlocksAt, unlocksAtClassBackground);
+        if (isLocked) UIDriver.SetupAdjustedDriverUnlocksAt(driver, unlockTierLabel, unlocksAtClassBackground);
     }
 
     public static void Open(DriverBalanceData driver)

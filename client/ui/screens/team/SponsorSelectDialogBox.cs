@@ -10,8 +10,8 @@ public class SponsorSelectDialogBox : UIDialogBox
         dialog.Title(Texts.ChooseSponsor);
         dialog.Content.Row(row => options = row.AddMany<SponsorSelectOption>(2), 16, stretch: true).Height(320);
         foreach (var option in options) new PlacedElement(option.Node).Grow();
-        dialog.Close(out var close);
-        backButtons = [close];
+        dialog.Close(out var closeButton);
+        backButtons = [closeButton];
     });
 
     public void Show(SponsorOptionResponse response)

@@ -7,7 +7,7 @@ using SkiaSharp;
 /// </summary>
 public class SponsorsScreen : UIScreen
 {
-    private const int MaxTiers = 6;
+    private const int MaxSponsors = 6;
 
     public CarStage stage;
     public SponsorObjectiveWidget[] widgets;
@@ -26,13 +26,13 @@ public class SponsorsScreen : UIScreen
             {
                 steps.TextLine(out mSponsorNumberLabel, "", TextColour.Bone);
                 steps.Space();
-                icons = new Icon[MaxTiers];
-                for (var i = 0; i < MaxTiers; i++) steps.Icon(out icons[i], "lock", 20);
+                icons = new Icon[MaxSponsors];
+                for (var i = 0; i < MaxSponsors; i++) steps.Icon(out icons[i], "lock", 20);
             }, 16).Pad(24, 0, 24, 0).Height(44).On(Surface.Panel);
             tiers.Box(place =>
             {
-                widgets = place.AddMany<SponsorObjectiveWidget>(MaxTiers);
-                for (var i = 0; i < MaxTiers; i++)
+                widgets = place.AddMany<SponsorObjectiveWidget>(MaxSponsors);
+                for (var i = 0; i < MaxSponsors; i++)
                 {
                     widgets[i].Node.Rect.Fill();
                     widgets[i].ProgressIcon = icons[i];
@@ -97,7 +97,7 @@ public class SponsorsScreen : UIScreen
 }
 
 /// <summary>Calculates what a sponsor pays this team.</summary>
-public static class SponsorPay
+public static class SponsorPayment
 {
     public static int GetMoney(SponsorSeriesData reward) => reward.GetMoney(Game.instance.headquarters.bonuses);
     public static int GetTokens(SponsorSeriesData reward) => reward.GetTokens(Game.instance.headquarters.bonuses);
@@ -183,14 +183,14 @@ public class SponsorObjectiveWidget : UIElement
         else
             SetState(inSponsorData.state switch
             {
-                SponsorState.Complete => StateAfterEnd,
+                SponsorState.Complete => StateAfterCountdown,
                 SponsorState.InProgress => State.InProgress,
                 SponsorState.Choosing => State.Ready,
                 _ => mState,
             });
     }
 
-    private State StateAfterEnd => mSponsorData.raceComplete ? State.ReadyToCollect : State.WaitRaceToCollect;
+    private State StateAfterCountdown => mSponsorData.raceComplete ? State.ReadyToCollect : State.WaitRaceToCollect;
 
     private void SetState(State inState)
     {
@@ -219,18 +219,18 @@ public class SponsorObjectiveWidget : UIElement
         if (hasNoSponsor) new PlacedElement(statusLabel.Node).AlongTop(60, 86, 24, 24);
         else new PlacedElement(statusLabel.Node).AlongBottom(22, 32, 24, 24);
         if (inState == State.InProgress) inProgressCountdown.Set(ServerTime.GetCorrectedLocalTimeOffset(mSponsorData.endTime), UITextCountdown.TextUpdateRate.Seconds);
-        var showsRewards = mReward != null && inState is State.InProgress or State.WaitRaceToCollect or State.ReadyToCollect;
-        rewards.SetActive(showsRewards);
-        if (!showsRewards) return;
+        var shouldShowRewards = mReward != null && inState is State.InProgress or State.WaitRaceToCollect or State.ReadyToCollect;
+        rewards.SetActive(shouldShowRewards);
+        if (!shouldShowRewards) return;
         collectCashReward.SetActive(mReward!.money > 0);
-        collectCashReward.Setup(CurrencyType.Money, SponsorPay.GetMoney(mReward));
+        collectCashReward.Setup(CurrencyType.Money, SponsorPayment.GetMoney(mReward));
         collectPaddockReward.SetActive(mReward.tokens > 0);
-        collectPaddockReward.Setup(CurrencyType.Tokens, SponsorPay.GetTokens(mReward));
+        collectPaddockReward.Setup(CurrencyType.Tokens, SponsorPayment.GetTokens(mReward));
     }
 
     protected override void OnFrame()
     {
-        if (mState == State.InProgress && SponsorManager.HasObjectiveExpired(mSponsorData)) SetState(StateAfterEnd);
+        if (mState == State.InProgress && SponsorManager.HasObjectiveExpired(mSponsorData)) SetState(StateAfterCountdown);
     }
 
     private void OnSign() => BackendCalls.Send(server => server.Sponsor_GetOptions(),
@@ -279,7 +279,7 @@ public sealed class SponsorBoard : CachedGraphic
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         if (SponsorIndex < 0) return;
-        var (name, background, colour) = TrackSigns.GetBoardLook(SponsorIndex);
+        var (name, background, colour) = TrackSigns.GetSponsorBoard(SponsorIndex);
         using var clipShape = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCorner);
         canvas.Save();
         canvas.ClipRoundRect(clipShape, antialias: true);
@@ -325,12 +325,12 @@ public class SponsorSelectOption : UIElement
         (mDialog, mObjectiveIndex) = (inDialog, inObjectiveIndex);
         var (series, tier) = (Game.instance.player.playerChampionshipData.currentSeriesID, Game.instance.userDataManager.sponsorData.tier);
         logo.SponsorIndex = inObjective.logoID;
-        caseImage.Color = SponsorPay.GetCaseColour(tier);
+        caseImage.Color = SponsorPayment.GetCaseColour(tier);
         var reward = inObjective.GetSeriesReward(series);
         cashReward.SetActive(reward.money > 0);
-        cashReward.Text = GameUtility.Cash(SponsorPay.GetMoney(reward), true);
+        cashReward.Text = GameUtility.Cash(SponsorPayment.GetMoney(reward), true);
         paddockReward.SetActive(reward.tokens > 0);
-        paddockReward.Text = $"{UIConstants.TOKEN_ICON} +{SponsorPay.GetTokens(reward)}";
+        paddockReward.Text = $"{UIConstants.TOKEN_ICON} +{SponsorPayment.GetTokens(reward)}";
         hoursText.Text = GameUtility.FormatTimeSpan(Game.instance.sponsorManager.GetSponsorLength(tier, series));
     }
 
@@ -340,7 +340,7 @@ public class SponsorSelectOption : UIElement
         BackendCalls.Send(server => server.Sponsor_SelectOption(new() { optionIndex = mObjectiveIndex }), sponsorData =>
         {
             SponsorsScreen.StoreSponsorData(sponsorData);
-            TeamNews.OfferReminder();
+            TeamNews.AskToAllowNotifications();
         }, blocksInput: true);
     }
 }
@@ -349,29 +349,29 @@ public class SponsorSelectOption : UIElement
 public class UIHomeScreenSponsors : Component
 {
     public Tile tile = null!;
-    private float _secondsToUpdate;
+    private float _secondsUntilUpdate;
 
     public void Refresh()
     {
-        _secondsToUpdate = 0;
+        _secondsUntilUpdate = 0;
         OnFrame();
     }
 
     /// <summary>Updates the tile once a second, because it shows a countdown.</summary>
     protected override void OnFrame()
     {
-        if ((_secondsToUpdate -= Clock.RealDelta) > 0 || !Game.IsActiveAndComplete()) return;
-        _secondsToUpdate = 1;
+        if ((_secondsUntilUpdate -= Clock.RealDelta) > 0 || !Game.IsActiveAndComplete()) return;
+        _secondsUntilUpdate = 1;
         var unlockTier = Game.instance.titleDataManager.balanceDataTable.sponsorsUnlockTier;
         var data = Game.instance.userDataManager.sponsorData;
         var isUnlocked = Game.instance.player.playerChampionshipData.currentSeriesID >= unlockTier;
-        var isOver = data.state == SponsorState.Complete || SponsorManager.HasObjectiveExpired(data);
+        var hasSponsorTimeEnded = data.state == SponsorState.Complete || SponsorManager.HasObjectiveExpired(data);
         var text = !isUnlocked ? Localisation.Format(Texts.HomeOpensInTier, unlockTier + 1)
-            : isOver ? Localisation.Localise(data.raceComplete ? Texts.HomeSponsorPays : Texts.HomeSponsorRace)
+            : hasSponsorTimeEnded ? Localisation.Localise(data.raceComplete ? Texts.HomeSponsorPays : Texts.HomeSponsorRace)
             : data.state == SponsorState.Choosing ? Localisation.Localise(Texts.HomeSponsorOffers)
             : data.state == SponsorState.Locked ? Localisation.Localise(Texts.SponsorPaid)
             : $"{Localisation.Localise(Texts.SponsorPaysIn)} {GameUtility.FormatTimeSpan(ServerTime.GetCorrectedLocalTimeOffset(data.endTime) - Services.Current.Clock.UtcNow)}";
-        tile.Setup(isOver ? "case-open" : "case", SponsorPay.GetCaseColour(data.tier), Texts.Sponsors, text, isUnlocked && (isOver && data.raceComplete || data.state == SponsorState.Choosing) ? 1 : 0);
+        tile.Setup(hasSponsorTimeEnded ? "case-open" : "case", SponsorPayment.GetCaseColour(data.tier), Texts.Sponsors, text, isUnlocked && (hasSponsorTimeEnded && data.raceComplete || data.state == SponsorState.Choosing) ? 1 : 0);
         tile.button.Interactable = isUnlocked;
     }
 }

@@ -39,17 +39,17 @@ public class StaffWarningDialogBox : UIDialogBox
         });
     });
 
-    public void Show(DriverInventoryItem new_driver, int offeredStaff, int free, int driver1_staff, int driver2_staff, Action continue_action)
+    public void Show(DriverInventoryItem new_driver, int offeredStaffCount, int free, int driver1StaffCount, int driver2StaffCount, Action onContinue)
     {
         Open();
-        mContinueAction = continue_action;
+        mContinueAction = onContinue;
         var team = Game.instance.player.team;
         GameUtility.SetOptionalTextIntValue(freeStaff, free, UIConstants.STAFF_ICON);
-        GameUtility.SetOptionalTextIntValue(staffOffered, offeredStaff, UIConstants.STAFF_ICON);
-        var (canReplaceFirst, canReplaceSecond) = (free + driver1_staff >= offeredStaff, free + driver2_staff >= offeredStaff);
+        GameUtility.SetOptionalTextIntValue(staffOffered, offeredStaffCount, UIConstants.STAFF_ICON);
+        var (canReplaceFirst, canReplaceSecond) = (free + driver1StaffCount >= offeredStaffCount, free + driver2StaffCount >= offeredStaffCount);
         newDriver.Setup(new_driver);
-        driver1.Setup(team.GetCar(0).driver, driver1_staff, canReplaceFirst);
-        driver2.Setup(team.GetCar(1).driver, driver2_staff, canReplaceSecond);
+        driver1.Setup(team.GetCar(0).driver, driver1StaffCount, canReplaceFirst);
+        driver2.Setup(team.GetCar(1).driver, driver2StaffCount, canReplaceSecond);
         continueButtonInteractable = canReplaceFirst || canReplaceSecond;
         explanationText.Text = Localisation.Format(canReplaceFirst || canReplaceSecond ? Texts.StaffShortForOne : Texts.StaffShortForBoth, new_driver.lastName, team.GetCar(canReplaceFirst ? 0 : 1).driver?.lastName ?? "");
     }

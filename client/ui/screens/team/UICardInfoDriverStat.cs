@@ -79,10 +79,10 @@ public class UICardInfoDriverStat : UIElement
     {
         icon.Name = UIEditDeckDriverStatBar.Icons[driver_stat];
         title.SetLocalisedText(CardPresentation.GetLocalisationString((DriverStats)driver_stat));
-        description.SetLocalisedText(SkillUses[driver_stat]);
+        description.SetLocalisedText(SkillUseTexts[driver_stat]);
     }
 
-    private static readonly string[] SkillUses = [Texts.UseOvertaking, Texts.UseDefending, Texts.UseSmoothness, Texts.UseRacePace, Texts.UseQualifying, Texts.UseStarts];
+    private static readonly string[] SkillUseTexts = [Texts.UseOvertaking, Texts.UseDefending, Texts.UseSmoothness, Texts.UseRacePace, Texts.UseQualifying, Texts.UseStarts];
 
     private void SetStatValue(int delta)
     {
@@ -122,7 +122,7 @@ public class UpgradeFill : UIElement
     private const int MaxSegments = 60;
 
     public Graphic fill;
-    private float mNewFraction;
+    private float mNewPointsFraction;
     private readonly AnimatedFloat mLerp = new();
 
     /// <summary>The number of segments.</summary>
@@ -137,7 +137,7 @@ public class UpgradeFill : UIElement
         fill.CatchesTouches = false;
         fill.Painter = (canvas, rect) =>
         {
-            BarArt.Paint(canvas, rect, FillAmount, Colour, mNewFraction, Theme.Amber);
+            BarArt.Paint(canvas, rect, FillAmount, Colour, mNewPointsFraction, Theme.Amber);
             if (divides < 2) return;
             using var gap = new SKPaint { Color = Theme.Dark2, StrokeWidth = 1.2f, IsAntialias = true };
             for (var i = 1; i < divides; i++)
@@ -153,7 +153,7 @@ public class UpgradeFill : UIElement
     {
         divides = Math.Min(MaxSegments, Math.Max(segmentCount, 0));
         FillAmount = divides == 0 ? 1 : Math.Clamp(filledCount / (float)divides, 0, 1);
-        mNewFraction = divides == 0 ? 0 : newCount / (float)divides;
+        mNewPointsFraction = divides == 0 ? 0 : newCount / (float)divides;
         fill.Repaint();
     }
 
@@ -161,9 +161,9 @@ public class UpgradeFill : UIElement
     public void Setup(EngineBalanceData engine, EngineBalanceData.EngineStats stat) => Setup(GetMaxLevel(engine, stat), 0);
 
     /// <summary>Animates the bar from the previous level of an engine's stat to the current one.</summary>
-    public void Setup(EngineInventoryItem engine, EngineBalanceData.EngineStats stat, int stat_before, float lerp_time)
+    public void Setup(EngineInventoryItem engine, EngineBalanceData.EngineStats stat, int previousLevel, float lerp_time)
     {
-        Setup(GetMaxLevel(engine.data, stat), stat_before);
+        Setup(GetMaxLevel(engine.data, stat), previousLevel);
         mLerp.SetValue(FillAmount, GetLevel(engine, stat) / (float)Math.Max(1, divides), AnimatedFloat.Animation.Animate, 0, lerp_time, EasingUtility.Easing.Linear);
     }
 

@@ -77,7 +77,7 @@ public class UIDriver : Component
             driverStats[i].SetupDriverStat(inDriver.GetStat(stat), stat);
             driverStats[i].ShowChange(0);
             if (car == null) driverStats[i].SetNameExplanation("", 0);
-            else driverStats[i].SetNameExplanation(DriverDetialsScreenModifiers.DescribeChanges(car, stat.ToSimStat()), inDriver.GetStat(stat) - inDriver.GetUnmodifiedStat(stat));
+            else driverStats[i].SetNameExplanation(DriverDetialsScreenModifiers.DescribeSkillChanges(car, stat.ToSimStat()), inDriver.GetStat(stat) - inDriver.GetUnmodifiedStat(stat));
         }
         level?.SetLocalisedText(Texts.Level, inDriver.level + 1);
         ShowProgress(inDriver, car != null);
@@ -138,13 +138,13 @@ public class UIDriver : Component
         GameUtility.SetActive(renewObjects, isOutOfContract && driver.willRenewContract);
         foreach (var button in renegotiateButton) GameUtility.SetActive(button, isOutOfContract && (!driver.willRenewContract || driver.patience > 0));
         if (isOutOfContract && driver.willRenewContract && renewButton != null)
-            renewButton.Setup(driver.renewal, OnRenew, true);
+            renewButton.Setup(driver.renewalPurchase, OnRenew, true);
         return !isOutOfContract;
     }
 
     private void ShowTraits(DriverInventoryItem driver)
     {
-        if (driver.GetPermanentTrait() is { } lasting) permanentTrait?.Setup(lasting, driver.TraitLevel + 1, driver.isAtMaxLevel ? -1 : driver.level + 1);
+        if (driver.GetPermanentTrait() is { } lastingTrait) permanentTrait?.Setup(lastingTrait, driver.TraitLevel + 1, driver.isAtMaxLevel ? -1 : driver.level + 1);
         traitCache.Clear();
         driver.GetTemporaryTraits(traitCache, include_real_world_traits: true);
         GameUtility.SetActive(temporaryTraitContainer, traitCache.Count > 0);
@@ -163,7 +163,7 @@ public class UIDriver : Component
         {
             driverStats[i].SetupDriverStat(balance_data, (DriverStats)i);
             driverStats[i].ShowChange(0);
-            driverStats[i].SetArrows(0);
+            driverStats[i].SetArrowDirection(0);
         }
         level?.SetLocalisedText(Texts.Level, 1);
         GameUtility.SetActive(progressObjects, true);
@@ -205,7 +205,7 @@ public class UIDriver : Component
         const int none = (int)ChampionshipData.ChampionshipClass.Count;
         if (championshipClass == none) return (series, none);
         if (championshipClass > 0) return (series, championshipClass - 1);
-        return (series + 1, (int)(Title.career.Series(series + 1)?.LowestClass ?? 0));
+        return (series + 1, (int)(Title.careerContent.Series(series + 1)?.LowestClass ?? 0));
     }
 
     public static void SetupAdjustedDriverUnlocksAt(DriverBalanceData driver, Label tier, ClassBadge badge)
@@ -264,7 +264,7 @@ public class UIDriverContractDetails : UIElement
     protected override void Layout(Ui ui)
     {
         var column = ui.Node.Add<VerticalGroup>();
-        column.StretchChildren = true;
+        column.ShouldStretchChildren = true;
         ui.ValueRow(out renewalFee, Texts.SigningCost).Grow();
         ui.Line();
         ui.ValueRow(out staffSupport, Texts.StaffSupport).Grow();

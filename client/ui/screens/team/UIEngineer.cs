@@ -33,7 +33,7 @@ public class UIEngineer : Component
                     stats = new Label[3];
                     for (var i = 0; i < stats.Length; i++)
                     {
-                        skills.Icon(UIEngineerStatBar.Skills[i].Sign, 14, TextColour.Faint);
+                        skills.Icon(UIEngineerStatBar.SkillNamesAndIcons[i].Sign, 14, TextColour.Faint);
                         skills.Small(out stats[i], "", TextColour.Bone).Width(i == UIEngineerStatBar.PitStopSkill ? 36 : 20);
                     }
                 }, 5).Height(18);
@@ -64,13 +64,13 @@ public class UIEngineer : Component
     public const float RowHeight = 116;
     private const float RatingX = 408, FirstSkillX = 532, SkillWidth = 122;
 
-    /// <summary>Lays out the column headers for <see cref="LayoutRow"/>.</summary>
+    /// <summary>Lays out the column headers for <see cref="LayoutTableRow"/>.</summary>
     public static void LayoutColumnHeaders(Ui headers)
     {
         headers.Text(out _, Texts.Overall, TextStyles.NameSmall, TextColour.Soft).At(RatingX, 0, SkillWidth, 18).ShrinkToFit(12);
-        for (var i = 0; i < UIEngineerStatBar.Skills.Length; i++)
+        for (var i = 0; i < UIEngineerStatBar.SkillNamesAndIcons.Length; i++)
         {
-            var (name, iconName) = UIEngineerStatBar.Skills[i];
+            var (name, iconName) = UIEngineerStatBar.SkillNamesAndIcons[i];
             headers.Row(head =>
             {
                 head.Icon(iconName, 16, TextColour.Faint);
@@ -80,7 +80,7 @@ public class UIEngineer : Component
     }
 
     /// <summary>Lays out a row of a table: the engineer's face, name and bonus, then his rating and skills in columns.</summary>
-    public void LayoutRow(Ui row)
+    public void LayoutTableRow(Ui row)
     {
         (stats, skillDifferences) = (new Label[3], new Label[4]);
         row.Add(out portrait).Hidden();
@@ -151,10 +151,10 @@ public class UIEngineer : Component
     private void SetupCommon(Engineer? engineer)
     {
         if (engineer == null) return;
-        var (person, isLead, maxRaces) = (engineer.profileData, engineer == PlayersHeadquarters.engineerManager.engineer, PlayersHeadquarters.bonuses.GetEngineerContractRaces());
+        var (person, isLeadEngineer, maxRaces) = (engineer.profileData, engineer == PlayersHeadquarters.engineerManager.engineer, PlayersHeadquarters.bonuses.GetEngineerContractRaceCount());
         // For an applicant, shows the length of the contract that the factory would offer him now.
-        var races = isLead ? engineer.contractRaces : maxRaces;
-        role?.SetActive(isLead);
+        var races = isLeadEngineer ? engineer.contractRaces : maxRaces;
+        role?.SetActive(isLeadEngineer);
         role?.SetLocalisedText(Texts.LeadEngineer, new TeamEngineer(engineer));
         GameUtility.SetOptionalText(fullName, person.FullName());
         GameUtility.SetOptionalText(firstName, person.FirstName);
@@ -165,7 +165,7 @@ public class UIEngineer : Component
             ovrBackground.Color = LevelColours.OfSkill(engineer.ovr);
             ovr.Color = Theme.GetTextColourOn(ovrBackground.Color);
         }
-        if (Services.Current.Database.nationalitiesDatabase.GetNationalityByID(person.Nationality) is { } country) flag?.SetNationality(country.GetName());
+        if (Services.Current.ReferenceData.nationalitiesDatabase.GetNationalityByID(person.Nationality) is { } country) flag?.SetNationality(country.GetName());
         portrait?.SetEngineerPortrait(person.PortraitData);
         if (head != null && portrait != null) (head.Look, head.Quality) = (portrait.body.picture.Look, (int)engineer.GetRarity());
         if (rarityText != null)
@@ -176,15 +176,15 @@ public class UIEngineer : Component
         racesRemainingText?.SetLocalisedText(Texts.ContractRacesLeft, races);
         if (racesRemainingText != null) racesRemainingText.Color = races < 1 ? Theme.Bad : Theme.Bone2;
         // In the first tier, the engineer's contract doesn't run out.
-        var canRunOut = Game.instance.player.playerChampionshipData.currentSeriesID > 0;
-        GameUtility.SetActive(racesRemainingText, canRunOut);
-        GameUtility.SetActive(racesRemaningSlider, canRunOut);
+        var canContractRunOut = Game.instance.player.playerChampionshipData.currentSeriesID > 0;
+        GameUtility.SetActive(racesRemainingText, canContractRunOut);
+        GameUtility.SetActive(racesRemaningSlider, canContractRunOut);
         GameUtility.SetActive(contractExpired, races < 1);
         for (var i = 0; i < stats.Length; i++) (stats[i].Text, stats[i].Color) = (UIEngineerStatBar.FormatValue(engineer, i), UIEngineerStatBar.GetColour(engineer, i));
         if (racesRemaningSlider != null)
             (racesRemaningSlider.Count, racesRemaningSlider.FilledCount) = (Math.Max(maxRaces, races), Math.Max(0, races));
 
-        var bonus = Game.instance.titleDataManager.career.Engineers.GetBonus(engineer.bonusID);
+        var bonus = Game.instance.titleDataManager.careerContent.Engineers.GetBonus(engineer.bonusID);
         GameUtility.SetActive(bonusIcon?.Node, bonus is { value: not 0 });
         if (bonusIcon != null) (bonusIcon.Name, bonusIcon.Color) = (ProjectIcons.Icon(bonus?.icon ?? ""), bonus?.isNegTrait == true ? Theme.Bad : Theme.Good);
         GameUtility.SetOptionalTextLocalise(bonusName, bonus?.nameID);

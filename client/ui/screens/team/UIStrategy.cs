@@ -32,7 +32,7 @@ public class UIStrategy : UIElement
     }
 
     /// <summary>Makes the picture narrower, so that there is room for the text beside it.</summary>
-    public void NarrowPicture()
+    public void MakePictureNarrower()
     {
         image.Node.Rect.PlaceAlongLeft(48);
         title.Node.Parent!.Rect.Fill(58, 0, 6);
@@ -96,7 +96,7 @@ public class UIStrategyOption : UIStrategy
     private DriverStrategyOptionsScreen? mScreen;
     private StrategyInventoryItem? mItem;
     private Team? mTeam;
-    private Node mDriverAndBanTime = null!;
+    private Node mDriverAndBanTimeArea = null!;
     private bool mBanState;
 
     /// <summary>The strategy's ID; null while the strategy is locked.</summary>
@@ -128,7 +128,7 @@ public class UIStrategyOption : UIStrategy
                 bannedTimeRemaining = left;
             }, 6, Align.End).Height(20).As(out var time);
             bannedObjects = [.. bannedObjects, time];
-        }, 0, Align.Centre).Right(154, 0, 170, 66).As(out mDriverAndBanTime);
+        }, 0, Align.Centre).Right(154, 0, 170, 66).As(out mDriverAndBanTimeArea);
         ui.Box(lockedBox => lockedBox.Icon("lock", 18, TextColour.Faint).Centre(18, 18)).Right(9, 9, 112, 48).On(Surface.Well).As(out bannedButtonObject);
         ui.Icon("check", 24, TextColour.Good).Right(136, 21, 24, 24).As(out var banSelectedIcon);
         ui.Row(locked =>
@@ -159,8 +159,8 @@ public class UIStrategyOption : UIStrategy
         mBanState = mScreen?.GetCurrentState() == DriverStrategyOptionsScreen.StrategyScreenOpeningState.BanSelection;
 
         // Lets the player choose a banned strategy, because some races allow it. While he waits for a race that doesn't, he can't.
-        var isBannedInQueue = Game.instance.raceQueueManager.queuedMode is { } mode && mode != GameModes.PlayWithFriends;
-        bannedButtonObject.SetActive(!mBanState && isBannedInQueue && isUnlocked && Game.instance.gmaManager.IsStratagyBanned(item.ID) && !IsUsedByTeam(item.ID));
+        var isWaitingForRaceWithBans = Game.instance.raceQueueManager.queuedMode is { } mode && mode != GameModes.PlayWithFriends;
+        bannedButtonObject.SetActive(!mBanState && isWaitingForRaceWithBans && isUnlocked && Game.instance.gmaManager.IsStratagyBanned(item.ID) && !IsUsedByTeam(item.ID));
         Setup(item, mBanState);
         mTeam ??= Game.instance.player.team;
         Refresh();
@@ -183,7 +183,7 @@ public class UIStrategyOption : UIStrategy
         selectButton.SetActive(strategyID != null && !mBanState && !isOnThisCar && !isOnOtherCar && !bannedButtonObject.IsSwitchedOn);
         // Moves this text to the left, because "On this car" is wider than a
         // button, and a strategy that is chosen for a ban also has a tick.
-        mDriverAndBanTime.Rect.PlaceTopRight(isOnThisCar ? 204 : mBanState ? 170 : 154, 0, 170, 66);
+        mDriverAndBanTimeArea.Rect.PlaceTopRight(isOnThisCar ? 204 : mBanState ? 170 : 154, 0, 170, 66);
         // While the player chooses a ban, the row also says which of his own drivers uses the strategy.
         var driverToName = isOnThisCar ? null : carWithStrategy?.driver;
         otherDriverName.SetActive(driverToName != null);

@@ -56,11 +56,11 @@ public class FinishLineScreen : UIScreen
         base.OnEnter();
         dontAddToBackStack = true;
         (mCounter, mAdvanced) = (0, false);
-        var (game, cars) = (Game.instance, CarRenderManager.instance);
+        var (game, carRenderManager) = (Game.instance, CarRenderManager.instance);
         winner.SetActive(!IsFirstRace);
         podium.SetActive(IsFirstRace);
         (game.userDataManager.IsUsingFormulaECar() ? AudioManager.instance.driveByFormulaE : AudioManager.instance.driveBy).Play();
-        cars.Enable();
+        carRenderManager.Enable();
         Show(myCarImage, game.player.team);
         var rivalTeam = IsFirstRace ? game.teamManager.GetRivalTeam() : null;
         rivalCarImage.SetActive(rivalTeam != null);

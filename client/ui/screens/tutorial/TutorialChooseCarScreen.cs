@@ -44,9 +44,9 @@ public class TutorialChooseCarScreen : UIScreen
             panel.Row(row => garageVehicleWidgets = row.AddMany<TutorialCarChoice>(2), 16, name: "Cars").BottomLeft(48, 32, 620, 164);
             garageVehicleWidgets[0].Node.Parent!.Add<ToggleGroup>();
             panel.MainButton(out continueButton, Texts.ChooseCarButton).BottomRight(48, 32, 300, 56);
-            panel.Put("Finger", out Graphic hint).BottomRight(178, 96, 40, 34).As(out finger);
-            hint.CatchesTouches = false;
-            hint.Painter = static (canvas, rect) =>
+            panel.Put("Finger", out Graphic fingerGraphic).BottomRight(178, 96, 40, 34).As(out finger);
+            fingerGraphic.CatchesTouches = false;
+            fingerGraphic.Painter = static (canvas, rect) =>
             {
                 using var arrow = Shapes.Polygon((0, 0, 2), (rect.Width, 0, 2), (rect.MidX, rect.Height, 2));
                 canvas.Fill(arrow, Theme.Amber);
@@ -108,16 +108,16 @@ public class TutorialChooseCarScreen : UIScreen
     /// <summary>Draws a poster for the showroom's walls: the car from the side on a light board, with a stripe in its colour.</summary>
     private Sprite? DrawCarPoster(int carIndex) => screenTextures[carIndex] ??= GetLivery(carIndex) is not { } livery ? null : new DrawnSprite(100, 100, (canvas, box, _) =>
     {
-        var liveryLook = CarLooks.Of(livery);
+        var liveryLook = CarAppearance.Of(livery);
         canvas.Save();
         canvas.Translate(box.Left, box.Top);
         canvas.Scale(box.Width / 100);
-        canvas.Fill(new SKRect(0, 0, 100, 100), Shapes.Down(new(0, 0, 100, 100), Theme.ChosenTop, Theme.ChosenBottom), 5);
+        canvas.Fill(new SKRect(0, 0, 100, 100), Shapes.Down(new(0, 0, 100, 100), Theme.SelectedControlTop, Theme.SelectedControlBottom), 5);
         using var stripe = Shapes.SlantedBox(new(30, 8, 70, 92));
         canvas.Fill(stripe, liveryLook.Tertiary);
         canvas.Translate(1, 35);
         canvas.Scale(.245f);
-        CarArt.Draw(canvas, liveryLook, CarLooks.GetBodyShape(livery), 0);
+        CarArt.Draw(canvas, liveryLook, CarAppearance.GetBodyShape(livery), 0);
         canvas.Restore();
     });
 
@@ -174,7 +174,7 @@ public class TutorialCarChoice : UIElement
     public CarViewImage carRender;
     public Label vehicleNameLbl, kind;
     private Action<int>? _onSelected;
-    private int _index;
+    private int _carIndex;
 
     protected override void Layout(Ui ui)
     {
@@ -187,16 +187,16 @@ public class TutorialCarChoice : UIElement
         }).Fill();
         toggle.Changed.AddPermanent(on =>
         {
-            if (on) _onSelected?.Invoke(_index);
+            if (on) _onSelected?.Invoke(_carIndex);
         });
     }
 
     public void Setup(int index, VehicleData vehicle, LiveryPropertiesEntry livery, bool isChosen, Action<int> onSelected)
     {
-        (_index, _onSelected) = (index, onSelected);
+        (_carIndex, _onSelected) = (index, onSelected);
         toggle.Group ??= Node.Parent!.Get<ToggleGroup>();
         vehicleNameLbl.SetLocalisedText(vehicle.nameCVNID);
-        kind.SetLocalisedText(CarLooks.GetKindText(vehicle));
+        kind.SetLocalisedText(CarAppearance.GetCarKindText(vehicle));
         carRender.Setup(livery);
         toggle.SetWithoutEvent(isChosen);
         toggle.VisualState.FinishTransitions();

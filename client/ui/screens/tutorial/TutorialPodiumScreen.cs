@@ -30,11 +30,11 @@ public class TutorialPodiumScreen : UIScreen
     {
         base.OnEnter();
         dontAddToBackStack = true;
-        var (cars, results) = (CarRenderManager.instance, Game.instance.sessionManager.eventResultsManager);
+        var (carRenderManager, results) = (CarRenderManager.instance, Game.instance.sessionManager.eventResultsManager);
         results.ClearResults();
         results.SetResults(Game.instance.sessionManager.standings);
         var first = results.driverResults.Take(PodiumPlaces).ToArray();
-        cars.Enable();
+        carRenderManager.Enable();
         SetupCards(first);
         podiumImage.RenderPodium(first, GetPodiumLivery);
         Clock.Scale = 1;

@@ -1,16 +1,16 @@
 using System.Globalization;
 
 /// <summary>The number format of each language: 12,480.5 in English is 12.480,5 in German.</summary>
-public static class WrittenNumbers
+public static class NumberFormats
 {
     private static readonly NumberFormatInfo
-        English = NumberFormatInfo.InvariantInfo, Spaces = Style("\u00A0"), Points = Style(".");
+        English = NumberFormatInfo.InvariantInfo, SpaceSeparated = Style("\u00A0"), Points = Style(".");
 
     /// <param name="language">The name of the language's column in the text sheets.</param>
-    public static NumberFormatInfo Of(string language) => language switch
+    public static NumberFormatInfo ForLanguage(string language) => language switch
     {
         "English" => English,
-        "French" or "Russian" => Spaces,
+        "French" or "Russian" => SpaceSeparated,
         _ => Points,
     };
 

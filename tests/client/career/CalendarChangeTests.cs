@@ -6,7 +6,7 @@ namespace Tests.CareerPages;
 /// Runs the whole game through the end of days, weeks and season passes, with scripts from tests/films. No message
 /// may appear twice.
 /// </summary>
-public class CalendarFilmTests
+public class CalendarChangeTests
 {
     [Theory]
     [InlineData("mornings")]

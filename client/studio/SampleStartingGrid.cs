@@ -1,7 +1,7 @@
 using Type = UIScreenType;
 
 /// <summary>A sample race that is about to start, for the pages before it.</summary>
-public static class SampleGrid
+public static class SampleStartingGrid
 {
     private static readonly Type[] Pages = [Type.SessionLoadingScreen, Type.CircuitOverviewScreen, Type.TyreSelectScreen, Type.QualifyingScreen, Type.GridScreen];
 
@@ -11,7 +11,7 @@ public static class SampleGrid
         var game = Game.instance;
         if (!Pages.Contains(page) || game.sessionManager.mEventDetails?.circuit != null) return;
         var host = game.localSimManager;
-        host.nextQuickRace = new QuickRace(4, Laps: 12, Weather: QuickRaceWeather.Dry);
+        host.nextQuickRace = new QuickRace(4, LapCount: 12, Weather: QuickRaceWeather.Dry);
         game.championship.PrepareSimTeams();
         host.CreateLocalSim();
         host.PrepareTeams();

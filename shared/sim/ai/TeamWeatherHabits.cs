@@ -4,32 +4,32 @@ namespace VLTShared;
 /// How a computer team reads the weather forecast. A team makes the same errors in every race, so that
 /// players can get to know it. Different teams make different errors, so they also stop at different times.
 /// </summary>
-/// <param name="EarlyLaps">By how many laps the team expects a change of weather too early; negative if too late.</param>
-/// <param name="WaterFactor">The amount of water that the team expects, as a share of the forecast.</param>
-public readonly record struct TeamHabits(float EarlyLaps, float WaterFactor)
+/// <param name="LapsTooEarly">By how many laps the team expects a change of weather too early; negative if too late.</param>
+/// <param name="ExpectedWaterFactor">The amount of water that the team expects, as a share of the forecast.</param>
+public readonly record struct TeamWeatherHabits(float LapsTooEarly, float ExpectedWaterFactor)
 {
-    private const float kMaxEarlyLaps = 0.3f;
+    private const float kMaxLapsTooEarly = 0.3f;
     private const float kMaxWaterError = 0.35f;
 
     /// <summary>The habits of a team that believes the forecast exactly.</summary>
-    public static readonly TeamHabits None = new(0f, 1f);
+    public static readonly TeamWeatherHabits None = new(0f, 1f);
 
     /// <summary>
     /// How many laps later than an average team this team stops when
     /// it is free to choose the lap; negative if it stops earlier.
     /// </summary>
-    public int Patience => SimMathf.RoundToInt(-1.3f * EarlyLaps / kMaxEarlyLaps);
+    public int Patience => SimMathf.RoundToInt(-1.3f * LapsTooEarly / kMaxLapsTooEarly);
 
-    public static TeamHabits Of(RacingVehicle car)
+    public static TeamWeatherHabits Of(RacingVehicle car)
     {
         if (!car.player.LetAIDecisionMaking()) return None;
 
         var hash = Hash(car.player.playerID);
-        var earlyLaps = Part(hash) * kMaxEarlyLaps;
+        var lapsTooEarly = Part(hash) * kMaxLapsTooEarly;
         var waterError = Part(hash >> 8) * kMaxWaterError;
         // Some teams hedge: their second car has the opposite habits.
         var hasOppositeHabits = car.carID == 1 && (hash >> 16 & 1) == 0;
-        return hasOppositeHabits ? new(-earlyLaps, 1f - waterError) : new(earlyLaps, 1f + waterError);
+        return hasOppositeHabits ? new(-lapsTooEarly, 1f - waterError) : new(lapsTooEarly, 1f + waterError);
     }
 
     /// <summary>Converts the lowest byte of the hash to a number from -1 to 1.</summary>

@@ -2,7 +2,7 @@ using System.Numerics;
 using SkiaSharp;
 
 /// <summary>A 3D view of an engine or a car part, in the light of the garage. If there is no 3D picture, a drawing takes its place.</summary>
-public sealed class MachineStage : UIElement
+public sealed class MachineView : UIElement
 {
     /// <summary>
     /// How many seconds to wait for the 3D model before a drawing takes its place.
@@ -30,7 +30,7 @@ public sealed class MachineStage : UIElement
     private Camera _camera = null!;
     private CameraRotate _cameraRotation = null!;
     private GenericOrbitCamera _orbitCamera = null!;
-    private MeshRenderer _model = null!, _shadow = null!;
+    private MeshRenderer _modelRenderer = null!, _shadowRenderer = null!;
     private (Machine Kind, SKColor First, SKColor Second, int Look)? _shownMachine;
     private (float Width, float Height, float Scale) _imageSize;
     private Task<Mesh>? _meshTask;
@@ -60,17 +60,17 @@ public sealed class MachineStage : UIElement
         image.CatchesTouches = false;
         image.SetActive(false);
         _sceneRoot = new Node("Machine", null, active: false);
-        _model = new Node("Model", _sceneRoot).Add<MeshRenderer>();
-        _model.Material = AddLamps(new Material("CarPaint"));
-        _shadow = new Node("Shadow", _model.Node).Add<MeshRenderer>();
-        (_shadow.Material, _shadow.CastsShadows) = (new Material("Mark") { Blending = Blending.Alpha, IsDecal = true }, false);
-        _shadow.Material.SetKeyword("SOFT", true);
+        _modelRenderer = new Node("Model", _sceneRoot).Add<MeshRenderer>();
+        _modelRenderer.Material = AddLamps(new Material("CarPaint"));
+        _shadowRenderer = new Node("Shadow", _modelRenderer.Node).Add<MeshRenderer>();
+        (_shadowRenderer.Material, _shadowRenderer.CastsShadows) = (new Material("Mark") { Blending = Blending.Alpha, IsDecal = true }, false);
+        _shadowRenderer.Material.SetKeyword("SOFT", true);
         _camera = new Node("Camera", _sceneRoot).Add<Camera>();
         _cameraRotation = _camera.Node.Add<CameraRotate>();
         (_cameraRotation.target, _cameraRotation.RotationSpeed, _cameraRotation.Enabled) = (_sceneRoot, 26, false);
         _orbitCamera = _camera.Node.Add<GenericOrbitCamera>();
         (_orbitCamera.Enabled, _orbitCamera.defaultYaw, _orbitCamera.pitchClamp, _orbitCamera.orbitSpeedModifier, _orbitCamera.autoOrbitSpeed) = (false, 90, new(4, 60), new(.12f, .08f), 0);
-        (_camera.FieldOfView, _camera.Clear, _camera.ClearColor, _camera.Atmosphere, _camera.MirrorHeight) = (22, CameraClear.Color, SKColors.Transparent, Light, null);
+        (_camera.FieldOfView, _camera.Clear, _camera.ClearColor, _camera.Atmosphere, _camera.ReflectingFloorHeight) = (22, CameraClear.Color, SKColors.Transparent, Light, null);
     }
 
     private static Material AddLamps(Material material)
@@ -104,9 +104,9 @@ public sealed class MachineStage : UIElement
     /// <summary>Shows the 3D model; null while it is still being made.</summary>
     private void SetMesh(Mesh? mesh)
     {
-        _model.Mesh?.Dispose();
-        _shadow.Mesh?.Dispose();
-        (_model.Mesh, _shadow.Mesh, _imageSize) = (mesh, mesh == null ? null : CreateShadow(mesh), default);
+        _modelRenderer.Mesh?.Dispose();
+        _shadowRenderer.Mesh?.Dispose();
+        (_modelRenderer.Mesh, _shadowRenderer.Mesh, _imageSize) = (mesh, mesh == null ? null : CreateShadow(mesh), default);
         _camera.Enabled = mesh != null;
         AimCamera();
     }
@@ -140,8 +140,8 @@ public sealed class MachineStage : UIElement
 
     protected override void OnRemove()
     {
-        _model.Mesh?.Dispose();
-        _shadow.Mesh?.Dispose();
+        _modelRenderer.Mesh?.Dispose();
+        _shadowRenderer.Mesh?.Dispose();
         _sceneRoot.Destroy();
     }
 
@@ -152,21 +152,21 @@ public sealed class MachineStage : UIElement
             _meshTask = null;
             SetMesh(finishedTask.GetAwaiter().GetResult());
         }
-        var isLost = _camera.Target is { MayBeLost: true };
-        _camera.Enabled |= isLost;
+        var isImageLost = _camera.Target is { MayHaveLostContent: true };
+        _camera.Enabled |= isImageLost;
         if (IsStill && !_camera.Enabled && _camera.Target != null && image.Node.Rect.Fade >= 1) return;
         AimCamera();
         var angle = Yaw + (IsStill || IsRotating ? 0 : SwingAngle * (float)Math.Sin(Clock.RealTime * .35));
-        _model.Node.Transform.LocalEulerAngles = new(0, angle, 0);
+        _modelRenderer.Node.Transform.LocalEulerAngles = new(0, angle, 0);
 
         // Centre the model, so that it turns round its own middle.
-        if (_model.Mesh is { } mesh) _model.Node.Transform.LocalPosition = -Vector3.Transform(((mesh.Min + mesh.Max) / 2) with { Y = 0 }, Angles.FromEuler(new(0, angle, 0)));
-        var isModelDrawn = _model.Mesh != null && _camera.Target is { HasContent: true } && !isLost;
-        _waitedSeconds = isModelDrawn ? 0 : _waitedSeconds + Clock.SmoothDelta;
+        if (_modelRenderer.Mesh is { } mesh) _modelRenderer.Node.Transform.LocalPosition = -Vector3.Transform(((mesh.Min + mesh.Max) / 2) with { Y = 0 }, Angles.FromEuler(new(0, angle, 0)));
+        var isModelDrawn = _modelRenderer.Mesh != null && _camera.Target is { HasContent: true } && !isImageLost;
+        _waitedSeconds = isModelDrawn ? 0 : _waitedSeconds + Clock.CappedDelta;
         // If the 3D picture is ready together with the page, show it at once. A later one fades in, unless it replaces the
         // drawing.
-        image.SetActive(_model.Mesh != null && _camera.Target != null);
-        image.Node.Rect.Fade = !isModelDrawn ? _waitedSeconds > CarViewImage.FadeInAfterSeconds ? 0 : 1 : _drawing.Node.IsSwitchedOn ? 1 : Math.Min(1, image.Node.Rect.Fade + Clock.SmoothDelta * CarViewImage.FadeInRate);
+        image.SetActive(_modelRenderer.Mesh != null && _camera.Target != null);
+        image.Node.Rect.Fade = !isModelDrawn ? _waitedSeconds > CarViewImage.FadeInDelaySeconds ? 0 : 1 : _drawing.Node.IsSwitchedOn ? 1 : Math.Min(1, image.Node.Rect.Fade + Clock.CappedDelta * CarViewImage.FadeInRate);
         _drawing.SetActive(!isModelDrawn && (!World.Current.HasWindow || _waitedSeconds > Timeout));
         if (IsStill && isModelDrawn) _camera.Enabled = false;
     }
@@ -174,7 +174,7 @@ public sealed class MachineStage : UIElement
     private void AimCamera()
     {
         (float Width, float Height, float Scale) size = (Node.Rect.Width, Node.Rect.Height, Node.GetAbove<Canvas>()?.Scale ?? 1);
-        if (_model.Mesh is not { } mesh || size.Width < 16 || size.Height < 16 || !_sceneRoot.IsSwitchedOn) return;
+        if (_modelRenderer.Mesh is not { } mesh || size.Width < 16 || size.Height < 16 || !_sceneRoot.IsSwitchedOn) return;
         if (_imageSize != size)
         {
             (_imageSize, _camera.Enabled) = (size, true);

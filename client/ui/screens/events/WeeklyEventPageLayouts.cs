@@ -2,7 +2,7 @@
 /// The parts that the pages of the tournament and of the week's event
 /// share: the days at the bottom, points and prize at the right.
 /// </summary>
-public static class WeekPageLayouts
+public static class WeeklyEventPageLayouts
 {
     extension(Ui page)
     {

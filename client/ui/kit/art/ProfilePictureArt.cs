@@ -1,7 +1,7 @@
 using SkiaSharp;
 
 /// <summary>Draws the profile picture of computer teams in races with friends, in the team's colour.</summary>
-public static class ProfileArt
+public static class ProfilePictureArt
 {
     public const string Bot = "ProfileImages-ProfileImage_Bot";
 

@@ -3,17 +3,17 @@ using Career;
 using SkiaSharp;
 
 /// <summary>What pages show of a circuit besides its name: its outline, its number of laps, and texts on its layout and climate.</summary>
-public static class CircuitLooks
+public static class CircuitPresentation
 {
-    private static readonly ConcurrentDictionary<(int Circuit, int Layout), OutlineArt.Outline?> Outlines = [];
+    private static readonly ConcurrentDictionary<(int Circuit, int Layout), CircuitOutlineArt.Outline?> OutlineCache = [];
 
     private static readonly string[] ClimateTexts = [Texts.ClimateModerate, Texts.ClimateCool, Texts.ClimateWarm, Texts.ClimateDry, Texts.ClimateTropical, Texts.ClimateDesert];
 
     private static readonly string[] LayoutTexts = [Texts.LayoutA, Texts.LayoutB, Texts.LayoutC, Texts.LayoutD, Texts.LayoutE, Texts.LayoutF];
 
     /// <summary>The outline of a circuit, along the middle of the road; null if no track has been built for the circuit.</summary>
-    public static OutlineArt.Outline? OutlineOf(CircuitEntry? circuit) => circuit == null ? null
-        : OutlineArt.FindOutline(circuit.Outline) ?? Outlines.GetOrAdd((circuit.CircuitEnum, circuit.Layout), static place =>
+    public static CircuitOutlineArt.Outline? GetOutline(CircuitEntry? circuit) => circuit == null ? null
+        : CircuitOutlineArt.FindOutline(circuit.Outline) ?? OutlineCache.GetOrAdd((circuit.CircuitEnum, circuit.Layout), static place =>
         {
             if (!Enum.IsDefined((SimCircuit.ECircuit)place.Circuit) || !File.Exists(ContentFolder.Path("circuits", $"{(SimCircuit.ECircuit)place.Circuit}.json"))) return null;
             var venue = CircuitBuilder.GetVenue((SimCircuit.ECircuit)place.Circuit);
@@ -21,7 +21,7 @@ public static class CircuitLooks
             var trackShape = new TrackShape(venue, layout);
 
             // Turns the outline upside down, because the y-axis points up on the track's map, but down in images.
-            return OutlineArt.FromCentreLine([.. Enumerable.Range(0, 240).Select(i => trackShape.At(i * trackShape.Length / 240)).Select(point => new SKPoint(point.X, -point.Y))]);
+            return CircuitOutlineArt.FromCentreLine([.. Enumerable.Range(0, 240).Select(i => trackShape.At(i * trackShape.Length / 240)).Select(point => new SKPoint(point.X, -point.Y))]);
         });
 
     public static int GetLapCount(CircuitEntry circuit, int raceLength) =>

@@ -1,12 +1,12 @@
 using System.Text;
 
 /// <summary>Reads CSV files. Quoted fields may contain commas, line breaks and doubled quotes.</summary>
-public sealed class SheetReader
+public sealed class CsvReader
 {
     private readonly string _text;
     private int _position;
 
-    public SheetReader(string text)
+    public CsvReader(string text)
     {
         _text = text.TrimStart('\uFEFF');
         Header = ReadRecord() ?? [];

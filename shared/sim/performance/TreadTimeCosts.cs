@@ -4,10 +4,10 @@ namespace VLTShared;
 /// The seconds that each tread loses because of the water on the track. Everything that
 /// compares treads uses this: computer teams, the radio, the forecast and the choice of tyres.
 /// </summary>
-public readonly record struct TreadCosts(float Slick, float Light, float Heavy)
+public readonly record struct TreadTimeCosts(float Slick, float Light, float Heavy)
 {
     /// <summary>The time that each tread loses on one lap with this much water on the track.</summary>
-    public static TreadCosts On(float water) => new(
+    public static TreadTimeCosts On(float water) => new(
         Cost(TyreSet.Compound.Soft, TyreSet.Tread.Slick, water),
         Cost(TyreSet.Compound.Intermediate, TyreSet.Tread.LightTread, water),
         Cost(TyreSet.Compound.Wet, TyreSet.Tread.HeavyTread, water));
@@ -27,34 +27,34 @@ public readonly record struct TreadCosts(float Slick, float Light, float Heavy)
     };
 
     /// <summary>How many seconds per lap a tread loses compared with the best one.</summary>
-    public float GetLossToBest(TyreSet.Tread tread) => this[tread] - this[Best];
+    public float GetLossToBestTread(TyreSet.Tread tread) => this[tread] - this[Best];
 
     /// <summary>Whether the tread loses less than two seconds a lap to the best one, which hardly matters.</summary>
-    public bool IsSuitable(TyreSet.Tread tread) => GetLossToBest(tread) < 2;
+    public bool IsSuitable(TyreSet.Tread tread) => GetLossToBestTread(tread) < 2;
 
-    public static TreadCosts operator +(TreadCosts a, TreadCosts b) => new(a.Slick + b.Slick, a.Light + b.Light, a.Heavy + b.Heavy);
-    public static TreadCosts operator *(TreadCosts costs, float by) => new(costs.Slick * by, costs.Light * by, costs.Heavy * by);
+    public static TreadTimeCosts operator +(TreadTimeCosts a, TreadTimeCosts b) => new(a.Slick + b.Slick, a.Light + b.Light, a.Heavy + b.Heavy);
+    public static TreadTimeCosts operator *(TreadTimeCosts costs, float by) => new(costs.Slick * by, costs.Light * by, costs.Heavy * by);
 
     /// <summary>How many seconds the second-best tread loses compared with the best one.</summary>
-    private float LeadOfBest => Math.Min(Best == TyreSet.Tread.Slick ? float.MaxValue : Slick,
+    private float SecondBestTreadLoss => Math.Min(Best == TyreSet.Tread.Slick ? float.MaxValue : Slick,
         Math.Min(Best == TyreSet.Tread.LightTread ? float.MaxValue : Light, Best == TyreSet.Tread.HeavyTread ? float.MaxValue : Heavy)) - this[Best];
 
     /// <summary>The best tread for the first three laps. Qualifying uses it for all teams, however far their forecast reaches.</summary>
-    public static TyreSet.Tread GetBestForStart(int lapCount, Func<float, float> getWaterAt) => GetBestForLaps(3, 0, lapCount, getWaterAt);
+    public static TyreSet.Tread GetBestTreadForStart(int lapCount, Func<float, float> getTrackWaterAt) => GetBestTreadForLaps(3, 0, lapCount, getTrackWaterAt);
 
     /// <summary>
     /// The best tread for the next laps. Laps after the point at which
     /// one tread has gained more time than a pit stop costs are ignored.
     /// </summary>
     /// <param name="progress">The current progress of the race, 0 to 1.</param>
-    public static TyreSet.Tread GetBestForLaps(int laps, float progress, int lapCount, Func<float, float> getWaterAt)
+    public static TyreSet.Tread GetBestTreadForLaps(int laps, float progress, int lapCount, Func<float, float> getTrackWaterAt)
     {
-        var sum = default(TreadCosts);
-        for (var lap = 0; lap < laps && sum.LeadOfBest <= GameStatsConstants.pitStopAverageTimeLossBase; lap++)
+        var sum = default(TreadTimeCosts);
+        for (var lap = 0; lap < laps && sum.SecondBestTreadLoss <= GameStatsConstants.pitStopAverageTimeLossBase; lap++)
         {
             var time = progress + (float)lap / Math.Max(1, lapCount);
             if (lap > 0 && time >= 1 - 0.001f) break;
-            sum += On(getWaterAt(Math.Min(1, time)));
+            sum += On(getTrackWaterAt(Math.Min(1, time)));
         }
         return sum.Best;
     }

@@ -2,7 +2,7 @@ using Career;
 using Type = UIScreenType;
 
 /// <summary>Sample results and rewards of a finished race, for the pages that follow it.</summary>
-public static class SampleFinish
+public static class SampleRaceResults
 {
     private static readonly Type[] Pages = [Type.RacePodiumScreen, Type.PostRaceRewardsScreen, Type.PostRaceMaterialsScreen, Type.PostRaceSessionScreen];
     private const int MaxFrames = 60_000;
@@ -16,7 +16,7 @@ public static class SampleFinish
     {
         if (!Pages.Contains(page)) return;
         DriveRace(world);
-        if (page == Type.RacePodiumScreen) PlaceOwnCars(Game.instance.sessionManager, kind == Midfield ? FirstMidfieldPlace : First, kind == Midfield ? SecondMidfieldPlace : Second);
+        if (page == Type.RacePodiumScreen) SetPlacesOfOwnCars(Game.instance.sessionManager, kind == Midfield ? FirstMidfieldPlace : First, kind == Midfield ? SecondMidfieldPlace : Second);
         if (kind == TopTier)
         {
             var (progress, top) = (Game.instance.player.playerChampionshipData, Game.instance.seriesManager.series[^1]);
@@ -31,7 +31,7 @@ public static class SampleFinish
     public static void DriveRace(World world)
     {
         var game = Game.instance;
-        SampleGrid.Prepare(world, Type.GridScreen);
+        SampleStartingGrid.Prepare(world, Type.GridScreen);
         if (!game.sessionManager.hasSessionEnded) Race(game);
         var results = game.sessionManager.eventResultsManager;
         if (results.driverResults.Count == 0) results.SetResults(game.sessionManager.standings);
@@ -62,12 +62,12 @@ public static class SampleFinish
         session.UpdateStandings();
 
         // Gives the player's cars better places than they reached, so that every line of the pages has something to show.
-        PlaceOwnCars(session, First, Second);
+        SetPlacesOfOwnCars(session, First, Second);
     }
 
     private const int First = 2, Second = 7, FirstMidfieldPlace = 8, SecondMidfieldPlace = 14;
 
-    private static void PlaceOwnCars(SessionManager session, int first, int second)
+    private static void SetPlacesOfOwnCars(SessionManager session, int first, int second)
     {
         var own = session.standings.FindAll(car => car.driver.IsPlayersDriver()).OrderBy(car => car.carID).ToArray();
         session.standings.RemoveAll(own.Contains);
@@ -81,11 +81,11 @@ public static class SampleFinish
     {
         var (team, progress) = (game.player.team, game.player.playerChampionshipData);
         int[] prizes = [.. progress.perRacePayment ?? []];
-        var (target, sponsor, traits) = (game.sessionManager.target.position, progress.currentSeries?.SponsorBonus ?? 0, team.raceTeam.TraitBonus(0, "PRZMNY") + team.raceTeam.TraitBonus(1, "PRZMNY"));
-        var money = prizes.ElementAtOrDefault(First - 1) + prizes.ElementAtOrDefault(Second - 1) + sponsor + traits;
+        var (target, sponsorMoney, traits) = (game.sessionManager.target.position, progress.currentSeries?.SponsorBonus ?? 0, team.raceTeam.TraitBonus(0, "PRZMNY") + team.raceTeam.TraitBonus(1, "PRZMNY"));
+        var money = prizes.ElementAtOrDefault(First - 1) + prizes.ElementAtOrDefault(Second - 1) + sponsorMoney + traits;
         var points = progress.GetPointsForPosition(First) + progress.GetPointsForPosition(Second);
         var award = new AwardDevelopmentCurrencyData { Delta = [4, 3, 0, 2, 0, 2, 0, 1, 0], TraitDeltas = [new() { TraitId = 1, Items = [new() { DevItem = 1, Amount = 2 }] }] };
-        award.DevCurrency.DevItems = [.. award.Delta.Select((gained, kind) => gained + game.userDataManager.GetAmountOfDevelopmentItem(kind))];
+        award.DevCurrency.DevItems = [.. award.Delta.Select((gainedAmount, kind) => gainedAmount + game.userDataManager.GetAmountOfDevelopmentItem(kind))];
         Services.Current.PostRace = new(game)
         {
             mState = PostRaceRewards.State.Finished,
@@ -93,7 +93,7 @@ public static class SampleFinish
             {
                 D1P = First, D2P = Second, Pos = First - 1, GM = (int)GameModes.Championship, Pts = points, RaceIndex = 3,
                 TotalPoints = progress.GetTotalChampionshipPoints(progress.currentChampionship!) + points,
-                Rewards = new() { MN = game.financeManager.Get(CurrencyType.Money) + money }, RewardsDelta = new() { MN = money, SponsorMoney = sponsor, TraitMoney = traits },
+                Rewards = new() { MN = game.financeManager.Get(CurrencyType.Money) + money }, RewardsDelta = new() { MN = money, SponsorMoney = sponsorMoney, TraitMoney = traits },
                 SponsorTarget = target, DC = award,
             },
             mDriverData = [.. new[] { team.driver1!, team.driver2! }.Select((driver, car) => new PostRaceDriverResult { ID = driver.itemId, XP = driver.XP, GainedXP = 240 - car * 60, Traits = driver.state.TemporaryTraits })],

@@ -4,7 +4,7 @@ using TyreOption = VLTShared.SessionStrategy.TyreOption;
 
 namespace SimTool;
 
-public sealed class GuidedRaceCommand : ISimCommand
+public sealed class TutorialRaceCommand : ISimCommand
 {
     private const string PlayerTeamId = "own";
 

@@ -5,11 +5,11 @@ using System.Reflection;
 /// Finds the control that a tutorial step points at, by page and field, such as <c>HomeScreen.CareerRaceButton</c>
 /// or <c>SessionHUD.sessionDriverWidgets[0].styleButton</c>. This way, pages don't have to know the tutorial.
 /// </summary>
-public static class TutorialControls
+public static class TutorialControlFinder
 {
     private const BindingFlags Public = BindingFlags.Instance | BindingFlags.Public;
 
-    private static readonly Dictionary<string, Type> PageTypes = typeof(TutorialControls).Assembly.GetTypes()
+    private static readonly Dictionary<string, Type> PageTypesByName = typeof(TutorialControlFinder).Assembly.GetTypes()
         .Where(type => !type.IsAbstract && (type.IsSubclassOf(typeof(UIScreen)) || type.IsSubclassOf(typeof(UIDialogBox)) || type == typeof(UINavigationBars)))
         .ToDictionary(type => type.Name);
 
@@ -17,17 +17,17 @@ public static class TutorialControls
     public static void Mark(TutorialStepRow row)
     {
         if (row.Highlight.Length > 0) Mark<TutorialMaskTarget>(row.Id, row.Highlight);
-        if (row.Control.Length > 0 && Mark<TutorialButtonMaskTarget>(row.Id, row.Control) is { } marker && row.Presses) FindButton(marker);
+        if (row.Control.Length > 0 && Mark<TutorialButtonMaskTarget>(row.Id, row.Control) is { } marker && row.Presses) FindButtonOfMarker(marker);
     }
 
     /// <summary>Marks what a driver's question in a race is about, and the control that the player should press.</summary>
-    public static void Mark(TutorialDilemma.SessionDilemma kind, string control, string subject)
+    public static void Mark(TutorialDilemma.SessionDilemma kind, string controlPath, string subject)
     {
         Mark<DilemmaMaskTarget>((int)kind, subject);
-        if (Mark<DilemmaButtonMaskTarget>((int)kind, control) is { } marker) FindButton(marker);
+        if (Mark<DilemmaButtonMaskTarget>((int)kind, controlPath) is { } marker) FindButtonOfMarker(marker);
     }
 
-    private static void FindButton(TutorialButtonMaskTarget marker)
+    private static void FindButtonOfMarker(TutorialButtonMaskTarget marker)
     {
         marker.buttonToPress = marker.Node.Get<Button>() ?? marker.Node.GetFirstBelow<Button>();
         marker.toggleToPress = marker.buttonToPress == null ? marker.Node.GetFirstBelow<Toggle>() : null;
@@ -35,9 +35,9 @@ public static class TutorialControls
     }
 
     /// <summary>Locks the buttons for orders in the scripted race, except while a step points at them.</summary>
-    public static void LockOrderButtons(SessionHUD display)
+    public static void LockOrderButtons(SessionHUD hud)
     {
-        foreach (var car in display.sessionDriverWidgets)
+        foreach (var car in hud.sessionDriverWidgets)
             foreach (var button in new[] { car.styleButton, car.engineButton, car.driverActions.pitStrategyButton })
                 if (button.Get<TutorialSessionButtonBlocker>() == null) button.Node.Add(new TutorialSessionButtonBlocker { sessionTutorialIDToBeEnabled = TutorialManager.RACE_1 });
     }
@@ -50,7 +50,7 @@ public static class TutorialControls
         if (marker is TutorialButtonMaskTarget button) node.Get<TutorialSessionButtonBlocker>()?.UnlockWhileMarked(button);
         var ui = UIManager.instance;
         if (path.StartsWith(nameof(UINavigationBars), StringComparison.Ordinal)) ui.navigationBars.SaveTutorialMasks();
-        else if (PageTypes[path.Split('.')[0]].IsSubclassOf(typeof(UIScreen))) ui.currentScreen?.SaveTutorialMasks();
+        else if (PageTypesByName[path.Split('.')[0]].IsSubclassOf(typeof(UIScreen))) ui.currentScreen?.SaveTutorialMasks();
         else ui.dialogBoxManager.tutorialHolder.SaveTutorialMasks();
         return marker;
     }
@@ -59,30 +59,30 @@ public static class TutorialControls
     {
         var (pageName, fieldPath) = (path.Split('.')[0], path.Split('.')[1..]);
         var ui = UIManager.instance;
-        object? currentObject = pageName == nameof(UINavigationBars) ? ui.navigationBars
+        object? objectOnPath = pageName == nameof(UINavigationBars) ? ui.navigationBars
             : ui.currentScreen?.GetType().Name == pageName ? ui.currentScreen
             : ui.dialogBoxManager.openDialogs.FirstOrDefault(dialog => dialog.GetType().Name == pageName);
         foreach (var part in fieldPath)
         {
-            if (currentObject == null) return null;
-            var (name, index) = SplitIndex(part);
-            currentObject = currentObject.GetType().GetField(name, Public)?.GetValue(currentObject) ?? currentObject.GetType().GetProperty(name, Public)?.GetValue(currentObject);
-            if (index is { } i) currentObject = currentObject is IList list && i < list.Count ? list[i] : null;
+            if (objectOnPath == null) return null;
+            var (name, index) = SplitNameAndIndex(part);
+            objectOnPath = objectOnPath.GetType().GetField(name, Public)?.GetValue(objectOnPath) ?? objectOnPath.GetType().GetProperty(name, Public)?.GetValue(objectOnPath);
+            if (index is { } i) objectOnPath = objectOnPath is IList list && i < list.Count ? list[i] : null;
         }
-        return currentObject as Node ?? (currentObject as Component)?.Node;
+        return objectOnPath as Node ?? (objectOnPath as Component)?.Node;
     }
 
-    private static (string Name, int? Index) SplitIndex(string part) =>
+    private static (string Name, int? Index) SplitNameAndIndex(string part) =>
         part.Split('[', ']') is [var name, var index, ..] ? (name, int.Parse(index)) : (part, null);
 
     /// <summary>Checks the path to a control. Returns an error message; null if the page has such a control.</summary>
-    public static string? FindPathFault(string path)
+    public static string? FindErrorInPath(string path)
     {
         var parts = path.Split('.');
-        if (!PageTypes.TryGetValue(parts[0], out var type)) return $"there is no page {parts[0]}";
+        if (!PageTypesByName.TryGetValue(parts[0], out var type)) return $"there is no page {parts[0]}";
         foreach (var part in parts[1..])
         {
-            var (name, index) = SplitIndex(part);
+            var (name, index) = SplitNameAndIndex(part);
             var next = type.GetField(name, Public)?.FieldType ?? type.GetProperty(name, Public)?.PropertyType;
             if (next != null && index != null) next = next.IsArray ? next.GetElementType() : next.GetGenericArguments().FirstOrDefault();
             if (next == null) return $"{type.Name} has no {part}";

@@ -4,7 +4,7 @@ using SkiaSharp;
 /// Draws the emblems of championships in a square of 100, from <c>cups.txt</c>. Each tier has an emblem of its own. All other
 /// races share a plain emblem with an icon on it.
 /// </summary>
-public static class CupArt
+public static class ChampionshipEmblemArt
 {
     public const string Friends = "RacewithFriends", Tournament = "SeriesLogos-MastersLeague";
     private const string Tier = "Logos-Series_";

@@ -4,7 +4,7 @@ using System.Text;
 /// Parses the texts of the sheets. <c>{Subject:FirstName}</c> is a placeholder; <c>&lt;gender^Subject=M>his
 /// car&lt;/gender>&lt;gender^Subject=F>her car&lt;/gender></c> are gender variants.
 /// </summary>
-public static class SheetText
+public static class SheetTextParser
 {
     public const string GenderEndTag = "</gender>";
 

@@ -4,7 +4,7 @@ using Career;
 /// <summary>
 /// Takes a career to its very end: everything is unlocked and at its highest level. This shows whether pages still make sense then.
 /// </summary>
-public static class SampleVeteran
+public static class SampleCompletedCareer
 {
     private const int HighAmount = 1_000_000_000;
 
@@ -41,7 +41,7 @@ public static class SampleVeteran
         new CosmeticFunctions(call).CosmeticRewards_CollectAllAchievements();
 
         var pass = SeasonPassFunctions.GetCurrentProgress(call);
-        var steps = call.Server.TitleData.GetPassByNumber(pass.seasonPassID).levels;
+        var steps = call.Server.TitleData.GetSeasonPassByNumber(pass.seasonPassID).levels;
         pass.totalValue = 10_000;
         (pass.freeClaims, pass.premiumClaims) = (Claimed(), Claimed());
 

@@ -1,5 +1,5 @@
 /// <summary>The command line, split into options such as <c>--seed 1</c> and the other arguments, which choose the command.</summary>
-public sealed class Options
+public sealed class CommandLineOptions
 {
     public const string Help = """
         --founded                  starts a new career without the introduction (the default without a window)
@@ -22,25 +22,25 @@ public sealed class Options
     private const string JoinOption = "--join=";
 
     private readonly string[] _args;
-    private int _position;
+    private int _argumentIndex;
     private RunOptions _gameOptions = new();
-    private ServeOptions _serviceOptions = new();
+    private ServiceRunOptions _serviceOptions = new();
     private bool? _hasIntroduction;
     private string? _raceCircuit;
     private int _lapCount = 5;
     private QuickRaceWeather _weather = QuickRaceWeather.Any;
 
     /// <exception cref="InvalidDataException">An option has no value, or an invalid one.</exception>
-    public Options(string[] args)
+    public CommandLineOptions(string[] args)
     {
         _args = args;
         try
         {
-            for (; _position < args.Length; _position++) Read(args[_position]);
+            for (; _argumentIndex < args.Length; _argumentIndex++) Read(args[_argumentIndex]);
         }
         catch (Exception error) when (error is FormatException or OverflowException or ArgumentException or IndexOutOfRangeException)
         {
-            throw new InvalidDataException(_position < args.Length ? $"{args[_position]} isn't a valid value for {args[_position - 1]}." : $"{args[^1]} needs a value.");
+            throw new InvalidDataException(_argumentIndex < args.Length ? $"{args[_argumentIndex]} isn't a valid value for {args[_argumentIndex - 1]}." : $"{args[^1]} needs a value.");
         }
     }
 
@@ -49,9 +49,9 @@ public sealed class Options
 
     public int Width => _gameOptions.Width;
     public int Height => _gameOptions.Height;
-    public int Seed => SeedOr(Environment.TickCount);
-    public int SeedOr(int fallback) => _gameOptions.Seed ?? fallback;
-    public TimeSpan ClockAhead => _gameOptions.ClockAhead;
+    public int Seed => GetSeedOrDefault(Environment.TickCount);
+    public int GetSeedOrDefault(int fallback) => _gameOptions.Seed ?? fallback;
+    public TimeSpan ClockOffset => _gameOptions.ClockAhead;
 
     /// <summary>Whether the command line sets the size of the window.</summary>
     public bool HasWindowSize { get; private set; }
@@ -65,14 +65,14 @@ public sealed class Options
     /// <summary>The race to start with; null to start with the career.</summary>
     public QuickRace? Race => _raceCircuit == null ? null : QuickRace.At(_raceCircuit, _lapCount, _weather);
 
-    public ServeOptions Service => _serviceOptions with
+    public ServiceRunOptions Service => _serviceOptions with
     {
         Profile = _gameOptions.Profile ?? ServiceRun.DefaultProfile,
         ClockAhead = _gameOptions.ClockAhead,
         PublishedFolder = _gameOptions.PublishedFolder,
     };
 
-    private string Next() => _args[++_position];
+    private string Next() => _args[++_argumentIndex];
 
     private void Read(string argument)
     {
@@ -91,8 +91,8 @@ public sealed class Options
                 _gameOptions = _gameOptions with { BackendAddress = Next() };
                 Backend.ServiceAddress.Parse(_gameOptions.BackendAddress);
                 break;
-            case "--join": _gameOptions = _gameOptions with { PeerProfile = RunOptions.DefaultProfile }; break;
-            case var _ when argument.StartsWith(JoinOption): _gameOptions = _gameOptions with { PeerProfile = argument[JoinOption.Length..] }; break;
+            case "--join": _gameOptions = _gameOptions with { OtherGameProfile = RunOptions.DefaultProfile }; break;
+            case var _ when argument.StartsWith(JoinOption): _gameOptions = _gameOptions with { OtherGameProfile = argument[JoinOption.Length..] }; break;
             case "--seasoned": _gameOptions = _gameOptions with { HasExperiencedTeam = true }; break;
             case "--published": _gameOptions = _gameOptions with { PublishedFolder = Path.GetFullPath(Next()) }; break;
             case "--founded": _hasIntroduction = false; break;
@@ -107,13 +107,13 @@ public sealed class Options
             case "--trace-events": TallyhornLogger.Enabled = true; break;
             case "--watch-pause": CVN.Utils.SaveMonitor.Enabled = true; break;
             // Older installations of the service pass the port directly after --serve.
-            case "--serve" when _position + 1 < _args.Length && ushort.TryParse(_args[_position + 1], out var port):
+            case "--serve" when _argumentIndex + 1 < _args.Length && ushort.TryParse(_args[_argumentIndex + 1], out var port):
                 _serviceOptions = _serviceOptions with { Port = port };
                 Arguments.Add(argument);
-                _position++;
+                _argumentIndex++;
                 break;
             case "--port": _serviceOptions = _serviceOptions with { Port = ushort.Parse(Next()) }; break;
-            case "--public": _serviceOptions = _serviceOptions with { Host = ReadHost(Next()) }; break;
+            case "--public": _serviceOptions = _serviceOptions with { PublicHost = ReadHost(Next()) }; break;
             case "--certificate": _serviceOptions = _serviceOptions with { CertificateFile = Next() }; break;
             case "--backup": _serviceOptions = _serviceOptions with { BackupFile = Path.GetFullPath(Next()) }; break;
             case "--restore": _serviceOptions = _serviceOptions with { RestoreFile = Path.GetFullPath(Next()) }; break;
@@ -177,12 +177,12 @@ public sealed class Options
     {
         // If the player has no career yet, a command without a window uses a temporary
         // one. Otherwise the player's own career would begin without the introduction.
-        if (!hasWindow && _gameOptions is { BackendAddress: null, PeerProfile: null } && !RunOptions.HasCareer) UseTemporaryCareer();
+        if (!hasWindow && _gameOptions is { BackendAddress: null, OtherGameProfile: null } && !RunOptions.HasCareer) UseTemporaryCareer();
         return new(_gameOptions with
         {
             HasWindow = hasWindow,
-            Profile = _gameOptions.Profile ?? (_gameOptions.PeerProfile == null ? null : RunOptions.SecondProfile),
-            StartsWithTutorial = _hasIntroduction ?? hasWindow && _raceCircuit == null && _gameOptions.PeerProfile == null && !_gameOptions.HasExperiencedTeam,
+            Profile = _gameOptions.Profile ?? (_gameOptions.OtherGameProfile == null ? null : RunOptions.SecondGameProfile),
+            StartsWithTutorial = _hasIntroduction ?? hasWindow && _raceCircuit == null && _gameOptions.OtherGameProfile == null && !_gameOptions.HasExperiencedTeam,
         });
     }
 

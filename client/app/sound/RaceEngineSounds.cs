@@ -7,7 +7,7 @@ public readonly record struct AudibleCar(int Id, Vector3 Position, Vector3 Veloc
 /// The engine sounds of the followed car and the four nearest ones. Races run faster
 /// than real time, so the gearbox has only four wide gears; electric cars have one.
 /// </summary>
-public sealed class RaceEngines
+public sealed class RaceEngineSounds
 {
     private const int Max = 5;
     private const float SpeedOfSound = 343;
@@ -31,7 +31,7 @@ public sealed class RaceEngines
     private readonly Dictionary<int, Gearbox> _gearboxes = [];
     private readonly List<(float Distance, AudibleCar Car)> _nearestCars = [];
 
-    public RaceEngines(SoundLibrary library) => _library = library;
+    public RaceEngineSounds(SoundLibrary library) => _library = library;
 
     /// <summary>The speed in metres per second at which the highest gear reaches its maximum revs.</summary>
     public float TopSpeed { get; set; } = 90;
@@ -50,26 +50,26 @@ public sealed class RaceEngines
         /// </summary>
         public float FadeLevel;
         public bool IsNear;
-        public float Speed = speed, SecondsSinceShift = 1, ThrottleLiftSeconds, ThrottleBlipSeconds, ClutchSlip;
+        public float Speed = speed, SecondsSinceShift = 1, ThrottleLiftSecondsLeft, ThrottleBlipSecondsLeft, ClutchSlip;
 
         /// <summary>Sets the engine's revs and load for a speed in metres per second, and changes gears where needed.</summary>
-        public void Drive(float speed, float top, int gearCount, bool isLimiterOn, float seconds, double now)
+        public void Drive(float speed, float topSpeed, int gearCount, bool isLimiterOn, float seconds, double now)
         {
             var isStanding = speed < 2;
             speed = float.Lerp(Speed, speed, Math.Min(1, seconds / (speed > Speed ? AccelerationLagSeconds : BrakingLagSeconds)));
             var acceleration = seconds > 0 ? (speed - Speed) / seconds : 0;
             Speed = speed;
             SecondsSinceShift += seconds;
-            ThrottleLiftSeconds -= seconds;
-            ThrottleBlipSeconds -= seconds;
-            float GetTopSpeedInGear(int gear) => top * MathF.Pow(0.72f, gearCount - gear);
-            if (Gear < gearCount && acceleration > 0 && speed > 0.98f * GetTopSpeedInGear(Gear) && SecondsSinceShift > 0.3f) (Gear, SecondsSinceShift, ThrottleLiftSeconds) = (Gear + 1, 0, 0.05f);
-            else if (Gear > 1 && speed < 0.88f * GetTopSpeedInGear(Gear - 1) && SecondsSinceShift > 0.18f) (Gear, SecondsSinceShift, ThrottleBlipSeconds) = (Gear - 1, 0, 0.08f);
+            ThrottleLiftSecondsLeft -= seconds;
+            ThrottleBlipSecondsLeft -= seconds;
+            float GetTopSpeedInGear(int gear) => topSpeed * MathF.Pow(0.72f, gearCount - gear);
+            if (Gear < gearCount && acceleration > 0 && speed > 0.98f * GetTopSpeedInGear(Gear) && SecondsSinceShift > 0.3f) (Gear, SecondsSinceShift, ThrottleLiftSecondsLeft) = (Gear + 1, 0, 0.05f);
+            else if (Gear > 1 && speed < 0.88f * GetTopSpeedInGear(Gear - 1) && SecondsSinceShift > 0.18f) (Gear, SecondsSinceShift, ThrottleBlipSecondsLeft) = (Gear - 1, 0, 0.08f);
 
             // Turn on the speed limiter in the pit lane, where it keeps interrupting the
             // power. A car that stands in its pit box idles without the limiter.
             Engine.IsSpeedLimiterOn = isLimiterOn && !isStanding;
-            Engine.Load = isStanding ? 0 : ThrottleLiftSeconds > 0 ? 0 : ThrottleBlipSeconds > 0 ? 0.8f : acceleration > 1 ? 1 : acceleration < -3 ? 0
+            Engine.Load = isStanding ? 0 : ThrottleLiftSecondsLeft > 0 ? 0 : ThrottleBlipSecondsLeft > 0 ? 0.8f : acceleration > 1 ? 1 : acceleration < -3 ? 0
                 // In corners, the load goes up and down, because drivers don't hold the throttle still.
                 : 0.42f + 0.22f * MathF.Sin((float)(now * 9 % Math.Tau) + Engine.Seed);
             var isClutchSlipping = Gear == 1 && !isStanding && !isLimiterOn && acceleration > 1;

@@ -1,7 +1,7 @@
 using SkiaSharp;
 
 /// <summary>Draws the outlines of circuits in a box of 200 by 140, from <c>outlines.txt</c> or from a centre line.</summary>
-public static class OutlineArt
+public static class CircuitOutlineArt
 {
     /// <summary>The outline of a circuit, with the position and direction of its starting line.</summary>
     public sealed record Outline(SKPath Line, SKPoint Start, SKPoint Direction);
@@ -62,8 +62,8 @@ public static class OutlineArt
         {
             var (start, direction) = (outline.Start, outline.Direction);
             using var startLinePaint = new SKPaint { Color = Theme.Amber, IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 4 * weight };
-            var halfStartLine = 8 * weight;
-            canvas.DrawLine(start.X - direction.Y * halfStartLine, start.Y + direction.X * halfStartLine, start.X + direction.Y * halfStartLine, start.Y - direction.X * halfStartLine, startLinePaint);
+            var halfStartLineLength = 8 * weight;
+            canvas.DrawLine(start.X - direction.Y * halfStartLineLength, start.Y + direction.X * halfStartLineLength, start.X + direction.Y * halfStartLineLength, start.Y - direction.X * halfStartLineLength, startLinePaint);
         }
         canvas.Restore();
     }

@@ -1,14 +1,14 @@
 using Career;
 
 /// <summary>Sample data for everything that a screen shows, used for pictures, films and the gallery.</summary>
-public static class Samples
+public static class SampleGameData
 {
     public static void Fill()
     {
         var game = new UIGame
         {
-            IsActive = true, IsPlaying = true, State = EGameState.Frontend, SeriesId = 2, StaffUnlockTier = 1, PlayersOnline = 840,
-            AvailableStaff = 4, BusyStaff = 2, PlayerName = "Ines", TeamName = "Corvane", PlayerId = "7C41-88A0",
+            IsActive = true, IsPlaying = true, State = EGameState.Frontend, SeriesId = 2, StaffUnlockTier = 1, OnlinePlayerCount = 840,
+            AvailableStaffCount = 4, BusyStaffCount = 2, PlayerName = "Ines", TeamName = "Corvane", PlayerId = "7C41-88A0",
             Race = new("Porto Vale", "Portugal", 12),
         };
         game.Wallet[CurrencyType.Money] = 12_480;
@@ -62,7 +62,7 @@ public static class Samples
         return new DriverBalanceData
         {
             FirstName = first, LastName = again == 0 ? last : last[..^2] + "aeiouy"[again % 6] + "nrls"[again % 4], mNationality = Countries.Index(country),
-            Stats = [.. stats.Select(stat => Math.Max(30, stat - again * 3))], Portrait = PortraitCode.Write(face, (i + again) % 10), TraitIds = [1],
+            Stats = [.. stats.Select(stat => Math.Max(30, stat - again * 3))], Portrait = PortraitCodeConverter.Write(face, (i + again) % 10), TraitIds = [1],
             SigningCost = i == 1 ? 38 : 30 + stats[0] % 7 * 9, UnlockSeries = i < 12 ? 2 : i % 6 / 3, UnlockClass = 0,
         };
     })];
