@@ -204,7 +204,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         // A player who took his fee back at the last moment is left out, and the
         // others race. If the race's day ended while they waited, all are left out.
         if (criteria.Lobby == null) calls = Array.FindAll(calls, call => FindCriteria(call, criteria.Mode) == criteria);
-        if (calls.Length == 0) throw new InvalidOperationException("Nobody has paid for that race.");
+        if (calls.Length == 0) throw new NobodyRacesException();
         var plan = ChooseRace(id, criteria, calls, out var teams);
         var host = FindAliveServers(session).FirstOrDefault(knownServer => knownServer.Instance == serverInstance);
         foreach (var call in calls)

@@ -136,7 +136,7 @@ public class TamperedClientTests
         Assert.Null(career.Server.Matches.GetCriteria(career.Login.PlayerId, GameModes.Championship));
         // If the player pays for another race while he waits for a match, the match can't begin.
         foreach (var mode in new[] { GameModes.Championship, GameModes.Exhibition })
-            Assert.Throws<InvalidOperationException>(() => career.Server.Matches.Open("server", "match", new(mode, 1, -1, -1), [career.Login.PlayerId]));
+            Assert.Throws<NobodyRacesException>(() => career.Server.Matches.Open("server", "match", new(mode, 1, -1, -1), [career.Login.PlayerId]));
 
         career.ChangeRecord(call => call.CareerProgress.Championship++);
         Assert.Contains("another class", career.CallAndGetRefusal(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition })));

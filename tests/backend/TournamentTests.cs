@@ -198,7 +198,7 @@ public class TournamentTests
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Tournament }));
         var criteria = matchBackend.GetCriteria(id, GameModes.Tournament)!;
         career.Clock.Move(TimeSpan.FromSeconds(20));
-        Assert.Throws<InvalidOperationException>(() => matchBackend.Open("server", "match", criteria, [id]));
+        Assert.Throws<NobodyRacesException>(() => matchBackend.Open("server", "match", criteria, [id]));
     }
 
     [Fact]

@@ -140,8 +140,8 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
         server.RunInBackground(() => Match.Open(server, hub, options, criteria, ids), (match, failure) =>
         {
             _playersInOpeningRaces.ExceptWith(ids);
-            if (match == null) server.Log($"A race couldn't be started: {failure}");
-            else hub.Start(match);
+            if (match != null) hub.Start(match);
+            else if (failure is not NobodyRacesException) server.Log($"A race couldn't be started: {failure}");
             foreach (var player in players)
                 if (match?.Players.Contains(player.PlayerId) != true) SendReply(player, RSPQueueCancelStatus.NotInQueue);
         });

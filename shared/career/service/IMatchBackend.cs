@@ -16,6 +16,9 @@ public sealed record LobbyRace(PWFRaceDetails Details, PWFLobbyOptions Options);
 /// <param name="CanRaceAlone">Whether the player may start a race without any friends, against computer teams only.</param>
 public sealed record LobbyPass(int Series, bool CanRaceAlone, ulong RandomSeed);
 
+/// <summary>Thrown when a match can't be opened because nobody is left who may drive it: all have taken their fees back, or the race's day has ended.</summary>
+public sealed class NobodyRacesException() : InvalidOperationException("Nobody has paid for that race.");
+
 /// <summary>A match's circuit, weather and teams, chosen when the match is opened. Nothing that a player does later changes them.</summary>
 public sealed class MatchPlan
 {
@@ -85,6 +88,7 @@ public interface IMatchBackend
     /// teams and entry fees into the match. Players who haven't paid are left out.
     /// </summary>
     /// <param name="id">The match ID, chosen by the match server so that it can cancel the match even if no answer arrives.</param>
+    /// <exception cref="NobodyRacesException">None of the players has paid for this race.</exception>
     /// <exception cref="InvalidOperationException">No match can be opened with these criteria.</exception>
     MatchPlan Open(string server, string id, MatchCriteria criteria, IReadOnlyList<string> players);
 
