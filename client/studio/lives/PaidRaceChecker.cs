@@ -13,6 +13,12 @@ public sealed class PaidRaceChecker
     {
         public GameModes Mode;
         public string Match = "";
+
+        /// <summary>The ID of the tournament of the week in which the race began, whatever kind of race it is.</summary>
+        public int Tournament;
+
+        /// <summary>The places of both cars; empty while the race has no result.</summary>
+        public int[] Places = [];
         public End End;
 
         /// <summary>Whether the player has given up the race, and whether he has seen the home screen since.</summary>
@@ -25,13 +31,14 @@ public sealed class PaidRaceChecker
         public override string ToString() => $"{Mode} {End}{(IsRetired ? " retired" : "")}{(IsResultShown ? " told" : "")}";
     }
 
-    private sealed record Record(string? Fee, string? Match, string? Outcome, bool HasResult, bool IsUnread, int Money);
+    /// <param name="Worth">The player's money, tokens and stars, with the fee that he would get back.</param>
+    private sealed record Record(string? Fee, string? Match, string? Outcome, bool HasResult, bool IsUnread, (int Money, int Tokens, int Stars) Worth);
 
     private const string Player = "SELECT key, value FROM data WHERE player = $1 AND key IN ('$fee', '$match', '$outcome', '$unread')";
 
     private readonly SteppedService _service;
     private readonly HashSet<string> _paidCalls = [];
-    private Record _lastRecord = new(null, null, null, false, false, 0);
+    private Record _lastRecord = new(null, null, null, false, false, default);
     private PaidRace? _openRace;
     private bool _isResultOnScreen;
 
@@ -60,8 +67,14 @@ public sealed class PaidRaceChecker
         // A cancelled race of friends leaves an empty fee, which doesn't count.
         var fee = data.GetValueOrDefault("$fee") is { } paid && Json.Read<PaidFee>(paid).Mode != GameModes.PlayWithFriends ? paid : null;
         return new Record(fee, data.GetValueOrDefault("$match"), data.GetValueOrDefault("$outcome"), data.ContainsKey("$outcome"),
-            data.GetValueOrDefault("$unread") == "true", PlayerRecord.Find(session, Id, _service.Now.UtcDateTime)!.Money);
+            data.GetValueOrDefault("$unread") == "true", WorthOf(PlayerRecord.Find(session, Id, _service.Now.UtcDateTime)!));
     });
+
+    private static (int, int, int) WorthOf(PlayerRecord player)
+    {
+        var fee = RaceEntryFunctions.FindPaidFee(player) ?? new();
+        return (player.Money + fee.MN, player.Tokens + fee.PT, player[CurrencyType.EventCurrency] + fee.EC);
+    }
 
     private void CheckChange(object? request, object? reply)
     {
@@ -71,11 +84,13 @@ public sealed class PaidRaceChecker
         var (previousRecord, call) = (_lastRecord, request as ExecuteFunctionRequest);
         _lastRecord = now;
         var name = call?.Function ?? "";
+        if ((name.StartsWith(nameof(IRaceEntryFunctions.Championship_PayForRace)) || name.StartsWith(nameof(IRaceEntryFunctions.Championship_RefundRaceFees))) && now.Worth != previousRecord.Worth)
+            ReportFault($"{name} changes what the player owns from {previousRecord.Worth} to {now.Worth}");
         if (name.StartsWith(nameof(IRaceEntryFunctions.Championship_PayForRace)) && now.Fee != null && reply is FunctionReply { FunctionResult: { } result } && Json.Read<PayForRaceResult>(result).Fee != null && _paidCalls.Add(call!.CallId!))
         {
             if (_openRace is { } previousRace) previousRace.End = End.Refunded;
             if (Races.Find(race => race is { End: End.Counted, IsResultShown: false }) != null) ReportFault("A race is paid for before the last one was told");
-            Races.Add(_openRace = new() { Mode = Json.Read<PaidFee>(now.Fee).Mode });
+            Races.Add(_openRace = new() { Mode = Json.Read<PaidFee>(now.Fee).Mode, Tournament = TournamentSchedule.At(_service.Now.UtcDateTime).ID });
             return;
         }
         var (hadRace, hasRace) = (previousRecord.Fee != null || previousRecord.Match != null, now.Fee != null || now.Match != null);
@@ -83,11 +98,15 @@ public sealed class PaidRaceChecker
         {
             var match = Json.Read<PlayerMatch>(now.Match);
             if (_openRace == null || match.Ticket.Mode == GameModes.PlayWithFriends && _openRace.Mode != GameModes.PlayWithFriends) Races.Add(_openRace = new() { Mode = match.Ticket.Mode });
-            _openRace.Match = match.Id;
+            (_openRace.Match, _openRace.Tournament) = (match.Id, TournamentSchedule.At(Calendar.FromMilliseconds(match.Ticket.Started)).ID);
         }
         if (!hadRace || hasRace || _openRace is not { } race) return;
         _openRace = null;
-        if (now.HasResult && now.Outcome != previousRecord.Outcome) race.End = End.Counted;
+        if (now.HasResult && now.Outcome != previousRecord.Outcome)
+        {
+            var outcome = Json.Read<RaceOutcome>(now.Outcome!);
+            (race.End, race.Places) = (End.Counted, [outcome.D1Pos, outcome.D2Pos]);
+        }
         else if (name.StartsWith(nameof(IRaceEntryFunctions.Championship_RefundRaceFees)))
         {
             race.End = End.Refunded;
@@ -129,6 +148,15 @@ public sealed class PaidRaceChecker
         _isResultOnScreen = isResultOnScreen;
     }
 
+    /// <summary>Checks that this week's tournament has a result for each race that the player has driven or given up.</summary>
+    private void CheckTournament()
+    {
+        var week = TournamentSchedule.At(_service.Now.UtcDateTime).ID;
+        var results = _service.CareerServer!.Storage.Transaction(session => TournamentFunctions.GetResults(PlayerRecord.Find(session, Id, _service.Now.UtcDateTime)!, week).Values.Sum(day => day.Count));
+        var races = Races.Count(race => race is { Mode: GameModes.Tournament, End: End.Counted or End.GivenUp } && race.Tournament == week);
+        if (results != races) ReportFault($"The tournament has {results} results of {races} races");
+    }
+
     /// <summary>Checks that every race has ended properly. Call when the player is at home and no match is left.</summary>
     public void CheckAllRaces()
     {
@@ -136,5 +164,6 @@ public sealed class PaidRaceChecker
         if (_lastRecord.Match != null) ReportFault("A match has no end");
         if (Races.Exists(race => race.End == End.None)) ReportFault("A race has come to nothing");
         if (Races.Exists(race => race is { End: End.Counted, IsResultShown: false })) ReportFault("A result was never told");
+        CheckTournament();
     }
 }

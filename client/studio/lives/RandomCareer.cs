@@ -137,7 +137,7 @@ public sealed class RandomCareer : IDisposable
     }
 
     public string RaceSummary => string.Join(", ", _raceChecker.Races);
-    public IEnumerable<string> Matches => _raceChecker.Races.Select(race => race.Match).Where(match => match.Length > 0).Distinct();
+    public IReadOnlyList<PaidRaceChecker.PaidRace> Races => _raceChecker.Races;
 
     /// <summary>An error of the game, a race that didn't end properly, or a complaint of the service; null if nothing is wrong.</summary>
     public string? Fault => _errors.FirstOrDefault() ?? _raceChecker.Fault ?? _service.ServerLog.Find(note => note.Contains("unexpected error") || note.Contains("couldn't be started") || note.Contains("couldn't be finished"));
@@ -385,6 +385,8 @@ public sealed class RandomCareer : IDisposable
         if (ReturnHome() is { } fault) return fault;
         // If the player has left a match, the computer still drives it to its end.
         CloseGame(isKilled: false);
+        // If he has left a room and the message was lost, the race of his friends may only begin now.
+        _service.Pass(TimeSpan.FromSeconds(20));
         for (var left = 600 * 30; _raceChecker.IsInMatch && left > 0; left--) _service.Step(FrameSeconds);
         Start();
         _pressCounts.Clear();
@@ -414,7 +416,7 @@ public sealed class RandomCareer : IDisposable
     {
         if (CanFollow && random.Next(4) > 0) return Friend!.Room != null ? "link" : $"race {Friend.Queue}";
         var isBad = _line.Post != ConnectionState.Good || _line.Network is { LossShare: > 0 } or { IsHoldingDatagrams: true };
-        switch (random.Next(isBad ? 45 : 90))
+        switch (random.Next(isBad ? 60 : 140))
         {
             case < 4: return $"net {PickOne("held", "dead", "lossy", "moved", "moved")}";
             case < 11: return $"post {PickOne("Silent", "Uneven", "Uneven", "Deaf", "Patchy", "Patchy")}";
@@ -428,6 +430,7 @@ public sealed class RandomCareer : IDisposable
         }
         if (!IsReady || State == null) return $"wait {random.Next(1, 8)}";
         if (_roomLink.Length > 0 && random.Next(25) == 0) return "link";
+        if (UI.currentScreen is CreateLobbyScreen && random.Next(3) > 0) return "wait 4";
         if (Dialogs is [.., RaceStartDialogBox] && random.Next(4) > 0) return $"drive {random.Next(5, 30)}";
         if (Dialogs is [.., var front])
             return random.Next(6) switch { 0 => $"wait {random.Next(1, 30)}", < 4 when front is not (OfferDialogBox or FinanceDialogBox) => Any(control => control.Node.IsAtOrBelow(front.Node)) ?? "wait 2", _ => State == EGameState.Frontend ? "home" : "wait 3" };
@@ -436,7 +439,9 @@ public sealed class RandomCareer : IDisposable
             return random.Next(8) switch { 0 => $"wait {random.Next(1, 15)}", 1 => Any(control => ScreenInspector.GetText(control.Node).Length > 0 && control is Button) ?? "wait 3", < 5 => "on", _ => $"drive {random.Next(1, 30)}" };
         if (Game.instance.raceQueueManager.isInQueue)
             return random.Next(12) switch { 0 => Any(control => ScreenInspector.GetText(control.Node) == Localisation.Localise(Texts.LeaveQueue)) ?? "wait 1", 1 => $"wait {random.Next(1, 20)}", 2 => $"page {PickOne(Pages)}", < 7 => "slot", _ => $"drive {random.Next(1, 30)}" };
-        if (UI.currentScreen is LobbyScreen or PostRaceRewardsScreen or PostRaceMaterialsScreen or PartsDecayScreen or LeaderboardScreen) return random.Next(6) switch { 0 => "key Escape", 1 => $"wait {random.Next(1, 20)}", 2 => "home", _ => "on" };
+        if (UI.currentScreen is LobbyScreen)
+            return random.Next(10) switch { 0 => "key Escape", 1 => "home", 2 => Any(control => control.Node.IsAtOrBelow(UI.currentScreen.Node)) ?? "wait 1", < 5 => $"wait {random.Next(1, 10)}", _ => "on" };
+        if (UI.currentScreen is PostRaceRewardsScreen or PostRaceMaterialsScreen or PartsDecayScreen or LeaderboardScreen) return random.Next(6) switch { 0 => "key Escape", 1 => $"wait {random.Next(1, 20)}", 2 => "home", _ => "on" };
         return random.Next(14) switch { 0 => $"page {PickOne(Pages)}", 1 => $"wait {random.Next(1, 10)}", 2 => "key Escape", _ => $"race {PickOne(RaceKinds)}" };
 
         string PickOne(params string[] choice) => choice[random.Next(choice.Length)];

@@ -24,7 +24,10 @@ public sealed class TwoLives : IDisposable
     public string Where => _active.ScreenDescription;
 
     /// <summary>All races of both players, and in how many of them they have met.</summary>
-    public string Told => $"{string.Join(" | ", _players.Select(player => player.RaceSummary))}, {_players.SelectMany(player => player.Matches).GroupBy(match => match).Count(match => match.Count() > 1)} together";
+    public string Told => $"{string.Join(" | ", _players.Select(player => player.RaceSummary))}, {SharedRaces.Count()} together";
+
+    private IEnumerable<(PaidRaceChecker.PaidRace First, PaidRaceChecker.PaidRace Second)> SharedRaces => _players is not [var first, var second] ? []
+        : first.Races.Where(race => race.Match.Length > 0).Join(second.Races, race => race.Match, race => race.Match, (own, other) => (own, other));
 
     /// <summary>Makes a career for each player. Each life begins with a copy of them.</summary>
     public static void Prepare(string folder, DateTimeOffset now)
@@ -74,6 +77,8 @@ public sealed class TwoLives : IDisposable
             Activate(player);
             if (player.RunStep("end") is { } fault) return fault;
         }
+        foreach (var (first, second) in SharedRaces)
+            if (first.Places.Intersect(second.Places).Any()) return $"Both players have the same place: {string.Join(", ", first.Places)} and {string.Join(", ", second.Places)}";
         return null;
     }
 

@@ -3,21 +3,40 @@ using VLTShared;
 
 namespace Tests;
 
-public class LifeTests
+/// <summary>Plays written lists of steps. For random ones, see <c>./play --lives</c>.</summary>
+public sealed class LifeTests : IDisposable
 {
-    /// <summary>Plays a fixed list of steps. <c>./play --lives</c> plays random ones.</summary>
+    private readonly string _folder = Directory.CreateTempSubdirectory("undercut-lives-").FullName;
+    private readonly World _host = new(new() { ContentFolder = ContentFolder.Root });
+    private readonly TwoLives _lives;
+
+    public LifeTests()
+    {
+        var now = new DateTimeOffset(2026, 3, 6, 12, 0, 0, TimeSpan.Zero);
+        TwoLives.Prepare(_folder, now);
+        _lives = new(_folder, seed: 1, now.AddHours(1));
+    }
+
+    private void Play(params string[] steps)
+    {
+        foreach (var step in steps) Assert.Null(_lives.Do(step));
+    }
+
     [Fact]
     public void Both_players_enter_the_tournament_and_meet_in_its_race()
     {
-        var folder = Directory.CreateTempSubdirectory("undercut-lives-").FullName;
-        var now = new DateTimeOffset(2026, 3, 6, 12, 0, 0, TimeSpan.Zero);
-        using var host = new World(new() { ContentFolder = ContentFolder.Root });
-        TwoLives.Prepare(folder, now);
-        using (var lives = new TwoLives(folder, seed: 1, now.AddHours(1)))
-        {
-            foreach (var step in new[] { "home", "2: home", "race tournament", "2: race tournament", "slot", "2: kill 1", "2: home" }) Assert.Null(lives.Do(step));
-            Assert.Equal("Tournament None | Tournament None, 1 together", lives.Told);
-        }
-        Directory.Delete(folder, recursive: true);
+        Play("home", "2: home", "race tournament", "2: race tournament", "slot", "2: kill 1", "2: home");
+        Assert.Equal("Tournament None | Tournament None, 1 together", _lives.Told);
+    }
+
+    [Fact]
+    public void The_server_reports_no_error_when_a_race_s_day_ends_while_players_wait() =>
+        Play("home", "2: home", "race tournament", "day", "2: drive 17");
+
+    public void Dispose()
+    {
+        _lives.Dispose();
+        _host.Dispose();
+        Directory.Delete(_folder, recursive: true);
     }
 }
