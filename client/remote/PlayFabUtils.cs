@@ -134,7 +134,7 @@ public static class PlayFabUtils
             {
                 if (!shouldRetry || !BackendErrorCode.IsTransient(error.Code) || !App.IsActive()) HandleReply(() => onError(error));
                 // While the game closes, there is no time to repeat a request, but each one that still waits is sent once.
-                else if (App.IsLeavingGame || World.Current.Quitting) HandleReply(static () => { });
+                else if (World.Current.Quitting) HandleReply(static () => { });
                 else if (game == State.Game) App.instance.Run(SendAgain());
             });
         }

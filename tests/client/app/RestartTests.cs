@@ -31,6 +31,20 @@ public sealed class RestartTests : IDisposable
     }
 
     [Fact]
+    public void A_change_that_fails_during_a_restart_is_repeated_before_the_next_login()
+    {
+        using var game = new StartedGame(_profileFolder).WaitForHome();
+        FaultyBackend.Break(FaultyBackend.ConnectionFault.Silent, .2f);
+        List<object> completedRequests = [];
+        FaultyBackend.Current.RequestCompleted += completedRequests.Add;
+        ClientReports.ReportPlayerName("somebody");
+        App.instance.RestartGame(false, true);
+        FaultyBackend.Repair();
+        game.World.RunUntil(() => App.instance.stateManager.currentState is BootAppState, 300);
+        Assert.StartsWith(nameof(IServerFunctions.Player_ReportName), (completedRequests.FirstOrDefault() as ExecuteFunctionRequest)?.Function);
+    }
+
+    [Fact]
     public void Ten_restarts_leak_no_memory_and_keep_the_saved_state()
     {
         using var game = new StartedGame(_profileFolder).WaitForHome();
