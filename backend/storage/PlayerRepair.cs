@@ -25,7 +25,7 @@ public static class PlayerRepair
             session.Execute("UPDATE players SET tags = '[]' WHERE id = $1", player);
         }
         StoreNote(session, player, hours);
-        log($"Part of player {player}'s career was damaged. {(backupAge == null ? "There was no copy, so a new career begins" : $"It was restored from a copy made {hours} hours ago")}.");
+        log($"Part of player {player}'s career was damaged. {(backupAge == null ? "There was no copy, so a new career begins" : $"It was restored from a copy that is {hours} h old")}.");
         return true;
     }
 

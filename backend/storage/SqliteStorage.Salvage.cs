@@ -143,7 +143,7 @@ public sealed partial class SqliteStorage
 
     private StorageNotice? CreateNotice(string? damagedFile, int? hours, (int Saved, int Lost) careerCounts)
     {
-        var recoveryText = hours == null ? "start over, because there is no copy" : $"were restored from a copy made {hours} hours ago";
+        var recoveryText = hours == null ? "start over, because there is no copy" : $"were restored from a copy that is {hours} h old";
         if (damagedFile == null) return new($"The career file was missing. All careers {recoveryText}.", null, hours);
         var advice = $". The damaged file was kept as {Path.GetFileName(damagedFile)}. The disk may be failing: make a backup and restore it on another disk.";
         if (careerCounts.Saved == 0) return new($"The career file was damaged. All careers {recoveryText}{advice}", damagedFile, hours);
