@@ -123,7 +123,7 @@ public sealed class MatchTests : IDisposable
         client.SendMessage(_server.Now, MessageType.HUB_command_CancelQueue);
         RunUntil(() => client.ReceivedMessageCounts.ContainsKey(MessageType.HUB_response_CancelQueue));
         _clients.Clear();
-        RunUntil(() => HasElapsed(5));
+        RunSeconds(5);
         Assert.True(HasRecord(who.Id, RaceEntryFunctions.FeeKey));
     }
 
@@ -135,7 +135,7 @@ public sealed class MatchTests : IDisposable
         var (one, two) = (AddClient(Pay("first")), AddClient(Pay("second")));
         RunUntil(() => one.RaceData != null && two.RaceData != null);
         one.SendMessage(_server.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup());
-        RunUntil(() => HasElapsed(10));
+        RunSeconds(10);
         Assert.Null(one.Grid);
 
         two.SendMessage(_server.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup());
@@ -221,7 +221,7 @@ public sealed class MatchTests : IDisposable
         RunUntil(() => firstClient.LatestState != null);
         _clients.Remove(firstClient);
         firstClient.Dispose();
-        RunUntil(() => HasElapsed(16));
+        RunSeconds(16);
 
         // The player's game has given up the race. But if he wants to enter another one while the first is still running,
         // he is led back into the first.
@@ -252,7 +252,7 @@ public sealed class MatchTests : IDisposable
         var secondClient = AddClient(Pay("torn"));
         RunUntil(() => secondClient.LatestState != null && other.LatestState != null);
         Assert.NotEqual(firstClient.Match!.matchUuid, secondClient.Match!.matchUuid);
-        RunUntil(() => HasElapsed(2));
+        RunSeconds(2);
         var left = _server.Hub.Matches.Single(match => match.Details.matchUuid == firstClient.Match.matchUuid);
         Assert.True(left.Race.vehicleManager.vehicles[2 * firstClient.Team].player.LetAIDecisionMaking());
     }
@@ -317,12 +317,10 @@ public sealed class MatchTests : IDisposable
 
     private static string GetPlayerId(ProtocolClient client) => client.RaceData!.playerData.First(team => !team.isBot).playerPlayfabID;
 
-    private double _waitStartTime = double.NaN;
-
-    private bool HasElapsed(double seconds)
+    private void RunSeconds(double seconds)
     {
-        if (double.IsNaN(_waitStartTime)) _waitStartTime = _server.Now;
-        return _server.Now - _waitStartTime > seconds;
+        var startTime = _server.Now;
+        RunUntil(() => _server.Now - startTime > seconds);
     }
 
     [Fact]
@@ -410,7 +408,7 @@ public sealed class MatchTests : IDisposable
             client.SendMessage(_server.Now, MessageType.PING_Extended, new PingExtendedMessage { messageType = MessageType.PING_Resources, message = null! }, shouldWrapBody: false);
             client.SendMessage(_server.Now, MessageType.MATCH_order_PitVehicle, new MSG_ORDER_CancelPit());
             client.SendMessage(_server.Now, MessageType.HUB_command_JoinQueue, shouldWrapBody: true);
-            if (i % 10 == 0) RunUntil(() => HasElapsed(.2));
+            if (i % 10 == 0) RunSeconds(.2);
         }
         RunUntil(() => client.CurrentStage == ProtocolClient.Stage.Home);
         Assert.InRange(_log.Count, 1, 50);
