@@ -124,7 +124,10 @@ public static class CareerUpkeep
         headquarters.FrontendBonuses = [.. bonuses];
     }
 
-    /// <summary>Sets the tags that show other players the frame of a membership. Gold comes before silver, because the first tag counts.</summary>
+    /// <summary>
+    /// Updates the tags that tell other players' games which membership the player has. They draw a gold or
+    /// silver frame around his logo. Gold comes before silver, because only the first tag counts.
+    /// </summary>
     public static void RefreshMembershipTags(this ServerCall call)
     {
         var memberships = call.Server.TitleData.GetData<Dictionary<string, VIPData>>("VIP").Values;

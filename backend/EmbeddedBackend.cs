@@ -11,8 +11,8 @@ public sealed class EmbeddedBackend(GameServer server, bool ownsServer = false) 
     private readonly Queue<Action> _waitingRequests = [];
     private string? _sessionTicket;
 
-    /// <summary>Opens the profile's own backend. Problems with the storage are reported in <see cref="GameServer.Notice"/>.</summary>
-    /// <exception cref="StorageException">The profile is in use or can't be written.</exception>
+    /// <summary>Starts a backend that only this game uses. Problems with the storage are reported in <see cref="GameServer.Notice"/>.</summary>
+    /// <exception cref="StorageException">Another process uses the folder with the careers, or the folder can't be written to.</exception>
     public EmbeddedBackend(BackendOptions options) : this(new GameServer(options), ownsServer: true) { }
 
     public GameServer Server => server;

@@ -153,8 +153,8 @@ public sealed partial class GameServer
         if (CountIdentities(session, player.Id) >= MaxIdentitiesPerPlayer) throw new BackendException(BackendErrorCode.InvalidRequest, "This career is linked to too many devices.");
         session.Execute("DELETE FROM devices WHERE hash = $1", identityHash);
         session.Execute("INSERT INTO devices VALUES ($1, $2)", identityHash, player.Id);
-        // This was the last device or account that could open its previous career, so that career's player
-        // can't delete it himself. It is deleted after a year; until then, the operator can give it back.
+        // If nothing else can open the career to which this device or account belonged before, its player can't delete it
+        // himself. So that career is deleted after a year. Until then, the operator can give it back to him.
         if (owner != null && CountIdentities(session, owner) == 0) RunOnRecord(session, owner, call =>
         {
             new AccountFunctions(call).ScheduleDeletion(TimeSpan.FromDays(365));
@@ -199,7 +199,7 @@ public sealed partial class GameServer
 
     /// <summary>
     /// The hash under which a session's ticket is stored. It includes the version, so that a game that
-    /// stays open while its service is updated has to log in again, and learns whether it still fits.
+    /// stays open while its service is updated has to log in again. It then learns whether it must be updated, too.
     /// </summary>
     private string HashTicket(string ticket) => Hash(ticket + _options.ClientVersion);
 

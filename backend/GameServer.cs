@@ -65,7 +65,7 @@ public sealed partial class GameServer : IDisposable
     /// <summary>A problem that was found in the storage at the start, for the game to show once; null if there was none.</summary>
     public StorageNotice? Notice => Storage.Notice;
 
-    /// <exception cref="StorageException">The profile is in use or can't be written.</exception>
+    /// <exception cref="StorageException">Another process uses the folder with the careers, or the folder can't be written to.</exception>
     public GameServer(BackendOptions options)
     {
         _options = options;

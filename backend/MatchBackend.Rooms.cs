@@ -3,7 +3,10 @@ using VLTShared;
 
 namespace Backend;
 
-/// <summary>A friend of a player: somebody whom he has raced from a friends' room, and the time of their last race.</summary>
+/// <summary>
+/// A friend of a player: somebody who was in the same room as he when they raced each
+/// other. <c>Raced</c> is the time of their last such race, in milliseconds.
+/// </summary>
 public sealed class KnownFriend { public string Id = ""; public long Raced; }
 
 /// <summary>The backend's side of the rooms in which friends meet, and of the races that start there. These races cost and pay nothing.</summary>

@@ -178,7 +178,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         return mode switch
         {
             GameModes.Championship => new MatchCriteria(mode, ticket.Series, ticket.Championship, ticket.RaceIndex),
-            // Checked again, because a new day may have begun since the player paid the fee.
+            // Check again whether the player can enter the tournament, because a new day may have begun since he paid the fee.
             GameModes.Tournament => TournamentFunctions.FindEntryObstacle(call) == null ? new(mode, ticket.Series, -1, TournamentSchedule.At(call.Now).DayIndex) : null,
             GameModes.Event => EventFunctions.CanRaceBegin(call) ? new(mode, ticket.Series, -1, EventFunctions.GetTodaysRaceIndex(server)) : null,
             _ => new(mode, ticket.Series, -1, -1),
@@ -186,8 +186,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     }
 
     /// <remarks>
-    /// Reads at most one online player more than were given. If anybody else
-    /// is online, at least one of those read isn't among the given ones.
+    /// Reads at most one online player more than the list contains. That
+    /// is enough to find one who isn't in the list, if there is any.
     /// </remarks>
     public bool IsAnyOtherPlayerOnline(IReadOnlyCollection<string> players) => server.Storage.Transaction(session => session.Query(
         "SELECT DISTINCT player FROM sessions WHERE used > $1 LIMIT $2", row => row.GetString(0), Calendar.ToMilliseconds(server.Clock.UtcNow - OnlinePeriod), players.Count + 1)
@@ -292,7 +292,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     }
 
     /// <summary>For each team the index of its rival: the team nearest to it in strength.</summary>
-    /// <param name="isLastChoice">Whether a team becomes a rival only if no other is left: friends get friends as rivals.</param>
+    /// <param name="isLastChoice">Whether a team becomes a rival only if no other is left, like the computer teams in races of friends.</param>
     private static int[] PairRivals(int[][] powers, Func<int, bool> isLastChoice)
     {
         int[] order = [.. Enumerable.Range(0, powers.Length).OrderBy(isLastChoice).ThenBy(team => powers[team].Sum())];
@@ -350,8 +350,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             {
                 unreadableRecord = record;
             }
-        // After a repair, this exception makes the match server try again. If the record can't be
-        // repaired here, only the operator can help, and the match is over for the other players.
+        // If the player's record has been repaired, this exception makes the match server settle the match again. If
+        // it can't be repaired, only the operator can help him, and the match is over for the other players.
         if (unreadableRecord != null && server.Repair(unreadableRecord) == null) throw unreadableRecord;
     }
 
@@ -385,7 +385,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
 
     public void RemovePlayer(MatchPlan match, string player) => server.RunAs(player, call =>
     {
-        // The player's game reports that he has left, too, but that may take longer.
+        // Don't wait until the player's own game reports that he has left, because that may take longer.
         if (IsCallerInMatch(match, call)) new PostRaceFunctions(call).ForfeitRace();
     });
 

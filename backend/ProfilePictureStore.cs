@@ -3,7 +3,10 @@ using Career;
 
 namespace Backend;
 
-/// <summary>The players' profile pictures: one small picture for each player who has linked his profile.</summary>
+/// <summary>
+/// The players' profile pictures. A player has one if he has linked his career to
+/// his desktop account: other players then see the picture of that account.
+/// </summary>
 public static class ProfilePictureStore
 {
     public const string ProfileLinkedKey = "FriendsLinked";
@@ -24,8 +27,8 @@ public static class ProfilePictureStore
     }
 
     /// <summary>
-    /// Hides the picture of a player whose profile isn't linked any more. In earlier versions, a new career removed the link
-    /// but kept the picture, and a repair of damaged data can still do so. Without the link, the player's consent is missing.
+    /// Deletes the profile picture of a player whose career isn't linked to his desktop account any more, because he no longer
+    /// agrees to show it. The picture should go with the link, but earlier versions and repairs of damaged data left it behind.
     /// </summary>
     public static void HideUnlinkedPicture(ServerCall call)
     {

@@ -85,7 +85,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         (_result.D1P, _result.D2P, _result.GM, _result.Pos) = (race.D1Pos, race.D2Pos, (int)race.Mode, race.Better - 1);
         (_result.FL, _result.P, _result.Pits) = (race.FastestLap, race.Pole, race.Pits);
         (_result.RaceIndex, _result.R, _result.SponsorTarget) = (race.RaceIndex, race.RivalBeaten == true, race.Objective);
-        // Always send when the shop's promotion deal ends, because the game copies that time even after races without a promotion.
+        // Always send the time at which the shop's promotion deal ends, because the game copies it even after races without a promotion.
         _result.RD = _player.Store.RankEndTime;
         if (race.Mode == GameModes.PlayWithFriends)
         {

@@ -10,8 +10,8 @@ namespace Backend;
 public sealed class ServerLeaderboards(GameServer server)
 {
     /// <summary>
-    /// An event's leaderboard is numbered by the event's first day. Lower
-    /// numbers than this are the IDs of events that have no first day.
+    /// The lowest number of a leaderboard whose event has a date. Such a leaderboard is numbered by
+    /// the event's first day. If an event has no date, its leaderboard has the event's ID, which is lower.
     /// </summary>
     private const int MinFirstDayNumber = 1000;
 
@@ -183,7 +183,8 @@ public sealed class ServerLeaderboards(GameServer server)
 
     private List<LeaderboardEntry> GetRows(ISession session, string board, int version, LeaderboardEntry[] teams, int start, int count)
     {
-        // Each computer team can push a player down by one place at most, so players further up than this can't be in the requested rows.
+        // Each computer team can push a player down by one place at most. So skip the best players, who
+        // can't be in the requested rows even if all computer teams are ahead of them.
         var first = Math.Max(0, start - teams.Length);
         var players = GetPlayerEntries(session, board, version, first, start + count - first);
         if (players.Count == 0 && first > 0) return [];
@@ -256,7 +257,7 @@ public sealed class ServerLeaderboards(GameServer server)
         _ => [],
     };
 
-    /// <summary>The computer teams on an event's leaderboard, each with up to 12 races. For an event without a first day, there are none.</summary>
+    /// <summary>The computer teams on an event's leaderboard, each with up to 12 races. Events without a date have none.</summary>
     private IEnumerable<LeaderboardEntry> Event(int number, DateTime now)
     {
         var (eventData, first) = (server.TitleData.Event(now), Calendar.DayStart(EventSchedule.GetFirstDayOfOccurrence(number)));

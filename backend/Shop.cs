@@ -144,8 +144,8 @@ public sealed class Shop
     }
 
     /// <summary>
-    /// Gives the player a membership for this many days, and adds the remaining days of his
-    /// current ones. Days of a cheaper membership count less, in proportion to its price.
+    /// Gives the player a membership that lasts for the given days and for the remaining days of his
+    /// current memberships. Days of a cheaper membership count less, in proportion to its price.
     /// </summary>
     private ItemInstance ExtendMembership(ServerCall call, ShopItem item, int days)
     {

@@ -6,7 +6,7 @@ namespace Backend;
 /// <summary>Builds the teams of a race, with the stats that they race with: players' teams and computer teams.</summary>
 public static class TeamBuilder
 {
-    /// <summary>A player's team, built from his stored deck, parts and headquarters.</summary>
+    /// <summary>Builds a player's team for a race from his drivers, strategies, engines, parts and headquarters.</summary>
     /// <param name="lentTeam">The team that an event lends the player; null if he races with his own.</param>
     /// <param name="drivers">The drivers who drove the race; null to take those who are in the cars now.</param>
     public static RaceTeam BuildPlayerTeam(ServerCall call, PlayerRecord player, TeamSerialized? lentTeam = null, string[]? drivers = null)

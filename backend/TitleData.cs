@@ -11,7 +11,7 @@ namespace Backend;
 /// </summary>
 public sealed class TitleData : ICareerTables
 {
-    /// <summary>Keys that are shared by all versions of the game. All other keys end with the short version.</summary>
+    /// <summary>Keys that are shared by all versions of the game. All other keys end with a version, for example 2024.1.0.</summary>
     private static readonly HashSet<string> UnversionedKeys =
     [
         "DailyRewardIndex", "FormulaETutorialIndex", "TournamentData", "TournamentStoreData", "GMAVotesList",
@@ -61,7 +61,7 @@ public sealed class TitleData : ICareerTables
             }
             catch (InvalidDataException fileError)
             {
-                // The service starts without the file, so that nobody has to wait for the operator.
+                // Start the service without the faulty file, so that players don't have to wait until the operator has corrected it.
                 options.Log($"{fileError.Message} The file is ignored. Correct it and restart the server.");
             }
         }

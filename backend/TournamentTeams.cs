@@ -23,9 +23,9 @@ public static class TournamentTeams
     private static readonly TimeSpan MaxRaceDuration = TimeSpan.FromMinutes(10);
 
     /// <summary>
-    /// How much weaker a team is than in a championship, in the unit of <see cref="ComputerTeams.Build"/>. Most teams
-    /// are stronger, so their value is negative. The better a team's place, the stronger it is, so that a player who
-    /// climbs the leaderboard meets better and better cars.
+    /// How much weaker a computer team is in a tournament race than in a championship race, in the unit of
+    /// <see cref="ComputerTeams.Build"/>. Most teams are stronger there, so their value is negative. The better a team's place
+    /// on the leaderboard, the stronger it is. So a player who climbs the leaderboard meets better and better cars.
     /// </summary>
     public static double GetHandicap(int team) => LastTeamHandicap - HandicapRange * (1 - (double)team / Count);
 
@@ -75,7 +75,7 @@ public static class TournamentTeams
         var random = new Dice("masters", tournament, team, day);
         for (var race = Math.Min(open, CountFinishedRaces(team, tournament, day, now)); race > 0; race--)
         {
-            // Three uniform draws add up to almost a normal distribution, with a deviation of 5.
+            // The sum of these three random numbers is almost normally distributed, with a standard deviation of 5.
             var noise = random.NextDeviation(5) + random.NextDeviation(5) + random.NextDeviation(5);
             points += Math.Clamp((int)Math.Round(44 - 38.0 * team / Count + noise), 2, 47);
         }

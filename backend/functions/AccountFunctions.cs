@@ -42,8 +42,8 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     public ValidateCardsResult Validate_PlayerCards()
     {
         var result = new ValidateCardsResult { HasBeenUpdated = call.Player.GetNumber(CardsVersionKey) != call.Content.CardsVersion };
-        // The new version of the cards is stored only once no car has a card that may no
-        // longer be used. If the game is closed before it has removed them, it is told again.
+        // Don't store the new version while a car still has a card that may no longer be used. If the
+        // game is closed before it has removed that card, it learns of the change again at the next start.
         if (call.Deck.Strategies.Concat(call.Deck.Engines).All(item => call.Content.Card(item.ItemId) is { } card && call.CareerProgress.IsUnlocked(call.Content, card)))
             call.Player.Set(CardsVersionKey, call.Content.CardsVersion);
         var neededCards = NewAccount.Drivers.Concat(NewAccount.Strategies).Append("EC0");
@@ -193,7 +193,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
 
     // ---- privacy ----
 
-    /// <summary>All data that is stored about the player, except the secrets that open his career and the data of his current race.</summary>
+    /// <summary>All data that is stored about the player, except his login secrets and the data of his current race.</summary>
     public object GDPR_ExportAccount() => new
     {
         profile = GameServer.Profile(call.Player, own: true), balances = call.Player.GetBalances(),

@@ -15,7 +15,7 @@ public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
 
     private RetentionRewardData GetRewardTable() => call.Server.TitleData.GetData<RetentionRewardData>("RetentionRewards");
 
-    /// <summary>The login calendar of the player's series: the free rewards, and those for watching a sponsor's card.</summary>
+    /// <summary>The login calendar of the player's series: the free daily rewards, and those for watching an advert.</summary>
     public static List<DailyLoginRewardsData.RewardEntry> Days(ServerCall call) =>
         call.Server.TitleData.GetData<DailyLoginRewardsData>("DailyLoginRewards").data.GetValueOrDefault($"{call.CareerProgress.Series}") ?? [];
 
@@ -23,12 +23,12 @@ public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
     {
         if (!GetRewardTable().advertRewards.ContainsKey($"{call.CareerProgress.Series}") && !Days(call).Exists(day => day.path == DailyLoginPathType.Ad)) return new();
         var handedOutCard = call.Player.Get<HandedOutCard>(OpenSponsorCardKey);
-        // One second less than the game waits, because the clocks of game and server differ a little.
+        // For the server, the advert ends one second earlier than in the game, because their clocks differ a little.
         handedOutCard.EndsAt = call.In(TimeSpan.FromSeconds(SponsorCardSeconds - 1));
         return new() { sponsor = handedOutCard.Count++ % SponsorCount, seconds = SponsorCardSeconds };
     }
 
-    /// <summary>Whether the player has watched a sponsor's card to its end. Each card counts once.</summary>
+    /// <summary>Whether the player has watched a sponsor's card (an advert) to its end. Each card counts once.</summary>
     public static bool TryUseSponsorCard(ServerCall call)
     {
         var handedOutCard = call.Player.Get<HandedOutCard>(OpenSponsorCardKey);
@@ -48,7 +48,7 @@ public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
         {
             reply.claimed = true;
             reply.rewards = call.GiveRewardOrTokens(next.rewards);
-            // The cool-down starts when the player gets the first of these rewards.
+            // The cool-down starts when the player gets the first reward for watching an advert.
             if (state.adIndex++ == 0 && table.advertCooldowns.GetValueOrDefault(series) is { } cooldown) state.nextResetTimeUTCMS = call.NowMs + cooldown.durationMS;
         }
         (reply.adIndex, reply.nextResetTimeUTCMS) = (state.adIndex, state.nextResetTimeUTCMS);

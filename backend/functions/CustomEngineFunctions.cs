@@ -2,7 +2,7 @@ using Career;
 
 namespace Backend;
 
-/// <summary>The server functions for the engine that a player in the end game develops anew in each tournament cycle.</summary>
+/// <summary>The server functions for the engine that a player in the end game builds himself: a new one for each tournament.</summary>
 public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFunctions
 {
     private CustomEngineResponse CreateReply(bool paid = false) => new()
@@ -19,7 +19,7 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
             .ToDictionary(node => node.ID));
     }
 
-    /// <summary>How many minutes an upgrade of this engine takes. The engine may be from an earlier cycle, which had other upgrades.</summary>
+    /// <summary>How many minutes an upgrade of this engine takes. The engine may be from an earlier tournament, which had other upgrades.</summary>
     public static double GetUpgradeMinutes(ServerCall call, CustomEngineData engine, CustomEngineUpgradeBuilding step)
     {
         var tree = Array.Find(call.Server.TitleData.GetData<CustomEngineTechTree[]>("CustomEngineTechTree"), tree => tree.ID == engine.EngineID);
@@ -27,7 +27,7 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
         return Array.Find(call.Server.TitleData.GetData<CustomEngineBonus[]>("CustomEngineBonuses"), node => node.ID == id)?.Time ?? 0;
     }
 
-    /// <summary>The player's engine of the current cycle. A new cycle starts with a new engine that keeps the name and colours.</summary>
+    /// <summary>The player's engine for the current tournament. Each tournament starts with a new engine that keeps the name and colours.</summary>
     public static CustomEngine GetCurrentEngine(ServerCall call)
     {
         if (!call.Series.EndGame) throw new RefusedException("Only the top series builds engines of its own.");

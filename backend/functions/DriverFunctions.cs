@@ -112,7 +112,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         CareerUpkeep.KeepDriversAvailable(call);
     }
 
-    /// <summary>Signs the contract that a driver has accepted. If he replaces himself, his contract is renewed.</summary>
+    /// <summary>Signs the contract that a driver has accepted. If he already drives the chosen car, his contract is renewed.</summary>
     public PlayfabContractResult Driver_HireDriver(RequestHireDriver request)
     {
         var driver = call.Driver(request.DriverID);

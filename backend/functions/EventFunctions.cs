@@ -8,10 +8,7 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
 {
     public const string LeaderboardName = "EventPoints", PlayerEventDataKey = "EventData";
 
-    /// <summary>
-    /// The keys under which a player's record stores the team that an event has lent
-    /// him, and that team's livery. The game reads both at the start of a race.
-    /// </summary>
+    /// <summary>The key under which a player's record stores the team that an event has lent him.</summary>
     private const string LentTeamKey = "EventTeam";
     public const string LentLiveryKey = "EventLiveryID";
 
@@ -21,8 +18,8 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
     public static EventChampionshipData? Running(GameServer server) => GetCurrentEvent(server) is { state: EventData.State.Running } now ? FindChampionship(server.Content, now.data.id) : null;
 
     /// <summary>
-    /// On an event's last day, a player may start a race this many
-    /// seconds late, because he needs some time to get to the match.
+    /// How many seconds after the deadline the last races of an event may still begin. A player
+    /// who has paid just before the deadline needs some time until his match begins.
     /// </summary>
     private const int MaxLateStartSeconds = 60;
 
@@ -49,8 +46,8 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
         || RaceSettlement.Waiting(call) is { Event: > 0 } race && (race.Day ?? call.Day) == call.Day;
 
     /// <summary>
-    /// Counts a race that was given up as the player's race of that day. The game doesn't offer to give up an event's
-    /// race, but with a manipulated game, a player could otherwise race again for free until the race goes well.
+    /// Records that the player has had his race of the day, although he has given it up. The game doesn't let players give up an
+    /// event's race. But with a manipulated game, a player could otherwise race again for free until a race goes well.
     /// </summary>
     public static void RecordForfeitedRace(ServerCall call, RaceTicket ticket) =>
         call.Player.Get<PlayerEventData>(PlayerEventDataKey).lastPlayedDay = Calendar.DayIndex(Calendar.FromMilliseconds(ticket.Started));

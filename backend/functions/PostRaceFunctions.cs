@@ -89,8 +89,8 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
     };
 
     /// <summary>
-    /// The state of the player's latest result. If he has already
-    /// seen it and is now in another race, he waits for the next one.
+    /// The state of the player's latest result. If he has already seen it and is now
+    /// in another race, the state is <c>Waiting</c>, because the next result will follow.
     /// </summary>
     private static RaceResultState GetResultState(PlayerRecord player)
     {

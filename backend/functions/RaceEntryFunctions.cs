@@ -21,7 +21,7 @@ public sealed class RaceTicket
     public string[]? Drivers;
 }
 
-/// <summary>The server functions for entering a race: paying and refunding the entry fee, and setting off.</summary>
+/// <summary>The server functions for entering a race: paying and refunding the entry fee, and getting a ticket for the race.</summary>
 public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
 {
     public const string FeeKey = "$fee", TicketKey = "$ticket", EarliestRaceEndKey = "$driven";
@@ -101,9 +101,8 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     public static bool HasPaidFee(ServerCall call, GameModes mode) => call.Player.Has(FeeKey) && call.Player.Get<PaidFee>(FeeKey).Mode == mode;
 
     /// <summary>
-    /// Whether the player has paid for this kind of race and set off for it. Before he sets off,
-    /// his ticket is still from the previous race. An event's fee no longer counts after another
-    /// event has begun, because that event may have another fee and lend other teams or none.
+    /// Whether the player has paid for this kind of race and has got his ticket for it. An event's fee no longer counts
+    /// after another event has begun, because that event may have another fee and lend other teams or none.
     /// </summary>
     public static bool CanRace(ServerCall call, GameModes mode) =>
         HasPaidFee(call, mode) && (call.Player.Get<PaidFee>(FeeKey).Event is not { } paid || paid == EventFunctions.GetCurrentEventAndNumber(call.Server).Number)

@@ -24,7 +24,10 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
         return reply;
     }
 
-    /// <summary>Pays the reward for linking the player's profile, once for each account, however often it is linked.</summary>
+    /// <summary>
+    /// Pays the reward for linking the career to the player's desktop account, whose picture other
+    /// players then see. The reward is paid only once, however often the player links it.
+    /// </summary>
     public FacebookLinkClaimResult Retention_ClaimFacebookLinkReward()
     {
         var offered = call.Server.TitleData.GetData<RetentionRewardData>("RetentionRewards").facebookRewards.Find(entry => entry.type == RetentionRewardType.FacebookAccountLink);
@@ -86,7 +89,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
             calendar.Index++;
             (calendar.LastDay, calendar.LastTime) = (call.Day, call.NowMs);
         }
-        // The second reward of a day. The player gets it for watching a sponsor's card.
+        // The second reward of a day, which the player gets for watching an advert.
         else if (request.path == DailyLoginPathType.Ad && request.dayIndex == calendar.AdIndex && calendar.AdIndex <= DailyLogin_CheckStatus().currentDailyIndex
             && FindDailyReward(calendar.AdIndex, request.path) is { } adReward && AdvertFunctions.TryUseSponsorCard(call))
         {

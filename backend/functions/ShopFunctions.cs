@@ -16,7 +16,7 @@ public sealed class ShopFunctions(ServerCall call) : IShopFunctions
             .Select(card => call.Player.Items.FirstOrDefault(item => item.ItemId == card.I)).OfType<ItemInstance>()],
     };
 
-    /// <summary>Pays the developers' gift to players, money that each player gets once.</summary>
+    /// <summary>Pays the player the developers' gift: money that everybody gets once.</summary>
     public GiftResult DeveloperGift_Collect()
     {
         var gifts = call.Player.Get<List<string>>("DeveloperGifts");

@@ -6,8 +6,8 @@ namespace Backend;
 public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
 {
     /// <summary>
-    /// Assigns drivers, strategies and engines to the player's two cars. The
-    /// stored deck is built from the cards' own state, not from the request.
+    /// Assigns drivers, strategies and engines to the player's two cars. The request
+    /// only names the cards. Their levels are read from the player's record.
     /// </summary>
     public void Team_SubmitTeam(RequestSubmitTeam request)
     {
@@ -23,8 +23,8 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
             // A new driver gets a car only by signing a contract.
             if (card is DriverBalanceData) throw new RefusedException("This driver has no contract with you.");
             if (!call.CareerProgress.IsUnlocked(call.Content, card)) throw new RefusedException("You haven't unlocked this card yet.");
-            // Races of friends allow banned strategies. For any other race, the fee can't
-            // be paid while one is on a car, and once it is paid, none can be put there.
+            // Once the player has paid for a race, he can't choose a banned strategy any more. Before that, he
+            // can, but then he can't pay until he has replaced it. In races of friends, no strategy is banned.
             if (card is StrategyBalanceData && RaceEntryFunctions.HasPaidFee(call) && (bannedStrategies ??= GoverningBody.GetBannedStrategies(call, call.CareerProgress.Series)).Contains(id))
                 throw new RefusedException("That strategy is banned this week.");
         }
@@ -64,7 +64,7 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
 
     /// <summary>
     /// The IDs of the modes of the engine that the player builds himself. For other
-    /// engines, the deck contains the index of the chosen mode for each slot instead.
+    /// engines, the stored team contains the index of the chosen mode for each slot instead.
     /// </summary>
     private static List<int> GetCustomEngineModes(ServerCall call, int car)
     {
@@ -72,7 +72,10 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
         return [.. (car == 0 ? engine.Modes1 : engine.Modes2) ?? engine.Modes.Take(engine.MaxModes)];
     }
 
-    /// <summary>Updates the player's stored deck, which other players see, after his cards have changed.</summary>
+    /// <summary>
+    /// Updates the player's stored team after his cards have changed. It contains the
+    /// drivers, strategies and engines of his two cars, and other players can see it.
+    /// </summary>
     public static void UpdateStoredDeck(ServerCall call)
     {
         var deck = call.Deck;

@@ -243,7 +243,7 @@ public sealed class BackendService : IDisposable
         }
         if (body is EventPackageRequest or EventCounterRequest || IsCall(nameof(IServerFunctions.Analytics_Log)))
         {
-            // After this error, games drop these events and go on without sending them again.
+            // When games get this error code, they delete the usage events that they wanted to send, instead of trying again.
             if (_eventQuota.IsUsedUp(from)) return CreateRefusal(BackendErrorCode.InvalidRequest, "No more usage events are kept today.", type);
             _eventQuota.Count(from, (int)request.ContentLength);
         }

@@ -2,7 +2,7 @@ using System.Data.Common;
 
 namespace Backend;
 
-/// <summary>The profile's storage can't be used now; the message tells the player why and what to do.</summary>
+/// <summary>The storage of the careers can't be used now. The message tells the player why, and what to do.</summary>
 public sealed class StorageException(string message, int code, Exception? inner = null) : Exception(message, inner)
 {
     /// <summary>One of <see cref="Career.BackendErrorCode"/>.</summary>
@@ -55,8 +55,8 @@ public interface ISession
     int ChangeCount { get; }
 
     /// <summary>
-    /// The time of the storage's own clock, because the clocks of the services
-    /// that share the storage may differ. Fetched like a deferred query.
+    /// Asks for the time of the storage's own clock, because the clocks of the services that share
+    /// the storage may differ. Call the returned function to get the time.
     /// </summary>
     Func<DateTime> Time();
 

@@ -85,7 +85,9 @@ public sealed partial class PlayerRecord
 
     private Dictionary<string, string> Data => _data ??= (_deferredData ?? ReadData(_database, Id))().ToDictionary(row => row.Key, row => row.Value);
 
-    /// <summary>The first character of private keys. Games don't get the data under these keys, except when a player exports his account.</summary>
+    /// <summary>
+    /// The first character of the keys of private data. Such data stays on the server, unless the player exports his account.
+    /// </summary>
     public const char PrivateKeyPrefix = '$';
 
     /// <summary>The data that the player's game may read, including changes of this call.</summary>

@@ -6,7 +6,7 @@ namespace Backend;
 
 /// <summary>
 /// Backs up a service into one archive, from which it can be restored on another machine: its
-/// careers, and the keys by which players know it. The service can go on running meanwhile.
+/// careers, and the keys by which players' games recognise it. The service can go on running meanwhile.
 /// </summary>
 public static class ServiceBackup
 {

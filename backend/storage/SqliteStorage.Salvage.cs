@@ -20,7 +20,7 @@ public sealed partial class SqliteStorage
     ];
 
     /// <summary>Repairs a damaged career file while the storage is in use. Calls of players wait until the repair is finished.</summary>
-    /// <remarks>If the repair fails, an exception is thrown, and the storage goes on with the damaged file, which has lost nothing.</remarks>
+    /// <remarks>If the repair fails, an exception is thrown, and the storage goes on using the damaged file.</remarks>
     internal void RepairNow() => RunWithoutTransactions(() =>
     {
         if (_isDisposed) return;
@@ -43,7 +43,10 @@ public sealed partial class SqliteStorage
     /// Builds a new career file from the newest backup and from what can be read in the damaged file, and only then replaces the
     /// damaged one. If the process is killed meanwhile, or the disk is full, the repair can start again from the same files.
     /// </summary>
-    /// <returns>A notice for all players; null if any career was copied from the damaged file. Players who have lost something are then told at their next login.</returns>
+    /// <returns>
+    /// A notice for all players, if all of them are affected. Null if at least one career could be copied from the damaged
+    /// file. In that case, only the players who have lost something are told, at their next login.
+    /// </returns>
     private StorageNotice? Repair()
     {
         var (now, newFile, isComplete) = (_clock.GetUtcNow().UtcDateTime, _careerFile + RepairedSuffix, false);
@@ -66,8 +69,8 @@ public sealed partial class SqliteStorage
         catch
         {
             Close();
-            // Delete the new file, unless the damaged one has already been moved away. The new file is
-            // then the only one, and is put in place at the next start at the latest.
+            // Delete the new file if it is incomplete, or if the damaged one is still in place. Otherwise keep
+            // it: it is the only career file, and FinishRepair puts it in place, at the next start at the latest.
             if (!isComplete || File.Exists(_careerFile)) DeleteDatabase(newFile);
             throw;
         }
@@ -137,7 +140,7 @@ public sealed partial class SqliteStorage
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {
-            // Another program has one of the old damaged files open. It is deleted next time.
+            // Another program has one of the old damaged files open. That file is deleted after the next repair.
         }
     }
 
@@ -226,8 +229,8 @@ public sealed partial class SqliteStorage
                 Execute($"DELETE FROM {table} WHERE player = $1", player);
                 Add(table == "items" ? $"items ({ItemColumns})" : table, rows);
             }
-            // Only keep the copied career if it has a device, because nobody could
-            // open it otherwise. If none could be read, the backup usually has one.
+            // Players log in by their devices. Only keep the copied career if one of its devices could be copied, because
+            // nobody could open it otherwise. If the damaged file has lost them all, the backup usually still has one.
             if (PlayerRepair.IsFullyReadable(this, player, Version) && Query("SELECT 1 FROM devices WHERE player = $1 LIMIT 1", row => true, player).Count > 0)
             {
                 Execute("RELEASE career");
@@ -236,7 +239,7 @@ public sealed partial class SqliteStorage
         }
         catch (SqliteException error) when (!IsDiskFullError(error))
         {
-            // The copying is undone, so this player keeps his career from the backup.
+            // This career can't be copied. The rollback below undoes what was done so far, so the player keeps his career from the backup.
         }
         Execute("ROLLBACK TO career");
         Execute("RELEASE career");

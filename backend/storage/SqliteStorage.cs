@@ -58,7 +58,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
     /// <summary>The version of the game that opens the storage.</summary>
     public string Version { get; }
 
-    /// <exception cref="StorageException">The profile is in use, or its folder can't be written.</exception>
+    /// <exception cref="StorageException">Another window or service is using the folder, or the game can't write to it.</exception>
     public SqliteStorage(string folder, TimeProvider clock, Action<string> log, string version = "")
     {
         (Folder, _careerFile, _clock, _log, Version) = (folder, Path.Combine(folder, FileName), clock, log, version);
@@ -82,7 +82,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
         }
     }
 
-    /// <exception cref="StorageException">Another window or service uses the folder, or it can't be written.</exception>
+    /// <exception cref="StorageException">Another window or service is using the folder, or the game can't write to it.</exception>
     public static FileStream TakeLock(string folder)
     {
         try
@@ -170,8 +170,8 @@ public sealed partial class SqliteStorage : IStorage, ISession
         if (version > 2) return false;
         if (version == 0) UpgradeFromFirstVersion();
         foreach (var index in IndexStatements) Execute(index);
-        // Earlier versions didn't store which player owns the folder. It is the
-        // oldest one, because players of additional windows were created later.
+        // Earlier versions didn't store which player owns the folder. The owner is the player who was
+        // created first. All others were created for additional windows of the game.
         Execute("INSERT OR IGNORE INTO meta SELECT 'owner', id FROM players ORDER BY created LIMIT 1");
         Execute("PRAGMA user_version = 3");
         return true;

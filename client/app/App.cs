@@ -241,7 +241,7 @@ public sealed class App : Component
     {
         PlayFabUtils.FlushQueuedRequests(shouldKeepOrder: false);
         PlayFabUtils.ClearQueuedRequests();
-        // Create a new helper, because the old one would wait for ever for a picture that was requested before the restart.
+        // Create a new FacebookHelper, because the old one would wait for ever for a picture that was requested before the restart.
         facebookHelper = new();
         mProcessPlayfabQueue = true;
         // Forget the old game's error. Otherwise, the new game would neither show its first error nor finish a race that the player leaves.
@@ -255,7 +255,10 @@ public sealed class App : Component
         carRenderManager.PreparePlayerCarMeshes();
     }
 
-    /// <summary>Call when the home screen opens; only the first call does anything.</summary>
+    /// <summary>
+    /// Call when the home screen opens. The first call logs how long the start
+    /// took, and prepares the match server and the car models.
+    /// </summary>
     public void OnStartupComplete()
     {
         if (mStartupTimer is not { } timer) return;

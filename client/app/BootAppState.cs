@@ -385,8 +385,8 @@ public sealed class BootAppState : AppState
         switch (mAssetsLoadState)
         {
             case AssetsLoadState.LoadBootScreens when ui.isReady && ui.IsScreenSetLoaded(UIScreenSet.Type.Boot, false) && !ui.isChangingScreen:
-                // Show the legal notice, but not again after a restart. If the game was restarted before
-                // its first page, a page has to be opened anyway, because that uncovers the window.
+                // Show the legal notice, but not again after a restart. If the game was restarted before any page
+                // had opened, show the notice now, because the window stays covered until the first page opens.
                 if (!App.instance.isRestarting || ui.currentScreen == null) ui.ChangeScreen(UIScreenType.LegalScreen);
                 AudioManager.instance.StartMusic();
                 SetAssetsLoadState(AssetsLoadState.LoadLoginScreens);

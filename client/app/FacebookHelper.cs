@@ -7,7 +7,7 @@ using SkiaSharp;
 /// </summary>
 public sealed class FacebookHelper
 {
-    /// <summary>How long a picture stays in the cache: the higher, the longer.</summary>
+    /// <summary>How long a profile picture stays in the cache. Pictures with a higher priority stay longer.</summary>
     public enum Priority { DoNotSave, Race, LeaderBoard, Friend }
 
     private sealed class ProfileCache

@@ -25,7 +25,7 @@ public sealed record RunOptions
     /// <summary>Connects the game to a service that runs in the same process; null if there is none.</summary>
     public Func<IGameBackend>? CreateBackend { get; init; }
 
-    /// <summary>Profile of another game on this machine, whose backend this one uses; null for none.</summary>
+    /// <summary>The profile folder of another game on this machine, if this game uses its backend; otherwise null.</summary>
     public string? OtherGameProfile { get; init; }
 
     /// <summary>Whether a new team has already completed the tutorial and the first series.</summary>
@@ -34,10 +34,13 @@ public sealed record RunOptions
     /// <summary>Whether a new career begins with the tutorial; otherwise its team already exists.</summary>
     public bool StartsWithTutorial { get; init; }
 
-    /// <summary>Whether the game runs in a window, in real time. Otherwise time passes with the frames.</summary>
+    /// <summary>
+    /// Whether the game has a window and runs in real time. Without a window,
+    /// its clock only advances when a frame is calculated.
+    /// </summary>
     public bool HasWindow { get; init; }
 
-    /// <summary>The profile of a second game on this machine.</summary>
+    /// <summary>The folder for the settings and career of a second game on this machine.</summary>
     public static string SecondGameProfile => $"{DefaultProfile}-second";
 
     public static string DefaultProfile => Path.Combine(
@@ -73,7 +76,7 @@ public sealed class GameRun : IDisposable
     {
         var (now, pace) = (Services.Current.Clock.UtcNow, World.FrameLengthAdjuster);
         World.Quit();
-        // Let the game send its waiting requests first.
+        // Before closing the game, run it until it has sent all waiting requests.
         World.RunUntil(() => World.ClosingChecks.TrueForAll(isDone => isDone()), 60);
         Dispose();
         Start(_options with { ClockAhead = now - new GameClock().UtcNow });
@@ -150,7 +153,7 @@ public sealed class GameRun : IDisposable
         }
     }
 
-    /// <summary>Tells the player what happened to the storage, as soon as the home screen is open.</summary>
+    /// <summary>Tells the player that stored data was lost or restored. Waits until the home screen is open.</summary>
     public static IEnumerator<Wait> ShowStorageNotice(Func<string> getText)
     {
         yield return Wait.Until(() => IsOnScreen(nameof(UIScreenType.HomeScreen)) && !UIManager.instance.dialogBoxManager.IsDialogOpen());

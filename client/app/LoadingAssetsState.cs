@@ -37,7 +37,7 @@ public sealed class LoadingAssetsState : AppState
         base.OnEnter(inPreviousState);
         mState = GState.Unloading;
         mEnterTime = Clock.RealTime;
-        // Before a restart, don't wait for the player's own team, because the next login loads it anyway.
+        // Before a restart, don't wait until the player's own team is loaded, because the next login loads it anyway.
         if (mGameStateToSet == EGameState.None) mWaitForEventTeamReset = false;
         if (inPreviousState != StateType.Boot) AudioManager.instance.PlayNextMusicTrack();
         // Keep the current page if the game restarts so early that it has no loading screen yet.
@@ -45,12 +45,15 @@ public sealed class LoadingAssetsState : AppState
         if (mGameStateToSet is EGameState.MultiplayerResources or EGameState.TutorialLocalSimResourcesState or EGameState.LocalSimResourcesState
             || (mGameStateToSet == EGameState.TutorialStartState && Game.IsActive() && Game.instance.tutorialManager is { sessionTutorialId: 1 }))
             ui.ChangeScreenFull(UIScreenType.SessionLoadingScreen, UIManager.ScreenTransition.FadeFrom, 1, inDeferredCheck: false);
-        // Show the title page even if another page is still fading in: that page must not outlive the game that it shows.
+        // Show the title page even if another page is still fading in. Otherwise, that page would stay open after its game has ended.
         else if (inPreviousState != StateType.Boot && !IsHomeScreenReady && ui.GetScreen(UIScreenType.TitleLoadingScreen) is { } title)
             ui.ChangeScreen(UIManager.CreateNavigationData(title), UIManager.ScreenTransition.Wipe, 1, UIManager.NavigationType.Normal);
     }
 
-    /// <summary>Whether the next login has to wait for requests without a reply, because they may still change the player's data.</summary>
+    /// <summary>
+    /// Whether the next login has to wait until the backend has answered all
+    /// requests, because these may still change the player's data.
+    /// </summary>
     private bool IsWaitingForRequests => isFollowedByLogin && Services.Current.BackendCallState.Open > 0 && Clock.RealTime - mEnterTime < MaxRequestWaitSeconds;
 
     private bool IsGoingToHomeScreen => mGameStateToSet is EGameState.Frontend or EGameState.MultiplayerJoinLobbyState or EGameState.MultiplayerMatchmaking or EGameState.LocalSimMatchmakingState;
@@ -204,7 +207,7 @@ public sealed class LoadingAssetsState : AppState
         if (gameState == EGameState.None || !Game.IsActive()) return;
         var page = UI?.currentScreen;
         Game.instance.stateManager.SetState(gameState, GameStateManager.StateChangeType.CheckForFadedScreenChange, false);
-        // If the player is back on the page that was open before, enter it again. Otherwise, a lobby would get no updates.
+        // If the page from before the loading is still open, open it again. Otherwise, the page of a lobby would get no updates.
         if (gameState == EGameState.Frontend && page != null && UI is { isChangingScreen: false } ui && ui.currentScreen == page) ui.ChangeScreen(page.screenType, static () => { });
     }
 

@@ -9,7 +9,7 @@ public sealed class ReviewManager
 
     public void LaunchReviewFlow(string review) => UIManager.instance.dialogBoxManager.GetDialog<RateUsDialogBox>()?.Show();
 
-    /// <summary>Prepares the question for a review. Call when the page opens; the player is asked when he leaves it.</summary>
+    /// <summary>Prepares to ask the player for a review of the game. Call when a page opens; he is asked when he leaves it.</summary>
     public IEnumerator<Wait> RequestReview()
     {
         mPlayReviewInfo = null;
@@ -19,7 +19,7 @@ public sealed class ReviewManager
         if (request.IsCompletedSuccessfully) mPlayReviewInfo = request.GetAwaiter().GetResult();
     }
 
-    /// <returns>Whether the player is asked now. If so, the page stays open until he presses its button again.</returns>
+    /// <returns>Whether the player is asked for a review now. If so, the page stays open until he presses its button again.</returns>
     public bool TryToAskForReview()
     {
         if (!RateUsDialogBox.CanShowRateDialog()) return false;

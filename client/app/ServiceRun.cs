@@ -16,7 +16,10 @@ public sealed record ServiceRunOptions
     /// <summary>The name by which other machines reach this one; null to serve only games on this machine.</summary>
     public string? PublicHost { get; init; }
 
-    /// <summary>A file with certificate and key, in place of the one that the service makes itself.</summary>
+    /// <summary>
+    /// The file with the certificate and key for encrypted connections; null to
+    /// use a certificate that the service creates itself.
+    /// </summary>
     public string? CertificateFile { get; init; }
 
     /// <summary>Connection string of a PostgreSQL database that several services share; null to keep the careers in a file in the profile.</summary>

@@ -23,7 +23,11 @@ public static class StorageMessages
     public static string GetText(StorageNotice notice) =>
         Localisation.Format(notice.HoursLost == null ? Texts.StorageAnew : notice.KeptDamagedFile == null ? Texts.CareerFileMissing : Texts.StorageRestored, notice.HoursLost ?? 0);
 
-    /// <summary>The message for a player some of whose data couldn't be read at the login. A negative number means that the data was reset.</summary>
+    /// <summary>Tells the player after the login that part of his career couldn't be read.</summary>
+    /// <param name="hoursLost">
+    /// The age in hours of the copy that replaces it; negative if there
+    /// was no copy, so that a new career begins.
+    /// </param>
     public static string GetLostDataText(int hoursLost) => Localisation.Format(hoursLost < 0 ? Texts.RecordsAnew : Texts.RecordsRestored, hoursLost);
 }
 
@@ -62,7 +66,7 @@ public sealed class StartErrorWindow : IDisposable
         }
         catch (NoDisplayException)
         {
-            // No window can be opened, because there is no display. The player can read the problem on the console.
+            // No window can be opened, because there is no display. The player can read the problem in the terminal.
         }
     }
 

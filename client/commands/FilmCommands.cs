@@ -53,8 +53,8 @@ public sealed class FilmGameCommand : ICommand
     }
 
     /// <summary>
-    /// Ends the film when the process receives a signal to quit. Checks
-    /// before every frame, because a step of the film can take minutes.
+    /// Ends the script of clicks when the process receives a signal to quit. Checks
+    /// for the signal before every frame, because a step of the script can take minutes.
     /// </summary>
     private static void EndFilmOnQuitSignal(World world, GameWindow window)
     {

@@ -15,7 +15,7 @@ public static partial class LaunchCommands
     public static string Game => IsPackaged ? PackagedGame : GameScript;
     public static string Service => IsPackaged ? $"{PackagedGame} --serve" : ServiceScript;
 
-    /// <summary>Prepares starting this program again with other arguments.</summary>
+    /// <summary>Returns what a process needs to start this program again with other arguments.</summary>
     public static ProcessStartInfo CreateRestartInfo(params string[] arguments) =>
         new(Environment.ProcessPath!, IsPackaged ? arguments : [typeof(LaunchCommands).Assembly.Location, .. arguments]);
 

@@ -1,4 +1,4 @@
-/// <summary>Presses buttons at random, and reports each fault as a film that reproduces it.</summary>
+/// <summary>Presses buttons at random. For each fault that it finds, it saves a script of clicks that reproduces the fault.</summary>
 public sealed class RandomPressCommand : ICommand
 {
     private static readonly Dictionary<string, Func<RandomWalk>> WalkFactoriesByArea = new() { ["pages"] = () => new PageWalk(), ["races"] = () => new RaceWalk(), ["rooms"] = () => new RoomWalk() };

@@ -34,7 +34,7 @@ public static class Debug
         Log(exception.StackTrace ?? "");
     }
 
-    /// <summary>Does nothing: it only documents an assumption in the code. <see cref="GameUtility.Assert(bool)"/> checks it.</summary>
+    /// <summary>Does nothing: a call only documents an assumption. To check a condition, use <see cref="GameUtility.Assert(bool)"/>.</summary>
     public static void Assert(bool condition) { }
     public static void Assert(bool condition, object? message) { }
     public static void AssertFormat(bool condition, string message, params object?[] values) { }

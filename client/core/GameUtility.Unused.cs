@@ -248,7 +248,7 @@ public static partial class GameUtility
         return new(axes == AnchorType.Y ? now.X : x, axes == AnchorType.X ? now.Y : y);
     }
 
-    /// <summary>Scrolls to a target node at once, without springing back. The location only counts for vertical lists.</summary>
+    /// <summary>Scrolls to a target node at once, without springing back. <paramref name="location"/> has an effect only in vertical lists.</summary>
     public static void SnapScrollRectTo(
         Node target, ScrollView? view, AnchorType axes, AnchorLocation location, Node? viewport = null)
     {

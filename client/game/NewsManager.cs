@@ -202,7 +202,7 @@ public static class NewsFormatter
     private static Circuit? FindCircuit(string itemReference) => itemReference.Split(':') is ["circuit", var place, var layout] && int.TryParse(place, out var locationID) && int.TryParse(layout, out var layoutID)
         ? Game.instance.circuitManager.GetCircuitByLocationNameLayout(locationID, layoutID) : null;
 
-    /// <summary>A picture that the game draws itself: of a circuit or an icon. Null if the name stands for neither.</summary>
+    /// <summary>Draws the picture for a news item: a circuit or an icon. Returns null if the name stands for neither.</summary>
     public static Sprite? CreateImage(string name)
     {
         if (CircuitPresentation.GetOutline(FindCircuit(name)) is { } outline) return new DrawnSprite(200, 140, (canvas, bounds, _) => CircuitOutlineArt.Draw(canvas, outline, bounds, true));

@@ -62,7 +62,7 @@ public sealed partial class InventoryManager
         mEngines.Clear();
         if (mCurrencyBalances != null) Game.instance.financeManager.ParseVirturalCurrencyInventorySetup(mCurrencyBalances);
 
-        // Add duplicates, too, because ValidatePlayerCards removes them later.
+        // Duplicate cards are added here as well. ValidatePlayerCards removes them later.
         foreach (var item in mResult ?? []) Add(item, canAddDuplicates: true);
         (mResult, mCurrencyBalances) = (null, null);
         isReady = true;
@@ -146,7 +146,7 @@ public sealed partial class InventoryManager
     public EngineInventoryItem? GetEngineCard(string? item_id) => mEngines.Find(card => card.itemId == item_id);
     public EngineInventoryItem? GetEngineCardByInstanceId(string inItemInstanceId) => mEngines.Find(card => card.itemInstanceId == inItemInstanceId);
 
-    // If the player doesn't own the card, these methods create it from the balance data, without an instance ID.
+    // The methods below return the player's card. If he doesn't own it, they create one from the balance data, without an instance ID.
 
     public StrategyInventoryItem GetStrategyCard(string item_id) => mStrategies.Find(card => card.itemId == item_id) ?? new(item_id);
     public StrategyInventoryItem GetStrategyOrDefaultCard(string item_id) => GetStrategyCard(item_id);

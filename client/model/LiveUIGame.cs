@@ -38,8 +38,8 @@ public sealed class LiveUIGame : UIGame
     public override void OpenCurrencyPage(CurrencyType currency)
     {
         var dialogManager = UIManager.instance.dialogBoxManager;
-        // If no dialog is open, go to the shop for money and tokens. Otherwise
-        // stay on the page, and offer them in a second dialog above the first.
+        // If the player wants to buy money or tokens, open the shop. But if a dialog
+        // is open, stay on the page, and offer them in a second dialog above the first.
         if (currency is CurrencyType.Money or CurrencyType.Tokens && !dialogManager.IsDialogOpen())
             StoreScreen.OpenSegment(currency == CurrencyType.Money ? StoreScreen.StoreSegment.Money : StoreScreen.StoreSegment.Tokens);
         else if (currency == CurrencyType.Money) dialogManager.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.Overview, 0);
@@ -100,7 +100,7 @@ public sealed class LiveUIGame : UIGame
 
     public override void ReloadIntoFrontend()
     {
-        // In the menus this only opens the home screen, so that a player who waits for a race keeps his place in the queue.
+        // If the player is in the menus already, only open the home screen, so that he keeps his place in the queue for a race.
         if (State == EGameState.Frontend) UIManager.instance.navigationBars.frontendTopBar.OnHomeButton();
         else MultiplayerManager.GoToFrontend();
     }

@@ -122,7 +122,10 @@ public sealed class StatsTrait : BaseTrait
         allTMDriverStatsBonusUI = GetCommonBonus(StatsTraitBonus.OfTeamMateStat);
     }
 
-    /// <summary>The trait's bonuses from the remote configuration; null if it isn't there, so that the trait has no effect.</summary>
+    /// <summary>
+    /// The trait's bonuses from the remote configuration; null if the configuration
+    /// doesn't contain the trait, which then has no effect.
+    /// </summary>
     public StatsTraitBalanceData? balance { get; }
 
     /// <summary>The bonus for all six skills of a driver; 0 if the skills have different bonuses.</summary>

@@ -59,7 +59,7 @@ public static partial class CriteriaEnum
             : throw new NotImplementedException($"{errorSubject} is not implemented: {step}");
     }
 
-    /// <summary>The type of the value at the end of a path whose last step is this one.</summary>
+    /// <summary>Returns the type of the value to which a path leads if this is its last step.</summary>
     public static Type GetDataType(Criteria step) => step switch
     {
         Criteria.Enum => typeof(Enum),
@@ -72,7 +72,8 @@ public static partial class CriteriaEnum
     };
 
     /// <summary>
-    /// Whether this person can be the author of a post. The step says what kind of author the post needs, such as a fan.
+    /// Whether a person can be the author of a post. <paramref name="step"/>
+    /// says what kind of author the post needs, such as a fan.
     /// </summary>
     public static bool IsPersonValidSender(IPerson? person, Criteria step) =>
         person != null && SenderChecksByStep.TryGetValue(step, out var isValid) && isValid(person);

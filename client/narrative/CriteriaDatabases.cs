@@ -1,6 +1,6 @@
 using System.Collections.Concurrent;
 
-/// <summary>Holds the paths in the placeholders of texts, so that each one is parsed only once.</summary>
+/// <summary>Holds the parsed placeholders of texts, so that each one is parsed only once.</summary>
 public static class SpecialStringsDatabase
 {
     private static readonly ConcurrentDictionary<string, CriteriaData> ParsedPaths = new(StringComparer.Ordinal);

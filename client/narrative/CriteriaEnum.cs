@@ -1,11 +1,15 @@
-/// <summary>The steps that make up the paths to the game's values. <see cref="CriteriaSteps"/> defines what they do.</summary>
+/// <summary>
+/// The steps of which placeholders such as PlayerTeam_Status1Driver_LastName
+/// consist. <see cref="CriteriaSteps"/> defines what each step does.
+/// </summary>
 public static partial class CriteriaEnum
 {
     public const char splitChar = '_';
 
     /// <summary>
-    /// Texts refer to these steps by their names, and may use their numbers, so neither may change. A
-    /// step without an entry in <see cref="CriteriaSteps"/> throws an exception when a path uses it.
+    /// The steps of which placeholders such as PlayerTeam_Status1Driver_LastName consist. Texts
+    /// contain their names, and may contain their numbers, so neither may change. A step
+    /// without an entry in <see cref="CriteriaSteps"/> throws an exception when a text uses it.
     /// </summary>
     public enum Criteria
     {

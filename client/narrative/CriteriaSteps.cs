@@ -3,8 +3,9 @@ using Career;
 using static CriteriaEnum;
 
 /// <summary>
-/// Defines what each step of a path does: it leads from one object to another, or writes a text.
-/// <see cref="Step.ResultType"/> is the type of the result. It is null for steps that only exist for one type of object.
+/// Defines the steps of which placeholders such as PlayerTeam_Status1Driver_LastName consist.
+/// Each step leads from one object to another, or writes a text. <see cref="Step.ResultType"/>
+/// is the type of its result; null for steps that only exist for one type of object.
 /// </summary>
 public static class CriteriaSteps
 {
@@ -12,12 +13,15 @@ public static class CriteriaSteps
 
     private static TextValues CurrentGameValues => Services.Current.TextValues;
 
-    /// <summary>The steps with which a path can begin. They can also follow an object that has no steps of its own.</summary>
+    /// <summary>
+    /// The steps with which a placeholder can begin, such as PlayerTeam in PlayerTeam_Status1Driver_LastName.
+    /// They can also follow an object whose type isn't in <see cref="StepTables"/>.
+    /// </summary>
     public static readonly Dictionary<Criteria, Step> RootSteps = [];
 
     /// <summary>
-    /// One table of steps for each type of object, such as persons or
-    /// teams. If several types fit an object, the first table is used.
+    /// For each type of object, such as a person: the steps that can follow it in a placeholder, and the
+    /// beginning of the error message for all other steps. If several types fit an object, the first one is used.
     /// </summary>
     public static readonly List<(Type Of, string Fault, Dictionary<Criteria, Step> Steps)> StepTables = [];
 
@@ -133,7 +137,8 @@ public static class CriteriaSteps
     }
 
     /// <summary>
-    /// Writes the ordinal number (such as 3rd) if there is one, and then removes it. Otherwise writes the first number.
+    /// Writes the ordinal number in <paramref name="values"/>, such as 3rd, and then clears it
+    /// there. If there is none, writes the first whole number in <paramref name="values"/>.
     /// </summary>
     private static void WriteNumber(StringBuilder text, StringVariableParser values)
     {

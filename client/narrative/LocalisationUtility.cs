@@ -1,6 +1,6 @@
 using System.Text;
 
-/// <summary>Fills the placeholders of texts, and finds the person or thing with whose gender a text has to agree.</summary>
+/// <summary>Fills the placeholders of texts, and finds the person or thing whose gender decides the form of a text.</summary>
 public static class LocalisationUtility
 {
     /// <summary>Writes the text for a placeholder. If that fails, writes nothing and logs a warning.</summary>
@@ -18,7 +18,7 @@ public static class LocalisationUtility
         }
     }
 
-    /// <summary>The person, team, circuit or player with whose gender a text has to agree; null if the path names none.</summary>
+    /// <summary>Finds the person, team, circuit or player whose gender decides the form of a text; null if the path names none.</summary>
     public static object? GetObject(string path, StringVariableParser values)
     {
         var name = path.Trim('{', '}', ' ').Split(':')[0];

@@ -20,7 +20,7 @@ public interface ITeamTextValues
 
 public interface ICircuitTextValues : IGenderedWord
 {
-    /// <summary>The text key of the name.</summary>
+    /// <summary>The text key of the circuit's name.</summary>
     string Name { get; }
     Enum CircuitEnum { get; }
 }

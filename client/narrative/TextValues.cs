@@ -12,7 +12,7 @@ public class TextValues
     /// <summary>The player's championship series, counted from 0.</summary>
     public virtual int SeriesID => 2;
 
-    // The current race
+    // Values of the current race
 
     public virtual ICircuitTextValues? Circuit => SampleValues.Circuit;
     public virtual IReadOnlyList<IPerson> Standings => SampleValues.Drivers;

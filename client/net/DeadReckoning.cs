@@ -11,20 +11,20 @@ public readonly record struct PredictedPosition(float Time, SimVector3 Position,
 public sealed class DeadReckoning
 {
     /// <summary>
-    /// The most gates (numbered points of the track) that a car can pass between two updates. If
-    /// it passes more, updates are missing in between, and these two say nothing about its speed.
+    /// The maximum number of gates (numbered points of the track) that a car can pass between two updates.
+    /// If it has passed more, updates in between are missing, and its speed isn't measured.
     /// </summary>
     private const int MaxGatesBetweenUpdates = 40;
 
     private const float MinPaceFactor = 0.2f, MaxPaceFactor = 3, StandstillSpeed = 1;
 
-    /// <summary>How long a car usually stands in its pit box, in seconds of the race's time.</summary>
+    /// <summary>How long a car usually stands in its pit box, in seconds of race time, which passes faster than real time.</summary>
     private const float PitStopSeconds = 4;
 
     /// <summary>Seconds that a car needs from a standstill to its usual speed.</summary>
     private const float SecondsToUsualSpeed = 3;
 
-    /// <summary>The acceleration of a car in metres per second squared, in the race's time.</summary>
+    /// <summary>The acceleration of a car in metres per second squared. The seconds are race time, which passes faster than real time.</summary>
     private const float Acceleration = 15;
 
     /// <summary>
@@ -116,7 +116,7 @@ public sealed class DeadReckoning
             var ahead = point + 1;
             if (ahead == points.Length)
             {
-                // The path ends in the garage or off the track.
+                // The car has reached the end of its path, in the garage or off the track, so the prediction ends here.
                 if (path.type == PathData.Type.Line) yield break;
                 ahead = 0;
             }
@@ -165,13 +165,16 @@ public sealed class DeadReckoning
     private static SimVector3 Flatten(SimVector3 vector) => new(vector.x, 0, vector.z);
 }
 
-/// <summary>The field's usual speed at each point of the track.</summary>
+/// <summary>Records how fast the cars usually are at each point of the track.</summary>
 public sealed class TrackPace
 {
     private const int MinKnownGateCount = 40;
     private const float MinKnownSpeed = 1;
 
-    /// <summary>The speed at each gate of the track, in metres per real second; 0 where no car has been.</summary>
+    /// <summary>
+    /// The cars' usual speed at each gate (numbered point) of the track; 0 where no car has been.
+    /// In metres per second of real time, not of race time, which passes faster.
+    /// </summary>
     private float[] mPace = [];
 
     public void Reset() => mPace = [];
@@ -191,8 +194,8 @@ public sealed class TrackPace
     public float? At(float lapShare) => mPace.Length > 0 && mPace[(int)(lapShare * mPace.Length) % mPace.Length] is > MinKnownSpeed and var pace ? pace : null;
 
     /// <summary>
-    /// The field's mean speed, for the first lap, when the speed in the corners
-    /// ahead isn't known yet. Null until enough of the track has been driven.
+    /// The mean speed of all cars round the track. Used in the first lap, while the speed in the
+    /// corners ahead isn't known yet. Null until the cars have driven far enough to measure it.
     /// </summary>
     public float? Mean
     {

@@ -4,8 +4,8 @@ using Backend;
 using MatchServer;
 
 /// <summary>
-/// The match server inside this game, which starts when a race needs it. Other games on this machine
-/// can use it, too. With a window it runs on threads of its own, otherwise it advances with the frames.
+/// The match server inside this game, which starts when a race needs it. Other games on this machine can use it, too.
+/// If the game has a window, the server runs on threads of its own. Otherwise the game runs a step of the server in each frame.
 /// </summary>
 public sealed class EmbeddedMatchServer : IDisposable
 {
@@ -78,8 +78,8 @@ public sealed class EmbeddedMatchServer : IDisposable
     }
 
     /// <summary>
-    /// A random loopback address, so that several games on one machine don't
-    /// use the same one. Some systems only know 127.0.0.1, which is the last try.
+    /// Returns a random loopback address, so that several games on one machine use different
+    /// ones. The last try uses 127.0.0.1, because some systems have no other loopback address.
     /// </summary>
     private static IPAddress ChooseAddress(bool isLastTry) => isLastTry ? IPAddress.Loopback
         : new([127, (byte)Random.Next(1, 255), (byte)Random.Next(0, 255), (byte)Random.Next(1, 255)]);
@@ -107,12 +107,12 @@ public sealed partial class Services
     /// <summary>The match server's key, which is created in the background. Null before that, and again once the server has it.</summary>
     public Task<ServerKey>? MatchServerKey { get; set; }
 
-    /// <summary>Whether the game has a window. Time then passes by itself, otherwise with the frames.</summary>
+    /// <summary>Whether the game has a window. Without one, for example in tests, the game's time only advances when a frame is run.</summary>
     public bool HasWindow { get; init; }
 
     /// <summary>
-    /// Whether frames take real time, so that work on other cores is done
-    /// within a few of them. While a film is recorded, frames may run faster.
+    /// Whether the game runs in real time, so that work on other cores is finished within a few frames.
+    /// Otherwise, for example while a script of test steps runs, frames can pass much faster.
     /// </summary>
     public bool HasRealTimeFrames { get => field || HasWindow; set; }
 

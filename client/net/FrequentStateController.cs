@@ -18,9 +18,10 @@ public class FrequentStateController : NetworkStateController
     private const int SectionsBetweenUpdates = 5;
 
     /// <summary>
-    /// Limits for a car that has to get in time with the others again. <c>MaxSecondsAhead</c>: how many seconds it may be ahead or behind.
-    /// <c>MaxCatchUpRate</c>: the largest share of its speed by which it speeds up or slows down. <c>MaxTimeLossRate</c>: the largest share
-    /// by which it may be slower at the beginning, if it was already slow on screen. <c>CatchUpAcceleration</c>: how much the share changes per second.
+    /// Limits for a car that is shown ahead of the other cars or behind them, and changes its speed until it is level with them again.
+    /// <c>MaxSecondsAhead</c>: how many seconds it may be ahead or behind. <c>MaxCatchUpRate</c>: by what share of its speed it speeds up or
+    /// slows down at most. <c>MaxTimeLossRate</c>: by what share it may be slower at first, if it was already slow on screen.
+    /// <c>CatchUpAcceleration</c>: by how much this share can change per second.
     /// </summary>
     private const double MaxSecondsAhead = 3, MaxCatchUpRate = 0.25, MaxTimeLossRate = 0.8, CatchUpAcceleration = 0.8;
 
@@ -33,26 +34,28 @@ public class FrequentStateController : NetworkStateController
 
     private readonly DeadReckoning mDeadReckoning = new();
 
-    /// <summary>How many seconds the car is shown ahead of the other cars, and how far beside its real path.</summary>
+    /// <summary>How many seconds the car is shown ahead of the other cars.</summary>
     private double mSecondsAhead;
+    /// <summary>How far beside its real path the car is shown, in metres.</summary>
     private SimVector3 mLateralOffset;
 
     /// <summary>
-    /// How many seconds the car falls behind the others in each second. After a wrong
-    /// prediction, this starts with the value at which the car keeps its speed on screen.
+    /// By how many seconds the car falls behind the other cars in each second; negative if it catches up.
+    /// After a wrong prediction, this starts with the value at which the car's speed on screen stays the same.
     /// </summary>
     private double mTimeLossRate;
 
-    /// <summary>The car's last position on screen, and its speed there in metres a second.</summary>
+    /// <summary>The car's last position on screen.</summary>
     private SimVector3 mShownPosition;
+    /// <summary>The car's speed on screen, in metres a second.</summary>
     private double mPace;
 
     /// <summary>The moment of the race that was shown last, and the time of the newest update that has been processed.</summary>
     private double mShownTime, mNewestUpdateTime;
 
     /// <summary>
-    /// If it is unknown how the car got from one update to the next: the time of the first of the
-    /// two, otherwise null. Until the scene is covered, only updates up to this time are shown.
+    /// Set while it is unknown how the car got from one update to the next: the time of the first of
+    /// these two updates. Later updates aren't shown until the scene is covered. Otherwise null.
     /// </summary>
     private double? mUnknownPathStartTime;
     private bool mIsPositionGuessed;
@@ -73,8 +76,8 @@ public class FrequentStateController : NetworkStateController
         // Until the scene is covered, the car stays where it is on screen.
         if (mUnknownPathStartTime == null) ResetPositionCorrection(inVehicle);
         SetPosition(inVehicle, GetStatePosition(GetState(inEntry)), GetState(inEntry).heading, GetStatePath(GetState(inEntry)));
-        // If the only update is the one from the grid, the car is shown standing
-        // there, although it may have left long ago. Its position is then a guess.
+        // If this update is old, for example from the starting grid, the car has probably
+        // moved on since. Remember that its position on screen is only a guess.
         var secondsSinceUpdate = ShownTime - inEntry.serverTime;
         mIsPositionGuessed = secondsSinceUpdate > MinPredictedGapSeconds;
         // If the player joins a running race, keep the scene covered: in a moment, the next updates tell where the cars are.
@@ -94,7 +97,7 @@ public class FrequentStateController : NetworkStateController
     {
         var currentTime = GetCurrentClientTimeStamp();
         var secondsPassed = Math.Clamp(currentTime - mShownTime, 0, 1);
-        // Some frames have several steps, and only the first one moves the car.
+        // Only measure the speed in the first step of a frame, because further steps in the same frame don't move the car.
         if (secondsPassed > 0) (mPace, mShownPosition) = (Flatten(inVehicle.position - mShownPosition).magnitude / secondsPassed, inVehicle.position);
         if (Fade.ShouldPlaceCars) ResetPositionCorrection(inVehicle);
         else if (mUnknownPathStartTime == null && networkStates[^1].serverTime > mNewestUpdateTime) ProcessNewUpdates(inVehicle);
@@ -194,8 +197,8 @@ public class FrequentStateController : NetworkStateController
         mDeadReckoning.Predict(car, GetState(networkStates[updateIndex]), GetPace(updateIndex)).TakeWhile(point => point.Time < duration).Select(point => (networkStates[updateIndex].serverTime + point.Time, point.Position));
 
     /// <summary>
-    /// Whether the car can be expected to drive on. A car that stands still does so only at the end
-    /// of its pit stop; otherwise it may be waiting behind its team-mate, or be out of the race.
+    /// Whether the car is expected to drive on. If it stands still, that is only certain at the end of
+    /// its pit stop. Otherwise it may be waiting behind its team-mate, or be out of the race.
     /// </summary>
     private static bool IsStillDriving(FrequentNetworkState last, float pace) =>
         pace > 0 || last.currentStrategyState == (int)SessionStrategy.Status.WaitingForSetupCompletion;

@@ -18,7 +18,7 @@ public sealed class MultiplayerGame
         var game = Game.instance;
         var circuit = game.circuitManager.GetCircuitByLocationNameLayout(inDetails.name, inDetails.layout);
 
-        // The weather comes first, because it decides what the tyres are worth in qualifying.
+        // Set the weather before the rest, because the best tyres for qualifying depend on it.
         var weather = game.championship.GetCurrentEventDetails().weather;
         weather.ResetWeather();
         weather.SelectWeatherCurve(inDetails.weatherCurve);
@@ -48,10 +48,10 @@ public sealed class MultiplayerGame
     public static void PrepareSession() => PrepareSession(() =>
     {
         var client = MultiplayerClient.instance;
-        // The first updates are from the grid, so they are valid until the start.
+        // The first updates show the cars on the starting grid, where they stay until the start.
         var time = client.time.sync.raceStart;
-        // After the start, these updates are only true for the time at which they came, and the cars drive
-        // on from there. Either the player joins a running race, or his connection was lost on the grid.
+        // If the race has already started, the cars were only in these positions when the updates arrived.
+        // This happens if the player joins a running race, or if he lost his connection on the grid.
         if (client.time.time >= time) time = Math.Min(Game.instance.vehicleManager.vehicles[0].frequentStateController.GetCurrentClientTimeStamp(), client.data.mFrequentUpdateTime);
         ProcessNetworkStates(client.data.mFrequentUpdateData, NetworkStateType.FrequentData, time);
         ProcessNetworkStates(client.data.mRegularUpdateData, NetworkStateType.RegularData, client.time.time);
@@ -128,7 +128,7 @@ public sealed class MultiplayerGame
         return copy;
     }
 
-    /// <summary>Whether the circuit has the path that the car is said to be on: not every circuit has run-off lanes.</summary>
+    /// <summary>Whether the circuit has the path on which the car is, according to the update. Not every circuit has run-off lanes.</summary>
     private static bool IsPathOnCircuit(NetworkState inState) =>
         inState is not FrequentNetworkState { currentPathType: (int)SimPathController.PathType.CrashLane } || Game.instance.sessionManager.circuit?.HasCrashLanes() == true;
 

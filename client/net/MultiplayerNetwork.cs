@@ -15,8 +15,8 @@ public sealed class MultiplayerNetwork
     private readonly ConcurrentQueue<(ServerPacket Packet, double Arrived)> mPacketQueue = [];
 
     /// <summary>
-    /// The current time in seconds. Without a window it passes with the frames. With
-    /// one it is the machine's time, because the listening thread has no frames.
+    /// The current time in seconds. With a window, this is the machine's time, because the thread that receives
+    /// packets doesn't run in frames. Without a window, the time only advances when the game runs a frame.
     /// </summary>
     private readonly Func<double> mNow = Services.Current.HasWindow ? () => MonotonicTime.Now.TotalSeconds : () => Clock.RealTime;
     private Socket? mClient;
@@ -54,8 +54,8 @@ public sealed class MultiplayerNetwork
     }
 
     /// <summary>
-    /// Whether this is the address of the current server. Also true for 0.0.0.0, which stands for a server
-    /// with a host name: names can't be compared with addresses, and are looked up again at each start.
+    /// Whether this is the address of the current server. Also true for 0.0.0.0: this stands for
+    /// any server that is known by its host name, which can't be compared with an address.
     /// </summary>
     public bool IsCurrentServer(string? address) => IPAddress.TryParse(address, out var parsedAddress) && (parsedAddress.Equals(IPAddress.Any) || parsedAddress.Equals(mPublicAddress));
 
@@ -200,7 +200,7 @@ public sealed class MultiplayerNetwork
         }
         catch (SocketException error)
         {
-            // Treat this like a datagram that got lost on its way: the sender repeats it, and gives up after a while.
+            // Treat an error like a message that got lost on its way: the caller repeats the message, and gives up after a while.
             Debug.Log($"Socket Error Code - {error.SocketErrorCode} - {error.Message}");
         }
         return true;

@@ -25,7 +25,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
         if (isRunning) return;
         (mSuccessHandler, mTimeoutHandler) = (inSuccess, inTimeout);
         var run = ++mAttemptNumber;
-        // The server is already known from the room's code.
+        // Use the server that holds the player's room. It is already known from the room's code.
         if (client.data.mGameMode == GameModes.PlayWithFriends && client.playWithFriends.loginManager.TargetServer is { } roomServer)
         {
             if (client.network.security.SetCertificate(roomServer.certificate)) ResolveAddress(run, new() { ServerDns = Socket.OSSupportsIPv4 ? roomServer.ipv4Address : roomServer.ipv6Address });

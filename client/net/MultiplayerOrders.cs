@@ -31,7 +31,7 @@ public sealed class MultiplayerOrdersManager(Action<MessageType, byte[]> send)
         mEntries.Add(new(inOrder));
     }
 
-    /// <summary>Sends the orders that are due, the newest first, because it replaces older ones of its kind.</summary>
+    /// <summary>Sends all orders that are due, newest first. An order that is sent replaces older ones of the same kind, which are dropped.</summary>
     public void OnUpdate()
     {
         while (mEntries.FindLast(entry => entry.ShouldBeSent()) is { } dueEntry) SendEntry(dueEntry);

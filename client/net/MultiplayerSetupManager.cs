@@ -104,7 +104,7 @@ public sealed class MultiplayerSetupManager : MatchStage
     private bool SendPing() => Network.SendMessage(MessageType.PING_Extended,
         Network.statusManager.GetNewExtendedPingMessage(MessageType.PING_Setup, new MSG_PING_Setup { stage = setupStage }));
 
-    /// <summary>Asks for the next data at once, without waiting for the next ping.</summary>
+    /// <summary>Requests the data of this setup stage at once, without waiting for the next regular ping.</summary>
     private void Request(PingSetupStage stage)
     {
         setupStage = stage;
@@ -124,11 +124,11 @@ public sealed class MultiplayerSetupManager : MatchStage
             case MessageType.MATCH_response_Setup:
                 if (status <= MPManagerSetupStatus.WaitGameModeData) SetStatus(MPManagerSetupStatus.SetupComplete);
                 break;
-            // All players have chosen their tyres, so the timetable was brought forward.
+            // All players have chosen their tyres, so the server starts the race earlier. Store the new times.
             case MessageType.MATCH_response_ResourceData: Client.time.sync.SetupSyncedTime(inPacket.ReadBody<MSG_Response_ResourceData>()); break;
             case MessageType.MATCH_response_Setup_QualifyingResults:
                 Game.instance.teamManager.SetupQualifyingData(Read<MSG_Response_Setup_QualifyingResults>(inPacket).qualifyingResults);
-                // The connection is back. The tyres are sent first, so that the data that comes next already includes them.
+                // If the server hasn't confirmed the player's tyres yet, send them before the next request, so that its reply already includes them.
                 if (mSetupLoop.isRunning) OnSendMessageHandler(MessageType.MATCH_command_Setup);
                 Request(PingSetupStage.FrequentData);
                 break;

@@ -28,8 +28,8 @@ public sealed class MultiplayerSubmission
     public void OnUpdate()
     {
         if (mState == State.None || !Game.IsActive()) return;
-        // Only wait for a new team. A player who returns to a match has had his
-        // livery since the login, and the match keeps the team that it started with.
+        // Only wait while the team is being submitted. A player who returns to a match submits nothing: his
+        // livery has been known since the login, and the match keeps the team with which he started.
         if (mState == State.DeckSubmission && Game.instance.player.team.isSubmitting) return;
         var onDone = mAction;
         (mState, mAction) = (State.None, null);

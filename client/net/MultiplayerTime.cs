@@ -13,7 +13,10 @@ public sealed class MultiplayerTime
     /// </summary>
     private const double UsualGapSeconds = 0.4, GapMarginSeconds = 0.15, LostConnectionSeconds = 1;
 
-    /// <summary>How fast the extra delay changes, and how fast the longest known gap is shortened again, in seconds per second.</summary>
+    /// <summary>
+    /// By how many seconds the extra delay can change in each second, and by how
+    /// many seconds the longest gap between updates is shortened in each second.
+    /// </summary>
     private const double ExtraDelayChangeRate = 0.1, LongestGapDecayRate = 0.01;
 
     private double mSecondsBehindServer, mLongestUpdateGap;
@@ -26,13 +29,13 @@ public sealed class MultiplayerTime
     public MultiplayerTimeSync sync { get; } = new();
 
     /// <summary>
-    /// How many seconds later the race is shown than on a good connection. If updates get lost, there are then still
-    /// some from before and after the moment that is shown. Changes gradually, because all cars would jump otherwise.
+    /// How many additional seconds late the race is shown while updates are lost or delayed. With this delay, there are still updates
+    /// from before and after the moment shown. The delay changes gradually, because all cars would jump otherwise.
     /// </summary>
     public double extraDisplayDelay { get; private set; }
 
     /// <summary>Call when an update of the race has arrived.</summary>
-    /// <param name="inSecondsSincePrevious">How old the previous update was by then, in seconds.</param>
+    /// <param name="inSecondsSincePrevious">How many seconds have passed since the previous update.</param>
     public void OnRaceUpdate(double inSecondsSincePrevious)
     {
         if (inSecondsSincePrevious < LostConnectionSeconds) mLongestUpdateGap = Math.Max(mLongestUpdateGap, inSecondsSincePrevious);
@@ -73,7 +76,7 @@ public enum MultiplayerTimeSyncStage { SetupStart, SetupEnd, QualifyingEnd, Grid
 /// <summary>The match's timetable by the server's clock, the same for all its players.</summary>
 public sealed class MultiplayerTimeSync
 {
-    /// <summary>The pages for preparing the cars are skipped if there are fewer seconds than this left for them.</summary>
+    /// <summary>If fewer seconds than this are left to prepare the cars, the pages for that are skipped.</summary>
     private const double minimumTimeForSetup = 5;
 
     private double mSetupStartTimeSynced, mSetupEndTimeSynced, mQualifyingEndTimeSynced, mGridLightsStartTimeSynced, mRaceStartTimeSynced;

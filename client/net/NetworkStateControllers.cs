@@ -14,12 +14,12 @@ public abstract class NetworkStateController
     /// <summary>The updates of the car, sorted by time.</summary>
     private readonly List<NetworkStateEntry> mNetworkStates = [];
 
-    /// <summary>How many seconds late the car is shown on a good connection.</summary>
+    /// <summary>How many seconds the car on screen is behind the match server's clock if the connection is good.</summary>
     protected virtual float networkDelay => 0.35f;
 
     public IReadOnlyList<NetworkStateEntry> networkStates => mNetworkStates;
 
-    /// <summary>How many seconds late the race is shown.</summary>
+    /// <summary>How many seconds the race on screen is behind the match server's clock.</summary>
     protected double GetDisplayDelay() => networkDelay + MultiplayerTime.instance.extraDisplayDelay;
     public double GetCurrentClientTimeStamp() => MultiplayerTime.instance.time - GetDisplayDelay();
     public void ClearAccumulatedStates() => mNetworkStates.Clear();
@@ -60,7 +60,7 @@ public abstract class NetworkStateController
     /// <summary>Called once in each step, before the car is shown.</summary>
     protected virtual void Prepare(Vehicle inVehicle) { }
 
-    /// <summary>The moment at which the car is shown.</summary>
+    /// <summary>The moment of the race at which the car is shown.</summary>
     protected virtual double ShownTime => GetCurrentClientTimeStamp();
 
     /// <summary>Updates after this time aren't shown yet.</summary>
@@ -116,8 +116,8 @@ public sealed class RegularStateController : NetworkStateController
     protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, float inTime01)
     {
         var (data, from, to) = (inVehicle.vehicleData, GetState(inPreviousEntry), GetState(inMostRecentEntry));
-        // Take tyres and condition from the newest update, so that the player sees the crew's work while the car is still
-        // in its pit box: the other values are shown with a delay. On its way to the box, the car keeps its old tyres.
+        // Take the tyres and the car's condition from the newest update, although the other values are shown with a delay. So the
+        // player sees the crew's work while the car is still in its pit box. On the way to the box, the car keeps its old tyres.
         if (inVehicle.pathController.currentPathType != PathController.PathType.PitboxEntry || inVehicle.pathController.IsAtPitBox())
         {
             var newestState = GetState(networkStates[^1]);
@@ -126,7 +126,8 @@ public sealed class RegularStateController : NetworkStateController
         }
         data.fuel.fuelLapCount = SimMathf.Lerp(data.fuel.fuelLapCount, SimMathf.Lerp(from.fuelLapCount, to.fuelLapCount, inTime01), LerpValue);
         data.fuel.fuelLapDelta = SimMathf.Lerp(data.fuel.fuelLapDelta, SimMathf.Lerp(from.fuelLapDelta, to.fuelLapDelta, inTime01), LerpValue);
-        // After a long gap in the updates, the car may have been guessed a lap too far. Away from the start line, the update is right.
+        // While updates were missing, the predicted car may have counted a lap too many. Take the lap
+        // from the update instead, but only away from the start line, where it is certain.
         if (inVehicle.pathController.GetDistanceAlongTrackPath01() > .25f) data.currentLap = to.currentLap;
     }
 

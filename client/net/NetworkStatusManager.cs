@@ -86,8 +86,8 @@ public sealed class NetworkStatusManager
     }
 
     /// <summary>
-    /// The mean latency in milliseconds, without unusually fast or slow
-    /// replies and without the slowest of the rest; 0 while too few are known.
+    /// The mean latency in milliseconds. Unusually fast or slow replies aren't counted,
+    /// nor is the slowest of the rest. 0 while there are too few replies.
     /// </summary>
     public int GetStandardDeviationAverageMS(double window)
     {
@@ -115,8 +115,8 @@ public sealed class NetworkStatusManager
         if (isConnectionLost || isConnectionSlow) Debug.Log($"[Poor Connection] {secondsSincePacket:0} seconds since last packet, latency {GetStandardDeviationAverageMS(latencyCalculationWindowSecs)} ms");
         if (!UIManager.InstanceExists) return;
         var dialogManager = UIManager.instance.dialogBoxManager;
-        // This message says that the computer drives the player's cars until he is back. That would be wrong if
-        // the race ran in another game on this machine that was closed. In this case, another message appears.
+        // The dialog below says that the computer drives the player's cars until he is back. Don't show it if the race
+        // ran inside another game on this machine and that game was closed. Another message tells the player about that.
         var isPeerGameClosed = Services.Current is { IsOnline: false, Backend: PeerBackend };
         if ((isConnectionLost || isConnectionSlow) && !isPeerGameClosed) dialogManager.GetDialog<ConnectionStatusDialogBox>()?.Show(isConnectionLost);
         else dialogManager.TryGetCachedDialog<ConnectionStatusDialogBox>()?.Hide();

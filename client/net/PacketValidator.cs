@@ -31,7 +31,7 @@ public static class PacketValidator
         var envelopeType = MessageTypeHeader.GetMessageTypeHeaderFromMessageType((MessageType)type);
         if (unreadBytes.Length == 0 || envelopeType == MessageTypeHeader.PingExtended) return null;
 
-        // The message begins with a list of the fields that are null.
+        // Each message begins with a list of the fields that are null. Check the length of this list, and skip it.
         if (unreadBytes.Length < 4) return "ValidateNullOccurrences - Null Counter - Underflow Exception";
         var nullListLength = Math.Max(0L, BinaryPrimitives.ReadInt32LittleEndian(unreadBytes)) * 2;
         unreadBytes = unreadBytes[4..];

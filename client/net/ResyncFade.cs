@@ -33,7 +33,7 @@ public sealed class ResyncFade
     {
         var (coverOpacity, soonestCoveredTime) = (CoverOpacity, Now + (1 - CoverOpacity) * FadeSeconds);
         mCarPlacementTime = Math.Max(Now > mCarPlacementTime ? soonestCoveredTime + CoveredSeconds : mCarPlacementTime, time);
-        // If the scene is already covered it stays so, otherwise cars would be seen in the wrong places for a moment.
+        // If the scene is already covered, keep it covered. Otherwise cars would be seen in the wrong places for a moment.
         mFullyCoveredTime = coverOpacity > 0 ? soonestCoveredTime : mCarPlacementTime - CoveredSeconds;
     }
 

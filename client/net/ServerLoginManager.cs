@@ -39,7 +39,10 @@ public sealed class ServerLoginManager : MatchStage
 
     public bool hasPlayerLoggedToServers { get; private set; }
 
-    /// <summary>Whether to follow the server's request to log in again. If so, the next one is only followed after a while.</summary>
+    /// <summary>
+    /// Whether the game should log in again because the server asks for it. After it has
+    /// returned true, this returns false for some seconds, because such requests may be forged.
+    /// </summary>
     public bool TryAcceptLoginRequest()
     {
         if (mIsLoggingIn || Clock.RealTime - mLastReloginTime < MinSecondsBetweenRelogins) return false;

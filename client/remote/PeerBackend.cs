@@ -28,8 +28,8 @@ public sealed class PeerBackendHost : IDisposable
             }
             catch (Exception error) when (error is IOException or UnauthorizedAccessException or System.Net.Sockets.SocketException)
             {
-                // The previous port can't be used: another program has it, or Windows has reserved it. Try
-                // any free port. If that fails, too, or the file can't be written, no other game can join.
+                // Another program uses the previous port, or Windows has reserved it, so try any free port. If that also
+                // fails, or if the file with the address can't be written, other games can't join this one.
                 service?.Dispose();
             }
         }

@@ -240,7 +240,7 @@ public static class PlayFabUtils
         State.mRequestTimeLogs.Clear();
     }
 
-    /// <summary>Ends the player's session at the backend. Requests without a reply never get one.</summary>
+    /// <summary>Ends the player's session at the backend. Requests that are still waiting for a reply are dropped.</summary>
     public static void ForgetSession()
     {
         ClearQueuedRequests();
@@ -372,7 +372,7 @@ internal static class DeviceKey
 
     public static string CreateKey() => Convert.ToHexString(System.Security.Cryptography.RandomNumberGenerator.GetBytes(16));
 
-    /// <summary>Stores the key in its file. Call before an account is created with the key.</summary>
+    /// <summary>Stores the key of this machine's account in a file. Call before the account is created.</summary>
     public static void SaveToFile(string key)
     {
         if (FilePath is { } file && Read() != key) KeyFile.Write(file, System.Text.Encoding.ASCII.GetBytes(key));

@@ -14,7 +14,10 @@ public static class PreferenceKeys
         RateUsVersion = "RateUs_Version", LastUpsellData = "lastUpsellData",
         LastFreezeTimestamp = "LastANRTimeStamp", TargetedAdsNoticeVersion = "TARGETED_ADS_NOTICE_VERSION";
 
-    /// <summary>The finishing time of the last part about which the player was notified. The type of part is appended to the key.</summary>
+    /// <summary>
+    /// When the last new part about which the player was notified was ready.
+    /// The number of the part's type is appended to the key.
+    /// </summary>
     public const string LastNotifiedPartTime = "ToldOfPart";
 
     /// <summary>The notifications about a new series that the player hasn't seen yet.</summary>

@@ -1,7 +1,10 @@
 using Career;
 using SkiaSharp;
 
-/// <summary>What screens need to show a car: the catalogue of cars and liveries, the player's livery, textures, and the studio.</summary>
+/// <summary>
+/// Has all that pages need to show a car: the catalogue of cars and liveries,
+/// the player's livery, textures, and the scene in which cars are drawn.
+/// </summary>
 public sealed class CarRenderManager
 {
     public const string FRONTEND_CAR_SCENE = "FrontendCar", PLAYER_LIVERY_PREF = PreferenceKeys.PlayerLivery;

@@ -5,16 +5,16 @@ using Career;
 /// <summary>
 /// Plays the game as a script says, and saves a picture after each step. Each line of the script is
 /// one of the <see cref="Steps"/>; # starts a comment. If the script is <c>-</c>, a developer types
-/// the steps on the console. Each typed step gets a reply, and a wrong one doesn't end the film.
+/// the steps on the console. Each typed step gets a reply, and a wrong one doesn't end the program.
 /// </summary>
-/// <param name="first">The game in which the film begins. A step of the script can start more games, which join it.</param>
+/// <param name="first">The game in which the script begins. A step of the script can start more games, which join this one.</param>
 /// <param name="window">The window that draws races. Without one, the pictures show only the interface.</param>
 public sealed class Film(World first, Action<string> open, string folder, GameWindow? window = null, GameRun? run = null)
 {
     public Film(InterfaceRun run, string folder) : this(run.World, run.Open, folder) { }
     public Film(GameRun run, string folder, GameWindow? window = null) : this(run.World, OpenPage, folder, window, run) { }
 
-    // The world of the game that runs the current step, because each game has its own thread.
+    // Each game has its own thread. This is the world of the game whose thread runs the current step.
     private static World world => World.Current;
 
     private const int Timeout = 300, MaxPlayFrames = 30 * 3600 * 10, TierCount = 7;
@@ -27,7 +27,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     /// <summary>The first game, and the games that have joined it.</summary>
     public GameGroup Games { get; } = new(first);
 
-    /// <returns>A message for the step that failed; empty if all steps succeeded. The film ends at the first failure.</returns>
+    /// <returns>A message for the step that failed; empty if all steps succeeded. The script ends at the first failure.</returns>
     public List<string> Play(string script)
     {
         Directory.CreateDirectory(folder);
@@ -89,8 +89,8 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         return Games.In(game, () =>
         {
             var failure = TryStep(command);
-            // Forgets what the player has received, because these steps close
-            // messages before the checker can see that the game has shown it.
+            // Lets the checker forget what the player has received. These steps close the messages
+            // about it so quickly that the checker wouldn't see them, and would report a fault.
             if (command is "alone" or "read" or "home" || command.StartsWith("home or ", StringComparison.Ordinal)) Checker?.UnshownGains.Clear();
             return failure;
         }) ?? CheckGames();
@@ -169,7 +169,8 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         {
             var findLostControl = Checker == null ? null : Invariants.CreateResizeCheck(world);
             var (width, height) = (Number(a[1], 320, 7680), Number(a[2], 200, 4320));
-            // If there is a window, resizes the window itself, because it gives the world its own size before each picture.
+            // Resizes the window if there is one, and only otherwise the game's world.
+            // Before each picture, a window gives the world the window's size again.
             if (window != null && world.HasWindow) window.Resize(width, height);
             else world.Resize(width, height);
             world.RunFrames(12);
@@ -326,7 +327,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         for (var week = TimeSpan.FromDays(7); end - clock.UtcNow > week; world.RunFrames(20 * 30)) clock.Move(week);
         if (end - clock.UtcNow is var timeLeft && timeLeft > TimeSpan.FromSeconds(4)) clock.Move(timeLeft - TimeSpan.FromSeconds(4));
         world.RunFrames(8 * 30);
-        // If a new day has begun, waits 20 more seconds, because the game loads its content a little later.
+        // If a new day has begun, waits 20 more seconds, because the game loads the new day's content a little later.
         if (Calendar.DayIndex(clock.UtcNow) != day) world.RunFrames(20 * 30);
     }
 
@@ -359,7 +360,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         if (FindQuestion() is { } question)
         {
             world.RunUntil(() => world.Click(question.continueButton!.Node), MaxDisabledFrames);
-            // The player stays on the home screen if the match has ended, or has to end without him.
+            // Allows the home screen, too: the player stays there if the match has ended or goes on without him.
             if (!world.RunUntil(() => Game.IsActive() && Game.instance.stateManager.currentState?.IsSimulation() == true || UIManager.instance.currentScreen is PostRaceRewardsScreen, 120 * 30)
                 && UIManager.instance.currentScreen is not HomeScreen)
                 return $"does not continue; the screen shows {Seen()}";
@@ -504,7 +505,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         App.instance.stateManager.ChangeState(AppState.StateType.LoadingAssets);
     }
 
-    /// <summary>Shows a flag at once, because films would otherwise have to wait for one, and most races have none.</summary>
+    /// <summary>Shows a flag in the race at once. Otherwise, a script would have to wait for one, and most races have none.</summary>
     internal static void ShowFlag(RaceFlag flag)
     {
         var race = Game.instance.localSimManager.localSimulation.raceManager;
@@ -524,8 +525,8 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
             default: race.sessionManager.SetDesiredFlag(flag); break;
         }
 
-        // Shows the green flag when the safety car returns to the pits. Race
-        // control doesn't do so for a safety car that was sent out here.
+        // Shows the green flag when the safety car returns to the pits. Race control
+        // only does so for a safety car that it has sent out itself.
         IEnumerator<Wait> EndWithSafetyCar()
         {
             do yield return Wait.NextFrame;

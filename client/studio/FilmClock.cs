@@ -1,11 +1,11 @@
 /// <summary>
-/// Moves the game's clock by the length of each frame instead of in real time, so
-/// that a film that waits for a race takes only as long as drawing its frames.
+/// Moves the game's clock by the length of each frame instead of in real time. A test
+/// script that waits for a race then takes only as long as drawing the frames.
 /// </summary>
 public sealed class FilmClock : Component
 {
     /// <param name="shouldRoundStartTime">
-    /// Whether to start the clock at a multiple of ten seconds, so that a film
+    /// Whether to start the clock at a multiple of ten seconds, so that a test script
     /// always begins at the same second, however long the game took to open.
     /// </param>
     public static void Start(bool shouldRoundStartTime = false)
@@ -19,7 +19,7 @@ public sealed class FilmClock : Component
     protected override void OnFrame() => Services.Current.Clock.Move(TimeSpan.FromSeconds(Clock.RealDelta));
 }
 
-/// <summary>Makes the frames run in real time, for films in which other players take part.</summary>
+/// <summary>Makes the frames run in real time, for test scripts in which other players take part.</summary>
 public sealed class RealTimePacer
 {
     private readonly System.Diagnostics.Stopwatch _stopwatch = System.Diagnostics.Stopwatch.StartNew();

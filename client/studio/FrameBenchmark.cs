@@ -145,8 +145,8 @@ public sealed class FrameBenchmark : IDisposable
     }
 
     /// <summary>
-    /// Runs frames in long steps, without drawing them, until something is true. Gives up after two minutes
-    /// of real time, not after a number of frames, because other threads need time to prepare things.
+    /// Runs frames in long steps, without drawing them, until a condition is true. Gives up after two minutes of
+    /// real time. A number of frames would be no good limit, because other threads load data meanwhile in real time.
     /// </summary>
     private void RunUntil(Func<bool> condition)
     {

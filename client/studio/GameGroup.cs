@@ -40,7 +40,7 @@ public sealed class GameGroup : IDisposable
 
     public int Count => _games.Count;
 
-    /// <summary>The connection between all games and the match server. It has no faults until a film sets some.</summary>
+    /// <summary>The connection between all games and the match server. It has no faults until a test script sets some.</summary>
     public FaultyNetwork Network
     {
         get

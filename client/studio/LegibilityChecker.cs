@@ -12,8 +12,8 @@ public sealed class LegibilityChecker
     private const float MinContrast = 3;
 
     /// <summary>
-    /// The brightest and the darkest colour that a 3D scene can have behind texts. In a race, these are the clouds and
-    /// white lines by day, and the night. On pages that show the team, they are the evening sun on the floor, and the dark.
+    /// The brightest and the darkest colour that a 3D scene can have behind texts. <c>Track</c> is for races: white clouds
+    /// by day, and the night. The other pair is for pages that show the team: a floor in the evening sun, and darkness.
     /// </summary>
     private static readonly SKColor[] Track = [Theme.Hex("E4E2DC"), Theme.Dark0], TeamPageSceneColours = [Theme.SkyColours[3], Theme.Dark0];
 
@@ -55,7 +55,7 @@ public sealed class LegibilityChecker
 
     /// <summary>
     /// Identifies a text and its style in every run of the game. Includes the
-    /// language, because the text may be longer than its background in another one.
+    /// language, because the text may be longer than its background in another language.
     /// </summary>
     private static (string, SKColor, bool, DeviceLanguage) GetStyleForAllRuns(Label label) => (ScreenInspector.GetPath(label.Node), label.Color, GetStyle(label).On, Localisation.currentLanguage);
 

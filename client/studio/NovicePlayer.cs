@@ -45,7 +45,7 @@ public sealed class NovicePlayer(World world, Action<string> onNewPage)
         return $"still on {_currentPage}";
     }
 
-    /// <summary>The open lesson of the tutorial, or its open question, which says what to click; null if there is none.</summary>
+    /// <summary>The tutorial lesson or tutorial dialog that is on screen and tells the player what to click; null if there is none.</summary>
     public static Component? Lesson => Game.IsActive() && Game.instance.tutorialManager is { } tutorial
         ? tutorial.currentTutorial ?? (Component?)tutorial.tutorialHolder?.GetCurrentScreen()?.openQuestion
         : null;

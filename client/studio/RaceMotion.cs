@@ -47,8 +47,8 @@ public sealed class RaceMotion
     /// </param>
     public void Update(float seconds, bool arePositionsGuessed = false)
     {
-        // Doesn't compare the positions before and after a correction. During
-        // it, a match covers its picture, and all cars move to other positions.
+        // Measures nothing while a match corrects the positions of all cars. The
+        // cars then jump, but the player doesn't see it, because the race is covered.
         if (!IsSeen || MultiplayerGame.instance.resyncFade.CoverOpacity > 0)
         {
             foreach (var car in _cars) car.Reset();

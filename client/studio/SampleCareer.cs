@@ -100,7 +100,7 @@ public static class SampleCareer
         return drivers.MaxBy(driver => driver.GetOverallStat())!;
     }
 
-    /// <returns>Whether this method knows the dialog and has opened it. It only knows those about the career.</returns>
+    /// <returns>Whether the dialog was opened. This method only opens dialogs about the career.</returns>
     public static bool Show(UIDialogBox dialog)
     {
         var game = Game.instance;

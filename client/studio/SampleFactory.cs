@@ -4,7 +4,7 @@ using Career;
 /// <summary>Sample data for a busy factory: staff at work, a building under construction, and a running project.</summary>
 public static class SampleFactory
 {
-    /// <summary>Whether staff work in the sample factory. They do in pictures of screens, but films begin with an empty factory.</summary>
+    /// <summary>Whether staff work in the sample factory. They do in pictures of screens, but test scripts begin with an empty factory.</summary>
     [field: ThreadStatic] public static bool IsBusy { get; set; }
 
     public static void SetUpFactory(ServerCall call)

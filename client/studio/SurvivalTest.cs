@@ -6,7 +6,7 @@ public static class SurvivalTest
 {
     /// <summary>
     /// Kills this process, as a power cut would. Does so only once at each
-    /// moment of the introduction, so that the next start gets further.
+    /// new page of the introduction, so that the next start gets further.
     /// </summary>
     public static void KillProcessOnce(string folder, string moment)
     {
@@ -19,7 +19,7 @@ public static class SurvivalTest
     }
 
     /// <summary>
-    /// Plays the introduction, and kills the game once at each of its moments. Then starts the game again in a new process.
+    /// Plays the introduction, and kills the game whenever a new page appears. After each kill, starts the game again in a new process.
     /// </summary>
     public static int Run(string folder)
     {

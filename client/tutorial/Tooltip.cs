@@ -3,7 +3,7 @@ public abstract class Tooltip : UIElement
 {
     public int mID;
 
-    /// <summary>How many seconds after its page has opened the hint is shown. 0 means at once.</summary>
+    /// <summary>The delay in seconds between the opening of the page and the appearance of the hint. 0 means no delay.</summary>
     public float showDelay;
     public bool delayUseSimulationTime;
     private float mTimer;

@@ -51,7 +51,8 @@ public sealed partial class TutorialManager
     {
         while (GetNextTutorialData() is { } row && GetTutorialByID(row.Id) is TutorialStep { isOn: false, IsObsolete: true }) SetTutorialSeen(row.Id);
         if (UIManager.instance.isChangingScreen || Game.instance.stateManager.isChangingState || currentTutorial != null || holder.GetCurrentScreen() is not { } screen) return;
-        // Skips no other steps while a dialog is open, because the player may be entering a race, which can begin with a dialog.
+        // While a dialog is open, don't skip the steps that the player has missed,
+        // because he may be entering a race, which can begin with a dialog.
         if (UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
         var missedSteps = Ahead().TakeWhile(row => GetTutorialByID(row.Id) is UITutorialStep { IsSkippedOnPageOfLaterStep: true }).ToList();
         if (missedSteps.Count == 0 || missedSteps.Exists(row => screen.ContainsTutorial(row.Id))) return;

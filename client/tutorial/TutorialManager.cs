@@ -27,8 +27,8 @@ public sealed partial class TutorialManager
     public readonly SessionTutorialManager sessionTutorialController;
 
     /// <summary>
-    /// How far the player has come: one of the constants above, or a much
-    /// higher number if the tutorial was over before the game started.
+    /// How far the player has come: a value from <see cref="TUTORIAL_INTRO"/> to <see cref="SANDBOX_STATE_END"/>,
+    /// or a much higher number if the tutorial was over before the game started.
     /// </summary>
     public int sessionTutorialId = int.MaxValue;
 
@@ -65,7 +65,7 @@ public sealed partial class TutorialManager
     public bool isInFirstSandboxState => IsInFreePlayOfSeries(0);
     public bool isInSecondSandboxState => IsInFreePlayOfSeries(1);
 
-    /// <summary>Whether controls that no step has unlocked yet are locked.</summary>
+    /// <summary>Whether controls stay locked until a step of the tutorial unlocks them.</summary>
     public bool isRingFenceMode => tutorialsActive && !tutorialSandboxActive;
 
     public bool isRunningSessionTutorial => Game.instance.stateManager.IsInState(EGameState.TutorialSessionState);
@@ -110,7 +110,10 @@ public sealed partial class TutorialManager
         FindUpcomingStates();
     }
 
-    /// <summary>Loads the steps. They are shown in the order of their rows; the field for the next step is ignored.</summary>
+    /// <summary>
+    /// Loads the tutorial's steps. They are shown in the order in which the
+    /// data lists them. The next step that each of them names is ignored.
+    /// </summary>
     public void LoadTutorialsFromTitleData()
     {
         mTutorials.Clear();

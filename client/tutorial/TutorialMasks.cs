@@ -55,7 +55,10 @@ public class TutorialMask : UIElement
         highlightImage.Target = frame;
     }
 
-    /// <summary>The markers on the current page, on its navigation bars, or on dialogs.</summary>
+    /// <summary>
+    /// Returns the components that mark controls for the tutorial:
+    /// on the current page, on the navigation bars, or on dialogs.
+    /// </summary>
     public static IReadOnlyList<TutorialMaskTarget> GetMaskTargets(MaskSource inSource)
     {
         var ui = UIManager.instance;
@@ -82,7 +85,7 @@ public class TutorialMask : UIElement
         return false;
     }
 
-    /// <summary>Points at a node directly, without a marker.</summary>
+    /// <summary>Highlights this node. Unlike other targets, it needs no <see cref="TutorialMaskTarget"/>.</summary>
     public void PointAtNode(Node source)
     {
         SetActive(true);

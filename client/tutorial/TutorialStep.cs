@@ -153,7 +153,7 @@ public class TutorialStep : Tutorial
                 team.SetupTutorialTeam(true);
                 break;
 
-            // These packs are empty, so there is nothing to open or to wait for.
+            // The tutorial's card packs are empty, so there is nothing to open or to wait for.
             case OnCompleteAction.OpenTutorialCardPackPlayFab or OnCompleteAction.StartTutorialCardPackPlayFab: break;
 
             case OnCompleteAction.SubmitTeam:

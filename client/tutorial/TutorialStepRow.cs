@@ -25,7 +25,7 @@ public enum TutorialSkipCondition
     /// <summary>The team has signed a driver who wasn't with it from the start.</summary>
     Signed,
 
-    /// <summary>The first driver can't be levelled up now.</summary>
+    /// <summary>The first driver can't be levelled up now: he is at his highest level, or has too little experience.</summary>
     Levelled,
 
     /// <summary>The player is on the home page.</summary>
@@ -64,10 +64,13 @@ public sealed class TutorialStepRow : TutorialData
     /// <summary>The condition under which the step is skipped, even if it was never shown.</summary>
     public TutorialSkipCondition Until;
 
-    /// <summary>The vertical position of a panel that points at nothing: 0 is the top of the page, 1 the bottom.</summary>
+    /// <summary>
+    /// The vertical position of the step's panel, from 0 (top of the
+    /// page) to 1 (bottom). Only used if the step points at no control.
+    /// </summary>
     public float Height = .72f;
 
-    /// <summary>Whether a panel that points at nothing is on the right instead of in the middle.</summary>
+    /// <summary>Whether the step's panel is on the right instead of in the middle. Only used if the step points at no control.</summary>
     public bool Aside;
 
     /// <summary>How many races the player has to complete before the step is shown; tutorial races don't count.</summary>

@@ -197,7 +197,7 @@ public sealed class TutorialTooltip : Tooltip
         if (mCurrentState == State.Off && mLerp.state == AnimatedFloat.State.Idle) FinallyTurnOff();
     }
 
-    /// <summary>Fades the text and the frame, but not the "?" button, because that also closes them.</summary>
+    /// <summary>Fades the text and the frame. The "?" button stays visible, because the player also closes the text with it.</summary>
     private void SetTextAlpha(float value) => tutorial.Rect.Fade = highlightMask.Node.Rect.Fade = value;
 
     /// <summary>

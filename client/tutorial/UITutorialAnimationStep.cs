@@ -23,8 +23,8 @@ public sealed class UITutorialAnimationStep : TutorialStep
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Fill();
-        // Blocks the page. Otherwise the player could start the next race at
-        // once, and would see the steps that belong before it only afterwards.
+        // Block the page during the animation. Otherwise the player could start the next race
+        // now, and would only see the remaining steps after that race, which is too late.
         ui.Put<Graphic>("Blocker", out var blocker).Fill();
         blocker.Painter = static (_, _) => { };
         ui.Box(band =>

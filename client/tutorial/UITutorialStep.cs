@@ -66,7 +66,9 @@ public class UITutorialStep : TutorialStep
         (mHeaderLocID, mBodyLocID) = (GetTextKey(row.Header), GetTextKey(row.Body));
     }
 
-    /// <summary>The key of a text that a row names by its constant in <see cref="Texts"/>; empty if there is no such text.</summary>
+    /// <summary>
+    /// Returns the key of a text by the name of its constant in <see cref="Texts"/>; empty if there is no such constant.
+    /// </summary>
     public static string GetTextKey(string name) => name.Length == 0 ? "" : (string?)typeof(Texts).GetField(name)?.GetRawConstantValue() ?? "";
 
     protected override void Layout(Ui ui)
@@ -84,7 +86,7 @@ public class UITutorialStep : TutorialStep
             panel.Put<PanelSkyGraphic>("Sky", out var sky).AlongLeft(SpeakerWidth);
             (sky.Kind, sky.CornerRadius, sky.SunY) = (Field.Dusk, Theme.PanelCorner, .5f);
 
-            // The speaker's head can reach above the panel, but his shoulders are cut off at the sides of the sky.
+            // The speaker's head may stick out above the panel, but his shoulders are cut off at the sides of the picture's background.
             panel.Box(frame =>
             {
                 frame.Add(out talmarImage).BottomLeft((SpeakerWidth - Person) / 2, 0, Person, Person);
@@ -303,7 +305,8 @@ public class UITutorialStep : TutorialStep
         var head = Person - Low + 8;    // how far the speaker's head reaches above the panel
         var left = Math.Clamp(bounds.MidX - Width * .62f, PageMargin, canvas.X - Width - PageMargin);
         var top = Math.Clamp(bounds.MidY - height / 2, PageMargin + head, canvas.Y - height - PageMargin);
-        // If the control is inside a larger choice, the panel may be nearer to it, because the arrow has room inside the choice.
+        // There has to be room for the arrow between the panel and the control. If the control is part of a larger
+        // element that stays visible, the arrow fits inside that element, so the panel may be nearer to the element.
         if (free.Top - (free == bounds ? GapToControl : GapToChoice) - height - head > 0) PlacePanel(left, Math.Max(head, free.Top - GapToControl - height), bounds.MidX, bounds.Top - GapToControl / 2, 0);
         else if (bounds.Top - GapToControl - height - head > 0) PlacePanel(left, bounds.Top - GapToControl - height, bounds.MidX, bounds.Top - GapToControl / 2, 0);
         else if (bounds.Bottom + GapToControl + head + height + PageMargin < canvas.Y) PlacePanel(left, bounds.Bottom + GapToControl + head, bounds.MidX, bounds.Bottom + GapToControl / 2, 180);
@@ -391,7 +394,8 @@ public class UITutorialStep : TutorialStep
         if (completionMethod == CompletionMethod.UserInputOrWait) CompleteWhenPartOrdered();
 
         mTimeShowing += Clock.RealDelta;
-        // Pressing anywhere confirms the step, except on a panel with answers: that press may have been meant for one of them.
+        // Pressing anywhere confirms the step. If the panel offers answers, a press
+        // on the panel doesn't count, because it may have been meant for one of them.
         var canPressAnywhere = mPanel.IsSwitchedOn && gotItButton.Node.Active && gotItButton.Interactable && !mNameField.IsSwitchedOn && !mStepRow.Free
             && !(tutorialToggleHolder.Node.IsSwitchedOn && mPanel.Rect.Contains(Input.PointerPosition));
         if (!canPressAnywhere || mIsClosing || mTimeShowing <= Game.instance.titleDataManager.balanceDataTable.tutorialStepTimeClickAnywhere || !Input.WasPointerPressed) return;

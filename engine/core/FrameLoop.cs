@@ -38,8 +38,8 @@ internal sealed class FrameLoop
     }
 
     /// <summary>
-    /// Calls <c>OnLateFrame</c> on components, sorted by <see cref="Component.FrameOrder"/>. The layout is updated before
-    /// each new order, because components with a lower order may have changed it, and those with a higher one depend on it.
+    /// Calls <c>OnLateFrame</c> on components, which are sorted by <see cref="Component.FrameOrder"/>. All components with the
+    /// same order form a group. The layout is updated before each group, because the previous group may have changed it.
     /// </summary>
     private static void RunLateFrames(IReadOnlyList<Component> components, int count)
     {

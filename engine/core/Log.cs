@@ -64,7 +64,8 @@ internal sealed class LogSink
     {
         if (line.Level >= MinPrintedLevel) Print(line);
 
-        // Lines from other threads wait for the next frame, and so do lines logged by a receiver, which would otherwise call itself for ever.
+        // Lines from other threads wait for the next frame. So do lines that are logged while the log's
+        // receivers are called: a receiver that logs something would otherwise call itself for ever.
         if (Environment.CurrentManagedThreadId == _gameThreadId && !_isNotifying) NotifyReceivers(line);
         else _waitingLines.Enqueue(line);
     }

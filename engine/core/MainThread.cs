@@ -16,7 +16,8 @@ internal sealed class Dispatcher
 
     public void RunWaitingActions()
     {
-        // If an action posts another one, both run in this frame. The limit keeps an action that always posts itself from hanging the frame.
+        // If an action posts another one, both run in this frame. Without the
+        // limit, an action that always posts itself again would freeze the game.
         for (var i = 0; i < 10_000 && _waitingActions.TryDequeue(out var action); i++) ExceptionGuard.Run(action);
     }
 }

@@ -65,7 +65,8 @@ public sealed class Node
     internal List<Component> ComponentList => _components;
 
     /// <summary>
-    /// The components that are needed whenever a node is drawn. They are kept here, so that they needn't be searched for.
+    /// The canvas on this node, if there is one. This field and the next ones
+    /// spare a search through the components whenever the node is drawn.
     /// </summary>
     internal Canvas? Canvas;
     internal CanvasGroup? Group;

@@ -205,7 +205,8 @@ public sealed partial class World : IDisposable
         {
             RunFrame(seconds);
 
-            // The window doesn't draw during these frames, so advance the transitions of controls here.
+            // The transitions of controls usually advance when the window draws.
+            // It doesn't draw between these frames, so advance them here.
             if (!IsHeadless) Canvases.AdvanceTransitions(seconds);
         }
     }
@@ -234,8 +235,8 @@ public sealed partial class World : IDisposable
     private double _frameHoldStart = -Timeout;
 
     /// <summary>
-    /// Whether the window keeps showing its last frame because the new page isn't complete yet, for half a second at
-    /// most. The 3D scene isn't redrawn meanwhile: parts of it would be missing where the new page will have panels.
+    /// Whether the window keeps showing its last frame because the new page isn't complete yet, for half a second at most.
+    /// Meanwhile, the 3D scene isn't redrawn either: it would have holes where the panels of the new page will cover it.
     /// </summary>
     public bool IsFrameHeld => SecondsSinceHold < Timeout;
 

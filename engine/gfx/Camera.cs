@@ -49,9 +49,8 @@ public sealed class Camera : Component
     public bool IsPreparingShaders { get; set; }
 
     /// <summary>
-    /// The bounding box of a large, slow object that gets smooth edges in the window at every quality;
-    /// null for none. Its edges aren't smoothed while frames take long, because each pixel with smooth edges
-    /// takes as long as several others. The object must not be hidden by things that lie lower than the box.
+    /// The bounding box of one large, slow object whose edges are smoothed even at low quality; null for none. While frames
+    /// take long, they aren't smoothed, because that takes time. Nothing that lies entirely below the box may hide the object.
     /// </summary>
     public (Vector3 Centre, Vector3 Half)? SmoothEdgesBox { get; set; }
 

@@ -4,7 +4,7 @@ namespace Engine;
 
 public enum LightKind { Directional, Point }
 
-/// <summary>A light in addition to the sun. At most three are used for each camera. A directional light replaces the sun and doesn't count.</summary>
+/// <summary>A light in a scene. A directional light replaces the sun. Of the point lights, each camera uses three at most.</summary>
 public sealed class Light : Component
 {
     public LightKind Kind { get; set; } = LightKind.Point;

@@ -107,9 +107,12 @@ public sealed class MeshBuilder
         }
     }
 
-    /// <summary>Adds a painted rectangle for the shader Mark. The mesh is a little larger than the paint, to leave room for the soft edge.</summary>
-    /// <param name="right">From the centre to the middle of the right edge.</param>
-    /// <param name="ahead">From the centre to the middle of the front edge.</param>
+    /// <summary>
+    /// Adds a rectangle that is painted on the ground, for materials with the shader Mark.
+    /// The mesh is a little larger than the paint, to leave room for the soft edge.
+    /// </summary>
+    /// <param name="right">The vector from the rectangle's centre to the middle of its right edge.</param>
+    /// <param name="ahead">The vector from the rectangle's centre to the middle of its front edge.</param>
     public void Mark(Vector3 centre, Vector3 right, Vector3 ahead, float margin = 0.45f)
     {
         var (width, length) = (right.Length(), ahead.Length());

@@ -174,16 +174,16 @@ internal sealed unsafe partial class SceneRenderer
         {
             var clipPosition = Vector4.Transform(vertex.Position, whole);
 
-            // A point right in front of the camera can't be projected, so it counts as the whole picture.
+            // A point right in front of the camera can't be projected. To be safe, assume that the mesh covers the whole picture.
             var (low, high) = clipPosition.W < 0.1f ? (-Vector2.One, Vector2.One) : (new Vector2(clipPosition.X, clipPosition.Y) / clipPosition.W, new Vector2(clipPosition.X, clipPosition.Y) / clipPosition.W);
             (_smoothEdgesAreaMin, _smoothEdgesAreaMax) = (Vector2.Min(_smoothEdgesAreaMin, low), Vector2.Max(_smoothEdgesAreaMax, high));
         }
     }
 
     /// <summary>
-    /// The level of detail for an object that is this many pixels large, or -1 if the object is too small to be
-    /// drawn. Shadows and reflections use coarser levels than the picture. On a slow machine, an object has to
-    /// be twice as large for the same level, except in pictures that show one large object.
+    /// The index of the level of detail for an object that is <paramref name="pixels"/> pixels large on screen, or −1 if it
+    /// is too small to be drawn. Shadows and reflections use coarser levels than the picture. On a slow machine, an object
+    /// has to be twice as large for the same level, except in pictures that show one large object.
     /// </summary>
     private int Level(Camera camera, MeshLevel[] levels, float pixels)
     {

@@ -40,7 +40,10 @@ internal sealed unsafe partial class SceneRenderer
         }
     }
 
-    /// <summary>Sets the depth of the hidden parts to the nearest value, so that the depth test skips every pixel there.</summary>
+    /// <summary>
+    /// Keeps the camera from drawing behind panels of the interface, within a part of the picture. To do that,
+    /// it sets the depth behind the panels to the nearest value, so that the depth test skips every pixel there.
+    /// </summary>
     private void Hide(SKRectI part)
     {
         var (height, scale) = (World.Current.Height, _resolutionScale);

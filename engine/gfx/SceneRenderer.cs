@@ -39,7 +39,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     private readonly MultisampleBuffer _multisampleBuffer = new();
     private long _passNumber;
 
-    /// <summary>The camera whose picture the window showed last, and whether a camera has drawn into a texture since.</summary>
+    /// <summary>The camera whose picture the window showed last.</summary>
     private Camera? _lastWindowCamera;
     private bool _hasDrawnToTexture;
     private Vector3 _colorBehindPanels;
@@ -87,7 +87,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         {
             if (camera.Target is { } target)
             {
-                // In each frame, only draw into one texture that is still empty, so that a page with many of them opens without a jerk.
+                // Per frame, draw only one texture that is still empty. Otherwise, a page with many of them would freeze when it opens.
                 if (hasDrawnNewTexture && !target.HasContent && !world.IsFullDetailForced) continue;
                 hasDrawnNewTexture |= !target.HasContent;
                 Draw(world, camera);
@@ -101,8 +101,8 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
                 (_sceneTexture, _lastWindowCamera) = (new RenderTexture(width, height), null);
             }
 
-            // If a slow machine has just drawn a single picture into a texture, let the window repeat
-            // its last picture: that is less noticeable than a frame that takes 50 % longer.
+            // If frames are slow and a texture has also been drawn since the last frame, show the window's
+            // last picture again. Players notice that less than a frame that takes 50 % longer.
             if (!hadDrawnToTexture || last != null || camera != _lastWindowCamera || !world.ResolutionScaler.IsBusy)
             {
                 Render(world, camera, _sceneTexture);
@@ -135,7 +135,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         RestoreGraphicsState();
     }
 
-    /// <summary>Resets the graphics state that the interface and the library have left behind.</summary>
+    /// <summary>Resets the OpenGL settings that the drawing of the interface has left behind.</summary>
     private static void Prepare()
     {
         for (var textureUnit = 0u; textureUnit < 16; textureUnit++) Gl.ClearSampler(textureUnit);
@@ -246,8 +246,8 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     }
 
     /// <summary>
-    /// Draws the large object with smooth edges, using several samples per pixel, only in the part of the picture that it
-    /// covers. The background is copied from the finished picture instead of being drawn again with several samples.
+    /// Draws the object in the camera's <see cref="Camera.SmoothEdgesBox"/> with several samples per pixel, but only in the part of the
+    /// picture that it covers. What is behind it isn't drawn again, but copied from the picture, which has one sample per pixel.
     /// </summary>
     private void DrawObjectWithSmoothEdges(World world, Camera camera, RenderTexture target, uint multisampleFramebuffer, SKRectI cameraArea, SKRectI smoothEdgesArea)
     {
@@ -270,7 +270,10 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         Gl.Scissor(cameraArea.Left, cameraArea.Top, cameraArea.Width, cameraArea.Height);
     }
 
-    /// <summary>Begins a camera's picture in a framebuffer. The rectangle is in pixels; its "top" is the lower edge.</summary>
+    /// <summary>
+    /// Starts drawing a camera's picture into a framebuffer. The area is in pixels. Its <c>Top</c>
+    /// is the lower edge of the picture, because OpenGL counts from the bottom.
+    /// </summary>
     private void StartPicture(Camera camera, uint frame, SKRectI cameraArea)
     {
         Continue(frame, cameraArea, cameraArea);

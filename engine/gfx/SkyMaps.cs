@@ -69,7 +69,7 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
     }
 
     /// <summary>Frees pictures of the sky that haven't been shown for a while.</summary>
-    /// <param name="minUnusedCount">Frees a picture of the sky if none of this many latest camera pictures has used it.</param>
+    /// <param name="minUnusedCount">How many pictures the cameras must have drawn without a picture of the sky before it is freed.</param>
     public void FreeUnused(int minUnusedCount)
     {
         for (var i = _maps.Count - 1; i >= 0; i--)

@@ -252,7 +252,8 @@ public sealed class RenderTexture : Texture
         else
         {
             GlId = Rlgl.LoadTexture(null, PixelWidth, PixelHeight, PixelFormat.UncompressedR8G8B8A8, 1);
-            // Create the mipmaps before attaching the texture. Otherwise, the texture without mipmaps would stay in memory, too.
+            // Create the mipmaps before attaching the texture to the framebuffer. Otherwise, a
+            // second copy of the texture, without mipmaps, would stay in the graphics card's memory.
             if (HasMipmaps) MakeMipmaps();
             Rlgl.FramebufferAttach(_framebuffer, GlId, FramebufferAttachType.ColorChannel0, FramebufferAttachTextureType.Texture2D, 0);
             if (HasDepth && Gl.HasMultisampling)

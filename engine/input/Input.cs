@@ -79,7 +79,7 @@ public static class Input
     }
 }
 
-/// <summary>The parts of a window that input needs besides its events, such as the clipboard.</summary>
+/// <summary>Gives access to the clipboard, and to the vibration of the gamepad.</summary>
 internal interface IInputDevice
 {
     string Clipboard { get; set; }
@@ -91,8 +91,8 @@ internal sealed class InputState(World world)
     private const float MinDragDistance = 8;
 
     /// <summary>
-    /// For this many seconds after a click, another click at the same position is ignored if a different control has
-    /// appeared there, because the player hasn't noticed that control yet. Each frame counts as <see cref="MaxFrameSeconds"/>
+    /// If a different control appears where the player has just clicked, clicks on it are ignored for <see cref="NewControlDelay"/>
+    /// seconds after the first click, because he hasn't noticed it yet. Each frame counts as <see cref="MaxFrameSeconds"/>
     /// at most: during a long frame, the player doesn't see the new control.
     /// </summary>
     private const float NewControlDelay = .25f, MaxFrameSeconds = .05f;
@@ -257,7 +257,7 @@ internal sealed class InputState(World world)
         var pointer = At(point);
         _pressedTarget?.OnPointerDown(pointer);
 
-        // Pressing on a list that is still gliding stops it.
+        // If the list under the pointer is still scrolling after a swipe, stop it.
         if (FindTargetAbove(_pressedNode, static target => target.AcceptsDrags) is ScrollView view) view.StopMovement();
     }
 
@@ -356,7 +356,7 @@ internal sealed class InputState(World world)
             .SelectMany(canvas => canvas.Node.GetAllBelow<Control>(shouldIncludeInactive: false)).Where(control => control.AcceptsInput && control is not Scrollbar).ToList();
         var open = controls.Where(control => world.CanClick(control.Node)).ToHashSet();
 
-        // Controls that are scrolled out of view can be reached, too, if another control in the same list can be clicked.
+        // The Tab key also reaches controls that are scrolled out of view, if another control in the same list can be clicked.
         var lists = open.Select(FindScrollView).OfType<ScrollView>().ToHashSet();
         controls.RemoveAll(control => !open.Contains(control) && !(FindScrollView(control) is { } list && lists.Contains(list)));
         return controls;

@@ -54,7 +54,7 @@ internal sealed class Mixer
 
         public void FadeOut(float seconds) => _fadeOutStep = Math.Max(_fadeOutStep, 1 / (seconds * SoundClip.SampleRate));
 
-        /// <summary>Adds the next samples of this clip to a bus. If the bus is empty, the clip only advances.</summary>
+        /// <summary>Adds the next samples of this clip to a bus. If the bus has no length, the clip moves on without being mixed.</summary>
         public unsafe void Mix(Span<float> bus, int frameCount)
         {
             if (float.IsNaN(_volume)) _volume = Volume;
@@ -65,7 +65,7 @@ internal sealed class Mixer
             var volumeChange = Math.Clamp((Volume - volume) / frameCount, -MaxVolumeChange, MaxVolumeChange);
             var fadeOutStep = _fadeOutStep;
 
-            // Fade in loops, music and continued sounds: they don't begin with
+            // Fade in loops, music and resumed sounds: they don't begin with
             // silence, so they would click. Cars and crowds are faded in more slowly.
             if (!_hasBegun) _fadeInVolume = Loop || Group == SoundGroup.Music || position > 0 ? 0 : 1;
             _hasBegun = true;
@@ -104,8 +104,8 @@ internal sealed class Mixer
     public void Start(Voice voice) => _newVoices.Enqueue(voice);
 
     /// <summary>
-    /// Fills the output with stereo frames. If the output is empty, nothing
-    /// is mixed, and all sounds only advance by this number of frames.
+    /// Fills the output with stereo frames. If the output has no length, nothing is
+    /// mixed, and all sounds only move on by <paramref name="frameCount"/> frames.
     /// </summary>
     public void Mix(Span<float> output, int frameCount)
     {

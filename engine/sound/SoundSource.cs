@@ -37,8 +37,8 @@ public sealed class SoundSource
     public bool ShouldDuckOthers { get; init; }
 
     /// <summary>
-    /// If the same recording is played again within this many seconds
-    /// after <see cref="Stop"/>, it continues where it was stopped.
+    /// The longest pause after <see cref="Stop"/>, in seconds, after which the same recording
+    /// continues where it was stopped. After a longer pause, it starts from the beginning.
     /// </summary>
     public float MaxPauseToContinue { get; init; }
 

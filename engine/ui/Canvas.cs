@@ -56,7 +56,7 @@ public sealed class CanvasGroup : Component
         }
     }
 
-    /// <summary>Whether the controls below react to input.</summary>
+    /// <summary>Whether controls on this node and its descendants react to input.</summary>
     public bool Interactable
     {
         get;
@@ -68,7 +68,7 @@ public sealed class CanvasGroup : Component
         }
     } = true;
 
-    /// <summary>Whether the nodes below catch touches. If not, touches reach what is behind them.</summary>
+    /// <summary>Whether this node and its descendants catch touches. If not, touches reach what is behind them.</summary>
     public bool CatchesTouches { get; set; } = true;
 
     /// <summary>Whether this group ignores the canvas groups above it.</summary>

@@ -34,10 +34,10 @@ public sealed class CanvasParticles : Graphic
     public float Seconds { get; set; } = 0.8f;
     public bool ShouldReportArrival { get; set; } = true;
 
-    /// <summary>Raised when the first icon of a flight has arrived. Receives the flight's <see cref="Tag"/>.</summary>
+    /// <summary>Raised when the first flying icon has reached the target. Receives the <see cref="Tag"/> of the component that sent it.</summary>
     public static Signal<int> FirstIconArrived => World.Current.Canvases.FirstIconArrived;
 
-    /// <summary>Starts a flight. The number of icons doesn't depend on the amount that they stand for.</summary>
+    /// <summary>Lets the icons fly. Their number is always <see cref="Count"/>, however large the reward is.</summary>
     protected internal override void OnActivate()
     {
         var random = World.Current.Random;

@@ -91,7 +91,7 @@ public abstract class Control : PointerTarget
 
     protected Control() => VisualState = new ControlVisualState(this);
 
-    /// <summary>Whether the control itself takes input; canvas groups above it can still refuse. See <see cref="AcceptsInput"/>.</summary>
+    /// <summary>Whether the control itself takes input. A canvas group above it can still block that: see <see cref="AcceptsInput"/>.</summary>
     public bool Interactable
     {
         get => _interactable;
@@ -216,7 +216,7 @@ public sealed class Toggle : Control
     {
         if (_isOn == on) return;
 
-        // If one toggle of the group has to be on, the last one can't be switched off.
+        // If one toggle of the group always has to be on, don't switch off the only one that is on.
         if (!on && _group is { CanAllBeOff: false } && !_group.IsAnotherOn(this)) return;
         _isOn = on;
         VisualState.Set(on: on);

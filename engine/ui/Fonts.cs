@@ -4,8 +4,8 @@ using SkiaSharp;
 namespace Engine;
 
 /// <summary>
-/// The style of a text. A width of 100 is normal, 75 is condensed. With
-/// a <c>Slant</c> of 0.25, letters lean 1 to the side for 4 in height.
+/// The style of a text. A width of 100 is normal, 75 is condensed. With a <c>Slant</c>
+/// of 0.25, the top of a letter is shifted to the side by a quarter of its height.
 /// </summary>
 /// <param name="RaisedBy">How far the letters are raised above the middle of their line.</param>
 /// <param name="LineGap">The space between two lines.</param>

@@ -7,7 +7,7 @@ using SkiaSharp;
 namespace Engine;
 
 /// <summary>
-/// Shows text in a box. Understands the tags b, color, size, link and sprite, unless it is <see cref="IsPlainText"/>. Text that
+/// Shows text in a box. Understands the tags b, color, size, link and sprite, unless <see cref="IsPlainText"/> is set. Text that
 /// is too long is first condensed to 85 % of its width, then cut off with "…". Setting the same text again costs nothing.
 /// </summary>
 public partial class Label : Graphic, IHasPreferredSize

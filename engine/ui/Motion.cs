@@ -47,7 +47,7 @@ public static class Motions
         node.Rect.Shift = new(0, -16 * t);
     });
 
-    /// <summary>Fades a dialog in while it grows a little.</summary>
+    /// <summary>Fades a dialog in while it slides up and grows a little.</summary>
     public static readonly Motion SlideInGrowing = Motion.FromFrames(7, Ease.OutCubic, static (node, t) =>
     {
         node.Rect.Fade = t;

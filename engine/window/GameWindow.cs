@@ -60,7 +60,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
             }));
     }
 
-    /// <exception cref="NoDisplayException">No window can be opened, because display or driver are missing.</exception>
+    /// <exception cref="NoDisplayException">No window can be opened, because the display or its driver is missing.</exception>
     public static GameWindow Open(World world, string title, bool hidden = false)
     {
         // For Linux, the window library, raylib, is only included for x64 processors.
@@ -128,7 +128,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     /// </summary>
     public bool HasReceivedQuitSignal => _hasReceivedQuitSignal;
 
-    /// <summary>Runs until the world quits, by itself, by the close button or by a signal.</summary>
+    /// <summary>Runs the game until it quits by itself, the player closes the window, or the system sends a signal to quit.</summary>
     public void Run()
     {
         while (!_world.Quitting) Step();
@@ -139,14 +139,14 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     }
 
     /// <summary>
-    /// Whether a recorded film is drawn at the quality that a player would get on
-    /// this machine. Otherwise films are drawn in full quality, however slow that is.
+    /// Whether frames with a fixed length (see <see cref="Step"/>) are drawn at the quality that a player
+    /// would get on this machine. Otherwise they are drawn in full quality, however slow that is.
     /// </summary>
     public bool ShouldAdaptQuality { get; set; }
 
     /// <summary>Draws one frame, after running a logic frame if one is due.</summary>
     /// <param name="seconds">
-    /// The fixed length of a frame while a film is recorded: every call then runs a logic frame. Null to go by the real time.
+    /// The fixed length of the frame, for scripts of test steps: every call then runs a logic frame. Null to use the real time since the last call.
     /// </param>
     public void Step(float? seconds = null)
     {
@@ -155,8 +155,8 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         // clicks to the list of button events, but raylib's own state of the button doesn't show them yet.
         ReadInput();
         RememberPlacement();
-        // While a film is recorded, logic frames may run without drawing. A long time
-        // between two drawn frames then doesn't mean that the machine was asleep.
+        // Only detect sleep in real time. With frames of a fixed length, much time can pass
+        // between two drawn frames without the machine having been asleep.
         if (seconds == null) DetectSleep();
         UpdateWindowState(isRealTime: seconds == null);
 

@@ -6,8 +6,8 @@ public static class Calendar
     public const int DailyTickHour = 2;
 
     /// <summary>
-    /// The Monday tick from which days and weeks are counted. It lies before 1970, the date
-    /// to which a computer's clock returns when it is reset, so that no count is negative.
+    /// The start of the Monday from which days and weeks are counted. It lies before 1970, because
+    /// a computer's clock returns to 1970 when it is reset, and no count may be negative.
     /// </summary>
     private static readonly DateTime FirstTick = new(1968, 1, 1, DailyTickHour, 0, 0, DateTimeKind.Utc);
 
@@ -28,7 +28,10 @@ public static class Calendar
     public static DateTime LeaderboardWeekStart(int week) => WeekStart(week).AddHours(-DailyTickHour);
     public static DateTime LeaderboardPrizeTime(int week) => LeaderboardWeekStart(week + 1).AddHours(3);
 
-    /// <summary>The next daily tick after a time. A time exactly on a tick belongs to the new day.</summary>
+    /// <summary>
+    /// The time of the next daily tick, with which a new day begins in
+    /// the game. For the exact time of a tick, returns the one after it.
+    /// </summary>
     public static DateTime GetNextDailyTickTime(DateTime from, int tickHour = DailyTickHour)
     {
         var day = from.Hour >= tickHour ? from.Date.AddDays(1) : from.Date;

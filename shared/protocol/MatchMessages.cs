@@ -31,7 +31,7 @@ public class MSG_Response_Setup_RegularData { public byte[] regularUpdateData = 
 
 // ---- Between the race and its host ----
 
-/// <summary>The state of all cars on the grid, in the form of the race's first updates.</summary>
+/// <summary>The state of all cars on the grid. The bytes have the same form as the updates during the race.</summary>
 public class MSG_Wrapper_OnSetupTeams { public byte[] frequentUpdateData = [], regularUpdateData = []; }
 
 public class MSG_Wrapper_OnPlayerQuitGame

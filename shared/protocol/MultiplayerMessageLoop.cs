@@ -2,7 +2,7 @@ namespace VLTShared;
 
 public enum MultiplayerLoopMode
 {
-    /// <summary>The message is sent again even after an answer, like a ping.</summary>
+    /// <summary>The message is sent again and again, even after an answer, like a ping.</summary>
     Infinite,
     UntilReceived,
 }
@@ -20,7 +20,10 @@ public sealed class MultiplayerMessageLoopSettings
     /// <returns>Whether the received packet answers the message.</returns>
     public Func<NetworkPacket, NetworkPacketMessage.MessageType, bool>? receivedMessageHandler;
 
-    /// <summary>Called when one of the two limits below is reached, and then again and again until the loop is stopped.</summary>
+    /// <summary>
+    /// Called when the time limit or the limit for unanswered messages
+    /// is reached, and then again and again until the loop is stopped.
+    /// </summary>
     public Action? timeoutHandler;
 
     /// <summary>The time limit in seconds from the start; 0 for no limit.</summary>

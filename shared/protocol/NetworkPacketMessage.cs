@@ -66,10 +66,10 @@ public class NetworkPacketMessage
         inType is not (MessageType.MATCH_update_FrequentUpdate or MessageType.MATCH_update_RegularUpdate or MessageType.DEBUG_event_LOG);
 }
 
-/// <summary>A message with nothing but a body.</summary>
+/// <summary>A message that consists only of a body and has no envelope.</summary>
 public class NetworkMessage : NetworkPacketMessage
 {
-    /// <summary>The body of messages that consist only of their type.</summary>
+    /// <summary>The body of messages that need no content besides their type.</summary>
     public static readonly byte[] empty = [0];
 
     public byte[] message = [];

@@ -8,7 +8,7 @@ namespace VLTShared;
 /// </summary>
 public abstract class MultiplayerOrder(NetworkPacketMessage.MessageType messageType, MultiplayerOrder.Group group)
 {
-    /// <summary>Groups of orders that replace each other: of the orders in one group for a car, only the newest counts.</summary>
+    /// <summary>The groups of orders. If a car gets several orders of the same group, only the newest one counts.</summary>
     public enum Group { Pit, Strategy, ERS, AttackMode, FanBoostMode, QuitGame, Count }
 
     [JsonIgnore] public NetworkPacketMessage.MessageType messageType { get; } = messageType;

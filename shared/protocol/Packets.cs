@@ -13,7 +13,7 @@ public sealed class NetworkPacket
 {
     public enum Mode
     {
-        /// <summary>The packet starts with the sender's id.</summary>
+        /// <summary>For packets within a match, which start with the sender's id.</summary>
         MatchSimulation,
         Client,
     }

@@ -30,7 +30,7 @@ public class AccountTests
             Assert.Throws<RequestFailedException>(() => career.SendRequest(new LinkProfileRequest(true, bad)));
         Assert.Equal(small, career.SendRequest(new GetPictureRequest(playerId)).Picture);
 
-        // A new career keeps the linked profile, and the player's choice whether its picture is shown.
+        // When the player begins a new career, his profile stays linked, and his picture stays hidden if he has chosen that.
         career.Call(server => server.FB_UpdateDisplayFacebookPic(new() { Display = false }));
         career.Call(server => server.ResetProgress());
         Assert.Equal((true, false), (career.Data<bool>("FriendsLinked"), career.Data<bool>("ShowFacebookPicture")));

@@ -30,8 +30,8 @@ public class CareerFlowTests
     public void A_new_team_gets_the_car_that_its_player_chose(int option, int livery)
     {
         using var career = new TestCareer();
-        // A player who has skipped the tutorial gets the same two cars at the next
-        // start, even in an older career, because the shop doesn't sell them.
+        // A player who has skipped the tutorial gets the cars of the tutorial at the next start,
+        // even in an older career, because the shop doesn't sell them.
         career.ChangeRecord(call => call.Player.Set("LiveriesOwned", new VehicleOwnership { vehicles = [0], liveries = [LiveryPropertiesEntry.DefaultLiveryID] }));
         career.RestartServer();
         var ownedAfterStart = career.Data<VehicleOwnership>("LiveriesOwned");

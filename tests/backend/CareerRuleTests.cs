@@ -72,8 +72,9 @@ public class CareerRuleTests
     }
 
     /// <summary>
-    /// The highest overall rating at which each driver still accepts the
-    /// same medium offer. It depends on what he wants in a contract.
+    /// All drivers get the same contract offer. The higher a driver's overall rating is, the more he demands:
+    /// <paramref name="highestRating"/> is the last rating at which he still accepts. It differs from driver
+    /// to driver, because some want more money and others a shorter contract.
     /// </summary>
     [Theory]
     [InlineData("DC18", 71)]
@@ -87,7 +88,8 @@ public class CareerRuleTests
     }
 
     /// <summary>
-    /// If the player improves his offer by two steps after each refusal, he can sign every driver before the driver's patience ends.
+    /// After each refusal, the player makes two improvements to his offer, always in what the driver wants most.
+    /// In this way, he can sign every driver before the driver's patience ends.
     /// </summary>
     [Fact]
     public void Every_driver_signs_if_the_player_follows_his_wishes() => Assert.All(Content.Cards.Drivers, driver =>

@@ -201,7 +201,7 @@ public sealed partial class ContentChecker(string root)
         var bytes = File.ReadAllBytes(file);
         var (lineNumber, scannedByteCount) = (1, 0);
         var reader = new Utf8JsonReader(bytes, new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true });
-        // The objects and lists around the next value. For each list, also the number of its values that were read so far.
+        // The JSON objects and lists that contain the next value. Count is the number of values already read from a list.
         var parents = new Stack<(string Name, bool List, int Count)>();
         var property = "";
         while (reader.Read())

@@ -81,8 +81,8 @@ public class ContentTests
     public void Cards_rules_and_shop_offers_are_valid() => AssertNoFaults(Cards().Concat(FindRuleFaults()).Concat(FindShopFaults()));
 
     /// <summary>
-    /// In each series, performance above a limit doesn't make a car any
-    /// faster. Players would pay for upgrades without an effect.
+    /// In each series, performance above a limit doesn't make a car any faster. If a car
+    /// could exceed this limit, players would pay for upgrades without an effect.
     /// </summary>
     [Fact]
     public void The_best_car_that_can_be_built_in_a_series_is_within_its_performance_range() => Assert.All(Content.Ladder.Series, series =>

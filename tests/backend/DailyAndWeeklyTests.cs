@@ -39,7 +39,7 @@ public class DailyAndWeeklyTests
         career.Publish(Path.GetDirectoryName(publishedFolder)!);
         foreach (var day in rewardDays.Concat(rewardDays))
         {
-            // Days without a sponsor's reward are skipped, too.
+            // The calendar of sponsors' rewards goes straight to day 5, because the sponsor pays nothing on the other days.
             var status = career.Call(server => server.DailyLogin_CheckStatus());
             Assert.Equal((day, 5), (status.currentDailyIndex, status.currentAdsDailyIndex));
             Assert.True(career.Call(server => server.DailyLogin_Claim(new() { dayIndex = day })).claimed);

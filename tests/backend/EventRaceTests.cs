@@ -176,7 +176,7 @@ public class EventRaceTests
             var plan = EnterRace(career);
             career.ChangeRecord(call => Assert.Equal(content.EventsTeamsData[1].driversCar1[0], EventFunctions.FindLentTeam(call.Player)!.Drivers[0].ItemId));
             Assert.Equal(EventFunctions.FindChampionship(career.Server.Content, 2)!.races[1].circuit, plan.Circuit);
-            // The borrowed team has a star driver, so the player's team is the strongest.
+            // The team that the player has borrowed has a star driver, so it is the strongest in the race.
             Assert.Equal(Array.FindIndex(plan.Teams, team => !team.isBot), Array.IndexOf(plan.QualifyingPowers, plan.QualifyingPowers.MaxBy(cars => cars.Sum())));
             FinishRace(career, plan);
             Assert.Null(career.Call(server => server.Event_CollectRewards()).Currencies);
@@ -222,12 +222,12 @@ public class EventRaceTests
         Assert.Null(career.Server.Matches.GetCriteria(career.Login.PlayerId, GameModes.Event));
         career.Call(server => server.Championship_RefundRaceFees());
         Assert.Equal(tokens, career.Tokens);
-        // The computer teams keep their points from the replaced event, so the player's place in it is the same.
+        // The replaced event pays for the place that the player had in it, because the computer teams keep their points from it.
         var best = career.Server.Content.Events.LeaderboardRewards[0].brackets;
         Assert.Equal(LeaderboardBrackets.GetBracket(best, place.Position, 81)!.tokens, career.Call(server => server.Event_CollectRewards()).Currencies!.PT - tokens);
         Assert.Equal(47, FinishRace(career, EnterRace(career)).TotalPoints);
 
-        // Without the published file, the first event is held again. It has already paid its rewards.
+        // If the operator deletes the file of the new event, the replaced event continues, but doesn't pay its rewards again.
         File.Delete(file);
         career.RestartServer();
         Assert.Equal(7 * 47, FinishRace(career, EnterRace(career)).TotalPoints);

@@ -51,7 +51,7 @@ public class SeasonPassTests
     {
         using var career = new TestCareer();
         var (passes, previousPassName) = (career.Server.TitleData.GetData<SeasonPassDataEntry[]>(TitleData.SeasonPassesKey), GetCurrentPassName());
-        // A published list with the same season passes only corrects their details, and takes effect at once.
+        // An operator may correct the details of a season pass while it runs. The correction takes effect at once.
         foreach (var pass in passes) pass.levels = 7;
         career.Publish(TitleData.SeasonPassesKey, passes);
         Assert.Equal(7, career.Server.TitleData.GetSeasonPass(Calendar.DayIndex(career.Clock.UtcNow)).data.levels);

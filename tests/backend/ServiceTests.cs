@@ -106,7 +106,7 @@ public class ServiceTests
         Assert.Equal([second, null], await GetCertificatesByInvitation());
         RenewCertificate(otherKey);
         Assert.Equal([second, null], await GetCertificatesByInvitation());
-        // The service tells its operator about the different key, and still uses the old fingerprint after a restart.
+        // If a renewed certificate has a different key, the service warns its operator. It keeps the old certificate, even after a restart.
         Assert.Contains("a different key", log[^1]);
         Assert.Equal(service.Address.Split('#')[1], Open().KeyFingerprint);
 
@@ -164,7 +164,7 @@ public class ServiceTests
         using var game = new ServiceClient(service.Address);
         var (first, second) = ((await game.Send(new LoginRequest("first-device"), null)).Ticket!, (await game.Send(new LoginRequest("second-device"), null)).Ticket!);
 
-        // Two floods at the same time: from strangers with a made-up ticket for each call, and from a player who has logged in.
+        // Floods the service with calls from two sources at once: one makes up a new ticket for each call, the other is a player who has logged in.
         var floods = Task.WhenAll(FloodUntilRefused(i => $"made-up-{i}"), FloodUntilRefused(_ => first));
         do Assert.NotNull((await game.Send(new GetServerTimeRequest(), second)).Reply);
         while (await Task.WhenAny(floods, Task.Delay(50, TestContext.Current.CancellationToken)) != floods);
@@ -233,7 +233,7 @@ public class ServiceTests
         }
         catch (SocketException)
         {
-            // The game has closed the connection.
+            // The game has closed the connection, so no more bytes arrive.
         }
         if (closes) Assert.InRange(receivedByteCount, 30_000, 31_000);
         else Assert.InRange(receivedByteCount, 1, 29_999);

@@ -62,7 +62,7 @@ public class StatedEffectTests
             void AssertEffect(string text, int bonus, Action activate)
             {
                 foreach (var driverInCar in call.Deck.Drivers) call.Driver(driverInCar.ItemId).State.TemporaryTraits.Clear();
-                // Some bonuses come in several steps, with a number at the end of their names.
+                // Some bonuses exist in several versions, such as Sponsor_Income and Sponsor_Income_2. All versions change the same value.
                 var getValue = valueGettersByBonus[$"{(FrontendBonuses.Type)bonus}".TrimEnd([.. "_0123456789"])];
                 var previousValue = getValue();
                 activate();
@@ -251,7 +251,7 @@ public class StatedEffectTests
         career.ChangeRecord(call =>
         {
             var table = call.Server.TitleData.GetData<RetentionRewardData>("RetentionRewards");
-            // Begins with the top tier, so that the cards of each tier can't be left from the tier that was checked before.
+            // Begins with the top tier. Otherwise, the player could have a tier's cards from a lower tier already.
             foreach (var series in call.Content.Ladder.Series.Skip(1).Reverse())
             {
                 NewAccount.StartInSeries(call, series.ID);
@@ -362,7 +362,7 @@ public class StatedEffectTests
                     sponsorFunctions.Sponsor_Collect(new());
                     Assert.Equal((offeredReward.money, offeredReward.tokens), (call.Player.Money - money, call.Player.Tokens - tokens));
                 }
-            // After the last tier of sponsors, the first tier opens again with the next race.
+            // After the last tier of sponsors, the player has to run another race before he can choose a sponsor of the first tier again.
             Assert.Equal(SponsorState.Locked, call.Sponsor.state);
             Race(call);
             Assert.Equal((SponsorState.Choosing, 0), (call.Sponsor.state, call.Sponsor.tier));

@@ -116,8 +116,8 @@ public class StorageTests
     }
 
     /// <summary>
-    /// When the last machine that opened a team is linked to another team, its player
-    /// can neither open nor delete it any more. The server deletes it after a year.
+    /// When no machine is linked to a team any more, its player can neither
+    /// play nor delete it. The server deletes such a team after a year.
     /// </summary>
     [Fact]
     public void A_team_that_no_machine_can_open_is_deleted_after_a_year()
@@ -198,7 +198,7 @@ public class StorageTests
         var gifts = System.Text.Json.Nodes.JsonNode.Parse(File.ReadAllText(Path.Combine(ContentFolder.Root, "titledata", "RetentionRewards.json")))!;
         gifts["facebookRewards"]!.AsArray().Clear();
         File.WriteAllText(Path.Combine(titleDataFolder, "RetentionRewards_2024.1.0.json"), gifts.ToJsonString());
-        // An operator may also sell no packs, and leave their section out of the shop.
+        // An operator may stop selling packs, and remove their section from the shop.
         var lists = System.Text.Json.Nodes.JsonNode.Parse(File.ReadAllText(Path.Combine(ContentFolder.Root, "titledata", "BalanceDataArray.json")))!;
         lists["StoreSegmentOrder"]!.AsArray().RemoveAt(0);
         File.WriteAllText(Path.Combine(titleDataFolder, "BalanceDataArray_2024.1.0.json"), lists.ToJsonString());
@@ -209,7 +209,7 @@ public class StorageTests
             var data = TestCareer.SendRequest(backend, new LoginRequest("test-device")).Payload.TitleData;
             Assert.Equal("Another", VLTShared.Json.Read<SeasonPassData>(data["SeasonPassData"]).data.name);
             Assert.Equal("{\"showLockedItems\":true}", data["LiveryStoreSettings_2024.1.0"]);
-            // Games calculate the values that they show with the published numbers, so the service has to use them, too.
+            // Games calculate with the values that the operator has published, so the service must use the same ones.
             Assert.Equal([0.5f, 0.5f, 0.5f], backend.Server.Content.ConfigFractionLists["WornPartMultiplier"]);
         }
         Directory.Delete(folder, recursive: true);

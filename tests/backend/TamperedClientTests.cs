@@ -94,7 +94,7 @@ public class TamperedClientTests
         Assert.Single(materials.Distinct());
         var raceStatistics = career.SendRequest(new GetStatisticsRequest(["Races", "WeeklyRaces", "Wins", "Podiums", "PrizeMoney"])).Statistics.Where(entry => entry.Value != 0);
         Assert.Equal([("Podiums", 2), ("Races", 1), ("WeeklyRaces", 1), ("Wins", 1)], raceStatistics.Select(entry => (entry.StatisticName, entry.Value)).Order());
-        // The second run counts neither for the season pass nor for the drivers' contracts.
+        // Although the race was run twice, it counts only once for the season pass and the drivers' contracts.
         Assert.Equal((1, 13), (career.Data<PlayerSeasonPassData>("SeasonPassData").totalValue, career.Driver("DC18").ContractRaceCount));
     }
 
@@ -275,7 +275,7 @@ public class TamperedClientTests
             call.GiveCard(bannedStrategy);
         });
         var deck = new RequestSubmitTeam { Drivers = ["DC18", "DC40"], Strategies = [bannedStrategy, "MC20"], Engines = ["EC0", "EC0"] };
-        // Banned strategies are allowed in races with friends. A cancelled race leaves an empty fee record, which makes no difference here.
+        // Banned strategies are allowed in races with friends. These races are free, but the server still stores a fee of 0 for them.
         career.ChangeRecord(call => call.Player.Set(RaceEntryFunctions.FeeKey, new PaidFee { Mode = VLTShared.GameModes.PlayWithFriends }));
         career.Call(server => server.Team_SubmitTeam(deck));
         Assert.True(career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 })).UsingBannedStrats);
@@ -460,7 +460,7 @@ public class TamperedClientTests
         career.Clock.Move(TimeSpan.FromDays(1));
         Assert.True(Collect());
 
-        // The top tier gives a lifetime membership, which doesn't pay a second reward on its first day.
+        // A player who reaches the top tier gets a lifetime membership. If he has already collected today's membership reward, he gets no second one.
         career.ChangeRecord(call => (call.CareerProgress.Series, call.CareerProgress.HasJoinedSeries) = (6, false));
         career.Call(server => server.Championship_JoinChampionship(new() { ChampionshipID = 64 }));
         Assert.False(Collect());

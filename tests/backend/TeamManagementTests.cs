@@ -188,7 +188,7 @@ public class TeamManagementTests
         {
             var previousCondition = Cars().SelectMany(car => car).Sum(part => part.reliability + part.performance);
             career.Race(1, 2);
-            // The damage that is shown after the race equals what the parts have lost.
+            // The damage that the player is shown after the race is exactly what his parts have lost in performance and reliability.
             Assert.Equal(previousCondition, Cars().SelectMany(car => car).Sum(part => part.reliability + part.reliabilityDamage + part.performance + part.performanceDamage));
         }
         foreach (var car in Cars()) Assert.Equal([false, true, true], car.Select(part => (part.reliability, part.performance) == (70, part.maxPerformance)));
@@ -255,7 +255,7 @@ public class TeamManagementTests
         Assert.Equal(25 - 4, career.Tokens);    // paid once, at the server's price
         career.Call(server => server.Driver_ResetContract(CreateContractRequest("DC25")));
 
-        // An offended driver also negotiates again after five races.
+        // After five races, an offended driver negotiates again even if the player pays no tokens.
         OffendDriver(career, "DC25");
         for (var race = 0; race < 5; race++)
         {

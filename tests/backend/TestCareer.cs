@@ -70,7 +70,7 @@ public sealed class TestCareer : IDisposable
 
     private string? _publishedFolder;
 
-    /// <summary>Restarts the server with this folder of published files.</summary>
+    /// <summary>Restarts the server, which then uses the configuration files in this folder.</summary>
     public void Publish(string folder)
     {
         _publishedFolder = folder;
@@ -126,7 +126,7 @@ public sealed class TestCareer : IDisposable
 
     public FunctionReply CallUnchecked(Action<IServerFunctions> function) => SendRequest(FunctionCall.Of(function).ToRequest());
 
-    /// <summary>Reads the stored value of a key from the server.</summary>
+    /// <summary>Returns what the server has stored for the player under this key.</summary>
     public T Data<T>(string key) => Json.Read<T>(SendRequest(new GetReadOnlyDataRequest([key])).Data[key]);
 
     public Dictionary<string, int> Balances => SendRequest(new GetInventoryRequest()).VirtualCurrency;
@@ -153,8 +153,8 @@ public sealed class TestCareer : IDisposable
     private List<DriverContractData> _driverContracts = [];
 
     /// <summary>
-    /// Pays the entry fee, races and collects the result, with both cars in the
-    /// places given. First renews contracts that ran out with the last race.
+    /// Pays the entry fee, runs the race and collects the result. The player's two cars finish in the
+    /// places <c>first</c> and <c>second</c>. First renews contracts that ended with the previous race.
     /// </summary>
     public PostRaceProcessingResult Race(int first, int second, int race = 0)
     {

@@ -46,7 +46,7 @@ public class TopSeriesTests
             var (previousMoney, entryFee) = (career.Money, career.Server.Content.Championship(career.Data<PlayerChampionshipData>("ChampionshipData").Championship)!.RaceEntryFee);
             var previousFamePoints = GetFamePoints();
             var result = career.Race(first, second).RewardsResult;
-            // The points that the player is shown are added to his rank.
+            // The points that the race's result shows are added to the player's rank points.
             Assert.Equal(points + result.Pts, result.RankPoints);
             Assert.Equal(previousFamePoints + Math.Max(0, result.Pts), GetFamePoints());
             return (career.Data<PlayerChampionshipData>("ChampionshipData").Championship, career.Money - previousMoney + entryFee - result.RewardsDelta.MN!.Value);

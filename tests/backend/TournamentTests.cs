@@ -23,7 +23,10 @@ public class TournamentTests
         return career;
     }
 
-    /// <summary>Pays for a tournament race and runs it on a match server, with both cars in the places given.</summary>
+    /// <summary>
+    /// Pays for a tournament race and runs it on a match server. The player's
+    /// two cars finish in the places <c>first</c> and <c>second</c>.
+    /// </summary>
     private static MatchPlan Race(TestCareer career, int first, int second, bool shouldCollectPrizes = true)
     {
         var plan = EnterRace(career);
@@ -208,7 +211,7 @@ public class TournamentTests
         career.ChangeRecord(call => call.Player.Statistics.Set("Masters", 900, tournament));
         career.Server.Storage.Transaction(session =>
         {
-            // This player has the same score, and an ID that comes before all others.
+            // Adds another player with the same score. His ID comes before all others, so he would win if IDs decided.
             session.Execute("INSERT INTO statistics VALUES ('0', 'Masters', $1, 900)", tournament);
             return true;
         });

@@ -80,7 +80,7 @@ public sealed class UsageEventStorageTests : IDisposable
     {
         var logs = new RequestLogAnalytics { source = _sourceId, logs = [new() { category = "Session", json = "{}" }] };
         _career.Call(server => server.Analytics_Log(logs));
-        // So far, the player has only given his consent on another machine.
+        // The player has agreed to the collection of usage events, but only on another machine.
         _career.SendRequest(new StartEventsRequest($"{Guid.Empty}"));
         _career.Call(server => server.Analytics_Log(logs));
         Assert.Empty(StoredEvents);

@@ -92,10 +92,10 @@ public class WeeklyLeaderboardTests
         {
             call.Player.Statistics.Set(board, 24000, 2500);
             var place = call.Server.Leaderboards.Position(call.Session, board, 2500, call.Player.Id, out _);
-            // This player has the same score, and an ID that comes before all others.
+            // Adds another player with the same score. His ID comes before all others, so he would be ahead if IDs decided.
             call.Session.Execute("INSERT INTO statistics VALUES ('0', $1, 2500, 24000)", board);
             Assert.Equal(place, call.Server.Leaderboards.Position(call.Session, board, 2500, call.Player.Id, out _));
-            // The leaderboard also lists both players at the same place.
+            // The leaderboard shows the same place for both players.
             var rows = call.Server.Leaderboards.Top(call.Session, new(board, Version: 2500), call.Player.Id).Leaderboard;
             Assert.Equal([place, place], rows.Where(row => row.StatValue == 24000).Select(row => row.Position));
             Assert.Equal(place + 2, rows[place + 2].Position);
@@ -198,7 +198,7 @@ public class WeeklyLeaderboardTests
             call.Player.Statistics.Set("Races", 10_001 - 2 * 1400);
             call.Player.Set(MatchBackend.FriendsKey, new List<KnownFriend> { new() { Id = "P0001" }, new() { Id = "P1450" } });
         });
-        // Later requests reuse the places that were counted for earlier ones.
+        // To answer later requests faster, the server reuses what it has counted for earlier ones. The places must still be correct.
         foreach (var (who, place) in new[] { (career.Login.PlayerId, 1400), ("P1499", 1500), ("P1450", 1451), (career.Login.PlayerId, 1400), (LeaderboardConventions.CountEntryID, 1501) })
             Assert.Equal(place, career.SendRequest(new GetLeaderboardAroundPlayerRequest("Races", PlayerId: who)).Leaderboard.Single().Position);
         string[] neighbouringPlayerIds = ["P1399", career.Login.PlayerId, "P1400"];

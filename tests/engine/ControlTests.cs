@@ -90,7 +90,7 @@ public class ControlTests : IDisposable
         Assert.Equal([3, 10], reportedValues);
     }
 
-    /// <summary>Objects between the pointer and a button, and whether the button still gets the click.</summary>
+    /// <summary>Each case names an obstacle between the pointer and a button, and says whether the button still gets the click.</summary>
     [Theory]
     [InlineData("nothing", true)]
     [InlineData("panel in front", false)]

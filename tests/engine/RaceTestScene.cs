@@ -136,7 +136,10 @@ internal static class RaceTestScene
         static float GetGridPosition(int i) => MathF.Sign(i) * (MathF.Abs(i) * 18 + MathF.Pow(MathF.Abs(i), 3) * 0.09f);
     }
 
-    /// <summary>The texture of the ground: gravel, asphalt, the brightness of the grass, and the shade of the trees.</summary>
+    /// <summary>
+    /// Creates the texture of the ground. Its red and green channels contain the distance to the edge of the gravel
+    /// and of the asphalt, the blue one the brightness of the grass, and alpha how much light the trees let through.
+    /// </summary>
     private static Texture CreateGroundTexture()
     {
         const int size = 1024;

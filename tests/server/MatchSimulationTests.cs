@@ -120,9 +120,9 @@ public class MatchSimulationTests
     }
 
     /// <summary>
-    /// Orders a pit stop this many laps after the last possible moment, or before it if the number
-    /// is negative. In this race of three laps, that moment is near the end of the second lap.
+    /// In this race of three laps, the last moment to order a pit stop is near the end of the second lap.
     /// </summary>
+    /// <param name="lapOffset">How many laps after that moment the stop is ordered; negative if it is ordered earlier.</param>
     [Theory]
     [InlineData(-.9f, true)]
     [InlineData(-.05f, true)]

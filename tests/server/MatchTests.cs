@@ -36,7 +36,7 @@ public sealed class MatchTests : IDisposable
         HasManualClock = isStepped, LapCount = 3, Log = _log.Add, StageDurations = matchTimes ?? new() { Setup = 3, Grid = 1, Lights = 1, StayOpenAfterRace = 5 }, KeyFolder = folder,
     });
 
-    /// <summary>Logs in a player who has paid for an exhibition race.</summary>
+    /// <summary>Logs in a player, and pays his entry fee for an exhibition race.</summary>
     private (string Id, string Ticket) Pay(string name)
     {
         string? ticket = null;
@@ -270,7 +270,7 @@ public sealed class MatchTests : IDisposable
             Assert.True(_server.Now < end, $"{client.CurrentStage}\n{string.Join('\n', _log)}");
             client.Update(_server.Now);
         }
-        // Closing the match server runs the race to its end. The computer calls the player's cars in.
+        // Closing the match server runs the race to its end. The computer calls the player's cars to the pits.
         _server.Dispose();
         Assert.False(HasRecord(GetPlayerId(client), "PlayerInRace"));
         Assert.NotEqual(0, GetRecord<RaceOutcome>(GetPlayerId(client), RaceSettlement.RaceOutcomeKey).Pits);
@@ -450,7 +450,7 @@ public sealed class MatchTests : IDisposable
         Assert.DoesNotContain(MessageType.HUB_response_RequestAuth, client.ReceivedMessageCounts.Keys);
         RunUntil(() =>
         {
-            // A packet may get lost in the flood, so the order is repeated, as games do.
+            // The attackers send so many packets that the player's order may get lost, so it is repeated. The real game does the same.
             client.SendMessage(_server.Now, MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = (short)(2 * client.Team) });
             return client.ReceivedMessageCounts.ContainsKey(MessageType.MATCH_order_Acknowledgement);
         }, 5);

@@ -94,7 +94,8 @@ public sealed class SeveralServersTests : IDisposable
         Assert.SkipWhen(_postgres == null, "There is no PostgreSQL here.");
         Start(capacity: 1);
         var players = new List<Person>();
-        // Each player is directed to a match server that isn't full. So the previous player's server first has to report that it is.
+        // New players are directed to a match server that isn't full. So before the next player
+        // joins, the previous player's server needs time to report that it is full.
         for (var i = 0; i < 3; i++)
         {
             players.Add(AddPlayer(_machines[i].Backend, $"early-{i}"));

@@ -4,7 +4,8 @@ namespace Tests;
 
 public class PerformanceTests
 {
-    /// <summary>Estimates the car's lap time in seconds if it loses only this much time per lap, also in seconds.</summary>
+    /// <summary>Estimates a car's lap time in seconds.</summary>
+    /// <param name="timeCost">The only time that the car loses in the lap, in seconds.</param>
     private static double EstimateLapSeconds(RacingVehicle car, float timeCost)
     {
         for (var impact = SessionPerformance.Impacts.DriverForm; impact < SessionPerformance.Impacts.Count; impact++)
@@ -59,7 +60,7 @@ public class PerformanceTests
     private static float GetTimeCost(RacingVehicle car, SessionPerformance.Impacts impact) =>
         car.performance.GetPerformanceImpact(impact)!.timeCost;
 
-    /// <summary>Compares a team's two cars before and after one of them gets a better value.</summary>
+    /// <summary>Improves one statistic of one of the team's two cars, such as its speed, and compares both cars before and after that.</summary>
     [Theory]
     [InlineData(0)]
     [InlineData(1)]

@@ -297,7 +297,7 @@ public class PitStopStrategyTests
         Assert.Equal(0, CountCarsOnHarderTyres(showerIndex, 1, 3));
         Assert.InRange(CountCarsOnHarderTyres(showerIndex, 4, 9), 3, 15);
 
-        // How many cars in these places start on harder tyres than the softest, in five races together.
+        // Counts the cars from place 'first' to place 'last' that don't start on the softest tyres, in five races together.
         static int CountCarsOnHarderTyres(int weather, int first, int last) => Enumerable.Range(1, 5).Sum(seed =>
         {
             using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 6, WeatherCurve = weather }, seed: seed);

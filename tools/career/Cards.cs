@@ -104,8 +104,8 @@ public static class Cards
 
     private static List<StrategyBalanceData> Strategies()
     {
-        // Two strategies are in a new player's deck. Three are unlocked with step 1
-        // of the ladder, two with each later step, and the rest with the last one.
+        // Every player has the first two strategies from the start. Three more are unlocked with step 1
+        // of the career ladder, two with each later step, and all others with the last step.
         var cards = new List<StrategyBalanceData>();
         var order = new List<(int Family, int Strength)>();
         for (var strength = 0; strength < 3; strength++)
@@ -157,13 +157,13 @@ public static class Cards
                 ID = $"EC{id}", Img = $"Engine_{id}", UnlockSeries = series, UnlockClass = 9, Name = texts.Name(name),
                 Logo = id, Sprite = id, NC = Countries.Number(country),
                 TopSpeedBase = top, TopSpeedPerLevel = speedPerLevel, MaxTSLevel = 5, TSCost = full,
-                // Adds 5 points to the reliability of an engine with the trait ES3, because this weak spot takes them away
-                // again. Once the player has repaired the weak spot, the engine is more reliable than others.
+                // The trait ES3 is a weak spot that costs an engine 5 points of reliability until the player repairs it.
+                // Such an engine gets 5 extra points here, so that it is more reliable than others after the repair.
                 ReliabilityBase = 66 + 2 * series + (isDurable ? 8 : 0) + (traits.Contains("ES3") ? 5 : 0), ReliabilityPerLevel = 3, MaxRelLevel = 5, RelCost = halfCosts,
                 FuelEfficiencyBase = 50 + 3 * series + (isDurable ? 8 : 0), FuelEfficiencyPerLevel = 3, MaxFuelEfficiencyLevel = 5, FECost = halfCosts,
                 Traits = [.. traits.Select(TraitIds.GetTraitIDFromDesignString)],
-                // The modes Medium, Low and High are always available. The second mode for
-                // racing, for saving fuel and for attacking differs from engine to engine.
+                // Every engine has the modes Medium, Low and High. Players can unlock three more: one for
+                // racing, one for saving fuel and one for attacking. These differ from engine to engine.
                 EngineModes = [new() { Ids = [2, secondModes[0]] }, new() { Ids = [3, secondModes[1]] }, new() { Ids = [5, secondModes[2]] }],
                 EMCost = [.. Enumerable.Repeat(new EngineBalanceData.DevItemCost { DI = GetEngineUpgradePrice(2, family) }, 3)],
             };

@@ -29,8 +29,8 @@ public static class Development
         // It still gives players a use for materials that they wouldn't need otherwise.
         var effectiveLevel = SlowDownAfter(level, MaxPartLevelBeforeTopTier, 3);
         var whole = (int)effectiveLevel;
-        // Levels beyond the top tier's add a point to reliability and to performance
-        // in turn. Once a part has the highest reliability, they only add performance.
+        // Above MaxPartLevelAtUsualCost, each level adds one point, alternately to reliability and to
+        // performance. Once the reliability is at its maximum, all points go to performance.
         var extraReliability = Math.Min((levelsAtRaisedCost + 1) / 2, Part.MAX_RELIABILITY - 94);
         var row = new PartBalanceData
         {

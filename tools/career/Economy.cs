@@ -16,10 +16,10 @@ public static class Economy
 
     public static int RoundToTwoDigits(double x) => Career.Rounding.Two(x);
 
-    /// <summary>The prize for a win at a ladder step.</summary>
+    /// <summary>The prize for a win at a step of the career ladder. Each championship class is one step.</summary>
     public static int GetWinPrize(int step) => RoundToTwoDigits(100 * Math.Pow(PrizeGrowth, step));
 
-    /// <summary>The prize for a win in a rank group of the end game.</summary>
+    /// <summary>The prize for a win in the last series, where teams race in rank groups such as Silver or Gold.</summary>
     public static int GetRankWinPrize(int group) => RoundToTwoDigits(GetWinPrize(EndGameStep) * Math.Pow(1.12, group));
 
     /// <summary>The prize for a win in the middle of a series. The series' bonuses are multiples of it.</summary>

@@ -31,10 +31,10 @@ public static class Ladder
     ];
 
     /// <summary>
-    /// For each series: the performance of its weakest car and of the strongest car that can be built
-    /// there, and how many seconds a lap the strongest is faster. Performance beyond these limits has
-    /// no effect. The last series has a very wide range, because parts can be improved there without
-    /// end. It is worth two seconds instead of one, because otherwise each new part would gain too little.
+    /// For each series: the performance of its weakest car, the performance of the strongest car that can be built in it,
+    /// and how many seconds the strongest car gains on the weakest in each lap. Performance outside this range has no
+    /// effect. In the last series, parts can be improved without end, so the range is very wide. There, the strongest
+    /// car gains two seconds instead of one, because otherwise each new part would gain too little.
     /// </summary>
     private static readonly (int Weakest, int Strongest, int Seconds)[] PerformanceRanges =
         [(190, 210, 1), (202, 225, 1), (209, 258, 1), (244, 339, 1), (319, 380, 1), (362, 441, 1), (400, 613, 2)];
@@ -45,9 +45,9 @@ public static class Ladder
     private static readonly double[] ExhibitionPrizeSharesByPlace = [2.2, 1.5, 1, 0.8, 0.6, 0.5, 0.4, 0.3, 0.2];
 
     /// <summary>
-    /// For each series: the sponsor's target place minus the rank of the player's weaker car by qualifying power. The second
-    /// number is for reversed grids, on which strong cars have to overtake all others. The numbers were measured in simulated
-    /// careers, so that players reach the target in three of four races.
+    /// Sets the place that a sponsor expects in each series: the rank of the player's weaker car by qualifying power, plus
+    /// this number. With a reversed grid, the second number is used, because strong cars have to overtake all others. The
+    /// numbers were measured in simulated careers, so that players reach the expected place in three of four races.
     /// </summary>
     private static readonly (int Usual, int Reversed)[] SponsorTargetOffsets = [(-5, 0), (-4, -8), (-5, -3), (-4, 5), (-4, 4), (-3, 5), (-3, 0)];
 
@@ -94,7 +94,7 @@ public static class Ladder
 
     /// <summary>
     /// The rules of the first races, which must equal the rule set "TwoCompounds". There are only
-    /// two kinds of dry tyres, fast ones and lasting ones, so that new players have less to learn.
+    /// two kinds of dry tyres, a fast and a durable one, so that new players have less to learn.
     /// </summary>
     private static ChampionshipRulesetData CreateTrialRuleset()
     {

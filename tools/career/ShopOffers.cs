@@ -25,8 +25,8 @@ public static class ShopOffers
             Add($"research_{sizeNames[size]}", GameEnums.StoreSections.InstantResearch, "PT", new[] { 25, 65, 100 }[size],
                 new() { IR = new[] { 1, 3, 5 }[size] }, GetPackName("Research", size), 6);
 
-        // A new team has tokens but lacks money, so here it gets nearly twice as much for
-        // them as elsewhere. Buying the tokens back costs more, so nobody can make a profit.
+        // A new team has tokens but lacks money, so this offer gives it nearly twice as much money for its tokens
+        // as others do. Buying the tokens back costs even more, so nobody can make a profit.
         Add("starter1", GameEnums.StoreSections.Starter1, "PT", EntryFees.MoneyPackPrice, new() { MN = 5 * GetMidSeriesPrize(0) },
             "Welcome cash|Fonds de bienvenue|Bonus di benvenuto|Willkommensgeld|Dinero de bienvenida|Dinheiro de boas-vindas|Приветственный бонус", 0, 1, isSoldOnce: true);
         Add("starter2", GameEnums.StoreSections.Starter2, "PT", 60, new() { Ve = [1], Li = [17] },
@@ -95,14 +95,14 @@ public static class ShopOffers
     /// <summary>A bundle of three liveries that are sold nowhere else.</summary>
     private static StoreBundle Set(int first) => new() { Li = [.. CarsAndLiveries.BundleLiveries.Skip(first).Take(3).Select(livery => livery.Id)] };
 
-    /// <summary>The daily deals: offers that are free or cheap for a day and take turns.</summary>
+    /// <summary>Free or cheap offers. The shop only sells a few of them at a time, and replaces them after a day or some days.</summary>
     public static List<ShopItem> DailyDeals(TextSheet texts)
     {
         var name = texts.Add("Deal of the day|Offre du jour|Offerta del giorno|Angebot des Tages|Oferta del día|Oferta do dia|Предложение дня");
         var items = new List<ShopItem>();
         for (var series = 0; series <= EndGameSeries; series++)
         {
-            // Money for half of its usual price.
+            // Sells money for half of its usual price.
             Add($"daily_0_{series}", 5, new() { MN = 2 * GetMidSeriesPrize(series) }, series);
             Add($"daily_6_{series}", 6, new() { MN = RoundToTwoDigits(2.4 * GetMidSeriesPrize(series)) }, series);
         }

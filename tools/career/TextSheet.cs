@@ -36,8 +36,8 @@ public sealed partial class TextSheet(string sheetName, string savedSheet)
     public void AddTextForCode(string name, string textInAllLanguages) => _namesByKey[Add(textInAllLanguages)] = name;
 
     /// <summary>
-    /// Adds a text in all seven languages, separated by bars. The values replace
-    /// its placeholders, with numbers written as usual in each language.
+    /// Adds a text in all seven languages, separated by the character |. The values replace the
+    /// placeholders in the text. Numbers are written as usual in each language.
     /// </summary>
     public string Add(string textInAllLanguages, params object[] values)
     {

@@ -9,7 +9,10 @@ public sealed class TraitTables
     public readonly List<StatsTraitBalanceData> Stats = [];
     public readonly List<RaceTraitSharedLocal> Race = [];
 
-    /// <summary>The families of drivers' permanent traits, each by the number of its first trait.</summary>
+    /// <summary>
+    /// The permanent traits that any driver can have. Each exists in three strengths with
+    /// successive numbers, which form a family. This is the first number of each family.
+    /// </summary>
     private static readonly int[] GeneralTraitFamilies = [1, 4, 7, 10, 13, 16, 37, 49, 43, 52, 40, 55, 46, 58, 61];
 
     private static readonly int[] MoneyTraitFamilies = [28, 31, 34];
@@ -106,7 +109,10 @@ public sealed class TraitTables
             StatsTrait(texts, $"DS{number}", bonuses, name, effect, "clock", data => data.DUR = minutes, negative ? true : null);
     }
 
-    /// <summary>The numbers of the strategy families. Every new team has a card from each of the first two.</summary>
+    /// <summary>
+    /// The numbers of the strategies. Each exists in three strengths, which form a
+    /// family. Every new team has a card from each of the first two families.
+    /// </summary>
     public static readonly int[] StrategyFamilies = [4, 20, 1, 2, 3, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14];
 
     public static string GetStrategyTraitId(int family, int strength) => $"MR{family + 100 * strength}";
@@ -230,8 +236,8 @@ public sealed class TraitTables
         });
         var text = Text(texts, id, size, name, effect, icon, cost, null);
         if (tip != null) text.T = texts.Add(tip);
-        // When the player chooses tyres, the game shows this trait beside the tyres that
-        // it makes faster or longer-lasting. These are set here.
+        // Sets which tyres the trait makes faster or longer-lasting. The game
+        // shows the trait beside these tyres when the player chooses tyres.
         (text.ATS, text.ATW, text.CMPS) = bonus switch
         {
             "TYRE_WEAR" => (false, true, [0, 1, 2, 3, 4, 5, 6, 7, 8, 9]),

@@ -15,8 +15,8 @@ public static class CrashTest
     public sealed record Report(int ActionCount, int RepeatedCallCount, List<string> Faults);
 
     /// <param name="postgres">
-    /// The database server that three services share. The test kills it, too, in turn with one of the services.
-    /// Null to test a single service that keeps careers in a file.
+    /// The database server that three services share. The test alternately kills one of the services and this
+    /// server. Null to test a single service that keeps careers in a file.
     /// </param>
     public static async Task<Report> Run(int killCount, ulong seed, PrivatePostgres? postgres)
     {
@@ -79,7 +79,10 @@ public static class CrashTest
         }
     }
 
-    /// <summary>Makes a player's calls, and compares his money and items with what he must have afterwards.</summary>
+    /// <summary>
+    /// Lets a player buy, race, hire staff and train his driver, and checks
+    /// after each of these actions that his money and other values are right.
+    /// </summary>
     private sealed class PlayerChecker(PlayerClient player, CareerContent content, Dice random)
     {
         private readonly ShopItem _moneyPack = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", "Default.json"))

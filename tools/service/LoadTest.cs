@@ -46,7 +46,7 @@ public sealed class LoadTest : IDisposable
         public int MaxDatagramLength { get; init; }
         public double LateFrameShare { get; init; }
 
-        /// <summary>The share of late frames while most of the players were logging in.</summary>
+        /// <summary>The share of the match server's frames that were late while most of the players were logging in.</summary>
         public double LateFrameShareDuringLogins { get; init; }
 
         /// <summary>The duration of logins in milliseconds: the median, and the value that one login in a hundred exceeds.</summary>
@@ -233,7 +233,7 @@ public sealed class LoadTest : IDisposable
         for (var updateNumber = 0; !_isOver; updateNumber++)
         {
             var now = _server.Now;
-            // Updates players who are logging in ten times as often as others. Otherwise, logins would seem to take longer than they do.
+            // Updates a player ten times as often while he is logging in. Otherwise, his login would seem to take longer than it does.
             foreach (var player in own)
                 if (updateNumber % 10 == 0 || player.MatchClient is { CurrentStage: ProtocolClient.Stage.Connecting or ProtocolClient.Stage.LoggingIn }) UpdatePlayer(player, now);
             waitHandle.Wait(2);
@@ -332,7 +332,7 @@ public sealed class LoadTest : IDisposable
             }
             catch (IOException)
             {
-                // The thread has ended since the folder was listed.
+                // Skips this thread, because it has ended in the meantime and its files are gone.
             }
         return ticks / 100.0;
     }

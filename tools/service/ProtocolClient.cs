@@ -62,7 +62,7 @@ public sealed class ProtocolClient : IDisposable
     public int MaxDatagramLength { get; private set; }
     public MSG_Update_RegularState? LatestState { get; private set; }
 
-    /// <summary>Whether the player is waiting for a reply that must arrive, because his connection loses nothing.</summary>
+    /// <summary>Whether the player is waiting for a reply that is sure to arrive. Always false on a bad connection.</summary>
     public bool IsAwaitingReply => _faults == new NetworkFaults() && (_isAwaitingPong || CurrentStage is Stage.Connecting or Stage.LoggingIn or Stage.Joining);
 
     /// <summary>Called for every message that arrives, before the player reacts to it.</summary>

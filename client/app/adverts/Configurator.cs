@@ -53,7 +53,7 @@ public static class Configurator
     public static string GetUserId() => State.UserId;
     public static void SetUserId(string id) => State.UserId = id;
 
-    /// <returns>Whether the provider is ready, or being set up.</returns>
+    /// <returns>Whether the provider of adverts is ready or being set up.</returns>
     public static bool SetupIronSource(string applicationKey, IDataProtection policy, string? segmentName, IReadOnlyDictionary<string, string>? customParameters)
     {
         if (State.DataProtection is { } previousPolicy && !previousPolicy.IsSamePolicy(policy)) Debug.LogWarning("Adverts are set up with a different data protection policy than before.");

@@ -143,7 +143,10 @@ public static class PlacementListenerAux
     public static void OnPlacementImpressionRegistered(Placement placement, string network, ImpressionData data) =>
         Listener(placement).OnInterstitialImpressionRegistered(placement, network, data);
 
-    /// <summary>Lets listeners for rewarded videos be called like those for interstitials. Only rewards need a separate call.</summary>
+    /// <summary>
+    /// Passes the events of a rewarded video on to its listener, so that this class can report
+    /// both kinds of advert in the same way. Only the reward itself is reported separately.
+    /// </summary>
     private sealed class RewardedVideosAdapter(IRewardedVideosListener to) : IInterstitialsListener
     {
         public void OnInterstitialLoaded(Placement placement, string provider, bool success) => to.OnRewardedVideoLoaded(placement, provider, success);

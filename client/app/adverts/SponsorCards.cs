@@ -9,14 +9,17 @@ public sealed class SponsorCards
     public enum AdvertEvent { Loaded, Opened, Clicked, Rewarded, Closed, Failed }
 
     /// <summary>
-    /// Raised with the request concerned, what has happened, and details:
-    /// the sponsor's name when a card opens, the reason when it fails.
+    /// Raised with the request for an advert, what has happened to the advert, and a text:
+    /// the sponsor's name when the advert opens, the reason when it fails, otherwise empty.
     /// </summary>
     public event Action<object, AdvertEvent, string> AdvertEventOccurred = (_, _, _) => { };
 
     public (string Name, List<KeyValuePair<string, string>> Values) Segment { get; set; }
 
-    /// <summary>Whether the player allows data about the adverts that he sees to be used. This provider uses none anyway.</summary>
+    /// <summary>
+    /// Whether the player has agreed that his personal data may be used for
+    /// adverts. This provider uses no such data anyway.
+    /// </summary>
     public bool IsPersonalDataAllowed { get; set; }
 
     public bool IsAvailable { get; private set; }

@@ -81,7 +81,7 @@ public sealed class AssetBundleManager : IDisposable
 
     // ---- Current versions ----
 
-    /// <summary>Call after the login, which brings the list of the current versions.</summary>
+    /// <summary>Begins to update the asset bundles. Call after the login, because their current versions are only known then.</summary>
     public void OnPlayFabConnected()
     {
         TrySetState(State.CheckingVersionData);
@@ -279,7 +279,10 @@ public sealed class AssetBundleManager : IDisposable
         TrySetState(State.ReadyToDownload);
     }
 
-    /// <summary>How far the downloads have come, from 0 to 1; also 1 if there are none. Bundles that came with the game don't count.</summary>
+    /// <summary>
+    /// Returns the size of all downloads in bytes, and how much of it has arrived, from 0 to 1
+    /// (also 1 if there are no downloads). Bundles that came with the game don't count.
+    /// </summary>
     public void GetDownloadProgress(out ulong outTotalDownloadSize, out float outOverallPercentage)
     {
         var (total, receivedBytes) = (0ul, 0ul);

@@ -46,7 +46,8 @@ public sealed class DesktopNotifications(string? address)
 
     public async Task Close(IReadOnlyCollection<ShownNotification> notifications) => await RunOnMessageBus(async connection =>
     {
-        // Notification IDs begin anew with every desktop session, so an old ID may now belong to another program's notification.
+        // Close only notifications of this desktop session. IDs begin anew
+        // in each session, so an older ID may now belong to another program.
         var serviceID = await GetServiceID(connection);
         foreach (var notification in notifications.Where(notification => notification.Service == serviceID)) await connection.CallMethodAsync(CreateCloseMessage(notification.Id));
         return true;

@@ -1,4 +1,4 @@
-/// <summary>One sound with its variants, called takes, which are played in random order.</summary>
+/// <summary>One sound with its variants, which are played in random order.</summary>
 public sealed class AudioBehaviour
 {
     public enum AudioType { Sfx, Music, Sfx_Cars }
@@ -38,7 +38,7 @@ public sealed class AudioBehaviour
     public bool isPlaying => mAudioSource.IsPlaying;
     public bool isFadingOut => mFadeDuration > 0 && mFadeTargetVolume == 0;
 
-    /// <summary>Plays the next take.</summary>
+    /// <summary>Plays a variant of the sound, chosen at random.</summary>
     public void Play(float fade = 0) => Play(GetClipID(), fade);
 
     public void Play(int clipID, float fade)
@@ -53,7 +53,7 @@ public sealed class AudioBehaviour
         mAudioSource.Play(sound);
     }
 
-    /// <summary>Chooses the next take at random. Each one is played once before any is repeated.</summary>
+    /// <summary>Chooses a variant of the sound at random. Each variant is played once before any is repeated.</summary>
     public int GetClipID()
     {
         if (mAvailableClipIDs.Count == 0) return 0;
@@ -63,7 +63,7 @@ public sealed class AudioBehaviour
         return clipID;
     }
 
-    /// <summary>Keeps a take from being chosen again before all others have been played. Does no harm if it had been played already.</summary>
+    /// <summary>Keeps a variant of the sound from being chosen again before all others have been played.</summary>
     public void MarkAsPlayed(int clipID)
     {
         if (mAvailableClipIDs.IndexOf(clipID) is >= 0 and var position) RemoveAvailableClipID(position);

@@ -77,7 +77,7 @@ public sealed class AudioManager : Component
     public AudioBehaviour warning => this[nameof(warning)];
     public AudioBehaviour failure => this[nameof(failure)];
 
-    /// <exception cref="KeyNotFoundException">There is no recipe of that name.</exception>
+    /// <exception cref="KeyNotFoundException">There is no sound of this name.</exception>
     public AudioBehaviour this[string name] => mAudioBehaviours[name];
 
     /// <summary>Whether the race's cars are electric. These have their own sounds.</summary>

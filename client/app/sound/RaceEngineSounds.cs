@@ -24,7 +24,7 @@ public sealed class RaceEngineSounds
     /// <summary>Seconds that the sound lags behind when the car brakes. Otherwise its pitch would drop by an octave at once.</summary>
     private const float BrakingLagSeconds = 0.25f;
 
-    /// <summary>Seconds in which the clutch of the first gear takes hold or lets go.</summary>
+    /// <summary>Seconds that the clutch needs to engage or disengage in first gear.</summary>
     private const float ClutchSeconds = 0.5f;
 
     private readonly SoundLibrary _library;
@@ -78,7 +78,7 @@ public sealed class RaceEngineSounds
         }
 
         /// <summary>
-        /// Fades the engine out on the side from which it was last heard. This side isn't updated any more,
+        /// Fades the engine out where it was last heard, on the left or right. Its direction isn't updated any more,
         /// because the listener may already be at another part of the track.
         /// </summary>
         /// <returns>False once nothing is left to hear.</returns>
@@ -101,7 +101,7 @@ public sealed class RaceEngineSounds
         var followedCar = cars[0];
         foreach (var car in cars)
             if (car.Id == followedCarId) followedCar = car;
-        // The listener is above the followed car, wherever the camera is.
+        // Play the sounds as they are heard from above the followed car, wherever the camera is.
         var listenerPosition = followedCar.Position + new Vector3(0, 15, 0);
 
         _nearestCars.Clear();

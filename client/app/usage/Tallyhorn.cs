@@ -16,7 +16,10 @@ public sealed class Tallyhorn : IDisposable
 {
     public const int eventsPerPackage = 20, transmissionInterval = 5000;
 
-    /// <summary>How many events can wait. If none can be sent for weeks, the oldest are dropped.</summary>
+    /// <summary>
+    /// How many events can wait to be sent, and up to which size their file
+    /// is read. If there are too many events, the oldest are dropped.
+    /// </summary>
     private const int MaxEvents = 5000, MaxFileBytes = 10_000_000;
 
     private static readonly TimeSpan MaxSendInterval = TimeSpan.FromMinutes(5);

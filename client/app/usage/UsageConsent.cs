@@ -32,7 +32,7 @@ public static class UsageConsent
     public static void SetConsent(bool hasAgreed)
     {
         if (hasAgreed == IsGiven && Preferences.Has(ConsentKey)) return;
-        // Earlier versions used the same name for all services, and sent events to each of them without asking.
+        // Also look for the name under which earlier versions sent events without asking, so that these events are deleted.
         var previousName = Preferences.GetText(InstallationNameKey, Preferences.GetText(PreferenceKeys.UsageEventsId));
         Preferences.SetInt(ConsentKey, hasAgreed ? 1 : 0);
         if (hasAgreed) Preferences.SetText(InstallationNameKey, $"{Guid.NewGuid()}");

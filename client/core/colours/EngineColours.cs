@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>The colours of an engine's card: its covers, its lines and its background.</summary>
+/// <summary>The colours of an engine and its card: the two colours of the engine itself, and the background of the card.</summary>
 public sealed record UIEngineColours(SKColor indicatorColour, SKColor detailColour)
 {
     public ColourGradient gradient => new(Theme.Mix(indicatorColour, Theme.Hex("1A1730"), .88f), Theme.Mix(indicatorColour, Theme.Hex("2A1F38"), .7f));

@@ -52,7 +52,7 @@ public sealed class UIColors
     public readonly SKColor relationshipPositiveColor = Theme.Good, relationshipNegativeColor = Theme.Bad;
     public readonly SKColor traitPositiveColor = Theme.Good, traitNegativeColor = Theme.Bad;
 
-    /// <summary>The skin tones: three for each group of heads, see <see cref="GetSkinTones"/>.</summary>
+    /// <summary>The skin tones of people in portraits: three for each group of head types, see <see cref="GetSkinTones"/>.</summary>
     public readonly SKColor[] characterSkinToneColors = ParseColours("F3CDB2 D49A6E 8E5A3B E8B48F B57A50 65402D F3CDB2 D49A6E 8E5A3B");
     public readonly SKColor[] characterHairColors = ParseColours("1E1A20 3B2620 6B4228 D9B06A B5482A 8C8A90");
 

@@ -229,7 +229,7 @@ public static class Localisation
     public static void GetSpecialStringsData(string key, ParsedLocText variant, StringBuilder builder, StringVariableParser context)
     {
         var copiedLength = 0;
-        // Work on a copy, because filling in a number clears the ordinal, and the caller may use its values for another text.
+        // Work on a copy of the values: inserting a number changes them, but the caller may use them for another text as well.
         context = context with { };
         foreach (var placeholder in variant.spStrings)
         {

@@ -43,7 +43,7 @@ public sealed class LocalisedLanguageAsset
         }
     }
 
-    /// <exception cref="InvalidDataException">The stream doesn't have the format of a text file.</exception>
+    /// <exception cref="InvalidDataException">The stream wasn't written by <see cref="Write"/>, or by a version with another format.</exception>
     public static LocalisedLanguageAsset Read(Stream stream)
     {
         using var reader = new BinaryReader(stream, Encoding.UTF8, leaveOpen: true);

@@ -6,8 +6,8 @@ public sealed class SpecialStringsGenderTable
     public const string path = "Data/LocalisationDontMove/Special Gender Cases";
 
     /// <summary>
-    /// The gender target of texts that agree with a word, such as a circuit's name,
-    /// and not with a person. If no word is given, their first variant is used.
+    /// Marks texts whose grammatical gender depends on a word, such as a circuit's
+    /// name, and not on a person. Without a word, the text's first variant is shown.
     /// </summary>
     private const string WordGenderTarget = "Word";
 

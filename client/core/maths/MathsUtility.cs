@@ -11,8 +11,8 @@ public static class MathsUtility
     public static bool CanBeSafelyNormalized(Vector3 vector) => SimMathf.CanBeSafelyNormalized(vector);
 
     /// <summary>
-    /// The position of a value in a range, from 0 to 1. Note that the
-    /// maximum comes before the minimum. If both are equal, the result is 1.
+    /// The position of a value in a range: 0 at the minimum and 1 at the maximum, also 1 if
+    /// both are equal. Note the order of the parameters: the maximum, then the minimum.
     /// </summary>
     public static float NormaliseValue(float value, float max, float min) => (float)NormaliseValue((double)value, max, min);
 

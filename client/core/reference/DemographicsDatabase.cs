@@ -106,7 +106,7 @@ public sealed class DemographicsDatabase
                 sum += weights[i];
                 if (roll < sum) return HeadTypes[i];
             }
-            // Because of rounding, the twelve weights may add up to slightly less than the total.
+            // Use the last type if none was chosen: because of rounding, the twelve weights may add up to slightly less than the total.
             return HeadTypes[^1];
         }
     }

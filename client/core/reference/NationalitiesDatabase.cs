@@ -34,7 +34,10 @@ public sealed class NationalitiesDatabase
         "AENNONAAMNNSEESSSSESEANSSSAOSSSESAAAEEEEAASSAEOAANOEESENAAAOSEOONAAOSE" +
         "SSOSNOMMSEENSEEEANNNOEASAEAASEEOAASAESAMAEESSASAONASSOAEESNMNSOEMSOSAA";
 
-    /// <summary>The numbers in the text keys of all entries, as ranges: the first number, and how many follow in a row.</summary>
+    /// <summary>
+    /// The numbers at the end of the entries' text keys, in the order of the entries. They are
+    /// stored as ranges: the first number of a range, and how many numbers it contains.
+    /// </summary>
     private static readonly (int First, int Count)[] TextKeyRanges =
     [
         (10000883, 8), (10011107, 1), (10000891, 19), (11000003, 1), (10000910, 2), (10000915, 1), (10000913, 2),

@@ -1,6 +1,6 @@
 using System.Numerics;
 
-/// <summary>Spins its node round the vertical axis, in degrees per second.</summary>
+/// <summary>Spins its node round the vertical axis. The velocity is in degrees per second.</summary>
 public class AutoRotate : Component
 {
     public float velocity;

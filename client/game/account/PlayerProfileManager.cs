@@ -55,7 +55,7 @@ public sealed class PlayerProfileManager
     private readonly List<int> mAvilableFBProfiles = [];
     private int mNumFBPicsAssigned;
 
-    /// <summary>Makes all pictures available again. Call before the teams of a race are set up.</summary>
+    /// <summary>Makes all profile pictures available for computer teams again. Call before the teams of a race are set up.</summary>
     public void ReturnAllProfileImages()
     {
         mAvilableFBProfiles.Clear();
@@ -63,10 +63,13 @@ public sealed class PlayerProfileManager
         mNumFBPicsAssigned = 0;
     }
 
-    /// <summary>Chooses a picture for a computer team at random. Null for most of them: they show their badge, as most players do.</summary>
+    /// <summary>
+    /// Chooses a profile picture for a computer team at random. Returns null for most
+    /// teams. They show their badge instead, as most players do.
+    /// </summary>
     public Sprite? AssignProfileImage(Random random)
     {
-        // Always draw both random numbers, even if the team gets no picture. Otherwise, the
+        // Always draw both random numbers, even if the team gets no profile picture. Otherwise, the
         // team's later random values would depend on how many pictures other teams already have.
         var (hasPicture, randomChoice) = (random.NextDouble() < .5, random.NextDouble());
         if (!hasPicture || mNumFBPicsAssigned >= MAX_BOT_FB_IMAGES || mAvilableFBProfiles.Count == 0) return null;

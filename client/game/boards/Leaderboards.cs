@@ -73,7 +73,8 @@ public sealed class Leaderboards
             if (type != LeaderboardType.HallOfFame && reply.Version > 0)
                 mRequests.SendRequest(new GetLeaderboardRequest(statisticName, MaxResultsCount: 2, Version: reply.Version - 1, FriendsOnly: friendsOnly), last =>
                 {
-                    // Show no last winner on the friends' leaderboard if the player has no friends, because he would be the only one on it.
+                    // If the player has no friends, don't show last week's winner on the
+                    // friends' leaderboard, because it would always be himself.
                     if (!friendsOnly || last.Leaderboard.Exists(static row => row.PlayerId != Player.mPlayfabPlayerID)) board.LastWeeksWinner = last.Leaderboard.FirstOrDefault();
                 });
         });

@@ -29,8 +29,8 @@ public sealed class EventManager
     public int selectedRaceIndex { get => mSelectedRaceIndex; set => mSelectedRaceIndex = value; }
 
     /// <summary>
-    /// The team that the player has chosen for the event; -1 if he has
-    /// chosen none. His choice holds until the next event that lends teams.
+    /// The ID of the team that the player has chosen for the event; -1 if he
+    /// has chosen none. His choice holds until the next event that lends teams.
     /// </summary>
     public int selectedTeamID => FindChosenTeam(GetEventTeams())?.teamID ?? -1;
 

@@ -1,6 +1,9 @@
 using Career;
 
-/// <summary>The player's friends on this server: the players with whom he has last raced from a lobby.</summary>
+/// <summary>
+/// The player's friends on this server. These are the players against whom
+/// he has most recently raced in a private lobby.
+/// </summary>
 public sealed class FacebookFriendsManager
 {
     public List<FriendData> Friends { get; private set; } = [];

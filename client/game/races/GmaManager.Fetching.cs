@@ -17,8 +17,8 @@ public sealed partial class GmaManager
     private Action? mReleaseNotifications;
 
     /// <summary>
-    /// Whether the schedule, the player's vote or the profiles of players
-    /// who chose bans are being loaded. Vote counts don't matter here.
+    /// Whether data about strategy bans is being loaded: their schedule, the player's own vote, or the
+    /// profiles of the players who have chosen the bans. Loading the numbers of votes doesn't count.
     /// </summary>
     public bool IsFetchingData => mFetching[(int)FetchType.TitleData] || mFetching[(int)FetchType.PlayerVote] || mFetching[(int)FetchType.T7Profiles];
 

@@ -11,7 +11,7 @@ public sealed partial class GmaManager
     public enum BanType { Public, T7, None }
     public enum FetchType { TitleData, PlayerVote, VoteCounts, T7Profiles, Count }
 
-    /// <summary>The dates of the vote on one kind of ban, on the device's clock.</summary>
+    /// <summary>The dates and the current stage of a vote on which strategy is banned next. The dates are on the device's clock.</summary>
     public sealed class GmaStateData
     {
         public DateTime VoteOpenTime, VoteCloseTime, VoteTickTime;
@@ -66,7 +66,7 @@ public sealed partial class GmaManager
     {
         SetupCurrentPublicBanEvent();
         if (!retrieveVotes) return;
-        // If there is no current ban, a new week has begun since the login, so request its bans first.
+        // If the schedule has no strategy ban for today, a new week has begun since the login. Load the new week's bans first.
         if (mCurrentPublicBanEvent == null)
         {
             FetchData(FetchType.TitleData);

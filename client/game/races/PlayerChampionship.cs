@@ -138,7 +138,10 @@ public sealed class PlayerChampionship
         ChampionshipID = currentChampionshipID, TierID = currentSeriesID, RaceIndex = raceIndex, GameMode = (int)MultiplayerClient.instance.data.mGameMode,
     }), priority: PlayFabUtils.Priority.High);
 
-    /// <summary>Ends the tutorial races, so that the player can join the first series. Only now he pays the entry fee for them.</summary>
+    /// <summary>
+    /// Ends the tutorial races, so that the player can join the first series. The
+    /// entry fee for the tutorial races is only paid now.
+    /// </summary>
     public void LeaveTutorialChampionship(Action? callback) => BackendCalls.Send(server => server.Championship_JoinPostTutorialChampionship(), result =>
     {
         if (result.MN is { } money)

@@ -42,8 +42,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     private int mScheduledRaceIndex;
 
     /// <summary>
-    /// The index of the championship's next race. In an online series, the races take turns at fixed times. In any other
-    /// series, it is the first race that the player hasn't driven yet; once he has driven all of them, they start over.
+    /// The index of the championship's next race. In an online series, the races start one after the other at fixed times. In any
+    /// other series, the next race is the first that the player hasn't driven yet; after the last race, the first one follows again.
     /// </summary>
     public int nextRaceIndex => isInOfflineSeries && Game.instance.player.playerChampionshipData is { currentChampionship.Races.Count: > 0 and var count } progress
         ? progress.firstUndrivenRaceIndex ?? (progress.lastDrivenRaceIndex + 1) % count : mScheduledRaceIndex;
@@ -88,8 +88,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     };
 
     /// <summary>
-    /// How many championship races start before the next one that the player may enter. At the fixed
-    /// start times, all races of the championship take turns, even those that he hasn't unlocked yet.
+    /// How many championship races start before the next one that the player may enter. The races of the
+    /// championship start one after the other at fixed times, even those that he hasn't unlocked yet.
     /// </summary>
     public int numLockedRacesAhead
     {
@@ -210,7 +210,10 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         else if (isNotifySet && mNotifyRaceTime < Now) SetTournamentNotifyState(TournamentNotifyState.Notifying);
     }
 
-    /// <summary>Call when the championship's circuits have changed.</summary>
+    /// <summary>
+    /// Tells open pages that the next race may be on another circuit. Call
+    /// when the championship's circuits have changed.
+    /// </summary>
     public void OnCircuitsChanged() => OnNextRaceUpdated?.Invoke();
 
     private bool HasStartPassed(DateTime start) => mWasClockSetBack || Now >= start;
@@ -232,7 +235,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         MultiplayerClient.instance.data.SetGameMode(gameMode);
         Game.instance.player.playerChampionshipData.GoRacing();
         Game.instance.teamManager.ClearTeams();
-        // Remove the notification of an earlier refund, which came with this payment. It would take the player out of this race.
+        // Remove the notification that an earlier race's fee was refunded. It would take the player out of the race that he enters now.
         Game.instance.popupNotificationQueue.RemoveNotification(PopupNotificationQueue.NotificationType.RaceRefund);
         AddToQueue();
     }
@@ -432,7 +435,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         EnterRace(GameModes.Tournament);
         if (UI is { } ui)
         {
-            // Close the tournament calendar and the page for creating a lobby, because in a lobby the player couldn't enter the race.
+            // Close the tournament calendar and the page for creating a lobby. In a lobby,
+            // the player couldn't drive the race that he has entered.
             if (ui.IsScreenOpen(UIScreenType.MastersCalendarScreen) || ui.IsScreenOpen(UIScreenType.CreateLobbyScreen))
             {
                 ui.dialogBoxManager.CloseAll();

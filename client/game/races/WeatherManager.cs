@@ -1,4 +1,4 @@
-/// <summary>The weather curves that a wet race can have.</summary>
+/// <summary>Contains the ways in which the weather can change during a wet race. One of them is chosen at random.</summary>
 public sealed class WeatherManager
 {
     private WeatherCurves? mWeatherCurves;

@@ -5,6 +5,6 @@ public sealed class DailyRewardManager
 
     public void RestartTime() => mLocalRefreshTime = TitleDataManager.GetNextDailyTickTime();
 
-    /// <summary>Negative after the daily reset, until <see cref="RestartTime"/> is called.</summary>
+    /// <summary>The time until the next daily reset. Negative after the reset, until <see cref="RestartTime"/> is called.</summary>
     public TimeSpan GetTimeLeft() => mLocalRefreshTime - Services.Current.Clock.UtcNow;
 }

@@ -25,7 +25,8 @@ public sealed class FacebookRewardsManager
         .Find(entry => entry.type == RetentionRewardType.FacebookAccountLink)?.rewards.FirstOrDefault();
 
     /// <summary>
-    /// Opens the page with the player's friends. Friends see each other, so a player who isn't visible yet is first asked to become visible.
+    /// Opens the page with the player's friends. If the player isn't visible to others
+    /// yet, he is first asked to become visible, because friends see each other.
     /// </summary>
     public void OpenFriendsPage(Action show, Action onCancelled)
     {

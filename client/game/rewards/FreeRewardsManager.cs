@@ -17,7 +17,7 @@ public sealed class FreeRewardsManager
     public FreeRewardState GetFreeRewardState() => playerData == null ? FreeRewardState.Unavailable
         : IsInCooldown() ? FreeRewardState.Collected : CanClaim() ? FreeRewardState.Ready : FreeRewardState.Unavailable;
 
-    /// <summary>The rewards in the player's series.</summary>
+    /// <summary>The free rewards for players in the current series.</summary>
     public static IReadOnlyList<GlobalPlayerReward> GetRewards() =>
         Game.instance.retentionRewards.rewardsData?.freeRewards.GetValueOrDefault($"{Game.instance.player.playerChampionshipData.currentSeriesID}")?.rewards ?? [];
 

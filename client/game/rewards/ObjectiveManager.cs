@@ -84,7 +84,7 @@ public sealed class ObjectiveManager
 
     // ---- Daily objectives ----
 
-    /// <summary>Call when the backend has chosen the daily objectives. Types that this version doesn't know are left out.</summary>
+    /// <summary>Stores the daily objectives that the backend has chosen, except those that this version of the game doesn't know.</summary>
     public void OnRollDailyObjectives(List<PlayerObjectiveData> drawnObjectives)
     {
         currentDailyObjectives.Clear();

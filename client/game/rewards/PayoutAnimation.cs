@@ -42,7 +42,10 @@ public static class PayoutAnimation
     /// <summary>Whether the text is just this amount, optionally preceded by an icon or a plus sign.</summary>
     private static bool IsOnlyAmount(string text, string amount) => text.EndsWith(amount) && text[..^amount.Length].TrimEnd(' ', '+') is "" or [.., '>'];
 
-    /// <summary>Counts a label down while the balance counts up. Then it shows the full amount again, pale for a second.</summary>
+    /// <summary>
+    /// Counts a reward's label down while the balance counts up. Then shows the
+    /// reward's full amount again, half transparent for a second.
+    /// </summary>
     private static IEnumerator<Wait> CountDownLabel(Label label, CurrencyType type, WalletChange count)
     {
         var (whole, colour, shownText) = (label.Text, label.Color, label.Text);

@@ -34,7 +34,7 @@ public sealed class SeasonPassManager
         ValidateData();
     }
 
-    /// <summary>Resets the player's progress if it belongs to another pass.</summary>
+    /// <summary>Resets the player's progress if it belongs to another season pass.</summary>
     public void ValidateData()
     {
         if (mSeasonPassData is { data: var pass } && playerData != null && playerData.seasonPassID != pass.id) playerData = new() { seasonPassID = pass.id };

@@ -129,7 +129,7 @@ public sealed class StoreManager
     public IEnumerable<StoreItem> GetPacks(Sections section) =>
         GetStoreItems(section).Where(item => item.IsAvailableForRank(Game.instance.player.playerChampionshipData.currentSeriesID));
 
-    /// <summary>Call when something that the shop shows was bought or collected without <see cref="PurchaseItem"/>.</summary>
+    /// <summary>Updates the shop's page. Call when something on it was bought or collected without <see cref="PurchaseItem"/>.</summary>
     public void RefreshStoreScreen() => ItemsChanged?.Invoke();
 
     /// <summary>

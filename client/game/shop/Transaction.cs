@@ -3,7 +3,7 @@ public sealed class Transaction
 {
     public enum Type { Credit, Debit }
 
-    /// <summary>The title in the confirmation: a text key, or a text that is shown as it is.</summary>
+    /// <summary>The title of the dialog in which the player confirms the purchase: a text key, or a text that is shown as it is.</summary>
     public string title = "";
 
     /// <summary>The item's name, if <see cref="title"/> only says what the button does.</summary>

@@ -65,7 +65,7 @@ public abstract class GameState(EGameState inType, EGameStateGroup inGroup = EGa
 /// <summary>The state in which the state machine begins.</summary>
 public sealed class NullState() : GameState(EGameState.Null, canGoBack: true);
 
-/// <summary>A phase of a race after its set-up.</summary>
+/// <summary>A phase of a race, from the starting grid to the results.</summary>
 public abstract class MultiplayerSessionState(EGameState inType, FirstScreen? firstScreen = null) : GameState(inType, EGameStateGroup.Simulation, firstScreen, true)
 {
     private const float mStandingsRefreshRate = 1;

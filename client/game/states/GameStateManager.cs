@@ -5,7 +5,7 @@ public sealed class GameStateManager
 {
     public enum StateChangeType
     {
-        /// <summary>Enters the state at the moment at which its first screen replaces the old one.</summary>
+        /// <summary>Fades to the state's first screen, and enters the state as soon as that screen appears.</summary>
         CheckForFadedScreenChange,
         ChangeInstantly,
         NoScreenChange,
@@ -154,8 +154,8 @@ public sealed class GameStateManager
     }
 
     /// <summary>
-    /// Whether a race must not be updated any more, because the game is
-    /// closing, or the circuit is unloaded and the next screen isn't there yet.
+    /// Whether the race must not be updated any more: the game is closing, or
+    /// the circuit has been unloaded and the screen is still fading to the next page.
     /// </summary>
     private bool IsLeavingRace => mCurrentState!.IsSimulation()
         && (World.Current.Quitting || mPendingState != null && !Game.instance.sessionManager.isCircuitLoaded);

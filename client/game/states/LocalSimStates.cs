@@ -16,7 +16,7 @@ public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen 
     protected static void EnterState(EGameState next, GameStateManager.StateChangeType changeType = GameStateManager.StateChangeType.CheckForFadedScreenChange) =>
         Game.instance.stateManager.SetState(LocalSim.isTrialRace ? next - EGameState.LocalSimMatchmakingState + EGameState.TutorialLocalSimMatchmakingState : next, changeType);
 
-    /// <summary>How many times shorter fixed pauses are in a quick race; 1 in any other race.</summary>
+    /// <summary>Fixed pauses are divided by this number. It is only greater than 1 in a quick race.</summary>
     protected static float PauseDivisor => LocalSim.quickRace != null ? 4 : 1;
 
     public override void OnEnter(bool fromSave)
@@ -74,8 +74,8 @@ public class LocalSimMatchmakingState(EGameState inType = EGameState.LocalSimMat
     }
 
     /// <summary>
-    /// Cancels the search and stops its timer. Otherwise, the search could still end
-    /// and start the race while the game returns to the home screen.
+    /// Cancels the search for opponents and stops its timer. Otherwise, the search could
+    /// still end and start the race while the game returns to the home screen.
     /// </summary>
     public void Cancel()
     {
@@ -269,7 +269,10 @@ public class LocalSimPostQualifyingState(EGameState inType = EGameState.LocalSim
 {
     private const float FadeInSeconds = 2, GridSeconds = 7;
 
-    /// <summary>Shortens the pause to half a second, which the race needs to get ready. There are no other players to wait for.</summary>
+    /// <summary>
+    /// Lets the player go on without waiting, because there are no other players. The
+    /// starting grid is shown for another half a second, which the race needs to get ready.
+    /// </summary>
     public override void OnContinueButton()
     {
         base.OnContinueButton();

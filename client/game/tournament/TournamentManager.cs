@@ -273,8 +273,8 @@ public sealed class TournamentManager
     public IReadOnlyList<TournamentStoreEntryCosts> storeCosts => mStoreCosts;
 
     /// <summary>
-    /// The time at which a tournament shop gets new items, by the device's clock. The number of days counts from the
-    /// next daily reset, or from the previous one as long as the backend hasn't begun its new day.
+    /// The time on the device's clock at which a tournament shop gets new items. <paramref name="days"/> counts from the
+    /// next daily reset. Just after a reset, it counts from that reset until the backend has begun its new day, too.
     /// </summary>
     private DateTime GetStoreChangeTime(int days) => TitleDataManager.GetDailyTickTime(days).AddDays(mLocalTick ? -1 : 0);
 

@@ -89,7 +89,7 @@ public sealed class CarStatsTraits
 
     public void UpdateTraits()
     {
-        // Traits that compare the two cars come first in the list.
+        // Traits that depend on which of the two cars is better come first in the list.
         statsTraits = [.. CollectTraits(mCar).OrderBy(trait => trait.betterCar == null)];
         otherCarTraits = CollectTraits(mTeammate);
     }

@@ -83,8 +83,8 @@ public sealed partial class DriverInventoryItem
     public int contractLength => contractDetails?.Length is > 0 and var signed ? signed : Title.balanceDataTable.GetDefaultDriverContractLength();
 
     /// <summary>
-    /// The renewal as a purchase. Its price is calculated again until it is
-    /// paid, because a team that is short of money pays what it has left.
+    /// The renewal of the driver's contract as a purchase. Its price is calculated again
+    /// until it is paid, because a team that is short of money pays what it has left.
     /// </summary>
     public Transaction renewalPurchase => new() { title = Texts.RenewContract, money = RenewalPrice, getCurrentCosts = () => renewalPurchase };
 
@@ -99,7 +99,10 @@ public sealed partial class DriverInventoryItem
     public bool WillDriverNotSign() => WillDriverNotSign(CareerProgress.currentSeriesID, (int)CareerProgress.highestClass);
     private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
 
-    /// <summary>Whether this copy of the card can be removed, because no contract talks are under way with it.</summary>
+    /// <summary>
+    /// Whether this copy of the driver's card can be removed. It can't while the
+    /// player is negotiating a contract with the driver.
+    /// </summary>
     public bool CanBeSafelyRemoved() => dealPoint == 0 && mState.DealOffer.Count == 0;
 
     /// <summary>The rating that an offer needs so that the driver accepts it; 0 if there are no contract talks.</summary>

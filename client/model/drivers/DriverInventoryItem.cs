@@ -2,8 +2,8 @@ using Career;
 using DriverStats = Career.DriverBalanceData.DriverStats;
 
 /// <summary>
-/// A driver's card: the driver himself, from the balance data, and how this copy has developed.
-/// Cards that the player doesn't own, and those of opponents, are made from an id or a deck.
+/// A driver's card: the driver himself, from the balance data, and how this copy has developed. If the
+/// player doesn't own the card, it is created from the driver's ID, or from the stored data of an opponent.
 /// </summary>
 public sealed partial class DriverInventoryItem : InventoryItem, IPerson
 {

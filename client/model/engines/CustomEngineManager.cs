@@ -2,7 +2,7 @@ using Career;
 using SkiaSharp;
 
 /// <summary>
-/// Manages the custom engine, which an end-game team builds anew in every tournament cycle. The backend
+/// Manages the custom engine, which a team in the top tier builds anew for every tournament. The backend
 /// decides everything: each of its replies contains the whole engine, which replaces the old one.
 /// </summary>
 public sealed class CustomEngineManager
@@ -11,11 +11,15 @@ public sealed class CustomEngineManager
     private Dictionary<int, CustomEngineBonus>? mCustomEngineBonuses;
     private TournamentRosterData[]? mTournamentRosters;
     private bool mUpdateBlocked;
+    /// <summary>The ID of the tournament for which a new engine has already been requested.</summary>
     private int mAskedForCycle = -1;
     private const double RushAnimationSeconds = .9;
     private double mRushAnimationEndTime;
 
-    /// <summary>Falls from 1 to 0 while a page animates how the remaining time of a rushed research runs out; 0 otherwise.</summary>
+    /// <summary>
+    /// When the player pays to finish research at once, pages animate how its remaining time
+    /// runs out. This value falls from 1 to 0 during the animation, and is 0 at any other time.
+    /// </summary>
     public static float RemainingRushAnimationShare => (float)Math.Max(0, (Game.instance.customEngineManager.mRushAnimationEndTime - Clock.RealTime) / RushAnimationSeconds);
 
     /// <summary>Raised after each reply of the backend has been applied.</summary>
@@ -45,7 +49,10 @@ public sealed class CustomEngineManager
 
     // ---- This week's research tree ----
 
-    /// <summary>The current tournament cycle and its day, counted from 0, by the backend's clock.</summary>
+    /// <summary>
+    /// The current tournament (before it starts, the next one) and its day,
+    /// counted from 0. Calculated from the backend's time.
+    /// </summary>
     public static TournamentData CurrentTournamentDay => TournamentSchedule.At(ServerTime.GetCurrentServerTime());
 
     public CustomEngineTechTree? GetCurrentTechTree()
@@ -87,7 +94,7 @@ public sealed class CustomEngineManager
     public bool CanResearch(int column, int index) => GetUpgradeState(column, index) == Project.State.Idle && GetBonus(column, index) is { } bonus
         && CustomEngineRules.CanCompleteStep(bonus, ServerTime.GetCurrentServerTime(), Game.instance.financeManager.instantResearchTokens);
 
-    /// <summary>The time at which this week's engine expires.</summary>
+    /// <summary>The time at which the player's current custom engine expires.</summary>
     public static DateTime GetEngineExpiryTime() => TitleDataManager.GetNextDailyTickTime().AddDays(TournamentSchedule.TotalDays - 1 - CurrentTournamentDay.GlobalIndex);
 
     public TimeSpan? GetBuildingTimeLeft() => customEngine?.Data.Building is { } stepInProgress
@@ -108,7 +115,10 @@ public sealed class CustomEngineManager
 
     // ---- Every frame ----
 
-    /// <summary>Tells the player once that a research is finished, and asks the backend for a new engine when a new cycle has begun.</summary>
+    /// <summary>
+    /// Tells the player once that a step of the engine's research is finished.
+    /// When the time of a new tournament begins, asks the backend for a new engine.
+    /// </summary>
     public void Update()
     {
         if (!Game.IsActiveAndComplete() || !UIManager.InstanceExists || customEngine is not { } engine) return;

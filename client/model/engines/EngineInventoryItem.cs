@@ -21,7 +21,7 @@ public sealed class EngineInventoryItem : InventoryItem
         SetupDefaultEngineModes();
     }
 
-    /// <summary>Creates an engine from a team's deck, with the modes for the car that it is in.</summary>
+    /// <summary>Creates a car's engine from the stored data of a team, with the engine modes that are chosen for this car.</summary>
     public EngineInventoryItem(EngineSerialized item, int carIndex)
     {
         Set(item.ItemId);

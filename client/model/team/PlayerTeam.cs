@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The player's own team. It lives as long as the game and drives race after race.</summary>
+/// <summary>The player's own team. The same object is used for all races, until the game restarts.</summary>
 public sealed class PlayerTeam : Team
 {
     /// <summary>The ID of the driver in the player's second car in the very first race.</summary>
@@ -9,7 +9,10 @@ public sealed class PlayerTeam : Team
     private string? mRivalID = "";
     private bool mIsSubmittingTeamToPlayFab, mIsSubmittingRaceTeamToPlayFab;
 
-    /// <summary>Whether the team was set up from the deck of an event. Such a team is never submitted to the backend.</summary>
+    /// <summary>
+    /// Whether the cars have the drivers, strategies and engines for an event, not those
+    /// of the player's usual team. A team for an event is never submitted to the backend.
+    /// </summary>
     public bool isEventTeam { get; private set; }
     private LiveryPropertiesEntry? mLentLivery;
 
@@ -22,7 +25,10 @@ public sealed class PlayerTeam : Team
 
     // ---- Cards ----
 
-    /// <summary>Gives the team's cars the cards of a deck. Cards that the player doesn't own are created from the balancing data.</summary>
+    /// <summary>
+    /// Gives both cars the driver, strategy and engine that are stored for the team.
+    /// Cards that the player doesn't own are created from the balancing data.
+    /// </summary>
     public void Setup(TeamSerialized? deck, bool isEvent)
     {
         isEventTeam = isEvent;
@@ -141,8 +147,8 @@ public sealed class PlayerTeam : Team
     public override string GetPlayfabID() => MultiplayerClient.instance.data.mPlayfabPlayerID;
 
     /// <summary>
-    /// The team's livery in the next race, for which an event may lend it another car.
-    /// The livery that the player has chosen himself is <see cref="CarRenderManager.GetPlayerLiveryData"/>.
+    /// The livery of the team's cars in the next race. It can differ from the one that the player has chosen
+    /// (<see cref="CarRenderManager.GetPlayerLiveryData"/>), because an event may lend the team other cars.
     /// </summary>
     public override LiveryPropertiesEntry? GetLiveryData() => EventTeams.CanSelectTeam
         ? CarRenderManager.instance.GetEventLivery() : EventTeams.GetLiveryInEvent(CarRenderManager.instance.GetPlayerLiveryData(), ref mLentLivery);
@@ -172,7 +178,10 @@ public sealed class PlayerTeam : Team
 
 public static class DeckExtensions
 {
-    /// <summary>Fills the deck with the ids of the cards in the team's cars. The backend knows their levels itself.</summary>
+    /// <summary>
+    /// Writes the IDs of the team's drivers, strategies and engines into the record
+    /// that is sent to the backend. The backend knows their levels itself.
+    /// </summary>
     public static void Populate(this TeamSerialized deck, Team inTeam)
     {
         for (var i = 0; i < Team.CAR_COUNT; i++)

@@ -104,8 +104,8 @@ public sealed class TeamManager
     }
 
     /// <summary>
-    /// Gives the team of each player its own colours: those that other pages show for its name, or free ones
-    /// if another team already has them. Repaints the team's cars only if another player has the same livery.
+    /// Gives the team of each other player colours that no other team has in this race. If possible, these are the
+    /// colours that the team has on other pages. Its cars are only repainted if another player has the same livery.
     /// </summary>
     private void AssignDistinctColours()
     {

@@ -52,8 +52,8 @@ public abstract class PlayWithFriends_Action : MatchStage
         {
             mode = MultiplayerLoopMode.UntilReceived, clientMessageType = commandType, serverMessageTypes = [replyType, MessageType.HUB_response_RequestAuth],
             sendMessageIntervalSeconds = intervalSeconds, timeoutMessageMaxCounter = maxAttempts, timeoutHandler = OnTimeout,
-            // Also set a time limit. A server that has lost the room in a restart only
-            // ever asks for a login, and each of these requests counts as a reply.
+            // Also limit the total time, because the limit on attempts only counts those without a reply. A server that has
+            // lost the room in a restart answers every attempt by asking for a login, so the attempts would never end.
             timeoutMaxTimeSec = maxAttempts > 0 ? (maxAttempts + 1) * intervalSeconds : 0,
             sendMessageHandler = type =>
             {
@@ -102,7 +102,10 @@ public abstract class PlayWithFriends_Action : MatchStage
 public abstract class PlayWithFriends_ChoiceAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager, MessageType commandType, MessageType replyType)
     : PlayWithFriends_Action(client, manager, commandType, replyType)
 {
-    /// <summary>How many choices the host has replaced before the server answered. The next replies may belong to them.</summary>
+    /// <summary>
+    /// How many choices the host replaced with newer ones before the server answered. The
+    /// server still replies to each replaced choice, so the same number of replies is ignored.
+    /// </summary>
     private int mReplacedChoiceCount;
 
     public void Start()
@@ -126,7 +129,7 @@ public sealed class PlayWithFriends_LobbyOptionsAction(MultiplayerClient client,
     protected override IEnumerable<object> CreateMessages() => [new ORDLobbyOptionsGroup { groupID = RoomID, options = Manager.GetLobbyOptions() }];
 }
 
-/// <summary>Removes members from the room, several at once if the host is quick.</summary>
+/// <summary>Asks the server to remove one or more members from the room.</summary>
 public abstract class PlayWithFriends_RemoveAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager, MessageType commandType, MessageType replyType)
     : PlayWithFriends_Action(client, manager, commandType, replyType)
 {
@@ -210,7 +213,10 @@ public sealed class PlayWithFriends_StartRaceAction(MultiplayerClient client, Pl
     public void Start() => StartAfterTeamSubmission();
     protected override IEnumerable<object> CreateMessages() => [new ORDStartRaceGroup { groupID = RoomID }];
 
-    /// <summary>A login ends the request: once the host is back in the room, he sees who else is there, and starts the race himself.</summary>
+    /// <summary>
+    /// If the server asks for a login, the request to start the race ends. Once the host is
+    /// back in the room, he sees who is still there, and can start the race again.
+    /// </summary>
     protected override bool OnRequestAuth() => true;
     protected override void OnTimeout() => Stop();
 }

@@ -26,12 +26,15 @@ public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManage
     }
 
     /// <summary>
-    /// Call when the player leaves a race while his connection is lost. The server is
-    /// told when it is back; otherwise the room would lead him into the race again.
+    /// Call when the player leaves a race while his connection is lost. The server is told once the
+    /// connection is back; otherwise the room would send the player into the race again.
     /// </summary>
     public void LeaveRaceOffline() => mIsLeavingRace = PlayWithFriends.IsPlayerInLobby();
 
-    /// <summary>Advances the countdown. It goes by the server's clock, as it was when the countdown began.</summary>
+    /// <summary>
+    /// Advances the countdown to the race. The server's time is only read when
+    /// the countdown begins; from then on, the game counts by itself.
+    /// </summary>
     public void OnUpdate()
     {
         if (mCurrentServerTimeMS < 1) return;

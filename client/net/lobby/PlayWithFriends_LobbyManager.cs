@@ -92,8 +92,8 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
     public void Stop() => statusManager.Stop();
 
     /// <summary>
-    /// Stops all requests about this room. Otherwise a player on his way into another room
-    /// could still be removed from this one, leave by an earlier request, or be led back.
+    /// Stops all requests about this room. Otherwise, they could still disturb a player who is
+    /// already on his way into another room, for example by taking him back into this one.
     /// </summary>
     public void StopAll()
     {

@@ -23,12 +23,15 @@ public interface IPWFJoinGroupHandler
     void OnJoinGroup_AuthLoginQueue(bool inQueue, int queuePosition, IPWFLoginManagerActions actions);
 }
 
-/// <summary>Opens a room, or takes the player into one: finds its server, logs in there and asks until it answers.</summary>
+/// <summary>
+/// Opens a new room, or takes the player into an existing one: finds the room's server,
+/// logs in there, and repeats the request until the server answers.
+/// </summary>
 public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerActions
 {
     /// <summary>
-    /// Seconds for which the game keeps telling the server that the player has left. After
-    /// that, the room counts him as disconnected, or has taken him along into its race.
+    /// For how many seconds the game repeats to the server that the player has left the room. After that, it is no
+    /// longer needed: the server has noticed that he is gone, or the room's race has begun with his cars in it.
     /// </summary>
     private const float ReportLeavingSeconds = 60;
 
@@ -66,7 +69,7 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
             receivedMessageHandler = (_, type) =>
             {
                 if (type != MessageType.HUB_response_RequestAuth) return true;
-                // The connection came back from another address, so the server wants a new login.
+                // The server doesn't recognise the player, because his address has changed. Log in again.
                 if (ServerLogin.TryAcceptLoginRequest()) LogInAgain(static () => { });
                 return false;
             },
@@ -87,7 +90,7 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
             Debug.Log("[PlayWithFriends_LoginManager] -> CreateGroup - Another operation is running");
             return false;
         }
-        // A new room is on the player's usual server, not where he was a guest before.
+        // Forget the server of the last room, because a new room is opened on the player's usual server.
         (mCreateGroupHandler, mIsRunning, mIsReconnecting, TargetServer) = (handler, true, false, null);
         FindServer(() => FinishCreatingRoom(RSPCreateGroupStatus.Failed_Client_ResolveTimeout));
         return true;

@@ -1,4 +1,4 @@
-/// <summary>Invites friends to a race by a link.</summary>
+/// <summary>Invites friends to a race with a link.</summary>
 public static class ShareWrapper
 {
     /// <summary>The web address that opens a lobby in the game of the player who follows it.</summary>

@@ -6,7 +6,7 @@ public sealed class MultiplayerVehicleData
     public TyreSet tyreSet = new();
     public float carConditionNormalized;
 
-    /// <summary>The number of completed laps. It only decreases if a lap was counted too early, while no updates arrived.</summary>
+    /// <summary>The number of completed laps. It decreases only if the game has counted a lap too early because updates were missing.</summary>
     public int currentLap;
     public int currentSector, lastPitStopLap, stops;
     public int engineMode = (int)EngineMode.Medium, drivingStyle = (int)DrivingStyle.Neutral;

@@ -1,6 +1,9 @@
 using System.Numerics;
 
-/// <summary>Where a car is, as the race reports it: on which of the circuit's paths, between which gates, and how far round the lap.</summary>
+/// <summary>
+/// Where a car is, as the race reports it: on which of the circuit's paths,
+/// between which two gates (points of the path), and how far round the lap.
+/// </summary>
 public sealed class PathController
 {
     /// <summary>The kinds of paths, with the same numbers as in the simulation.</summary>
@@ -114,17 +117,17 @@ public sealed class PathController
     {
         if (previousDistance01 > .75f && now < .25f)
         {
-            // Neither the stretch from the grid to the start line nor the lap after the chequered
-            // flag is counted. In the pits, a race on this machine reports the lap itself.
+            // Don't count the stretch from the grid to the start line, nor the lap after the chequered flag.
+            // In the pits, count laps only in online races, because a race on this machine reports them itself.
             if (!data.hasSeenChequeredFlag && mLastReliableLap is { } lap && (mCurrentPathType == PathType.Track || Game.instance.sessionManager.orderReceiver == null))
                 data.UpdateCurrentLap(Math.Min(lap, data.currentLap) + 1);
             data.OnCrossingStartFinishLine();
             if (mCurrentPathType == PathType.Track && !AudioManager.instance.IsDriveByPlaying()) AudioManager.instance.PlayCarsDriveBy();
         }
-        // Take the lap back, because the car is behind the line again: while no updates came, its position was estimated too far ahead.
+        // Subtract the lap again if the car is back behind the line: its position was estimated too far ahead while no updates came.
         else if (previousDistance01 < .25f && now > .75f && mLastReliableLap is { } last) data.currentLap = Math.Min(data.currentLap, last);
-        // Remember the lap number while the car is far from the start line, where the reported number certainly matches
-        // the car's position on screen. After a gap in the updates, a car that has jumped past this part of the lap counts as well.
+        // Remember the lap number only while the car is far from the start line. Close to the line, the reported number may not
+        // match the car's position on screen. Also remember it if the car jumps past that part of the lap after a gap in the updates.
         var laps = now < previousDistance01 ? now - previousDistance01 + 1 : now - previousDistance01;
         if (now is > .25f and < .75f || laps is > .125f and < .875f && data.hasCrossedStartLine) mLastReliableLap = data.currentLap;
     }
@@ -199,11 +202,14 @@ public sealed class PathController
             : SimPathController.FindGatesAround(inPath.data, inPosition);
     }
 
-    /// <summary>The gate that comes <paramref name="offset"/> gates after the given one; at most one lap further on.</summary>
+    /// <summary>
+    /// The gate (point of a path) that is <paramref name="offset"/> gates
+    /// after the given one. The last gate is followed by the first.
+    /// </summary>
     public static PathData.Gate OffsetGateFromGate(PathData.Gate inGate, int offset, List<PathData.Gate> inGates) =>
         inGates.IndexOf(inGate) is >= 0 and var index ? inGates[PathUtility.WrapIndex(index + offset, inGates.Count)] : inGate;
 
-    /// <summary>The direction in which a car at this position should point to follow the gates smoothly.</summary>
+    /// <summary>The direction in which a car at this position should point to follow its path smoothly.</summary>
     public SimVector3 CalculateDirectionSpline(SimVector3 currentPos, SimVector3[]? debugPoints = null, float lookAheadOffset = 0)
     {
         var gates = GetCurrentPathData().gates;
@@ -214,7 +220,10 @@ public sealed class PathController
     }
 }
 
-/// <summary>A smooth curve through four gates, with knots spaced by distance so that it never loops.</summary>
+/// <summary>
+/// Calculates in which direction a car should drive, on a smooth curve through four points of its path.
+/// The curve takes the distances between the points into account, so that it never forms a loop.
+/// </summary>
 public static class CarSteeringPrediction
 {
     public static SimVector3 CalculateDirection(SimVector3[]? debugPoints, float progress, SimVector3 p0, SimVector3 p1, SimVector3 p2, SimVector3 p3)

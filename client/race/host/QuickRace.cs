@@ -11,7 +11,7 @@ public sealed record QuickRace(int Circuit, int Layout = 0, int LapCount = 5, Qu
     public const RaceSessionLength Length = RaceSessionLength.Medium;
     public const int MaxLaps = 25;
 
-    /// <summary>The number of the special rules for quick races: three dry compounds, pit stops and a virtual safety car.</summary>
+    /// <summary>The ID of the rules for quick races: three dry compounds, pit stops and a virtual safety car.</summary>
     public const int Ruleset = 3;
 
     /// <param name="circuit">The circuit's number or name.</param>
@@ -21,7 +21,7 @@ public sealed record QuickRace(int Circuit, int Layout = 0, int LapCount = 5, Qu
     public int Seed => _seed ??= Services.Current.RaceRandom.Next();
     private int? _seed;
 
-    /// <summary>The weather with the wettest track at the start, for players who choose rain.</summary>
+    /// <summary>The number of the weather curve with the wettest track at the start. It is used if the player chooses rain.</summary>
     public int WettestWeatherCurve => _wettestWeatherCurve ??= Enumerable.Range(0, SimContent.WeatherCurveNames.Count)
         .MaxBy(curve => LocalRedisCache.ReadWeatherCurve(curve).trackWaterCurve.Evaluate(0));
     private int? _wettestWeatherCurve;

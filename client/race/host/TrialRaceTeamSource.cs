@@ -14,7 +14,10 @@ public sealed class TrialRaceTeamSource : IRaceTeamSource
     public bool HasFixedOrder => true;
     public IReadOnlyList<string> GetOpponents() => [.. _teams.Select((_, i) => $"{i + 1}")];
 
-    /// <summary>Until tyres are chosen, the grid follows the order of the list, with each team's own qualifying power.</summary>
+    /// <summary>
+    /// Sets up the teams, with a provisional grid in the order of the
+    /// list. The final grid is worked out when the tyres are chosen.
+    /// </summary>
     public void SetupTeams(RSPPlayerData[] records)
     {
         Game.instance.teamManager.SetupTeams(_teams);

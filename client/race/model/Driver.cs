@@ -24,7 +24,10 @@ public sealed class Driver : Person, IPerson, ISessionDriver
 
     // ---- How texts refer to the driver ----
 
-    /// <summary>The last name; if a driver of another team shares it, its three letters and the team's name.</summary>
+    /// <summary>
+    /// The driver's last name. If a driver of another team has the same last name,
+    /// it is shortened to three letters, and the name of the driver's team is added.
+    /// </summary>
     public string nameInRace
     {
         get

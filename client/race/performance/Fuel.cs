@@ -6,7 +6,7 @@ public sealed class Fuel
     /// <summary>The fuel that will be left at the end of the race, in laps; negative if it won't last.</summary>
     public float fuelLapDelta;
 
-    /// <summary>Whether the car saves fuel on its own and takes no other engine mode.</summary>
+    /// <summary>Whether the car is locked in its most economical engine mode, because its fuel won't last to the finish.</summary>
     public bool isFuelLocked;
 
     private float mFuelTankLapCountCapacity;

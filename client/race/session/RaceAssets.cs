@@ -21,7 +21,7 @@ public sealed class RaceAssets
 
     private bool ArePagesReady => _screenSet is { } screenSet && !_hasOldPages && UI.IsScreenSetLoaded(screenSet, false);
 
-    /// <summary>Whether a loading page hides frames that take long.</summary>
+    /// <summary>Whether a loading page is open. While it is, the player doesn't notice frames that take long.</summary>
     private static bool IsLoadingScreenOpen => UI.currentScreen is SessionLoadingScreen or TitleLoadingScreen;
 
     private static bool IsInterfaceIdle => UI is { isLoadingScreens: false, isUnloadingScreens: false } && (IsLoadingScreenOpen || UI is { isChangingScreen: false, isScreenFadeActive: false });
@@ -30,7 +30,7 @@ public sealed class RaceAssets
     /// <param name="circuit">Null while the match server hasn't chosen the circuit yet. Call again when it has.</param>
     public void LoadRace(Circuit? circuit, UIScreenSet.Type screenSet = UIScreenSet.Type.Simulation)
     {
-        // Unload the previous race first, because its circuit still shows the marks of that race.
+        // Unload the previous race first, because the grid boxes of that race are still painted on its circuit.
         if (Game.instance.vehicleManager.vehicleCount > 0) UnloadRace();
         if (circuit != null && circuit != _circuit)
         {

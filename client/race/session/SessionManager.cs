@@ -378,7 +378,7 @@ public sealed partial class SessionManager
 
     public string GetCurrentLapAndCounter() => Localisation.Format(Texts.LapOfLaps, Math.Max(mLap, 1), mLapCount);
 
-    /// <returns>Null outside a race.</returns>
+    /// <returns>The times at which cars have passed this gate, a point along the lap; null outside a race.</returns>
     public GateInfo? GetGateTimer(int inGateID) => mGateInfo?[inGateID];
     public GateInfo? GetStartFinishGate() => mGateInfo?[0];
     public int GetLapsRemaining() => mLapCount - mLap;

@@ -4,7 +4,10 @@ public sealed partial class CircuitScene : Component
     private readonly Dictionary<SimulationTeamData, TeamPitGarage> mTeamPitGaragesByTeam = [];
     private SimCircuitScene mGeometry = new();
 
-    /// <summary>How many degrees the track has to turn between two gates to be shown as a corner. The simulation's own limit is lower.</summary>
+    /// <summary>
+    /// How many degrees the track has to turn between two gates (points along the
+    /// lap) to be shown as a corner. The simulation's own limit is lower.
+    /// </summary>
     private const float MinCornerAngle = 7;
     private bool[] mCorners = [];
 
@@ -19,8 +22,9 @@ public sealed partial class CircuitScene : Component
     public PathDataComponent pitlaneEntryPath => mGeometry.pitlaneEntryPath;
     public PathDataComponent pitlaneExitPath => mGeometry.pitlaneExitPath;
 
-    /// <summary>The gates of the track at which the pit lane branches off and comes back.</summary>
+    /// <summary>The index of the track's gate (point along the lap) at which the pit lane branches off.</summary>
     public int pitlaneEntryTrackPathID => mGeometry.pitlaneEntryTrackPathID;
+    /// <summary>The index of the track's gate (point along the lap) at which the pit lane joins the track again.</summary>
     public int pitlaneExitTrackPathID => mGeometry.pitlaneExitTrackPathID;
     public int safetyCarEndGateID => mGeometry.safetyCarEndGateID;
     public int teamPitGarageCount => mGeometry.teamPitGarages.Length;
@@ -34,7 +38,7 @@ public sealed partial class CircuitScene : Component
 
     public PathDataComponent GetTrackPath() => mGeometry.GetTrackPath();
 
-    /// <param name="gate">The gate's index on the lap.</param>
+    /// <param name="gate">The index of the gate, which is one of the points along the lap.</param>
     public bool IsCorner(int gate) => mCorners[gate];
 
     public PathDataComponent GetTrackPath(int inLayout)

@@ -1,4 +1,4 @@
-/// <summary>The cars that have passed a gate of the lap, with their times.</summary>
+/// <summary>The times at which cars have passed a gate. Gates are points along the lap.</summary>
 public sealed class GateInfo
 {
     public record struct GateStandingsData(RacingVehicle vehicle, float time);

@@ -29,7 +29,7 @@ public interface IRaceView
     /// <summary>Whether a safety car, real or virtual, is out. All cars are then equally slow, whatever their tyres and engine modes.</summary>
     bool IsUnderSafetyCar => Flag is RaceFlag.SafetyCar or RaceFlag.VirtualSafetyCar or RaceFlag.SafetyCarEnding;
 
-    /// <summary>How far a safety-car phase has come, 0 to 1.</summary>
+    /// <summary>How much of the safety-car phase is over, from 0 to 1.</summary>
     float SafetyCarPhaseProgress { get; }
     RaceRules Rules { get; }
 
@@ -211,7 +211,7 @@ public interface ICarOrders
     /// <summary>The portrait of the engineer who talks to the driver on the radio.</summary>
     PortraitLook Engineer { get; }
 
-    /// <summary>Whether the stop can still be cancelled. Within the last gates before the pit lane it can't.</summary>
+    /// <summary>Whether the stop can still be cancelled. Shortly before the pit lane it can't.</summary>
     bool CanCancelPit { get; }
     void CancelPit();
 
@@ -225,7 +225,7 @@ public interface ICarOrders
     /// <summary>Seconds that the ordered stop will take.</summary>
     float PitTime { get; }
 
-    /// <summary>Seconds that a stop for this work would take.</summary>
+    /// <summary>Seconds that a pit stop for new tyres, a repair or both would take.</summary>
     float EstimatePitTime(bool tyres, bool repair);
 
     /// <summary>How many seconds the ordered stop takes for tyres, fuel and repairs, which are done one after the other.</summary>
@@ -258,7 +258,7 @@ public interface ICarOrders
     /// <summary>Whether the car has a fan boost, which can be used once per race.</summary>
     bool HasFanBoost { get; }
 
-    /// <summary>Gates from the car to the end of the next attack-mode zone; null if it doesn't pass another one.</summary>
+    /// <summary>How many gates (points along the lap) come before the end of the next attack-mode zone; null if no zone follows.</summary>
     int? GatesToAttackZoneEnd { get; }
 
     /// <summary>The car condition below which this engine mode wears the car out faster.</summary>

@@ -222,12 +222,12 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
             {
                 if (Game.instance.sessionManager is not { circuit: { } circuit } session || circuit.GetTrackPath().data is not { mAttackModeData: [var zone, ..] } track) return null;
                 var gatesToZoneEnd = zone.endGateID - (car.pathController.GetPreviousGate()?.id ?? 0);
-                // The zone only counts if the car's next gate still lies in it. Otherwise, count the gates to the zone on the next lap.
+                // If the car is about to leave the zone or has already left it, count the gates to the end of the zone on the next lap.
                 return gatesToZoneEnd > 1 ? gatesToZoneEnd : CompletedLaps + 1 < session.lapCount - LapsBehindLeader ? gatesToZoneEnd + track.gates.Count : null;
             }
         }
 
-        /// <summary>Some traits let the engine run as if the car were undamaged.</summary>
+        /// <summary>Returns 0 if a trait protects the car from the faster wear that a low condition causes.</summary>
         public float GetRedZoneCondition(EngineMode mode) => HasTraitBonus(RaceTraitShared.TraitBonus.RED_ZONE) || HasTraitBonus(RaceTraitShared.TraitBonus.RED_ZONE_UNDER_ERS) && Data.IsInActiveERSMode()
             ? 0 : DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.redZone ?? 0;
 
@@ -262,7 +262,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
             if (HasTraitBonus(RaceTraitShared.TraitBonus.DEFENCE_MODE)) energyModes.Add(ERSController.Mode.Defence);
             if (HasTraitBonus(RaceTraitShared.TraitBonus.PUSH_TO_PASS)) energyModes.Add(ERSController.Mode.PushToPass);
 
-            // The first mode decides what the car does while no mode is ordered.
+            // Put the default mode first. The car uses it as long as the player has ordered no other mode.
             if (energyModes.Count > 0) energyModes.Insert(0, energyModes[0] == ERSController.Mode.PushToPass ? ERSController.Mode.Off : ERSController.Mode.Harvest);
             return energyModes;
         }

@@ -6,7 +6,7 @@ public readonly struct NextStop(IRaceView race, ICarView car)
     /// <summary>The lap at whose end the car can stop.</summary>
     public int StopLap => car.CompletedLaps + 1 + _skippedLapCount;
 
-    /// <summary>The distance from the car to that stop, in laps.</summary>
+    /// <summary>The distance from the car to its next chance to stop, in laps.</summary>
     public float DistanceInLaps => 1 - car.LapProgress + _skippedLapCount;
 
     /// <summary>
@@ -28,7 +28,7 @@ public readonly struct NextStop(IRaceView race, ICarView car)
     /// <param name="laps">How many laps after the stop.</param>
     public float GetTrackWaterAfter(float laps) => race.GetTrackWaterAt(Math.Min(1, (StopLap + LeaderLeadInLaps + laps) / Math.Max(1, race.LapCount)));
 
-    /// <summary>Seconds that each tread loses because of water on the track, over this many laps after the stop.</summary>
+    /// <summary>Seconds that water on the track costs each kind of tread during the given number of laps after the stop.</summary>
     public TreadTimeCosts GetTreadCostsAfter(int laps)
     {
         var nextStop = this;

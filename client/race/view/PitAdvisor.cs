@@ -32,7 +32,7 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan PlanAfterStop, (
     /// <summary>A driver who would lose more than this many seconds by stopping now is told to wait.</summary>
     private const float NoticeableLoss = 2;
 
-    /// <summary>Whether the car loses more by driving on than by stopping at the next chance.</summary>
+    /// <summary>Whether the car loses more time by driving on than by making a pit stop at the next chance.</summary>
     public bool IsStopDue => Wins > TyrePlan.MinStopGain;
 
     public bool ShouldWait => Wins < -NoticeableLoss;

@@ -5,7 +5,7 @@
 /// <param name="SafetyCarLapsLeft">For how many more laps a safety car slows all cars down.</param>
 public readonly record struct PitLaneView(float Cost, float Entry, float Exit, float UsualCost, float SafetyCarLapsLeft)
 {
-    /// <summary>Seconds that a stop of another team is assumed to take, including the time lost by standing still.</summary>
+    /// <summary>Seconds that the crew of another team is assumed to need for a pit stop.</summary>
     private const float OpponentWorkSeconds = 4.5f;
 
     public static PitLaneView Of(IRaceView race, SimCircuitScene circuit)
@@ -15,7 +15,8 @@ public readonly record struct PitLaneView(float Cost, float Entry, float Exit, f
         var pitLane = new PitLaneView(usualCost, At(circuit.pitlaneEntryTrackPathID), At(circuit.pitlaneExitTrackPathID), usualCost, 0);
         if (!race.IsUnderSafetyCar || GetMeanCarSpeed(race) is not (> 0 and var now)) return pitLane;
 
-        // While all cars are slow, a stop costs less. At first they are still braking, so their speed is assumed not to exceed the limit.
+        // A stop costs less time while all cars are slow. When a virtual safety car has
+        // just come out, the cars are still braking, so use at most its speed limit.
         var seconds = float.MaxValue;
         if (race.Flag != RaceFlag.SafetyCar)
         {
@@ -85,7 +86,7 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
         var pitLane = race.PitLane;
         var queue = GetCrewWaitSeconds(race, car);
         var seconds = pitLane.GetCostFor(car) + (workSeconds ?? PitLaneView.GetCrewWorkSeconds(car)) + queue;
-        // Until the first gaps are measured, all gaps count as 0.
+        // Use 0 as the gap to the leader until it has been measured.
         var exitGap = (car.GapToLeader ?? 0) + seconds + GetTyreLossBeforePits(car, pitLane);
         var (position, carAhead, last) = (1, (ICarView?)null, float.MinValue);
         foreach (var other in race.Cars)
@@ -102,7 +103,7 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     /// <summary>Seconds that a car waits for the crew if it comes in right behind its team-mate.</summary>
     public static float GetCrewWaitSeconds(IRaceView race, ICarView car)
     {
-        // If the car only comes in one lap later, the crew has finished with a team-mate who is in the pits now.
+        // If the car comes in only on the next lap, ignore a team-mate who is in the pits now: the crew will have finished with him.
         var comesOneLapLater = car.Orders?.HasPassedPitEntry == true;
         foreach (var teamMate in race.Cars)
             if (teamMate.Team == car.Team && teamMate != car && teamMate is { IsOutOfRace: false, IsGoingToPit: true } && !(comesOneLapLater && teamMate.IsInPitLane) && car.GapToLeader - teamMate.GapToLeader is > 0 and var behind)

@@ -20,7 +20,7 @@ public sealed class TyrePlan
     private const float WornOutCostFactor = 1.7f;
 
     /// <summary>
-    /// Seconds that a stop has to gain to be recommended. In rain or traffic, it costs about this much more than the pit lane and the work.
+    /// Seconds that a stop has to gain to be recommended. In rain or traffic, a stop takes about one second longer than calculated.
     /// </summary>
     public const float MinStopGain = 1;
 
@@ -42,27 +42,27 @@ public sealed class TyrePlan
     private readonly float _stopCost;
 
     /// <summary>
-    /// Seconds that each tread loses because of water on the track, by lap. A lap that ends in the pits counts in full: the
-    /// cost of the pit lane is measured against cars on the track, and these lose time to the water as well.
+    /// Seconds that water on the track costs each kind of tread, by lap. A lap that ends in the pits counts in full: the time
+    /// lost in the pit lane is measured against cars on the track, and these lose time to the water as well.
     /// </summary>
     private readonly TreadTimeCosts[] _waterCosts;
 
     /// <summary>
-    /// For each lap and compound: the seconds from this lap to the finish if the lap is
-    /// begun on a new set of this compound, and for how many laps that set stays on the car.
+    /// What happens if the car begins a lap on a new set of tyres, by lap and compound:
+    /// how many seconds it needs from there to the finish, and for how many laps it keeps the set.
     /// </summary>
     private readonly (float Seconds, int Laps)[,] _stints;
 
     /// <summary>The best compound to begin each lap on, as an index into the available tyres.</summary>
     private readonly int[] _bestCompounds;
 
-    /// <param name="offer">The tyres to choose from. If two are equally good, the earlier one wins.</param>
-    /// <param name="getTyreLaps">How many laps a new set lasts.</param>
-    /// <param name="timeCost">Seconds per lap that a set costs in this condition, 0 to 1.</param>
+    /// <param name="offer">The compounds to choose from. If two are equally good, the first of them is chosen.</param>
+    /// <param name="getTyreLaps">Returns how many laps a new set of a compound lasts.</param>
+    /// <param name="timeCost">Returns how many seconds per lap a compound loses in a condition from 0 (worn out) to 1 (new).</param>
     /// <param name="laps">How many laps there are to drive.</param>
-    /// <param name="getTrackWater">The water on the track after this many laps.</param>
+    /// <param name="getTrackWater">Returns how much water is on the track after a number of laps.</param>
     /// <param name="workSeconds">Seconds that the crew needs for new tyres.</param>
-    /// <param name="getQualifyingPower">The qualifying power of a set; null after the start, when the first set is fitted in the pits.</param>
+    /// <param name="getQualifyingPower">Returns the qualifying power of a compound; null after the start, when the first set is fitted in the pits.</param>
     public TyrePlan(IReadOnlyList<Compound> offer, Func<Compound, float> getTyreLaps, Func<Compound, float, float> timeCost, int laps, Func<float, float> getTrackWater,
         PitLaneView pitLane, float workSeconds, Func<Compound, int>? getQualifyingPower = null)
     {
@@ -85,7 +85,7 @@ public sealed class TyrePlan
             }
         }
 
-        // A car that starts slowly is held up for most of the first lap, so the water at the start affects that whole lap.
+        // On the first lap, also count the water at the start, because a car that starts slowly is held up for most of that lap.
         TreadTimeCosts GetTreadCosts(float lap) => getQualifyingPower != null && lap < 1
             ? TreadTimeCosts.On(getTrackWater(lap)) * lap + TreadTimeCosts.On(getTrackWater(0)) * (1 - lap) : TreadTimeCosts.On(getTrackWater(lap));
     }
@@ -96,7 +96,7 @@ public sealed class TyrePlan
     /// <summary>For how many laps the first set stays on.</summary>
     public int FirstSetLaps => _stints[0, _bestCompounds[0]].Laps;
 
-    /// <summary>Seconds that each tread loses because of water on the first lap.</summary>
+    /// <summary>Seconds that water on the track costs each kind of tread on the first lap.</summary>
     public TreadTimeCosts FirstLapWaterCosts => _waterCosts[0];
 
     public Compound GetBestCompoundFrom(int lap) => _availableTyres[_bestCompounds[lap]];
@@ -116,7 +116,7 @@ public sealed class TyrePlan
     /// this lap, and for how many more laps it then keeps its tyres.
     /// </summary>
     /// <param name="tyreLaps">How many laps the fitted tyres last when they are new.</param>
-    /// <param name="left">How many of those laps are left at the end of this one.</param>
+    /// <param name="left">How many more laps the fitted tyres last, counted from the end of the current lap.</param>
     public (float Seconds, int Laps) ComputeStayingOut(Compound fittedCompound, float tyreLaps, float left)
     {
         var (stint, laps) = (FindBestStint(fittedCompound, ComputeWearCosts(fittedCompound, tyreLaps, tyreLaps - left, 0), 0, 0), 1 - _pitLane.Entry);
@@ -139,8 +139,11 @@ public sealed class TyrePlan
         return best;
     }
 
-    /// <summary>The seconds that wear costs, by the age of the set in laps, and by whether the lap ends in the pits (1) or not (0).</summary>
-    /// <param name="from">The point of the first lap at which the set is fitted, from 0 to 1.</param>
+    /// <summary>
+    /// Calculates how many seconds a car loses to tyre wear in each lap on a set. The first index of the
+    /// result is the age of the set in laps; the second is 1 if the lap ends in the pits, otherwise 0.
+    /// </summary>
+    /// <param name="from">How much of the first lap is already over when the set is fitted, from 0 to 1.</param>
     private float[,] ComputeWearCosts(Compound set, float tyreLaps, float usedLaps, float from)
     {
         var costs = new float[_bestCompounds.Length, 2];
@@ -152,7 +155,7 @@ public sealed class TyrePlan
         return costs;
     }
 
-    /// <summary>The seconds that wear costs on a part of a lap.</summary>
+    /// <summary>The seconds that a car loses to tyre wear on a part of a lap.</summary>
     private float GetWearCost(Compound set, float tyreLaps, float usedLaps, float laps)
     {
         var sum = 0f;
@@ -160,11 +163,11 @@ public sealed class TyrePlan
         return TyreCostFactor * sum / SamplesPerLap + GetWornOutCost(set, tyreLaps, usedLaps, laps);
     }
 
-    /// <summary>The additional seconds on the part of a lap for which the tyres are already worn out.</summary>
+    /// <summary>The additional seconds that a car loses on a part of a lap once its tyres are completely worn out; 0 if they last.</summary>
     private static float GetWornOutCost(Compound set, float tyreLaps, float usedLaps, float laps) =>
         WornOutCostFactor * Math.Clamp(usedLaps + laps - tyreLaps, 0, laps) * SimDesignDataManager.GetCompoundData(set).cliffConditionTimeCost;
 
-    /// <summary>Seconds that each tread loses because of water between two points of the race, both counted in laps.</summary>
+    /// <summary>Seconds that water on the track costs each kind of tread between two points of the race, which are given in laps.</summary>
     public static TreadTimeCosts GetWaterCosts(Func<float, TreadTimeCosts> getTreadCosts, float from, float to)
     {
         var costs = default(TreadTimeCosts);

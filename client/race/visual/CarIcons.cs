@@ -9,7 +9,7 @@ public sealed class CarIcons : Graphic
 {
     private const float Width = 25, Height = 20, PlayerZoom = 1.4f, Step = 13, MaxOffsetSteps = 14, NameGap = 3, Timeout = .7f, FadeSeconds = .2f;
 
-    /// <summary>How much of the screen the race display covers at the left, at the top and at the bottom.</summary>
+    /// <summary>The size of the panels at the left, top and bottom of the screen during a race, in pixels of a 1280 x 720 window.</summary>
     private const float CoveredLeft = 256, CoveredTop = 72, CoveredBottom = 136;
 
     private sealed class Plate
@@ -72,7 +72,10 @@ public sealed class CarIcons : Graphic
 
     private static int Rank(VisualVehicle car) => 100 * (3 - car.iconLayer) + (car.vehicle is RacingVehicle racing ? racing.mStandingsPosition : 0);
 
-    /// <summary>Finds where a car is on the screen, and which direction leads off the road there. False if it is out of sight.</summary>
+    /// <summary>
+    /// Finds a car's position on the screen, and the direction from the
+    /// car to the side of the road. False if the car is out of sight.
+    /// </summary>
     private bool LocateCar(Camera camera, VisualVehicle car)
     {
         var (position, size) = (car.Node.Transform.Position, Node.Rect.Size);

@@ -18,7 +18,7 @@ public sealed partial class CircuitScene
     /// <summary>The shape of the road and the racing line, for cameras and cars. Also exists without a window.</summary>
     public TrackProfile? road { get; private set; }
 
-    /// <summary>Null without a window, when nothing is drawn.</summary>
+    /// <summary>The 3D model of the circuit; null if the game runs without a window, because nothing is drawn then.</summary>
     public CircuitModel? visual { get; private set; }
     public EnvironmentManager? environmentManager { get; private set; }
     public StartLights? startLights { get; private set; }
@@ -159,7 +159,7 @@ public sealed partial class CircuitScene
         else while (steps.MoveNext()) { }
     }
 
-    /// <summary>Draws the images one per frame, so that the game doesn't freeze.</summary>
+    /// <summary>Draws the grid in each kind of weather, with only one image per frame, so that the game doesn't freeze.</summary>
     private IEnumerator<Wait> DrawInEachWeather(Venue venue, TrackProfile track)
     {
         var carRenderer = CarRenderManager.instance;

@@ -15,8 +15,8 @@ public sealed class Steering
     private const float laneChangeSeconds = 0.1f;
 
     /// <summary>
-    /// Distances in metres: between the middles of two cars that drive side by side, and of two cars that drive one
-    /// behind the other; and how much further apart than that two cars are when they begin to make room for each other.
+    /// The smallest distances between the middles of two cars, in metres: first side by side, then one behind the other.
+    /// Two cars begin to make room for each other <c>approachDistance</c> metres before they would come too close.
     /// </summary>
     private const float sideBySideDistance = 4, behind = 5.9f, approachDistance = 30;
 
@@ -90,7 +90,10 @@ public sealed class Steering
 
     private static bool IsPitLane(PathType path) => path is PathType.PitlaneEntry or PathType.Pitlane or PathType.PitlaneExit;
 
-    /// <summary>The line to follow: the racing line, the pit lane or, into boxes and garages, the reported position itself.</summary>
+    /// <summary>
+    /// How far the line that a car follows is from the middle of the road: the racing line on the track, the pit lane
+    /// in the pits. On the way into a pit box or a garage, the car follows the position that the race reports.
+    /// </summary>
     private static float GetGuideOffset((float Line, float Lane, float Off) guideOffsets, PathType path) => path == PathType.Track ? guideOffsets.Line : IsPitLane(path) ? guideOffsets.Lane : guideOffsets.Off;
 
     private (float From, float To) GetOffsetRange()
@@ -124,7 +127,7 @@ public sealed class Steering
                 foreach (var other in cars) FallBackBehind(one.steering, other.steering, lap);
     }
 
-    /// <summary>Metres along the road from one car to the other, as they are shown.</summary>
+    /// <summary>How many metres the other car is ahead along the road, where the cars are drawn; negative if it is behind.</summary>
     private static float Ahead(Steering one, Steering other, float lap) => MathF.IEEERemainder(other.mRoadDistance - one.mRoadDistance, lap) + one.mFallBackDistance - other.mFallBackDistance;
 
     private static void Part(Steering one, Steering other, float lap)
@@ -132,8 +135,8 @@ public sealed class Steering
         const float sharePerRound = 0.25f;
         if (!one.IsOnRoad || !other.IsOnRoad) return;
         var ahead = Ahead(one, other, lap) + (other.speed - one.speed) * laneChangeSeconds;
-        // Cars that are further apart on the road need less space between them, so
-        // that they return to their lines gradually and don't jump back.
+        // The further one car is ahead of the other, the less they move aside for each other.
+        // So they return to their own lines gradually after overtaking, instead of jumping back.
         var neededSpace = sideBySideDistance * Math.Min(1, (behind + approachDistance - MathF.Abs(ahead)) / approachDistance);
         var side = other.mSideOffset < one.mSideOffset ? -1 : 1;
         var missingSpace = neededSpace - (other.mTargetOffset - one.mTargetOffset) * side;
@@ -155,8 +158,8 @@ public sealed class Steering
 
     private void SteerOnScreen(Transform carTransform)
     {
-        // The most metres that a car may move sideways, or fall back, for each metre driven. This keeps
-        // the car from darting across the road, and a car that falls back from standing still.
+        // Limit how many metres a car moves sideways, or falls back, for each metre that it drives.
+        // Otherwise it would dart across the road, or would seem to stand still while it falls back.
         const float maxSideSlope = 0.15f, maxFallBackSlope = 0.5f, swerveDecay = 0.3f, minLookAhead = 4;
         var lookAhead = minLookAhead + speed * laneChangeSeconds;
         var (side, back, rearAxlePosition) = (mSideOffset, mFallBackDistance, mShownPosition - new Vector3(MathF.Sin(mHeading), 0, MathF.Cos(mHeading)) * rearAxleDistance);

@@ -147,7 +147,10 @@ public sealed class VisualVehicle : Component
         mCarModel?.SetWheelsHidden(areWheelsOff);
     }
 
-    /// <summary>Shows models near by and icons far away, unless the player wants only one of them.</summary>
+    /// <summary>
+    /// Shows the car as a model near the camera and as an icon far away,
+    /// unless the player has chosen to see only models or only icons.
+    /// </summary>
     private void UpdateDisplayMode()
     {
         switch (ShowCarSettings.GetMode())

@@ -18,7 +18,7 @@ public sealed class VisualVehicleManager
     public bool isShowingIcons => mCarIcons.IsShowing;
     public Node GetCarContainer() => mCarContainer;
 
-    /// <summary>Call as soon as the teams of a race are known, before its cars are created.</summary>
+    /// <summary>Starts to build the models and liveries of all cars in a race. Call this as soon as the race's teams are known.</summary>
     public void Prepare(Championship inChampionship)
     {
         if (!World.Current.HasWindow) return;

@@ -171,9 +171,8 @@ public sealed class CommentaryManager
     }
 
     /// <summary>
-    /// Announces places gained and lost, compared with the place that was announced last. So a place that is gained and lost again
-    /// within seconds isn't mentioned. A loss isn't announced either
-    /// while the driver is gaining places again, nor a gain while he is losing them.
+    /// Announces that a driver has gained or lost places since his place was last announced. A place that is gained and lost
+    /// again within seconds isn't mentioned. A loss isn't announced while he is gaining places again, and vice versa.
     /// </summary>
     private void CheckPosition(RacingVehicle vehicle, int car)
     {

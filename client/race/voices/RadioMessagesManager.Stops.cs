@@ -7,8 +7,8 @@ public sealed partial class RadioMessagesManager
     private const float WearMessageInterval = 5;
 
     /// <summary>
-    /// Seconds that the player has to react to a call before the other car is called. One crew
-    /// serves both cars, so whether the first car stops decides whether the second should.
+    /// After one car has been called to the pits, the player has this many seconds to decide before the other car is
+    /// called. One crew serves both cars, so whether the second car should stop depends on whether the first one does.
     /// </summary>
     private const float PlayerReactionSeconds = 4;
 
@@ -26,7 +26,10 @@ public sealed partial class RadioMessagesManager
     /// <summary>The calls to the pits that one car has received.</summary>
     private sealed class PitCalls
     {
-        /// <summary>The number of pit stops that the car had made when the other values were last reset.</summary>
+        /// <summary>
+        /// The car's number of pit stops when this was last checked. If it
+        /// has risen, the car has new tyres and can be called in again.
+        /// </summary>
         public int StopCount;
 
         /// <summary>
@@ -51,7 +54,7 @@ public sealed partial class RadioMessagesManager
             foreach (var source in TyreWearSources) mCars[car].Sent[(int)source] = false;
         }
 
-        // Tell a driver if his tyres only last to the finish when he drives more calmly, but not on the last lap.
+        // Unless it is the last lap, tell a driver if his tyres will only last to the finish if he drives more calmly.
         if (!mCars[car].Sent[(int)Source.ChooseCalmerStyle] && session.lap < session.lapCount && HasTooFewTyreLaps(own.DrivingStyle) && own.Orders!.DrivingStyles.Any(style => !HasTooFewTyreLaps(style)))
             ExecuteMessage(Source.ChooseCalmerStyle, car);
 
@@ -67,7 +70,7 @@ public sealed partial class RadioMessagesManager
         if (!advice.IsStopDue) return;
         if (mPendingCall.Car != car && mTime < mPendingCall.Until && FindPlayerCar(session, mPendingCall.Car) is { IsGoingToPit: false }) return;
 
-        // Having the wrong tyres matters more than how worn they are. One message about it per lap is enough.
+        // First check whether the car has the wrong kind of tyres, because that matters more than wear. Say so only once per lap.
         if (pitCalls.TreadAdviceLap == own.CompletedLaps) return;
         var tyreMessage = FindTyreAdvice(TyreSet.GetTread(own.Tyres), TyreSet.GetTread(advice.Tyres));
         if (tyreMessage is { } newMessage && !mCars[car].Sent[(int)newMessage])
@@ -87,8 +90,8 @@ public sealed partial class RadioMessagesManager
     private void HoldBackOtherCall(int car) => mPendingCall = (car, mTime + PlayerReactionSeconds);
 
     /// <summary>
-    /// Calls a car in once per set of tyres, early enough for the player to think. Waiting until a tenth of the tyres is left would
-    /// be too late: in short races, which wear out a set in two or three laps, so little is only left right before the pit entry.
+    /// Calls a car to the pits, once for each set of tyres and early enough for the player to think. In short races, tyres only
+    /// last two or three laps. A call that waited until they are almost worn out would often come right before the pit entry.
     /// </summary>
     /// <param name="wrongTyresMessage">The message that says why the tyres don't suit the track; null if they are only worn.</param>
     private void CallToPits(SessionManager session, ICarView own, Source? wrongTyresMessage, Compound neededCompound)
@@ -119,8 +122,8 @@ public sealed partial class RadioMessagesManager
     private static string GetCallText(int car) => Localisation.Localise(car == 0 ? Texts.RadioCallIn : Texts.RadioCallInOther);
 
     /// <summary>
-    /// The call to change to tyres that the track only needs from a later lap on; null if the track needs them already. The
-    /// text names that lap. The car is called in earlier, because its present tyres don't last until then.
+    /// The text of a pit call for tyres that only suit the track from a later lap on. The text names that lap. The car has to
+    /// stop earlier, because its present tyres don't last that long. Null if the new tyres suit the track already.
     /// </summary>
     private static string? GetChangeCallText(IRaceView race, Compound neededCompound, int car) => PitAdvice.GetTreadChangeText(race, neededCompound) is { } change ? $"{GetCallText(car)} {change}" : null;
 
@@ -153,8 +156,8 @@ public sealed partial class RadioMessagesManager
     };
 
     /// <summary>
-    /// Points out a cheap stop behind a safety car to one of the two cars: of those that reach the pits in time and would
-    /// gain by stopping, the one with the more worn tyres. A car that was called in at this very moment is left out.
+    /// When a safety-car phase begins, tells the player that a pit stop now costs less time. Only one of his cars gets this
+    /// message. If both cars would gain from a stop, it is the one with the more worn tyres.
     /// </summary>
     private void CheckFlag(SessionManager session)
     {

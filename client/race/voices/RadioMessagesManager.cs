@@ -14,7 +14,7 @@ public sealed partial class RadioMessagesManager
 
     public delegate void NewRadioMessage(int carID, Category category, Source source, string text);
 
-    /// <summary>The ID of a tutorial step. No radio messages are sent while this step is one of the next ten.</summary>
+    /// <summary>The ID of a tutorial step. No radio messages are sent during the ten steps before it.</summary>
     public const uint tutorialStepId = 0xE8F3A502;
     private const int SilentStepsBeforeTutorialStep = 10;
 

@@ -17,7 +17,7 @@ public class SignInService
     /// <summary>Whether the first start asks the player how he wants to log in.</summary>
     public virtual bool ShouldOfferLoginChoice => IsAvailable;
 
-    /// <summary>Whether this machine's key opens no career at the backend.</summary>
+    /// <summary>Whether the backend has no career for this machine's key.</summary>
     public bool HasNoCareerForMachineKey { get; set; }
 
     /// <summary>Whether a token is needed only for the first login. From then on, the machine's own key opens the career.</summary>
@@ -47,7 +47,7 @@ public sealed partial class PlayFabAccountManager
 {
     private Action? mOnLinkedFailed, mOnLoginCancelled;
 
-    /// <summary>Called when the player has logged in to, or out of, his friends account.</summary>
+    /// <summary>Called when the player has logged in to, or out of, the account with which he signs in instead of using this machine's key.</summary>
     public Action? onFacebookConnected, onFacebookDisconnected;
 
     /// <summary>Whether the player can choose between several ways to log in.</summary>

@@ -22,7 +22,7 @@ public sealed partial class PlayFabAccountManager
     private PlayFabLoginHandler? mLoginHandler;
     private LoginReply? mPlayfabLoginData;
 
-    /// <summary>The store that an experiment chose for this player; empty for the usual one.</summary>
+    /// <summary>The version of the shop that an A/B test has assigned to this player; empty for the usual one.</summary>
     public string mStoreOverride { get; private set; } = "";
 
     public readonly AppleSigninManager signWithApple = new();
@@ -111,7 +111,8 @@ public sealed partial class PlayFabAccountManager
         Preferences.SetInt(PreferenceKeys.ShowLoginButtons, 1);
         Preferences.Save();
 
-        // Errors of the storage have a text for the player: the disk is full, or the data was damaged and a copy was kept.
+        // If the backend couldn't read or write the career, tell the player why: the
+        // disk is full, or the data was damaged and a copy of it was kept.
         var text = StorageMessages.GetText(error.Code);
         UIManager.instance.TryShowDialogWhenReady(ShowLoginError, null, 60);
 

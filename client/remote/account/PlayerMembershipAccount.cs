@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Connects the VIP membership to the game: its token is one of the player's items, and its rewards are added to his balances.</summary>
+/// <summary>Finds the player's VIP membership among his items, and adds the rewards for members to his balances.</summary>
 public sealed class PlayerMembershipAccount : IMembershipAccount
 {
     public ItemInstance? MembershipToken => Game.instance.inventoryManager.GetVIPToken();

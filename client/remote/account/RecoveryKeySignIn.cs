@@ -29,7 +29,7 @@ public sealed class RecoveryKeySignIn : SignInService
     /// <summary>Tells the player which career the key opens, and lets him confirm before it replaces the one on this machine.</summary>
     private static void AskToConfirmCareer(string key, Action<string?> onDone, Action<string> onFail)
     {
-        // While the game starts, there is no career yet that could be replaced.
+        // Don't ask while the game starts, because no career is open yet that the other one could replace.
         if (!Game.IsActive() || App.instance.isBootingUp)
         {
             onDone(RecoveryKeys.GetLoginIdentity(key));

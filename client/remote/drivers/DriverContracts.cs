@@ -25,7 +25,7 @@ public static class DriverContracts
     public static void InitDriverContract(DriverInventoryItem driver, Action? onFinished, Action? onFailed = null) =>
         CallBackend(server => server.Driver_InitContract(new() { DriverID = driver.itemId }), driver, _ => onFinished?.Invoke(), onFailed);
 
-    /// <summary>Restarts the contract negotiations with a driver, who has his full patience again.</summary>
+    /// <summary>Restarts the contract negotiations with a driver, who then has his full patience again.</summary>
     public static void ResetDriverContract(DriverInventoryItem driver, Action? onFinished, Action? onFailed = null, bool blocksInput = false) =>
         CallBackend(server => server.Driver_ResetContract(new() { DriverID = driver.itemId }), driver, _ => onFinished?.Invoke(), onFailed, blocksInput);
 

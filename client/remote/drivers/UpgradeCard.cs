@@ -5,7 +5,7 @@ public static class UpgradeCard
 {
     private const int MaxSkillPoints = 100;
 
-    /// <summary>Whether the last call has succeeded.</summary>
+    /// <summary>Whether the last request to level up or retrain a driver has succeeded.</summary>
     public static bool IsReady() => Services.Current.IsCardUpgradeReady;
     public static void Clear() => Services.Current.IsCardUpgradeReady = false;
 

@@ -24,7 +24,7 @@ public static class HeadquartersUpgrade
     public static void OnTimerExpired()
     {
         var now = Services.Current.Clock.UtcNow;
-        // Ignore the sign of the difference, because the clock may have been set back since the last check.
+        // Use the absolute value of the time since the last check, because it is negative if the clock was set back.
         if ((now - Services.Current.LastHeadquartersCheckTime).Duration() < TimeSpan.FromSeconds(SecondsBetweenChecks) || !Services.Current.IsOnline || UIManager.instance.dialogBoxManager.openDialogs.Any(dialog => dialog is FinanceDialogBox or TalkingToPlayfabDialogBox)) return;
         Services.Current.LastHeadquartersCheckTime = now;
         RequestFactoryState();
@@ -33,8 +33,8 @@ public static class HeadquartersUpgrade
     private static void RequestFactoryState() => CallBackend(server => server.HQ_CheckForHQUpdate(new() { EngineerCreationData = CreateApplicants() }), UIManager.instance.RefreshCurrentPage, blocksInput: false);
 
     /// <summary>
-    /// Asks the backend for the state of the factory when new applicants, an
-    /// extension or a project have been due for three seconds. Not during a race.
+    /// Asks the backend for the factory's new state when a countdown ended at least three seconds ago:
+    /// for new applicants, an extension or a project. Does nothing during a race.
     /// </summary>
     public static void CheckRefreshTimers()
     {

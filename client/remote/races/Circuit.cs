@@ -42,7 +42,7 @@ public class Circuit : CircuitEntry, ICircuitTextValues
     Enum ICircuitTextValues.CircuitEnum => (ECircuit)CircuitEnum;
     string IGenderedWord.GenderKey => Name;
 
-    /// <summary>Copies all data from another circuit, except the reference lap time and whether players can choose it.</summary>
+    /// <summary>Copies all data from another circuit, except its reference lap time and whether players can choose that circuit.</summary>
     public void Copy(Circuit circuit)
     {
         (ID, Name, Country, CircuitEnum, Layout) = (circuit.ID, circuit.Name, circuit.Country, circuit.CircuitEnum, circuit.Layout);

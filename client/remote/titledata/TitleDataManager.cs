@@ -80,7 +80,7 @@ public sealed partial class TitleDataManager : RemoteCache
         if (HasCachedKey(DAILY_REWARD_INDEX))
         {
             mDailyRewardIndex = Number(DAILY_REWARD_INDEX);
-            // Store when this day began, not the current time: the day may already be over.
+            // Store the time at which the day with this index began, not the current time, because that day may already be over.
             mDailyRewardIndexServerTimestamp = CareerCalendar.DayStart(mDailyRewardIndex);
         }
         ReadIfCached(FEATURE_TOGGLE, ref mFeatureToggle);

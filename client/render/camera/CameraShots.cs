@@ -78,8 +78,8 @@ internal sealed class FinishShot
     private RacingVehicle? mFinishing;
 
     /// <summary>
-    /// The car during whose finish the player moved the camera himself.
-    /// The view of the finish line isn't shown for this car again.
+    /// The last car for which the player left the view of the finish line
+    /// by moving the camera. This view isn't shown for the car again.
     /// </summary>
     private RacingVehicle? mCarWithSkippedView;
     private double mEarliestSwitchTime;
@@ -115,8 +115,8 @@ internal sealed class FinishShot
     {
         const float minMetresToFinish = 1200, minLapProgress = 0.2f;
         var teamMate = Game.instance.vehicleManager.GetPlayerVehicles().FirstOrDefault(static car => car.vehicleData is { hasSeenChequeredFlag: false, isRetired: false });
-        // A team-mate who has just crossed the line may have finished, too,
-        // because online races report a finish a moment later. Don't follow him.
+        // Don't follow a team-mate who has only just crossed the line. He may have finished
+        // the race as well, because online races report a finish a moment later.
         if (teamMate == null || teamMate.pathController.GetDistanceAlongTrackPath01() < minLapProgress) return;
         // If the team-mate is about to finish, wait for him at the line.
         // A camera that flew to him would have to come back at once.

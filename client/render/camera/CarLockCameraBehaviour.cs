@@ -12,8 +12,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     internal const float defaultFov = 48;
     private const float startingZoomNormalized = 0, iconZoomThreshold = 0.25f, SecondsWithManualView = 4;
 
-    // How steeply the camera may look down, in degrees. Near the car it can
-    // be so low that the horizon, the stands and the sky come into view.
+    // The limits of the angle at which the camera looks down, in degrees. Near the car, the camera
+    // can be so low that the horizon, the stands and the sky come into view.
     public float minPitchAtMinZoom = 9, maxPitchAtMinZoom = 60, minPitchAtMaxZoom = 80, maxPitchAtMaxZoom = 90;
 
     /// <summary>
@@ -35,8 +35,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     private double mManualViewEndTime;
 
     /// <summary>
-    /// Turns the view to the nearest fight between cars, until the player chooses
-    /// an angle himself. That angle is kept as long as he follows this car.
+    /// Turns the view so that it shows the followed car and its nearest rival. Once the player
+    /// has chosen an angle himself, that angle is kept as long as he follows this car.
     /// </summary>
     private readonly NearestFight mNearestFight = new();
     private Node? mFollowedCar;
@@ -125,14 +125,14 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
 
     public override void ClearReferences()
     {
-        // Forgets the finish and the followed car. Otherwise the next race would begin with the camera flying away from them.
+        // Forget the finish and the followed car. Otherwise the next race would begin with the camera flying away from them.
         (mFinishShot, mFollowedCar, lookAtPoint) = (new(), null, null);
         mNearestFight.Reset();
     }
 
     /// <summary>
-    /// Turns the view smoothly to where the most can be seen: towards a
-    /// fight, along the road, or away from buildings that hide the car.
+    /// Turns the view smoothly to where the most can be seen: towards a rival
+    /// near by, along the road, or away from buildings that hide the car.
     /// </summary>
     private void TurnToBestView(float delta)
     {
@@ -212,7 +212,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         const float roofHeight = 0.9f, halfCarLength = 1, widthHiddenFromBehind = 2.2f, widthHiddenFromSide = 5, maxPitch = 30;
         if (mCameraController.vehicle?.visualVehicle is not { } followedCar) return 0;
         var (requiredPitch, ahead) = (0f, followedCar.Node.Transform.Forward);
-        // Two cars hide each other over their whole length when they are seen from the side.
+        // Another car hides more of the followed car when both are seen from the side than when they are seen from behind.
         var width = float.Lerp(widthHiddenFromBehind, widthHiddenFromSide, MathF.Abs(ahead.X * z - ahead.Z * x));
         foreach (var other in Game.instance.sessionManager.standings)
         {
@@ -248,8 +248,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
 
     private void ChangeLookBias(LookBias inBias)
     {
-        // If nothing changes, don't start a transition. Otherwise the camera would fall behind
-        // the cars at the start of the race, when the panel with the start lights closes.
+        // If the car is already shown in this part of the screen, don't start a camera movement. Otherwise the camera
+        // would fall behind the cars at the start of the race, when the panel with the start lights closes.
         if (inBias == mCurrentLookBias) return;
         mCurrentLookBias = inBias;
         imageShift = GetImageShift(inBias);

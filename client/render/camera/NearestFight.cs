@@ -1,13 +1,13 @@
 using System.Numerics;
 
-/// <summary>Finds the rival that the followed car is fighting with, and the direction from which a camera sees both cars.</summary>
+/// <summary>Finds the nearest rival of the car that the camera follows, and the direction from which the camera sees both cars.</summary>
 internal sealed class NearestFight
 {
-    // A rival can be at most this many metres ahead or behind, measured along the road.
+    // How far ahead or behind another car can be, in metres along the road, to count as a rival.
     private const float ahead = 75, behind = 55;
 
     /// <summary>
-    /// How many seconds the camera waits before it turns from a fight ahead to a fight behind, or back. After
+    /// How many seconds the camera waits before it turns from a rival ahead to a rival behind, or back. After
     /// overtaking a rival, the car often reaches the next one soon, so that the camera needn't turn at all.
     /// </summary>
     private const float secondsBeforeTurningRound = 3;
@@ -15,12 +15,12 @@ internal sealed class NearestFight
     private bool mIsLookingBack;
     private float mSecondsWithFightOnOtherSide;
 
-    /// <summary>The offset from the followed car to the point that the camera should look at, which lies towards the fight.</summary>
+    /// <summary>How far the point that the camera looks at is moved from the followed car towards its rival.</summary>
     public Vector3 LookAtOffset { get; private set; }
 
     public void Reset() => (mIsLookingBack, mSecondsWithFightOnOtherSide) = (false, 0);
 
-    /// <summary>Call instead of <see cref="Off"/> while there is no fight to show, or the player looks elsewhere.</summary>
+    /// <summary>Lets the camera look at the followed car alone again. Call this in each frame in which no rival should be shown.</summary>
     public void StopShowingFight(float delta)
     {
         Reset();
@@ -28,13 +28,13 @@ internal sealed class NearestFight
     }
 
     /// <summary>
-    /// How far the camera has to turn round the followed car to show
-    /// the fight, in radians. Without a fight, it shows the road ahead.
+    /// How far the camera has to turn round the followed car to show its
+    /// rival as well, in radians. Without a rival, it shows the road ahead.
     /// </summary>
     public float Off(float angle, Vehicle car, TrackProfile road, float delta)
     {
-        // The camera should stand this many radians beside the direction of
-        // the road. It only turns if it is off by more than the second value.
+        // The camera should look along the road from a little to the left or right. Small deviations
+        // from this angle are ignored, so that the camera doesn't turn all the time. Angles are in radians.
         const float angleToRoad = 0.46f, patience = 0.12f, maxLookAtOffset = 1.8f;
         var (carAhead, carBehind) = (FindNearestCar(car, road, 1, ahead), FindNearestCar(car, road, -1, behind));
         mSecondsWithFightOnOtherSide = (carAhead == null && carBehind != null) == mIsLookingBack ? 0 : mSecondsWithFightOnOtherSide + delta;

@@ -104,7 +104,10 @@ public class DioramaCameraBehaviour : CameraBehaviour
     }
 }
 
-/// <summary>Shows the whole track from above. It opens at its smallest distance, so zooming in once leads back to the car.</summary>
+/// <summary>
+/// Shows the whole track from above. It starts at its smallest distance:
+/// as soon as the player zooms in, the camera returns to the followed car.
+/// </summary>
 public sealed class StaticCameraBehaviour : DioramaCameraBehaviour
 {
     public StaticCameraBehaviour() => (minZoom, maxZoom) = (1, 1.2f);
@@ -118,8 +121,8 @@ public sealed class StaticCameraBehaviour : DioramaCameraBehaviour
         base.SetFixedPosition(inCamera, inWorldOrigin);
         imageShift = inCamera?.Shift ?? default;
 
-        // Lets the camera that follows cars zoom out until it shows as much as this one.
-        // Its field of view is wider, so it needs less distance for that.
+        // Let the camera that follows a car zoom out until it shows the whole track as well.
+        // Its field of view is wider than that of this camera, so it needs less distance.
         const float halfFovOfFollowingCamera = 24;
         CarLock.SetMaxZoom(mRadius * MathF.Tan(mFov * MathF.PI / 360) / MathF.Tan(halfFovOfFollowingCamera * MathF.PI / 180));
     }

@@ -18,7 +18,7 @@ public sealed class SessionCameraController : Component
 
     private Behaviour mBehaviour = Behaviour.Count, mPreviousBehaviour = Behaviour.Count;
 
-    /// <summary>How blurred the image is far above and below the car, at the best quality.</summary>
+    /// <summary>How strongly the image is blurred far above and below the car. Only used at the best graphics quality.</summary>
     private const float tiltShift = 0.006f;
 
     private Node? mTarget, mPreviousTarget;
@@ -42,8 +42,8 @@ public sealed class SessionCameraController : Component
     public Node? target => mTarget.IsAlive() ? mTarget : null;
 
     /// <summary>
-    /// The position of the followed car, without its latest moves to the side,
-    /// which cameras follow more slowly. Without a car, the middle of the track.
+    /// The position that cameras follow. It is the position of the followed car, but it moves to the
+    /// side more slowly than the car, so that the view stays calm. Without a car, it is the middle of the track.
     /// </summary>
     public Vector3 targetPosition => target is { } followedCar ? followedCar.Transform.Position - (mVehicle?.visualVehicle?.steering.swerve ?? default) : mWorldOriginStatic;
     public Node? previousTarget => mPreviousTarget;
@@ -92,7 +92,7 @@ public sealed class SessionCameraController : Component
         if (!inEnable) DisableAllBehaviours();
         else
         {
-            // A player who was watching the whole track comes back to that view.
+            // When the player returns to the race, show the whole track again if he was watching it before.
             var (next, duration) = inUsage switch
             {
                 Usage.TrackOverview => (Behaviour.Diorama, 0f),
@@ -151,7 +151,10 @@ public sealed class SessionCameraController : Component
         SetTransitioning(transition);
     }
 
-    /// <summary>Lets the flight to a distant car begin close to it, because there is nothing to see on the way.</summary>
+    /// <summary>
+    /// When the camera has to fly to a distant car, lets the flight begin
+    /// close to that car, because there is nothing to see on the way.
+    /// </summary>
     private void StartFlightNearTarget()
     {
         const float maxShortFlightLength = 350, maxDistanceBesideCar = 25, back = 90, height = 26, ahead = 0.5f;
@@ -277,7 +280,7 @@ public sealed class SessionCameraController : Component
         transform.Position = position;
 
         var distance = Vector3.Distance(position, focusPoint);
-        // A camera low over the road has to show the road right in front of it, however far away the followed car is.
+        // If the camera is low over the road, also draw the road right in front of the camera, even if the followed car is far away.
         mCamera.NearDistance = Math.Max(0.3f, Math.Min(distance * 0.03f, position.Y * 0.5f));
         mCamera.FocusPoint = focusPoint;
     }
@@ -309,7 +312,7 @@ public sealed class SessionCameraController : Component
     private Vector3 GetTargetMovement()
     {
         var offset = (IsFollowingCar || mIsTransitioning && IsLookingAtCar) && target == mLastFrameTarget ? targetPosition - mLastFrameTargetPosition : default;
-        // Remember this even while the camera looks at something else, so that it can follow the car at once afterwards.
+        // Remember the car's position even while the camera looks at something else. Then it can follow the car at once afterwards.
         (mLastFrameTarget, mLastFrameTargetPosition) = (target, targetPosition);
         return offset;
     }
@@ -334,7 +337,7 @@ public sealed class SessionCameraController : Component
         return Quaternion.Slerp(finalRotation, Angles.GetLookRotation(focusPoint - position), share);
     }
 
-    /// <summary>The camera lags behind a car that turns and catches up slowly on the straights.</summary>
+    /// <summary>Lets the camera lag behind the followed car in corners, and slowly catch up with it on the straights.</summary>
     private void UpdateDampening()
     {
         const float minOrbitSpeed = 3e-4f, minDampening = 0.1f;

@@ -269,7 +269,7 @@ internal sealed class CarMeshBuilder(int level)
         var outline = surface.GetCrossSection(surface.Back, 4);
         const int shoulderIndex = 8;
 
-        // Seen from far away, every other row is enough.
+        // In models for cars far away, use only every second row of the grid.
         var step = Level > 1 ? 2 : 1;
         foreach (var side in new[] { -1f, 1 })
             for (var row = 0; row + 1 < rows.Length; row += step)

@@ -331,8 +331,8 @@ public static class CarMeshes
     };
 
     /// <summary>
-    /// A wheel whose axle lies along x. A band on the tyre has the colour
-    /// of the compound, or is grey if there is none, as in the studio.
+    /// A wheel whose axle lies along x. A band on the tyre has the
+    /// colour of the compound; it is grey if no compound is given.
     /// </summary>
     /// <param name="level">
     /// The level of detail: 0 for wheels close to the camera, 1 for wheels further away, 2 for distant

@@ -139,7 +139,7 @@ public sealed class CarModel
 
     public void ToggleDriver(bool on) => _driverNode?.SetActive(on);
 
-    /// <summary>Hides or shows the wheels: while a crew changes them, the car stands on its jacks.</summary>
+    /// <summary>Hides the wheels while a pit crew changes them, or shows them again.</summary>
     public void SetWheelsHidden(bool areHidden) => Array.ForEach(_wheels, wheel => wheel.SetActive(!areHidden));
 
     public void SetTyres(Compound compound)

@@ -20,8 +20,8 @@ public readonly record struct PaintFinish(float Smoothness, float SecondarySmoot
 }
 
 /// <summary>
-/// Paints the texture of a livery, called its sheet. One formula maps the whole car to it without seams: the car's
-/// left side is above its right side on the sheet, and the lowest fifth holds plain colours.
+/// Paints the texture of a livery, called its sheet. The car's left side is at the top of the sheet,
+/// its right side below that, and the lowest fifth holds plain colours, the car's number and its sponsor.
 /// </summary>
 public static class LiverySheet
 {

@@ -104,7 +104,7 @@ public sealed partial class CircuitModel
     {
         const int rows = 8;
         const float top = 9, back = 12, rowHeight = 0.8625f, depth = 1.4375f, personHeight = 1.02f;
-        // Light all strips as if they lay on the slope of the stand, whichever way they face.
+        // Light all rows of people as if they lay on the slope of the stand, although the rows are upright.
         var normal = Vector3.Normalize(new(0, 0.86f, -0.5f));
         for (var row = 0; row < rows; row++)
         {

@@ -136,7 +136,7 @@ public sealed partial class CircuitModel
     {
         const int size = 2048;
         var pixels = new byte[size * size * 4];
-        // Paint it in squares. All pixels of a square share one search for the pieces of track that may be the nearest.
+        // Paint the texture in squares. The pieces of track near a square are searched for only once, and not for each of its pixels.
         const int squareSize = 32;
         var scale = area / size;
         var halfDiagonal = squareSize * scale * 0.7072f;

@@ -47,7 +47,7 @@ public sealed partial class CircuitModel
             {
                 var position = new Vector2(x, y);
                 var clear = GetClearance(position) - landmarkRadius - 7;
-                // Also check the distance to the road, because the clearance can be too large if the road is more than 40 m away.
+                // Also check the distance to the road. If it is more than 40 m away, the calculated distance to its walls can be too large.
                 if (clear < 0 || Track.EstimateDistance(position) < landmarkRadius + 19 || IsWater(position) != isOnWater || !IsAreaFree(position, landmarkRadius)) continue;
                 // Prefer positions near the road and the middle of the circuit, where the landmark is in view most often.
                 var cost = clear + Vector2.Distance(position, Centre) * 0.12f;

@@ -204,7 +204,7 @@ public sealed partial class CircuitModel
 
     private static Vector4 GetTint(SKColor colour) => new(MathF.Pow(colour.Red / 255f, 2), MathF.Pow(colour.Green / 255f, 2), MathF.Pow(colour.Blue / 255f, 2), 1);
 
-    /// <summary>The mesh of a person in white overalls, which the tint colours.</summary>
+    /// <summary>Builds the mesh of a person in white overalls. The overalls get the team's colour when the person is drawn.</summary>
     private static Mesh Person(bool isFar)
     {
         var b = new MeshBuilder { Color = SKColors.White, Occlusion = 0.85f };

@@ -19,7 +19,7 @@ public sealed partial class CircuitModel
     /// <summary>The positions that are already occupied, with their radius in metres.</summary>
     private readonly List<(Vector2 At, float Radius)> _occupiedPlaces = [];
 
-    /// <summary>Lamps that glow when it is dark.</summary>
+    /// <summary>The positions of the lamps that glow when it is dark.</summary>
     private readonly List<Vector3> _lampPositions = [];
 
     /// <param name="name">The circuit's name as players read it, for the sign over the start line.</param>
@@ -73,7 +73,7 @@ public sealed partial class CircuitModel
         _currentParent = Root;
     }
 
-    /// <summary>The light at a venue, in weather from 0 (clear) to 1 (storm), with this much water on the road, from 0 to 1.</summary>
+    /// <summary>The light at a venue. The weather goes from 0 (clear) to 1 (storm), the water on the road from 0 (dry) to 1.</summary>
     public static Atmosphere GetAtmosphere(Venue venue, float weather, float water)
     {
         var light = venue.Light;

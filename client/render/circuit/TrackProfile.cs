@@ -24,7 +24,10 @@ public sealed class TrackProfile
     /// </summary>
     public readonly float[] GeneralDirection;
 
-    /// <summary>For each piece, the offset of the racing line, and how much rubber lies on the road, from 0 to 1.</summary>
+    /// <summary>
+    /// For each piece: how far the racing line is from the middle of the
+    /// road, in metres, and how much rubber lies on the road, from 0 to 1.
+    /// </summary>
     public readonly float[] Racing, RubberAmount;
     public readonly float[][] WallDistance = new float[2][], RunOffAmount = new float[2][];
     public readonly bool[][] HasKerb = [[], []];
@@ -147,7 +150,10 @@ public sealed class TrackProfile
         return hasKerb;
     }
 
-    /// <summary>How many metres a wall can stand away from this piece before it comes too near to another part of the road.</summary>
+    /// <summary>
+    /// The distance that a wall can have from the middle of the road, in metres. It is less than
+    /// the wanted distance if the wall would otherwise come too near to another part of the road.
+    /// </summary>
     public float GetMaxWallDistance(int index, int sideSign, float wantedDistance)
     {
         const float step = 1.5f;
@@ -256,8 +262,8 @@ public sealed class TrackProfile
     }
 
     /// <summary>
-    /// Finds the pieces that can be the nearest ones to some point in an area. The area is centred on the position
-    /// and has this size in metres. If all pieces are further away than <paramref name="limit"/>, none is returned.
+    /// Finds all pieces of track that may be the nearest piece to a point in an area. The area is round the given position
+    /// and has the given size in metres. If all pieces are further away than <paramref name="limit"/>, none is returned.
     /// </summary>
     public int[] FindNearbyPieces(Vector2 position, float limit, float areaSize)
     {

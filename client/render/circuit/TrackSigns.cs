@@ -84,7 +84,10 @@ public static class TrackSigns
         }
     });
 
-    /// <summary>The shader that moves the people in the crowd contains the same number of seats.</summary>
+    /// <summary>
+    /// The number of people side by side in the crowd. The shader that
+    /// moves single people contains the same number: change both together.
+    /// </summary>
     private const int SeatsPerRow = 56;
 
     /// <summary>Paints rows of windows, some of them lit.</summary>

@@ -49,7 +49,10 @@ public sealed class GeometryMergeTag : Component
     public GeometryMergeTypes Tag = GeometryMergeTypes.Merge;
 }
 
-/// <summary>Tells materials the position, size and rotation of a box, at whose sides they are cut off.</summary>
+/// <summary>
+/// Passes the position, size and rotation of a box to materials.
+/// Objects with these materials are cut off at the sides of the box.
+/// </summary>
 public sealed class LevelClipGizmo : Component
 {
     public Material?[] ClipMaterial = [];

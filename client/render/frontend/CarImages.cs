@@ -2,7 +2,7 @@ using System.Numerics;
 using Career;
 using SkiaSharp;
 
-/// <summary>An image of the podium, which has its own texture while it is on screen.</summary>
+/// <summary>Shows a picture of the podium. While this element is on screen, it has a texture of its own for the picture.</summary>
 public class FrontendCarImage : UIElement
 {
     public enum RenderMode { Player, Rival, Livery, Podium }
@@ -88,8 +88,8 @@ public class QualifyingCarImage : CarViewImage
 }
 
 /// <summary>
-/// One of the player's cars on the grid. Without a picture that was
-/// drawn before the race, a flat car in the team's colours is shown.
+/// Shows one of the player's cars on the grid, in a 3D picture that was drawn before the
+/// race. If there is no such picture, a flat drawing in the team's colours is shown.
 /// </summary>
 public class GridCarImage : CarViewImage
 {
@@ -102,7 +102,10 @@ public class GridCarImage : CarViewImage
     }
 }
 
-/// <summary>The image of the player's car on loading screens. It stays empty until the studio has been loaded.</summary>
+/// <summary>
+/// The image of the player's car on loading screens. It stays empty
+/// until the studio, the scene in which cars are drawn, has been loaded.
+/// </summary>
 public class LoadingScreenCarImage : UIElement
 {
     public Image image;

@@ -3,8 +3,8 @@ using Career;
 using SkiaSharp;
 
 /// <summary>
-/// A picture of a car in its livery for lists, cards and grids. The studio draws it in
-/// 3D. Where that isn't possible, a flat drawing of the car from the side is shown.
+/// A picture of a car in its livery, for lists, cards and grids. It is drawn in 3D, in a scene called
+/// the studio. Where that isn't possible, a flat drawing of the car from the side is shown.
 /// </summary>
 public class CarViewImage : UIElement
 {
@@ -17,7 +17,8 @@ public class CarViewImage : UIElement
     private const float Timeout = .5f;
 
     /// <summary>
-    /// If a picture isn't ready this many seconds after its page has opened, it fades in later, at this rate per second.
+    /// A picture that isn't ready <c>FadeInDelaySeconds</c> after its page has opened fades in instead
+    /// of appearing at once. Its opacity, from 0 to 1, then rises by <c>FadeInRate</c> per second.
     /// </summary>
     internal const float FadeInDelaySeconds = .05f, FadeInRate = 8;
 
@@ -70,7 +71,7 @@ public class CarViewImage : UIElement
     }
 
     /// <summary>
-    /// Shows or hides the flat drawing of the car. It replaces the picture if that can't be drawn or isn't ready.
+    /// Shows either the flat drawing of the car or its 3D picture. The drawing is used while there is no 3D picture.
     /// </summary>
     private void ToggleFlatCar(bool on)
     {
@@ -139,8 +140,8 @@ public class CarViewImage : UIElement
     }
 
     /// <summary>
-    /// Shows the picture that was drawn before the race. The studio can't
-    /// draw during a race, because the circuit stands in its place.
+    /// Shows the picture of the car that was drawn before the race. During a race no picture can be
+    /// drawn, because the circuit takes the place of the studio, the scene in which cars are drawn.
     /// </summary>
     protected void ShowRacePicture(SideCamera.Angles angle)
     {
@@ -203,7 +204,7 @@ public sealed class CarViewTextureCache
     }
 }
 
-/// <summary>What flat drawings and colour samples show of a car: the colours of its livery, its sponsor and its shape.</summary>
+/// <summary>Finds the colours, the sponsor and the body shape of a car, for flat drawings and colour samples.</summary>
 public static class CarAppearance
 {
     public static LiveryLook Of(LiveryPropertiesEntry? livery)

@@ -14,8 +14,8 @@ public sealed class FrontendCamera : Component
     public bool playerControlled, playerControlledPitchLock = true, allowDragWhenTouchingUI, swapStartingRotationDirection;
 
     /// <summary>
-    /// Without input, the camera swings by <see cref="swingAngle"/> degrees to both sides of
-    /// the direction <see cref="swingDirection"/>. If the first value is 0, it circles all round.
+    /// Without input, the camera swings by <see cref="swingAngle"/> degrees to both sides of the direction
+    /// <see cref="swingDirection"/>. If <see cref="swingAngle"/> is 0, the camera circles its target instead.
     /// </summary>
     public float swingAngle, swingDirection;
 

@@ -1,7 +1,7 @@
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>The studio's own light: three lamps above the car, and the soft boxes that its paint reflects.</summary>
+/// <summary>The studio's own light: three lamps above the car, and the reflections of large studio lamps in its paint.</summary>
 public sealed partial class FrontendCarDisplay
 {
     private static readonly (Vector3 At, Vector3 Colour, float Strength)[] Lamps =
@@ -27,7 +27,7 @@ public sealed partial class FrontendCarDisplay
         mLitCar = customizedCar.Node.Add<CVNLocallyLitObject>();
         Node.Add<CVNLightmanager>().environmentLighting = new() { Radiance = World.Current.HasWindow ? PaintSoftBoxes() : null };
 
-        // The floor reflects the first lamp, because it stands for the sun.
+        // The floor reflects the first lamp, which replaces the sun in the studio.
         Node.Add<SimpleEnvironmentManager>().sunlight = mLampsNode.Children[0].Get<Light>();
     }
 
@@ -39,7 +39,7 @@ public sealed partial class FrontendCarDisplay
     {
         canvas.Clear(SKColors.Black);
 
-        // Draw wide panes that fade upward. Their sharp lower edge makes the paint look wet.
+        // Draw the lamps' reflections as wide strips that fade upward. Their sharp lower edge makes the paint look wet.
         foreach (var (from, to) in new[] { (26f, 128f), (140f, 226f), (282f, 372f), (384f, 480f) })
         {
             var pane = new SKRect(from, 46, to, 117);

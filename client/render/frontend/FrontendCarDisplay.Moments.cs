@@ -45,7 +45,10 @@ public sealed partial class FrontendCarDisplay
         UpdateRevealRide();
     }
 
-    /// <summary>Moves the reveal camera along its rail. The rail ends where the scene's camera is now, which then takes over unnoticed.</summary>
+    /// <summary>
+    /// Moves the camera that reveals the car along its path. The path ends
+    /// at the current position of the scene's camera, which then takes over.
+    /// </summary>
     private void UpdateRevealRide()
     {
         var endTransform = sceneCamera.Node.Transform;
@@ -74,8 +77,8 @@ public sealed partial class FrontendCarDisplay
     public void StartLightBand() => (mLightBandProgress, mPreviousLiveryTexture) = (0, null);
 
     /// <summary>
-    /// Changes the livery that is shown. On the same body, a band of light runs over the car and reveals the new
-    /// paint; a different body comes out of the dark. Both wait until the livery has been painted in the background.
+    /// Changes the livery that is shown, as soon as it has been painted in the background. If the car body stays the
+    /// same, a band of light runs over the car and reveals the new paint. Otherwise, the new car appears out of the dark.
     /// </summary>
     public void ChangeLivery(LiveryPropertiesEntry livery)
     {
@@ -96,7 +99,7 @@ public sealed partial class FrontendCarDisplay
         if (mOnLiveryChange is { } change)
         {
             var orbitCamera = mSelectedScreenCamera ?? sceneCamera;
-            // Waits until the previous turn has ended.
+            // Wait until the car has finished its previous turn.
             if (!mIsTurningToNextLivery && orbitCamera.turnProgress < 1) return;
             if (!mIsTurningToNextLivery) orbitCamera.TurnBy(360, mLiveryTurnDuration);
             mIsTurningToNextLivery = orbitCamera.turnProgress < .5f;

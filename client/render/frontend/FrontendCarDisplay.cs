@@ -151,7 +151,7 @@ public sealed partial class FrontendCarDisplay : Component
         StartRevealRide();
     }
 
-    /// <summary>Switches to the camera of a page, or to the common camera if the page has none.</summary>
+    /// <summary>Switches to the page's own camera, or to the default camera if the page has none.</summary>
     private void SelectScreenCamera(string screen)
     {
         mSelectedScreenCamera?.Node.SetActive(false);
@@ -174,7 +174,7 @@ public sealed partial class FrontendCarDisplay : Component
         camera.ClearColor = SKColors.White;
 
         // In the garage, light comes from all sides, so the car casts no shadow, but has a dark
-        // patch below it. The camera only turns a little, so that the gate stays in the picture.
+        // patch below it. The camera only turns a little, so that the garage's gate stays in view.
         var isInGarage = type == BackgroundType.Default;
         camera.HasShadows = !isInGarage;
         if (camera.Get<FrontendCamera>() is { } orbitingCamera) orbitingCamera.swingAngle = isInGarage ? 22 : 0;
@@ -217,7 +217,7 @@ public sealed partial class FrontendCarDisplay : Component
         mGarageScenery.Show(place, team);
     }
 
-    /// <summary>The place behind the car. If the page hasn't set one, it is that of the team's current series.</summary>
+    /// <summary>The scenery behind the car. If the page hasn't chosen one, it is the scenery of the team's current series.</summary>
     private BackdropType place => mBackdrop == BackdropType.Unused && Game.IsActiveAndComplete() ? GetBackdropOfSeries(Game.instance.player.playerChampionshipData.currentSeriesID) : mBackdrop;
 
     public void ToggleAllCameras(bool on) => camera.Node.SetActive(on && mIsSceneShown);
@@ -242,8 +242,8 @@ public sealed partial class FrontendCarDisplay : Component
     }
 
     /// <summary>
-    /// Gives the live camera its light. Also called when a page opens in the
-    /// middle of a frame, because that frame is drawn before the next update.
+    /// Sets the light for the camera that shows the car. Also called when a page opens
+    /// in the middle of a frame, because that frame is drawn before the next update.
     /// </summary>
     private void Light()
     {
@@ -374,7 +374,10 @@ public sealed partial class FrontendCarDisplay : Component
     public Vector3[] raceFrontWheelPositions { get; } = new Vector3[2];
     public Vector3[] raceBackWheelPositions { get; } = new Vector3[2];
 
-    /// <summary>Draws the player's cars for all pages of a race, before a circuit stands round the studio.</summary>
+    /// <summary>
+    /// Draws the pictures of the player's cars that the pages of a race show.
+    /// Call before the circuit is loaded, because it surrounds the studio.
+    /// </summary>
     public void DrawRacePictures(LiveryPropertiesEntry livery)
     {
         PrerenderLoadingScreen(livery);

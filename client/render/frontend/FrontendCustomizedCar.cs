@@ -22,7 +22,7 @@ public sealed class FrontendCustomizedCar : Component
     /// <summary>Shows or hides the driver, who only sits in the car in still pictures.</summary>
     public void ToggleDriver(bool on) => mSelected?.ToggleDriver(on);
 
-    /// <summary>Whether a livery can be shown live at once. If not, it is painted before all others.</summary>
+    /// <summary>Whether the car can show this livery at once. If not, the livery is painted next, before all others.</summary>
     public bool IsReady(LiveryPropertiesEntry inLivery) => CarRenderManager.instance.IsReady(inLivery, LargeTextureSize, inSponsor: CarRenderManager.SignedSponsorName, inIsUrgent: true);
 
     public void SetLivery(LiveryPropertiesEntry inLivery, bool inForce, bool inUsePodiumOffset = false, int textureSize = LargeTextureSize, int number = 1)

@@ -196,7 +196,7 @@ internal sealed class GarageScenery(Node parent)
             foreach (var side in (ReadOnlySpan<float>)[-4.4f, 4.4f])
                 foreach (var z in (ReadOnlySpan<float>)[15, 22]) AddBox(b, Steel, new(x + side, 0, z), new(.16f, 3.1f, .16f));
 
-            // The canvas glows, because lamps are on below it.
+            // The tent's fabric glows, because there are lamps below it.
             var canvasColour = i % 2 == 0 ? _teamColour : White;
             (b.Kind, b.Color) = (SurfaceKind.Lamp, Theme.Mix(canvasColour, Theme.Dark0, .52f));
             foreach (var (from, to) in new[] { (new Vector2(-4.7f, 14.7f), new Vector2(4.7f, 14.7f)), (new(4.7f, 14.7f), new(4.7f, 22.3f)), (new(4.7f, 22.3f), new(-4.7f, 22.3f)), (new(-4.7f, 22.3f), new(-4.7f, 14.7f)) })

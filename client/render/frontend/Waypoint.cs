@@ -16,7 +16,7 @@ public sealed class Waypoint : Component
     public bool orientate;
     public Waypoint[] connections = [];
 
-    /// <param name="origin">The point that the vehicle came from. Not every kind of waypoint sends it back there.</param>
+    /// <param name="origin">The point that the vehicle came from. Some kinds of waypoints never send it back there.</param>
     /// <returns>The next point; null if the route ends here.</returns>
     public Waypoint? GetNextPoint(Waypoint? origin) => destinationType switch
     {

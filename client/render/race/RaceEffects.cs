@@ -95,7 +95,7 @@ public sealed class RaceEffects : Component
             {
                 var puffDistance = 2.6f + i * (17.4f / puffCount);
                 var sideways = MathF.Sin((float)(Clock.Time % 1000) * 7 + i * 2.1f + from.X) * 0.25f;
-                // The rear lamp turns the nearest puffs red.
+                // The rear lamp colours the nearest puffs of spray red.
                 var redness = rearLightBrightness < 0.5f ? 0 : rearLightBrightness * Math.Max(0, 1 - i * 0.4f);
                 var puffColour = new Vector4(colour.X + 1.5f * redness, colour.Y * (1 - 0.55f * redness), colour.Z * (1 - 0.6f * redness), colour.W * (1 - i / (float)puffCount * 0.75f));
                 _spray.Add(from + back * puffDistance + new Vector3(sideways, 0.35f + i * 0.22f * size, 0), (2 + i * (6f / puffCount)) * size, puffColour, _carMovement);

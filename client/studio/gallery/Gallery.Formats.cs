@@ -42,7 +42,7 @@ public static partial class Gallery
                 label.Vertical = Align.Start;
                 label.Color = style == TextStyles.Text || style == TextStyles.Small ? Theme.Bone2 : Theme.Bone;
                 setText(label);
-                // Keeps the text in this language when the next label switches to another one.
+                // Keeps the text in this language when the outer loop switches the game to the next language.
                 if (label.Get<UILocaliseLabel>() is { } localisedLabel) localisedLabel.Enabled = false;
                 y += height;
             }

@@ -24,7 +24,7 @@ public sealed class PaidRaceChecker
         /// <summary>Whether the player has given up the race, and whether he has seen the home screen since.</summary>
         public bool IsRetired, HasSeenHome;
 
-        /// <summary>Whether the game, its login or the server has ended during the race. What only they knew of the race may be lost.</summary>
+        /// <summary>Whether the game, its login or the server has ended during the race. Data that wasn't stored by then may be lost.</summary>
         public bool IsInterrupted;
         public bool IsResultShown;
 
@@ -64,7 +64,7 @@ public sealed class PaidRaceChecker
     private Record? Read() => Id.Length == 0 || _service.CareerServer is not { } careers ? null : careers.Storage.Transaction(session =>
     {
         var data = session.Query(Player, row => (row.GetString(0), row.GetString(1)), Id).ToDictionary(row => row.Item1, row => row.Item2);
-        // A cancelled race of friends leaves an empty fee, which doesn't count.
+        // Ignores the fee of a race among friends. It is always zero, and stays stored if the race is cancelled.
         var fee = data.GetValueOrDefault("$fee") is { } paid && Json.Read<PaidFee>(paid).Mode != GameModes.PlayWithFriends ? paid : null;
         return new Record(fee, data.GetValueOrDefault("$match"), data.GetValueOrDefault("$outcome"), data.ContainsKey("$outcome"),
             data.GetValueOrDefault("$unread") == "true", WorthOf(PlayerRecord.Find(session, Id, _service.Now.UtcDateTime)!));
@@ -78,7 +78,7 @@ public sealed class PaidRaceChecker
 
     private void CheckChange(object? request, object? reply)
     {
-        // Between two calls, only a match can change the career.
+        // Skips the check if neither a call nor a match can have changed the career.
         if (request == null && _lastRecord.Match == null && _service.MatchServerHub?.Matches.Count is not > 0) return;
         if (Read() is not { } now) return;
         var (previousRecord, call) = (_lastRecord, request as ExecuteFunctionRequest);
@@ -116,7 +116,7 @@ public sealed class PaidRaceChecker
         else
         {
             race.End = End.GivenUp;
-            // Races among friends cost nothing, so nothing is lost if one ends early.
+            // Allows a race among friends to end early, because the player has paid nothing for it.
             if (!race.IsRetired && race.Mode != GameModes.PlayWithFriends) ReportFault($"A race that nobody gave up has gone with {(name.Length > 0 ? name : "the match server")}");
         }
     }

@@ -1,14 +1,17 @@
 using Career;
 
 /// <summary>
-/// A player who goes from race to race while connections fail, and games and servers stop. Each of his
-/// steps is a line of text, so that a list of steps can be repeated, also without those that don't matter.
+/// A simulated player who goes from race to race while connections fail, and games and servers stop. Each of
+/// his steps is a line of text. A list of steps can be repeated, and steps that don't matter can be left out.
 /// </summary>
 public sealed class RandomCareer : IDisposable
 {
     private const float FrameSeconds = 1 / 30f;
 
-    /// <summary>In frames: how long the game may stand still on the way home, and how long the whole way may take.</summary>
+    /// <summary>
+    /// In frames: how long one screen may stay unchanged while the player returns
+    /// to the home screen, and how long the whole return may take.
+    /// </summary>
     private const int MaxStuckFrames = 90 * 30, MaxFramesHome = 15 * 60 * 30;
 
     private static readonly string[] RaceKinds = ["championship", "championship", "exhibition", "exhibition", "event", "event", "tournament", "tournament", "friends", "friends", "friends"];
@@ -40,7 +43,7 @@ public sealed class RandomCareer : IDisposable
 
     private string OtherMachine => $"another-machine-{_number}";
 
-    /// <summary>Whether the player gives up the races that he is in when he goes home.</summary>
+    /// <summary>Whether the player gives up a running race to return to the home screen. Otherwise, he waits until it has ended.</summary>
     private bool GivesUp => (_seed >> _number) % 2 == 0;
 
     private static World World => World.Current;
@@ -139,7 +142,7 @@ public sealed class RandomCareer : IDisposable
     public string RaceSummary => string.Join(", ", _raceChecker.Races);
     public IReadOnlyList<PaidRaceChecker.PaidRace> Races => _raceChecker.Races;
 
-    /// <summary>An error of the game, a race that didn't end properly, or a complaint of the service; null if nothing is wrong.</summary>
+    /// <summary>An error of the game, a race that didn't end properly, or an error in the servers' log; null if nothing is wrong.</summary>
     public string? Fault => _errors.FirstOrDefault() ?? _raceChecker.Fault ?? _service.ServerLog.Find(note => note.Contains("unexpected error") || note.Contains("couldn't be started") || note.Contains("couldn't be finished"));
 
     // ---- Steps ----
@@ -198,7 +201,7 @@ public sealed class RandomCareer : IDisposable
         else (network.IsHoldingDatagrams, network.DelaySeconds, network.LossShare) = faultName switch { "held" => (true, 0, 0), "dead" => (false, 0, 1), "lossy" => (false, .2, .3), _ => (false, 0d, 0d) };
     }
 
-    /// <summary>Lets time pass for the service, without frames of the game.</summary>
+    /// <summary>Lets time pass for the servers while the game stands still, then sets the game's clock to their time.</summary>
     private void MoveClock(TimeSpan time)
     {
         if (time > TimeSpan.Zero) _service.Pass(time);
@@ -236,7 +239,7 @@ public sealed class RandomCareer : IDisposable
         var words = Localisation.Localise(kind == "friends" ? Texts.OpenRoom : Texts.EnterRace);
         Node? entryButton = null;
         World.RunUntil(FindEntryButton, 600);
-        // A press right after the last one would count as a double click.
+        // Waits half a second, because a press right after the last one would count as a double click.
         World.RunFrames(15);
         // On the first visit, an explanation covers the page. It has to be closed first, with one press for each of its parts.
         for (var presses = 8; presses > 0 && entryButton != null && Dialogs.Count == 0 && !World.CanClick(entryButton); presses--)
@@ -307,7 +310,10 @@ public sealed class RandomCareer : IDisposable
 
     // ---- Home ----
 
-    /// <summary>The main button of the page, in a friend's room the one that says that the player is ready; null if there is none.</summary>
+    /// <summary>
+    /// The button that leads on from the page; null if there is none. In a friend's
+    /// room, it is the toggle that tells the others that the player is ready.
+    /// </summary>
     private static Node? FindMainButton() => ScreenInspector.GetClickableControls(World).Find(control => control.Node.Get<ButtonFace>()?.Kind == ButtonKind.Main
         || IsReady && UI.currentScreen is LobbyScreen { readyToggle: { On: false } ready } && control == ready)?.Node;
 
@@ -383,9 +389,10 @@ public sealed class RandomCareer : IDisposable
         World.RunFrames(10);
         _pressCounts.Clear();
         if (ReturnHome() is { } fault) return fault;
-        // If the player has left a match, the computer still drives it to its end.
+        // Closes the game. If the player has left a match, the computer goes on
+        // driving his cars, and the loop below waits until the match ends.
         CloseGame(isKilled: false);
-        // If he has left a room and the message was lost, the race of his friends may only begin now.
+        // Waits first, because a friends' race may only begin now, if the message that the player has left their room was lost.
         _service.Pass(TimeSpan.FromSeconds(20));
         for (var left = 600 * 30; _raceChecker.IsInMatch && left > 0; left--) _service.Step(FrameSeconds);
         Start();
@@ -403,7 +410,7 @@ public sealed class RandomCareer : IDisposable
         for (var tries = 0; tries < 3 && !Game.instance.raceQueueManager.isInQueue; tries++)
         {
             EnterRace("exhibition");
-            // Once he has entered, the dialog that is open counts down to the start.
+            // Closes an open dialog only if the player hasn't entered the race. Otherwise, the dialog counts down to the start.
             if (!World.RunUntil(() => Game.instance.raceQueueManager.isInQueue, 90) && Dialogs.Count > 0 && ReturnHome() is { } fault) return fault;
         }
         SkipToRaceStart();

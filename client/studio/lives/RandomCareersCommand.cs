@@ -51,7 +51,7 @@ public sealed class RandomCareersCommand : ICommand
         }
     }
 
-    /// <summary>What a fault has in common with the same one in another run: its text without numbers and IDs.</summary>
+    /// <summary>The text of a fault without numbers and IDs. It is the same if the same fault happens in another run.</summary>
     private static string GetKind(string fault) => string.Join(' ', fault.Split(':')[0].Split(' ').Where(word => !word.Any(char.IsAsciiDigit)));
 
     /// <param name="savedSteps">The steps to play if <paramref name="steps"/> is null. Otherwise, the steps are chosen at random and added to that list.</param>

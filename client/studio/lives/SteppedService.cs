@@ -11,17 +11,17 @@ public enum ConnectionState
     /// <summary>No call arrives.</summary>
     Silent,
 
-    /// <summary>Each call takes another time, so that calls overtake each other.</summary>
+    /// <summary>Each call takes a different time, so that calls can overtake each other.</summary>
     Uneven,
 
     /// <summary>Calls are carried out, but their answers get lost.</summary>
     Deaf,
 
-    /// <summary>For each call, one of the above is chosen at random.</summary>
+    /// <summary>For each call, one of the other states is chosen at random.</summary>
     Patchy,
 }
 
-/// <summary>A player's connections to the service.</summary>
+/// <summary>One player's connections to the career server and to the match server.</summary>
 public sealed class Line(FaultyNetwork network)
 {
     public ConnectionState Post { get; set; }
@@ -78,7 +78,10 @@ public sealed class SteppedService : IDisposable
     /// <summary>Raised after each step, with its length in seconds.</summary>
     public event Action<float>? Stepped;
 
-    /// <summary>The address by which the career server knows the match server, however often that restarts. It belongs to the first line.</summary>
+    /// <summary>
+    /// The address of the match server that the career server stores. It is that of the first
+    /// player's connection, because that one stays the same when the match server restarts.
+    /// </summary>
     private string PublicName => $"{_lines[0].Network.Address}";
 
     private void Open()
@@ -168,14 +171,14 @@ public sealed class SteppedService : IDisposable
         if (_careerServer is not { } careerServer) return (null, ServiceUnavailable);
         var result = careerServer.HandleRequest(request, ref ticket);
         line.Tell(request, result.Reply);
-        // The player reaches the match server only by his own line.
+        // Gives each other player the address of his own connection to the match server instead of the first player's.
         if (result.Reply is DataReply reply && line != _lines[0]) reply.Data = reply.Data.ToDictionary(entry => entry.Key, entry => entry.Value?.Replace($"\"{PublicName}\"", $"\"{line.Network.Address}\"")!);
         return result;
     }
 
     private static BackendError ServiceUnavailable => new() { Code = BackendErrorCode.ServiceUnavailable, Message = "The server doesn't answer." };
 
-    /// <summary>A game's connection to the career server. Calls that were sent arrive even if the game was killed since.</summary>
+    /// <summary>A game's connection to the career server. Calls that were sent arrive even if the game has been killed since.</summary>
     private sealed class GameConnection(SteppedService service, Line line) : IGameBackend
     {
         private readonly Queue<Action> _replies = [];

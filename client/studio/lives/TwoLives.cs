@@ -1,7 +1,7 @@
 /// <summary>
-/// Two players on the same service, who race alone or against each other. The steps of the
-/// second one begin with "2: ", and his game opens with the first of them. Both games run on
-/// this thread: while one player acts, the other one's game runs a frame for each of his.
+/// Two simulated players on the same servers, who race alone or against each other. Steps of the
+/// second player begin with "2: ", and the first such step opens his game. Both games run on
+/// this thread: while one player acts, the other player's game runs frames as well.
 /// </summary>
 public sealed class TwoLives : IDisposable
 {
@@ -29,7 +29,7 @@ public sealed class TwoLives : IDisposable
     private IEnumerable<(PaidRaceChecker.PaidRace First, PaidRaceChecker.PaidRace Second)> SharedRaces => _players is not [var first, var second] ? []
         : first.Races.Where(race => race.Match.Length > 0).Join(second.Races, race => race.Match, race => race.Match, (own, other) => (own, other));
 
-    /// <summary>Makes a career for each player. Each life begins with a copy of them.</summary>
+    /// <summary>Creates a career for each player. Each test run begins with copies of these careers.</summary>
     public static void Prepare(string folder, DateTimeOffset now)
     {
         using var service = new SteppedService(Path.Combine(folder, "service"), 1, now);
@@ -87,7 +87,7 @@ public sealed class TwoLives : IDisposable
     {
         if (_players.Count == 1 && dice.Next(2) == 0) return $"{Second}home";
         var next = dice.Next(_players.Count);
-        // A player who can join the other one mostly does so before that one's race begins.
+        // If one player can join the other, it is usually his turn next, so that he doesn't miss the race.
         if (_players.FindIndex(CanFollow) is >= 0 and var follower && dice.Next(5) > 0) next = follower;
         Activate(_players[next]);
         return next == 0 ? _active.Next(dice) : Second + _active.Next(dice);

@@ -107,7 +107,7 @@ public sealed class InvariantChecker
     /// <param name="frames">How many frames the fault has to last.</param>
     public string? ReportIfLasting(object invariant, string? reason, int frames = FramesToSettleInRace)
     {
-        // If the fault has changed, starts counting its frames again.
+        // If the reason has changed, this is a new fault, which has to last for the whole time again.
         if (reason == null) _violations.Remove(invariant);
         else if (!_violations.TryGetValue(invariant, out var violation) || violation.Why != RandomPresser.RemoveDigits(reason)) _violations[invariant] = (RandomPresser.RemoveDigits(reason), Clock.FrameNumber);
         else if (Clock.FrameNumber - violation.Since > frames) return reason;
@@ -224,8 +224,8 @@ public sealed class InvariantChecker
     }
 
     /// <summary>
-    /// Whether a text without amounts tells the player what the call does to
-    /// his wallet: he starts a new career, or gets back the fee for a race.
+    /// Whether the game tells the player in words, without an amount, how a call changes
+    /// his money: he starts a new career, or gets back the fee for a race.
     /// </summary>
     private static bool IsExplainedInWords(object call) => call is ExecuteFunctionRequest { Function: var name }
         && (name.StartsWith(nameof(IAccountFunctions.ResetProgress)) || name.StartsWith(nameof(IRaceEntryFunctions.Championship_RefundRaceFees)));

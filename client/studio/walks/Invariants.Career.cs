@@ -16,7 +16,7 @@ public static partial class Invariants
     }
 
     /// <summary>
-    /// Finds an amount of money in the navigation bars that differs from the wallet. Doesn't check while a
+    /// Finds an amount of money in the navigation bars that differs from what the player has. Doesn't check while a
     /// dialog is open, because the bars may not yet include an amount that the dialog is about to pay out.
     /// </summary>
     private static string? FindWrongBalance(InvariantChecker checker) => !IsBetweenRaces || Dialogs.Count > 0 ? null
@@ -55,7 +55,7 @@ public static partial class Invariants
 
     private static string? FindDifference(string name, object? own, object? storedValue)
     {
-        // Compares the whole texts first, because this is quick, and they are mostly equal.
+        // Compares the whole texts first, because this is quick, and they are usually equal.
         var (game, backend) = (Text(own), Text(storedValue));
         if (game == backend) return null;
         var (gameFields, backendFields) = (FlattenJson(game), FlattenJson(backend));

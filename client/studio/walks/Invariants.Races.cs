@@ -23,7 +23,7 @@ public static partial class Invariants
         {
             if (playerOrders.DrivingOrders.TryGetValue(car.TeamCarIndex, out var orders) && CarOrders.Of(car) is var currentOrders && currentOrders != orders
                 && (!IsShortOfFuel(car) || currentOrders with { Engine = orders.Engine } != orders)) return $"{car.LastName} was told {orders}, and does {currentOrders}";
-            // Once the winner has finished, no car makes another pit stop.
+            // Doesn't check the orders for pit stops after the winner has finished, because no car stops any more.
             if (car.IsInPitLane || car.IsPenalised || race.Flag == RaceFlag.Chequered) continue;
             if (!playerOrders.PitStopOrders.TryGetValue(car.TeamCarIndex, out var pitOrder))
             {

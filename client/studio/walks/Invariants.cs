@@ -63,7 +63,7 @@ public static partial class Invariants
     /// </summary>
     private static string? FindLeftOverDialog(InvariantChecker checker) => checker.Page == UIManager.instance.currentScreen || Open<TweetDialogBox>() != null || !Game.IsActiveAndComplete() ? null
         : Dialogs.FirstOrDefault(dialog => checker.Dialogs.Contains(dialog) && !(dialog is RaceStartDialogBox && PlayWithFriends.IsPlayerInLobby())
-            // All notices share one dialog, so it may show a new notice that belongs to the new page.
+            // Allows the dialog for notices if its text is new. All notices share this dialog, so the text belongs to the new page.
             && !(dialog is GenericConfirmationDialogBox noticeDialog && !checker.WasOnRecentPage(noticeDialog.text.VisibleText))) is { } leftOverDialog
             ? $"{leftOverDialog.GetType().Name} came along from {checker.Page?.GetType().Name}" : null;
 

@@ -23,8 +23,8 @@ public sealed class PageWalk : RandomWalk
     private string? ChooseStep(World world, RandomPresser randomPresser)
     {
         var random = randomPresser.RandomNumbers;
-        // Repairs a bad connection after some steps. Sometimes minimises the game for ten minutes instead,
-        // so that it restarts with the bad connection, because starts fail most easily.
+        // Repairs a bad connection after some steps. Sometimes minimises the game for ten minutes instead.
+        // The game then restarts on the bad connection, which is when it fails most easily.
         if (FaultyBackend.Current.IsFaulty && random.Next(12) is < 4 and var chance) return chance == 0 ? "away 10" : "line good";
         if (!Game.IsActiveAndComplete() || UIManager.instance is not { isReady: true, currentScreen: not null })
         {
@@ -41,7 +41,7 @@ public sealed class PageWalk : RandomWalk
         // On each page in each tier, skips once to the end of some work, and once to the next day.
         var place = $"{Game.instance.player.playerChampionshipData.currentSeriesID} {UIManager.instance.currentScreenName}";
         if (hasNoDialog && !FaultyBackend.Current.IsFaulty && random.Next(4) == 0 && Array.Find(TimeSkips, timeSkip => _testedCountdownsAndTimeSkips.Add($"{place} {timeSkip}")) is { } timeSkip) return timeSkip;
-        // After moving the focus to a control, mostly press a key there.
+        // After the focus has moved to a control, usually presses a key on that control.
         if (_lastStep?.StartsWith("focus") == true && random.Next(4) > 0) return $"key {Keys[random.Next(Keys.Length)]}";
         return random.Next(200) switch
         {

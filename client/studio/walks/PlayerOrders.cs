@@ -72,10 +72,10 @@ public sealed class PlayerOrders
         if (control == driverWidget.driverActions.cancelButton) PitStopOrders.Remove(car.TeamCarIndex);
     }
 
-    /// <summary>Call after each step. Takes over the orders that the cars have changed by themselves.</summary>
+    /// <summary>Call after each step. If a car has changed its orders by itself, remembers the new ones.</summary>
     public void Update()
     {
-        // If the game has restarted while the tyres were being chosen, the choice was never sent.
+        // Forgets the chosen tyres if the game has restarted while the player was choosing, because his choice was never sent.
         if (Game.IsActive() && _game != (_game = Game.instance) && _isChoosingTyres) TyreSelectPage = null;
         _isChoosingTyres = UIManager.instance.currentScreen is TyreSelectScreen;
         if (UIManager.instance.currentScreen is not SessionHUD hud || RaceDisplay.Race is not { } race)
@@ -95,7 +95,7 @@ public sealed class PlayerOrders
                 if (car.IsGoingToPit) PitStopOrders[car.TeamCarIndex] = new(car.Orders!.OrderedTyres ?? car.Tyres, car.Orders.IsRepairOrdered, car.PitStopCount, car.CarCondition);
             }
             if (car.IsFuelLocked) orders = orders with { Engine = currentOrders.Engine };
-            // The energy mode changes by itself when the battery is empty, or if the player lets the engineer manage it.
+            // Accepts a new energy mode that the player hasn't ordered if the battery may be empty, or if the engineer manages the energy.
             if (currentOrders.Energy is EnergyMode.Harvest or EnergyMode.Off || Preferences.GetInt(PreferencesScreen.autoManageERSPreference) == 1) orders = orders with { Energy = currentOrders.Energy };
             DrivingOrders[car.TeamCarIndex] = orders;
             if (PitStopOrders.TryGetValue(car.TeamCarIndex, out var pitStopOrder) && car.PitStopCount > pitStopOrder.PreviousStopCount && !car.IsInPitLane) PitStopOrders.Remove(car.TeamCarIndex);
@@ -116,7 +116,7 @@ public sealed class PlayerOrders
         (PressedControl, Open, LastChoice, TyreSelectPage) = (null, null, null, null);
     }
 
-    /// <summary>The open panels above a driver's console in which the player has to choose something.</summary>
+    /// <summary>The open panels above a driver's controls in which the player has to choose something.</summary>
     public static IEnumerable<UIDriverPanel> GetOpenChoicePanels(UISessionDriverWidget driverWidget) => driverWidget.Node.GetAllBelow<UIDriverPanel>(shouldIncludeInactive: false)
         .Where(panel => panel != driverWidget.radioPanel && panel != driverWidget.dilemmaPanel && panel.Node != driverWidget.pitProgressPanel.Node);
 

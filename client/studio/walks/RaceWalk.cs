@@ -28,7 +28,7 @@ public sealed class RaceWalk : RandomWalk
         // Waits on a bad connection, because the dialog that covers the race has nothing to press.
         if (FaultyBackend.Current.IsFaulty) return random.Next(3) == 0 ? "outage ends" : $"wait {random.Next(1, 4)}";
         var isHome = UIManager.instance.currentScreen is HomeScreen;
-        // At home, worn parts and messages have to be dealt with before the next race.
+        // On the home screen, one step closes all messages, and the next one enters a race. Ends the walk if the team isn't ready to race.
         _hasClosedDialogs = isHome && !_hasClosedDialogs;
         if (isHome) return _hasClosedDialogs ? "alone" : UIHomeScreenRaceButton.IsTeamReady() ? $"race {ChooseRaceMode(random)}" : null;
         // Mostly waits on this page, because its only button goes back.

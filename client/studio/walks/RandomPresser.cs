@@ -3,7 +3,7 @@ public sealed class RandomPresser(Random random)
 {
     private readonly Dictionary<string, int> _pressCounts = [];
 
-    /// <summary>The page to which pressing each kind of control has led.</summary>
+    /// <summary>For each kind of control, the page that opened when it was pressed.</summary>
     private readonly Dictionary<string, string> _pagesBehindControls = [];
     private (string Pressed, string Page) _lastPress = ("", "");
 
@@ -30,8 +30,8 @@ public sealed class RandomPresser(Random random)
     }
 
     /// <summary>
-    /// How often this kind of control was pressed. One that leads to
-    /// another page counts less, as long as little has been pressed there.
+    /// Returns how often this kind of control was pressed; controls with low numbers are preferred. If a control
+    /// opens another page, its number is lower as long as the controls on that page were seldom pressed.
     /// </summary>
     private double GetPressWeight(string kind)
     {

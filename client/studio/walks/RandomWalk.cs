@@ -3,7 +3,7 @@ using System.Globalization;
 /// <summary>A kind of random walk through the game: how it begins, and which steps it takes besides pressing controls.</summary>
 public abstract class RandomWalk
 {
-    /// <summary>The steps, as for a <see cref="Film"/>, that lead to the page where the walk begins.</summary>
+    /// <summary>The steps that lead to the page where the walk begins, as text that a <see cref="Film"/> can run.</summary>
     public abstract IEnumerable<string> GetFirstSteps(Random random);
 
     /// <returns>The next step; null if the walk ends here.</returns>
@@ -12,7 +12,7 @@ public abstract class RandomWalk
 
 /// <summary>
 /// Runs random walks through the game, each in a new career, until enough controls have been
-/// pressed. For each fault, saves the steps that lead to it as a film, which can be played again.
+/// pressed. For each fault, saves the steps that lead to it as a script, which can be played again.
 /// </summary>
 public sealed class RandomWalkRunner(int seed, string folder)
 {
@@ -27,15 +27,15 @@ public sealed class RandomWalkRunner(int seed, string folder)
     /// </summary>
     public const string ExampleSeparator = ", e.g. ";
 
-    /// <summary>In seconds: how long to look for a shorter film that shows the same fault.</summary>
+    /// <summary>In seconds: how long to look for a shorter list of steps that shows the same fault.</summary>
     private const int MaxShorteningSeconds = 60;
 
     /// <summary>Window sizes to test, from the smallest possible one to wide screens and halves of them.</summary>
     private static readonly (int Width, int Height)[] WindowSizes = [(800, 450), (1024, 576), (1280, 720), (1366, 768), (1920, 1080), (2340, 1080), (2560, 1080), (960, 1080)];
 
     /// <summary>
-    /// The start of the year in which walks take place. Each walk begins at a random moment
-    /// of that year, so that together they cover every week's event and every language.
+    /// The start of the year to which the game's clock is set for random walks through the game. Each walk begins
+    /// at a random moment of that year, so that together they cover every week's event and every language.
     /// </summary>
     private static readonly DateTime Year = new(2027, 1, 4, 6, 0, 0, DateTimeKind.Utc);
 
@@ -111,7 +111,7 @@ public sealed class RandomWalkRunner(int seed, string folder)
         }
     }
 
-    /// <summary>The kind of a fault, without its example and without numbers.</summary>
+    /// <summary>The text of a fault without its example and without numbers. Faults with the same text count as the same fault.</summary>
     private static string GetKind(string fault) => RandomPresser.RemoveDigits(fault.Split(ExampleSeparator)[0]);
 
     /// <summary>Leaves out the steps that aren't needed to see a fault, as far as they can be found quickly.</summary>
@@ -119,7 +119,7 @@ public sealed class RandomWalkRunner(int seed, string folder)
     {
         var searchTime = System.Diagnostics.Stopwatch.StartNew();
         if (!ShowsSameFault(steps)) return ["# This fault didn't happen again.", .. steps];
-        // Tries only the last steps first, because one of them has mostly caused the fault.
+        // First tries the last steps alone, because one of them has usually caused the fault.
         var firstWalkStep = steps.IndexOf("watch") + 1;
         for (var last = 4; last < steps.Count - firstWalkStep && searchTime.Elapsed.TotalSeconds < MaxShorteningSeconds; last *= 2)
         {

@@ -130,7 +130,7 @@ public sealed class SessionTutorialInstance : IRaceOrderReceiver
         {
             var controller = mTutorialStateControllers[i];
             var spline = tutorialSplines[i].animationSplines[stage - 1];
-            // The car has to be on the right road before its position on that road is measured.
+            // Put the car on this stage's road (the track or the pit lane) first, because its position is measured along that road.
             if (spline.ControlPoints[0].RoadState is { } road) controller.EnterRoad(road);
             controller.Prepare(spline);
             controller.PlaceCar(0);
@@ -164,7 +164,10 @@ public sealed class SessionTutorialInstance : IRaceOrderReceiver
 
     // ---- Updates in each frame ----
 
-    /// <summary>Call before the cars on screen are updated, because that update keeps them on the road and apart.</summary>
+    /// <summary>
+    /// Advances the scripted race by one frame. Call before the cars on screen are
+    /// updated, because that update keeps them on the road and away from each other.
+    /// </summary>
     public void Step()
     {
         foreach (var controller in mTutorialStateControllers) controller.Update(Clock.Delta, mRace.Pace);
@@ -183,8 +186,8 @@ public sealed class SessionTutorialInstance : IRaceOrderReceiver
     }
 
     /// <summary>
-    /// Updates each car's gap to the leader: the time that the car needs for the distance between
-    /// them. The field is never more than half a lap apart, so the distance also tells who is ahead.
+    /// Updates each car's gap to the leader: the time that the car needs for the distance between them. All
+    /// cars are within half a lap of each other, so the distance also tells which of two cars is ahead.
     /// </summary>
     private void UpdateGaps()
     {

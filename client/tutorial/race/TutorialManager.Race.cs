@@ -4,8 +4,8 @@ using Career;
 public sealed partial class TutorialManager
 {
     /// <summary>
-    /// The IDs of steps before which the game has to do something if it was closed there: fetch the
-    /// rewards of the last race for the first two steps, or mark the player as new for the third.
+    /// If the player closed the game before one of these steps, the game catches up at its next start: for the
+    /// first two steps, it fetches the rewards of the last race; for the third, it marks the player as a new one.
     /// </summary>
     private const int WornTyresStepID = -386685694, FreshTyresStepID = 1524612093, FirstVisitStepID = 1824423999;
 

@@ -21,7 +21,10 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
     private static readonly string[] formulaEThreeLetterNames = Array.ConvertAll(formulaELastNames, name => name[..3].ToUpperInvariant());
     private static readonly int[] formulaELiveries = [14, 17, 23, 42, 86, 159, 167, 49, 150, 154, 53, 89];
 
-    /// <summary>The drivers of the two opposing teams. Only the third driver takes part, because electric drivers replace the others.</summary>
+    /// <summary>
+    /// The names of the opposing teams' drivers. Only the third driver
+    /// takes part, because electric drivers replace the others.
+    /// </summary>
     private static readonly string[] tutorialFirstNames = ["Wim", "Aino", "Perrin", "Jolanda"], tutorialLastNames = ["Drexler", "Kivelo", "Maubert", "Sorrente"],
         tutorialThreeLetterNames = ["DRE", "KIV", "MAU", "SOR"];
     private static readonly string[] tutorialTeamNames =

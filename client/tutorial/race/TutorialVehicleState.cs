@@ -36,7 +36,10 @@ public sealed class TutorialVehiclePitState
     public int compoundIndex;
     public bool isFixingCondition;
 
-    /// <summary>Copies the stop's times into the car's data, so that the display shows the stop like any other.</summary>
+    /// <summary>
+    /// Copies the duration of this scripted pit stop into the car's
+    /// data, so that the display shows it like a normal pit stop.
+    /// </summary>
     public void TriggerPitstop(RacingVehicle inVehicle)
     {
         var repairTime = isFixingCondition ? conditionTime : 0;
@@ -47,7 +50,7 @@ public sealed class TutorialVehiclePitState
 /// <summary>The state of the race when a car reaches a point of its path.</summary>
 public sealed class TutorialStandingsState
 {
-    /// <summary>The place of every car, by its number.</summary>
+    /// <summary>The place of each car in the race. The index is the car's ID.</summary>
     public int[] carIDStandingsOrder = [];
     public int lapNumber = 1;
     public float normalizedSessionTime;
@@ -60,6 +63,6 @@ public sealed class TutorialRoadState
 {
     public PathController.PathType? path;
 
-    /// <summary>The number of completed laps; null if it doesn't change here.</summary>
+    /// <summary>The number of completed laps; null if it doesn't change at this point.</summary>
     public int? lap;
 }

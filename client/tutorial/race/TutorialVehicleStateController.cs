@@ -22,8 +22,8 @@ public sealed class TutorialVehicleStateController
         public void Clear() => isInitialized = false;
 
         /// <summary>
-        /// The value at a distance along the path. If both ends are equal, it is returned
-        /// exactly, because a tiny rounding error would show up as a whole percentage point.
+        /// Returns the value at a distance along the path. If the value's
+        /// start and end are the same point, returns the value at the end.
         /// </summary>
         public float GetFloat(float distance) => mEndPathDistance == mStartPathDistance ? mEndValue
             : SimMathf.Lerp(mStartingValue, mEndValue, (distance - mStartPathDistance) / (mEndPathDistance - mStartPathDistance));
@@ -81,7 +81,7 @@ public sealed class TutorialVehicleStateController
                 SetInstantData(type, inState.GetValue(type));
                 continue;
             }
-            // The value is already changing towards a later point, so ignore this one.
+            // Ignore this point if the value is already changing towards a later point.
             var data = mStateData[(int)type];
             if (!MathsUtility.Approximately(inState.pathDistance, data.endPathDistance)) continue;
             if (GetNextEventDataForType(type) is { } next) data.Push(next.GetValue(type), next.pathDistance);
@@ -200,8 +200,8 @@ public sealed class TutorialVehicleStateController
         PathController.CalculatePreviousAndNextGate(road, position, ref previous, ref next, car);
         path.UpdateCurrentPath(path.currentPathType, previous);
         path.SetDistanceOnTrackPath01(position);
-        // On screen, the next lap is already counted at the line, but the script
-        // counts it some metres later. Until then, the number on screen stays.
+        // The display counts the next lap as soon as the car crosses the finish line, but the script
+        // only does so some metres later. Between these two points, keep the lap that is displayed.
         if (path.GetDistanceAlongTrackPath01() > .05f || car.vehicleData.currentLap != mLap + 1) car.vehicleData.currentLap = mLap;
     }
 

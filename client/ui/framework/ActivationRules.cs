@@ -91,7 +91,7 @@ public interface IScreenWithModes
     int Mode { get; set; }
 }
 
-/// <summary>Lists the race sessions for which its object is meant, but neither shows nor hides the object.</summary>
+/// <summary>Only lists the race sessions for which its object is meant. It neither shows nor hides the object.</summary>
 public class ActivateForSession : UIWidget
 {
     public enum Type { EnableObject, SetInteractable }

@@ -1,8 +1,8 @@
 using SkiaSharp;
 
 /// <summary>
-/// Fills the window with a film. No films are shipped: a title card replaces each
-/// of them for two seconds, after which the caller is told that the film has ended.
+/// Fills the window with a video. The game has no videos: a title card replaces each
+/// of them for two seconds, after which the caller is told that the video has ended.
 /// </summary>
 public sealed class MoviePlayer : Component
 {
@@ -16,7 +16,7 @@ public sealed class MoviePlayer : Component
 
     public static bool HasInstance => sInstance != null;
 
-    /// <summary>Created when it is first needed, and destroyed when its film ends.</summary>
+    /// <summary>The player of videos. It is created when it is first needed, and destroyed when its video ends.</summary>
     public static MoviePlayer instance
     {
         get
@@ -38,7 +38,7 @@ public sealed class MoviePlayer : Component
         root.SetActive(true);
     }
 
-    /// <param name="inOnVideoFinished">Called once, when the film ends for the first time, even if it is looped.</param>
+    /// <param name="inOnVideoFinished">Called once, when the video ends for the first time, even if it is repeated.</param>
     public void Play(string? inMovieName, Action? inOnVideoFinished = null, bool inLoop = false)
     {
         if (string.IsNullOrEmpty(inMovieName)) return;

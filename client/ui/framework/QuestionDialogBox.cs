@@ -16,8 +16,8 @@ public abstract class QuestionDialogBox : UIDialogBox
     });
 
     /// <summary>
-    /// Shows a question, or a notice with one button if there is neither a text nor an
-    /// action for cancelling. The arguments are text keys. Any other text is shown as it is.
+    /// Shows a question. If there is neither a text nor an action for cancelling, it is a notice with
+    /// one button. The arguments are text keys; an argument that isn't a text key is shown as it is.
     /// </summary>
     public virtual void Show(Action? inCancelAction, string? inCancelID, Action? inConfirmAction, string? inConfirmID, string? inTextID, string? inTitleID)
     {

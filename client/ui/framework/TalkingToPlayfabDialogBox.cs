@@ -18,8 +18,8 @@ public class TalkingToPlayfabDialogBox : UIDialogBox
     /// <summary>The dialog is updated before the page below it, which is only refreshed once the dialog has closed.</summary>
     public override int FrameOrder => -15;
 
-    /// <summary>Opens the dialog for as long as the wait goes on. Can be called from anywhere, and does nothing if there is no interface.</summary>
-    /// <param name="isWaiting">Whether the wait still goes on. Asked in every frame.</param>
+    /// <summary>Shows this dialog until the wait is over. Does nothing if there is no interface, so it can be called from anywhere.</summary>
+    /// <param name="isWaiting">Returns whether the game still has to wait. Called in every frame.</param>
     public static void ShowWhile(Func<bool> isWaiting)
     {
         if (!isWaiting() || !UIManager.InstanceExists || UIManager.instance.dialogBoxManager?.GetDialog<TalkingToPlayfabDialogBox>() is not { } dialog) return;

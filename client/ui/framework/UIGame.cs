@@ -8,7 +8,10 @@ public class UIGame
 {
     public static UIGame Current => Services.Current.UIGame;
 
-    /// <summary>Whether a game exists and isn't being closed. It is complete as soon as it has all its managers.</summary>
+    /// <summary>
+    /// Whether a game exists and isn't being closed. While it starts, some
+    /// of its managers may still be missing; see <see cref="IsComplete"/>.
+    /// </summary>
     public virtual bool IsActive { get; set; }
     public virtual bool IsComplete => IsActive;
     public virtual bool IsPlaying { get; set; }
@@ -25,7 +28,7 @@ public class UIGame
     public virtual int GameMode { get; set; }
     public const int EventGameMode = 4;
 
-    /// <summary>Whether the tutorial locks all controls except those that it has unlocked.</summary>
+    /// <summary>Whether the tutorial keeps controls locked until one of its steps unlocks them.</summary>
     public virtual bool IsInRingFenceMode { get; set; }
     public virtual int SessionTutorialId { get; set; } = -1;
 

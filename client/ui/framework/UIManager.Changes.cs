@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>An entry in the history of the pages that the player has opened, back or forward.</summary>
+/// <summary>An entry in the history of visited pages, in which the player can go back and forward.</summary>
 public sealed class UIScreenNavData(UIScreen inScreen)
 {
     public readonly UIScreen screen = inScreen;
@@ -75,7 +75,8 @@ public sealed partial class UIManager
 
         void OpenLoadedScreen()
         {
-            // Does nothing if another change has begun while this page was loading, for instance to a race, or through a friend's link.
+            // Don't open this page if another one has been opened while it was loading, for
+            // instance because a race has begun or the player has followed a friend's link.
             if (own < mLastStartedChangeNumber) return;
             if (GetScreen(inScreenType) is not { } screen)
             {
@@ -179,7 +180,7 @@ public sealed partial class UIManager
     {
         screenFade.SetActive(true);
         screenFade.Node.Rect.Fade = alpha;
-        // While the overlay fades away, the page below can be used as soon as it can be seen.
+        // While the overlay fades away, the page below can be used as soon as the overlay is half transparent.
         screenFade.CatchesTouches = !isUncovering || alpha > .5f;
     }
 
@@ -222,7 +223,8 @@ public sealed partial class UIManager
     {
         mIsChangingScreen = false;
         if (mDesiredNavigation is not { screen: var next }) return;
-        // While the game is being left, every change leads to the loading screen, because any other page would outlive its game.
+        // While the game is being left, every change leads to the loading screen,
+        // because any other page would still be open after its game has ended.
         if (App.IsLeavingGame && GetScreen<TitleLoadingScreen>() is { } title) (next, inScreenChangingAction) = (title, null);
 
         dialogBoxManager?.CloseDialogsOfPage();
@@ -271,7 +273,7 @@ public sealed partial class UIManager
         if (mCurrentScreen == page) page.Refresh();
     }
 
-    /// <summary>Shows a page that has no <see cref="UIScreenType"/>, so that the back button can't lead back to it.</summary>
+    /// <summary>Shows a page that has no <see cref="UIScreenType"/>. The back button never leads back to such a page.</summary>
     public void Show(UIScreen page)
     {
         page.OnStart();

@@ -38,7 +38,7 @@ public sealed partial class UIManager
         return null;
     }
 
-    /// <summary>Loads the dialogs and the bars, which stay for the whole run.</summary>
+    /// <summary>Loads the dialogs and the navigation bars, which stay loaded until the game closes.</summary>
     public void Load()
     {
         Run(LoadDialogsAndBars());

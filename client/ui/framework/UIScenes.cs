@@ -10,7 +10,7 @@ public static class UIScenes
 
     private static readonly Dictionary<string, Type> ScreenClassesByName = FindSubclassesByName(typeof(UIScreen));
 
-    /// <summary>Every dialog by its class's name.</summary>
+    /// <summary>The type of each dialog, by the name of its class.</summary>
     public static readonly Dictionary<string, Type> DialogClassesByName = FindSubclassesByName(typeof(UIDialogBox));
 
     private static Dictionary<string, Type> FindSubclassesByName(Type type) => typeof(UIScenes).Assembly.GetTypes()

@@ -45,7 +45,7 @@ public abstract class UIScreen : UIElement
     /// <summary>Whether the page fades in slowly when the player comes back to it. True for pages with a car.</summary>
     public virtual bool shouldFadeInOnReturn => false;
 
-    /// <summary>Whether the page itself counts down to the race that the player waits for.</summary>
+    /// <summary>Whether the page shows its own countdown to the next race, so that the top bar needs none.</summary>
     public virtual bool hasRaceCountdown => false;
 
     /// <summary>
@@ -135,7 +135,7 @@ public abstract class UIScreen : UIElement
         foreach (var widget in mWidgets) widget.OnUnload();
     }
 
-    /// <summary>Goes back to the previous page. Call when what this page is about no longer exists.</summary>
+    /// <summary>Goes back to the previous page. Call when the thing that this page shows no longer exists.</summary>
     protected void ReturnToPreviousPage()
     {
         if (UIManager.instance is { isChangingScreen: false } ui && ui.currentScreen == this) ui.OnBackButton();

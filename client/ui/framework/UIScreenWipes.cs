@@ -59,7 +59,7 @@ public abstract class UIScreenWipeBase : UIElement
 
     protected override void OnDeactivate()
     {
-        // If the page hasn't changed yet, the target is kept, because the animator changes the page right after this call.
+        // If the wipe ends before the page has changed, keep the target page, because the animator opens it right after this call.
         if (mAnimator.Time >= .5f) Reset();
         mIsActive = false;
     }

@@ -60,7 +60,7 @@ public class CircuitMap : UIElement
     {
         if (_trackPath == null || _trackBounds.IsEmpty) return;
 
-        // Darken the background, because the line would be hard to see in front of crowds and sky.
+        // Darken the background of the map. Otherwise the track's outline would be hard to see in front of the crowd and the sky.
         canvas.Fill(rect, Theme.Dark1.Alpha(.55f), Theme.PanelCorner);
         var (scale, x, y) = ComputeTrackTransform(rect);
         using var scaledTrack = new SKPath(_trackPath);

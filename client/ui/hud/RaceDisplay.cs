@@ -70,7 +70,7 @@ public static class RaceDisplay
         return max < 2 ? $"{max}" : $"{GetMinTyreLaps(max)} - {max}";
     }
 
-    /// <summary>How many laps tyres last, as a range with its unit.</summary>
+    /// <summary>Formats how many laps tyres last, such as "8 - 10 laps".</summary>
     public static string FormatTyreLaps(float laps) => GetWholeTyreLaps(laps) == 1 ? Localisation.Localise(Texts.OneLap) : Localisation.Format(Texts.LapsOf, FormatTyreLapRange(laps));
 
     /// <summary>How many more laps the car's current tyres last.</summary>

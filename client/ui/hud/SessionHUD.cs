@@ -15,7 +15,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     public UICommentaryFeedWidget commentaryWidget;
     public UISessionDriverWidget[] sessionDriverWidgets = [];
 
-    /// <summary>The node that holds the consoles of both cars, for the tutorial to point at.</summary>
+    /// <summary>The node that holds the controls of both of the player's cars. The tutorial highlights it.</summary>
     public Node consoles => sessionDriverWidgets[0].Node.Parent!;
 
     public UISessionHeaderWidget header;
@@ -320,7 +320,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     /// <summary>Whether the menu is open, which pauses a race without other players.</summary>
     public bool isPaused => optionsMenu.Node.IsSwitchedOn;
 
-    /// <summary>Opens the choice of engine mode for a car.</summary>
+    /// <summary>Opens the panel in which the player chooses the engine mode of a car.</summary>
     public void OpenEngineModePanelForVehicle(ICarView vehicle)
     {
         foreach (var console in sessionDriverWidgets)

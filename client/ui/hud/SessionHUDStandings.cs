@@ -13,7 +13,7 @@ public class SessionHUDStandings : UIElement
     public Toggle driversToggle, teamsToggle, strategyToggle;
     public Node toggleContainer, driversContainer, teamsContainer, strategyContainer, exhibitionObject;
 
-    /// <summary>The drivers' page for normal races, and the one for electric races.</summary>
+    /// <summary>The standings by driver: the first node is for normal races, the second for electric races.</summary>
     public Node standingsRoot, standingsRootFormulaE;
     public SessionHUDStrategyEntry strategyEntry;
     public SessionHUDStandingsEntry[] driverEntry = [];
@@ -141,8 +141,8 @@ public class SessionHUDStandings : UIElement
     private readonly int[] mOrder = new int[maxCars];
 
     /// <summary>
-    /// Whether the order of the cars has changed since the last call. The consoles show a new place at once, so the board has to
-    /// do the same.
+    /// Whether the order of the cars has changed since the last call. Then update the standings at once, because the new places
+    /// are already shown elsewhere on the screen.
     /// </summary>
     private bool HasNewOrder()
     {
@@ -291,7 +291,7 @@ public class SessionHUDStrategyEntry : UIElement
         row.Text(out _, "", TextStyles.NameSmall).Fill(40, 0, 8).ShrinkToFit(12);
     }).Height(44).Label(out label);
 
-    /// <summary>Sets up the page for a new race, which begins with both cars racing for themselves.</summary>
+    /// <summary>Sets up the page for a new race. At the start, neither of the player's cars has to let the other one pass.</summary>
     public void OnStart(IRaceView race)
     {
         _cars = [.. race.PlayersCars()];

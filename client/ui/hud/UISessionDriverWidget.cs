@@ -1,8 +1,8 @@
 using PanelMode = UISessionDriverStrategyPanel.Mode;
 
 /// <summary>
-/// The console of one of the player's cars: the state of tyres, fuel and car, and
-/// the buttons for its orders. Panels and messages about the car open above it.
+/// The controls of one of the player's cars at the bottom of the screen: the state of its tyres, its fuel and the car itself, and
+/// the buttons for its orders. Panels and messages about the car open above them.
 /// </summary>
 public class UISessionDriverWidget : UIElement
 {
@@ -16,7 +16,7 @@ public class UISessionDriverWidget : UIElement
     /// </summary>
     private const float MinLapProgressStep = 1 / 160f;
 
-    /// <summary>The distance between the lap progress bar and the sides of the console.</summary>
+    /// <summary>The distance of the lap progress bar from the left and the right edge of this widget.</summary>
     private const float LapBarMargin = 8;
 
     public HeadPortrait driverPortrait;
@@ -40,7 +40,7 @@ public class UISessionDriverWidget : UIElement
     public UISessionAttackModeWidget attackModeWidget;
     public UISessionDriverActionsWidget driverActions;
 
-    // Panels that open above the console.
+    // Panels that open above the car's controls.
     public UISessionDriverStrategyPanel strategyRollover;
     public UIPitOptionsWidget pitWidget;
     public UIPitPanelInfoWidget pitProgressPanel;
@@ -65,7 +65,7 @@ public class UISessionDriverWidget : UIElement
 
     public ICarView? vehicle { get; private set; }
 
-    /// <summary>Everything that can open above the console, where it covers the cars.</summary>
+    /// <summary>All panels and messages that can open above the car's controls.</summary>
     public IEnumerable<Node> panels => mPanelsAbove.Children.Where(panel => panel != mRadioRow).Concat(radioMessages.Select(static message => message.Node));
 
     protected override void Layout(Ui ui)
@@ -221,7 +221,7 @@ public class UISessionDriverWidget : UIElement
         OnUpdate();
     }
 
-    /// <summary>Lays out the console. The more order buttons a car has, the less room there is for each of them and for the read-outs.</summary>
+    /// <summary>Lays out the car's controls. If a car has many buttons, they get narrower, and its lap times may be hidden.</summary>
     private void LayoutConsole()
     {
         mWidth = Node.Rect.Width;
@@ -252,7 +252,7 @@ public class UISessionDriverWidget : UIElement
         {
             mPosition = car.Position;
             driverPositionLabel.Text = mPosition.ToString(Localisation.numberFormatter);
-            // The gap is measured to another car now, so refresh the console at once.
+            // The gap is now measured to another car, so show the new gap at once.
             mTimeUntilNextRefresh = 0;
         }
         mTimeUntilNextRefresh -= Clock.Delta;
@@ -260,7 +260,7 @@ public class UISessionDriverWidget : UIElement
         ShowEnergyOrPitLane(car.IsInPitLane);
         var wasEnergyShown = ersWidget.isActive;
         ersWidget.UpdateWidget();
-        // Lay out the console again, because the room for the other buttons has changed.
+        // Lay out the buttons again, because the one for energy modes has appeared or disappeared.
         if (ersWidget.isActive != wasEnergyShown) mWidth = 0;
         pitProgressPanel.OnUpdate();
 
@@ -386,7 +386,7 @@ public class UISessionDriverWidget : UIElement
         else if (vehicle != null) strategyRollover.Open(vehicle, mode);
     }
 
-    /// <summary>Refreshes the console at once. Call when the panel for driving style or engine mode has closed.</summary>
+    /// <summary>Refreshes the car's controls at once. Call when the panel for driving style or engine mode has closed.</summary>
     public void DisableBothStrategyToggles() => mTimeUntilNextRefresh = 0;
 
     private void ToggleTraitsPanel()
@@ -449,8 +449,8 @@ public class UISessionDriverWidget : UIElement
         (RadioMessagesManager.Category.Condition, _) or (_, RadioMessagesManager.Source.TeamOrdersTellDriverToRetire) => Texts.Car,
         (_, RadioMessagesManager.Source.WeatherChangeToRainy or RadioMessagesManager.Source.WeatherChangeRainStops) => Texts.Weather,
         (_, RadioMessagesManager.Source.PitCallTooLate) => Texts.Pit,
-        // The last of these messages comes right after a stop for which the car queued behind its team-mate. So its subject is
-        // "Team", because "Pit" would look like another call to the pits.
+        // The message PostPitStopQueuedCars comes right after a pit stop for which the car had to wait for its team-mate. Its
+        // subject is "Team", because "Pit" would look like another call to the pits.
         (_, RadioMessagesManager.Source.TeamOrdersLetTeammateThrough or RadioMessagesManager.Source.TeamOrdersTeammateOvertaken
             or RadioMessagesManager.Source.PostPitStopQueuedCars) => Texts.Team,
         (_, RadioMessagesManager.Source.RaceEndP1 or RadioMessagesManager.Source.RaceEndPodium or RadioMessagesManager.Source.RaceEndBeatRival) => Texts.Finish,

@@ -37,7 +37,7 @@ public sealed class StartingGridLayout : Component
 {
     public float Width { get; set; } = 246;
 
-    /// <summary>The greatest width of a slot. If there are only a few slots, they get wider up to this limit.</summary>
+    /// <summary>The maximum width of a child. If there are only a few children, they get wider up to this limit.</summary>
     public float MaxWidth { get; set; } = 380;
     public float Gap { get; set; } = 16;
     public float LowerLaneOffset { get; set; } = 40;
@@ -66,7 +66,7 @@ public sealed class StartingGridLayout : Component
     }
 }
 
-/// <summary>Scales the large number on a result page to the height that the canvas leaves free, 248 at most.</summary>
+/// <summary>Fits the large number on a result page to the height of the window, up to a font size of 248.</summary>
 internal sealed class ResultNumberScaler : Component
 {
     protected override void OnActivate() => UpdateSize();

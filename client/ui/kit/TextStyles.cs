@@ -29,7 +29,7 @@ public static class TextStyles
     private static TextStyle AddSlant(TextStyle style) => style with { Slant = Theme.Slant };
 }
 
-/// <summary>Text colours by meaning. <see cref="Theme"/> has the colour for each.</summary>
+/// <summary>The colours that texts can have. <see cref="Theme"/> defines them.</summary>
 public enum TextColour { Bone, Soft, Faint, Good, Bad, Amber, OnBone }
 
 public static class TextColours

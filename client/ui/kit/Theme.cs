@@ -56,7 +56,10 @@ public static class Theme
     public static readonly SKColor[] Series = ParseColours("7FB7A8 5FA8E8 8A8CF0 B57AE8 E56FA6 F08A5A F2C14E");
     public static readonly SKColor Bronze = Hex("C9853F"), Silver = Hex("AEB6C8"), Gold = Hex("F2C14E"), Platinum = Hex("BFE3EA");
 
-    /// <summary>By compound: ultra soft, super soft, soft, medium, hard, intermediate, wet, hyper soft, super hard, all weather.</summary>
+    /// <summary>
+    /// The colours of the tyre compounds: ultra soft, super soft, soft,
+    /// medium, hard, intermediate, wet, hyper soft, super hard, all weather.
+    /// </summary>
     public static readonly SKColor[] Tyres =
         ParseColours("B277FF FF4B4B FFC93C F6EFE3 FF9147 45CF7D 3E8DFF FF69B0 9AA3B8 38D0C6");
     public static readonly string[] TyreLetters = ["U", "SS", "S", "M", "H", "I", "W", "H+", "SH", "A"];
@@ -72,10 +75,12 @@ public static class Theme
         (byte)(from.Red + (to.Red - from.Red) * share), (byte)(from.Green + (to.Green - from.Green) * share),
         (byte)(from.Blue + (to.Blue - from.Blue) * share), (byte)(from.Alpha + (to.Alpha - from.Alpha) * share));
 
-    /// <summary>Whether the colour is too light for bone text on it.</summary>
+    /// <summary>Whether the colour is too light to be the background of light text.</summary>
     public static bool IsLight(this SKColor colour) => GetBrightness(colour) > .25f;
 
-    /// <summary>Returns a background colour for bone text: the same colour, or a darker one if it is too light for that.</summary>
+    /// <summary>
+    /// Returns a background colour on which light text is readable: the same colour, or a darker one if it is too light.
+    /// </summary>
     public static SKColor DarkenForBoneText(this SKColor colour)
     {
         const float max = .21f;
@@ -100,5 +105,5 @@ public static class Theme
     private static SKColor[] ParseColours(string colours) => [.. colours.Split(' ').Select(Hex)];
 }
 
-/// <summary>The colours of one step of quality: light, middle and deep, and the colour of its name on a bone background.</summary>
+/// <summary>The colours of one step of quality: light, middle and deep, and the colour of its name on a light background.</summary>
 public readonly record struct QualityColours(SKColor Light, SKColor Mid, SKColor Deep, SKColor OnBone);

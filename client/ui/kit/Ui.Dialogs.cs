@@ -127,7 +127,7 @@ public sealed class DialogFrame
         _column.Row(row => layoutButtons(new DialogButtons(row, (_width - Theme.Margin * 2 - Theme.Space) / 2)), Theme.Space, Align.End, name: "Buttons").Height(48);
     }
 
-    /// <summary>Adds a main button over the whole width.</summary>
+    /// <summary>Adds a main button that is as wide as the text of the dialog.</summary>
     public PlacedElement Action(out Button button, string text = "")
     {
         // Leaves some space between the text and the first button. In a dialog with a fixed height, there is enough space anyway.

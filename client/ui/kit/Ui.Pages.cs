@@ -39,7 +39,7 @@ public abstract class Page(Ui ui)
     public Ui Ui { get; } = ui;
 
     /// <summary>
-    /// The height that panels leave free at the bottom of the page for its buttons, and at the top for the top bar.
+    /// The height that panels leave free for the buttons at the bottom of the page, and the one that they leave free for the top bar.
     /// </summary>
     protected const float SpaceForButtons = 96, Top = 88;
 
@@ -50,10 +50,10 @@ public abstract class Page(Ui ui)
 
     public PlacedElement Second(out Button button, string text = "", string icon = "") => ButtonRow.Button(out button, text, icon).MinSize(112);
 
-    /// <summary>A button with a price, in line with the others.</summary>
+    /// <summary>Adds a button with a price to the row of buttons at the bottom right.</summary>
     public PlacedElement PriceButton<T>(out T button) where T : Component, new() => ButtonRow.Add(out button).Size(280, 56);
 
-    /// <summary>A widget for which this kind of page has no fixed position.</summary>
+    /// <summary>Adds a widget that has no fixed position on this kind of page.</summary>
     public PlacedElement Add<T>(out T element) where T : Component, new() => Ui.Add(out element);
 }
 
@@ -204,7 +204,7 @@ public sealed class LadderPage(Ui ui) : Page(ui)
         return panel;
     }
 
-    /// <summary>A grid of slots in two lanes, of which the lower one is set back.</summary>
+    /// <summary>Lays out slots in two rows. The lower row is shifted to the right, as on a starting grid.</summary>
     public PlacedElement Grid(out ScrollView view, Action<Ui> body)
     {
         var area = Ui.ScrollRow(out view, _ => { }).Fill(444, 176, 0, 24);
@@ -364,11 +364,11 @@ public sealed class LoadingPage(Ui ui) : Page(ui)
         return Progress(out bar);
     }
 
-    /// <summary>The progress as a percentage, above the right end of the bar.</summary>
+    /// <summary>Shows the progress as a percentage, above the right end of the progress bar.</summary>
     public PlacedElement Percent(out Label label) => Ui.Value(out label).BottomRight(24, 96, 120, 23);
 }
 
-/// <summary>The page over a race: the standings at the left, the cars' consoles at the bottom, and the view of the track between them.</summary>
+/// <summary>The page during a race: the standings at the left, the controls of the player's cars at the bottom, and the track.</summary>
 public sealed class RacePage(Ui ui) : Page(ui)
 {
     private const float PageMargin = 16;
@@ -380,7 +380,7 @@ public sealed class RacePage(Ui ui) : Page(ui)
         return board;
     }
 
-    /// <summary>The lap and the weather, at the top.</summary>
+    /// <summary>Lays out the row at the top of the screen, with the lap and the weather.</summary>
     public PlacedElement Head(Action<Ui> layoutContent) => Ui.Row(layoutContent, 16, name: "Head").At(264, PageMargin, 560, 48);
 
     /// <summary>The buttons at the top right, each 48 wide.</summary>
@@ -393,11 +393,11 @@ public sealed class RacePage(Ui ui) : Page(ui)
         layoutContent(new(area.Column(_ => { }, 6).Anchor(.5f, 0, .5f, 1).Width(448).Node));
     }
 
-    /// <summary>The consoles for the player's cars, which share the width to the right of the standings.</summary>
+    /// <summary>Lays out the controls of the player's cars, which share the width to the right of the standings.</summary>
     public void Consoles(Action<Ui> layoutContent) => layoutContent(new(Ui.Row(_ => { }, 8, stretch: true, name: "Consoles").AlongBottom(116, PageMargin, 264, PageMargin).Node));
 }
 
-/// <summary>The home page. A live scene fills the page, with buttons round it that lead to other pages.</summary>
+/// <summary>The home page. A 3D scene fills the page, and the buttons round it lead to other pages.</summary>
 public sealed class HubPage(Ui ui) : Page(ui)
 {
     public PlacedElement Shortcuts(Action<Ui> layoutContent) => Ui.Row(layoutContent, 8, name: "Shortcuts").At(24, 96, 800, 48);

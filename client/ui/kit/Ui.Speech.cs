@@ -38,7 +38,7 @@ public sealed class Speaker : UIElement
         (sky.Kind, sky.CornerRadius, sky.SunY) = (Field.Dusk, Theme.PanelCorner, .6f);
         ui.Put<LowSunGraphic>("Sun", out _).Fill();
 
-        // The shoulders are cut off at the sides of the field, but the head may reach above it.
+        // The shoulders are cut off at the sides of the picture, but the head may reach above its top edge.
         ui.Box(frame =>
         {
             frame.Add(out driverPortrait).BottomLeft((Width - Person) / 2, 0, Person, Person);
@@ -52,7 +52,7 @@ public sealed class Speaker : UIElement
         driverPortrait.body.picture.Crop = engineerPortrait.body.picture.Crop = Crop.Bust;
     }
 
-    /// <summary>Adds a well-known person, who always has the same face. The returned node is hidden until he speaks.</summary>
+    /// <summary>Adds a character who looks the same in every career, such as the builder. His portrait is hidden at first.</summary>
     public Node AddKnownPerson(PortraitLook look, SKColor clothesColour)
     {
         var person = new Ui(driverPortrait.Node.Parent!);

@@ -53,7 +53,7 @@ public sealed partial class Ui
     /// <summary>A countdown, such as the time until a race.</summary>
     public PlacedElement Countdown(out Label label, string text = "") => Text(out label, text, TextStyles.Clock);
 
-    /// <summary>Removes the fixed height of one line, so that a column makes the text as high as its lines need.</summary>
+    /// <summary>Lets a column make the text as high as all its lines, instead of only one line high.</summary>
     private static void Free(PlacedElement element) => element.Node.Rect.Fill();
 
     public PlacedElement Icon(out Icon icon, string name = "", float size = 20, TextColour colour = TextColour.Bone)

@@ -206,7 +206,7 @@ public readonly struct PlacedElement(Node node)
     /// <summary>Gives the element a position of its own although it is in a row or column, which then ignores it.</summary>
     public PlacedElement IgnoreLayout() { Node.GetOrAdd<LayoutElement>().ShouldIgnoreLayout = true; return this; }
 
-    // A position of its own, measured from the edges of the parent.
+    // These methods give the element a position of its own, measured from the edges of its parent.
 
     public PlacedElement At(float x, float y, float width, float height) { Node.Rect.PlaceTopLeft(x, y, width, height); return this; }
     public PlacedElement Right(float right, float y, float width, float height) { Node.Rect.PlaceTopRight(right, y, width, height); return this; }
@@ -220,9 +220,9 @@ public readonly struct PlacedElement(Node node)
     public PlacedElement AlongRight(float width, float right = 0, float top = 0, float bottom = 0) { Node.Rect.PlaceAlongRight(width, right, top, bottom); return this; }
 
     /// <summary>
-    /// Places the element's edges at shares of its parent's width and height, from 0 to 1, with y pointing up.
-    /// If <paramref name="bottom"/> and <paramref name="top"/> are equal, the element is <paramref name="height"/> high,
-    /// and its middle is <paramref name="up"/> above them.
+    /// Places each edge of the element at a share of its parent's width or height, from 0 at the left or bottom to 1 at the right
+    /// or top. For an element of a fixed <paramref name="height"/>, set <paramref name="bottom"/> and <paramref name="top"/> to the
+    /// same share. Its middle is then at that share, or higher by <paramref name="up"/>.
     /// </summary>
     public PlacedElement Anchor(float left, float bottom, float right, float top, float height = 0, float up = 0, float paddingLeft = 0, float paddingRight = 0)
     {

@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>Draws triangles whose corners are given in shares of the rectangle, mirrored left to right.</summary>
+/// <summary>Draws coloured triangles, mirrored left to right. Their corners are given as fractions of the rectangle's width and height.</summary>
 public class UIMesh : Graphic
 {
     public sealed record Mesh(SKPoint[] Vertices, SKColor[] Colours, ushort[] Triangles);

@@ -121,7 +121,7 @@ public class UIDriverStatsWidget : UIElement
     }
 }
 
-/// <summary>The skills of a driver and those of the engineer beneath, where descriptions can be switched on.</summary>
+/// <summary>The skills of a driver, those of the engineer below them, and a switch for descriptions.</summary>
 public class UIStatsWidget : UIDriverStatsWidget
 {
     public Toggle showDescriptionsToggle;

@@ -19,7 +19,7 @@ public class UIRadialButton : UIElement
 
     protected override void Layout(Ui ui) => ui.IconButton(out button, "cog").Fill();
 
-    /// <summary>The ring that this button opens.</summary>
+    /// <summary>The ring-shaped menu that this button opens.</summary>
     public UIRadialPanel? targetPanel
     {
         get => mTargetPanel;
@@ -125,7 +125,10 @@ public class UIRadialSubButton : UIElement
     public virtual void OnButtonClick() => OnButtonDeselected();
 }
 
-/// <summary>A ring with the categories of orders, each of which opens a ring of its own. The title names what the pointer is on.</summary>
+/// <summary>
+/// A ring-shaped menu with the categories of orders for a driver. Each category
+/// opens a menu of its own. The title names the option under the pointer.
+/// </summary>
 public class UISessionHUDOrdersPanel : UIRadialPanel
 {
     public enum Mode { None, Engine, DrivingStyle, TeamOrders }
@@ -165,7 +168,7 @@ public class UISessionHUDOrdersPanel : UIRadialPanel
     public void OnButtonDeselected() => SetMode(Mode.None, false);
 }
 
-/// <summary>One order of the panel.</summary>
+/// <summary>An option in a ring-shaped menu that gives the driver one order, such as an engine mode.</summary>
 public class UISessionHUDButton : UIRadialSubButton
 {
     public UISessionHUDOrdersPanel.Mode mode = UISessionHUDOrdersPanel.Mode.DrivingStyle;
@@ -189,7 +192,7 @@ public class UISessionHUDButton : UIRadialSubButton
     }
 }
 
-/// <summary>Opens and closes the ring of a category.</summary>
+/// <summary>An option that opens and closes the ring-shaped menu of one category of orders, such as engine modes.</summary>
 public class UISessionHUDSecondaryRolloverButton : UIRadialSubButton
 {
     public UISessionHUDOrdersPanel.Mode mode = UISessionHUDOrdersPanel.Mode.DrivingStyle;
@@ -210,7 +213,7 @@ public class UISessionHUDSecondaryRolloverButton : UIRadialSubButton
     }
 }
 
-/// <summary>A ring whose title names the option under the pointer or, without one, asks for a choice.</summary>
+/// <summary>A ring-shaped menu. Its title names the option under the pointer. If there is none, the title asks the player to choose.</summary>
 public abstract class UIModeRollover<TMode>(TMode defaultMode, string question) : UIRadialPanel where TMode : struct, Enum
 {
     public Label header;

@@ -1,6 +1,6 @@
 /// <summary>
-/// Compares a car's times: with its own fastest lap in a race, with the leader
-/// in qualifying, and with the car in the place that the sponsor asks for.
+/// Shows how much time a car has lost: to the leader in qualifying, and to its own fastest lap
+/// in a race. Also shows its gap to the car in the place that the sponsor asks for.
 /// </summary>
 public class UISessionDriverTimerHUD : UIElement
 {
@@ -54,7 +54,7 @@ public class UISessionDriverTimerHUD : UIElement
     }
 }
 
-/// <summary>Opens the page with the figures of the session: before an online race those of qualifying, during it those of the race.</summary>
+/// <summary>A button that opens the qualifying page before an online race, and the race display during it.</summary>
 public class UIDataCenterButton : UIElement
 {
     public UIScreenType goToScreenQualifying = UIScreenType.QualifyingScreen, goToScreenRace = UIScreenType.SessionHUD;

@@ -1,6 +1,6 @@
 /// <summary>
-/// A place for a vote among the drivers of a team race: who stands for it, how long it takes, and a button that folds it
-/// away. No race holds such a vote.
+/// A panel for a vote among the drivers of a team race. Shows the candidates and the time left, and can be hidden.
+/// The game doesn't hold such votes.
 /// </summary>
 public class UISessionTeamModeDriverVoteWidget : UIElement
 {

@@ -26,7 +26,10 @@ public class WeatherForecastWidget : UIElement
         waterLevelBands.Painter = PaintBands;
     }
 
-    /// <summary>Draws for which water each kind of tyre is best, from dry at the left to very wet at the right.</summary>
+    /// <summary>
+    /// Draws a band for each kind of tyre, which shows on how wet a track that
+    /// tyre is best. The left edge stands for dry, the right edge for very wet.
+    /// </summary>
     private static void PaintBands(SKCanvas canvas, SKRect rect)
     {
         canvas.Fill(rect, Theme.Dark0, 3);

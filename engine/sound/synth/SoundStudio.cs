@@ -131,7 +131,7 @@ public sealed class SoundStudio
         return samples[..(frameCount * 2)];
     }
 
-    /// <summary>Adds the sound that continues after the loop's end to its beginning, because the loop is repeated.</summary>
+    /// <summary>Mixes what still sounds after the loop's end into its beginning, where it is heard when the loop repeats.</summary>
     private static float[] AddTailToStart(float[] samples, int frameCount)
     {
         for (var i = frameCount * 2; i < samples.Length; i++) samples[i % (frameCount * 2)] += samples[i];

@@ -242,7 +242,7 @@ public sealed class Hub
         }
         catch (Exception error)
         {
-            // The backend will notice by itself that this server no longer reports.
+            // Only logs the error, because the backend notices by itself when a server no longer reports.
             _server.Log($"This match server couldn't tell the backend that it is closing: {error.Message}");
         }
     }

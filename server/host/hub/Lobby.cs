@@ -51,8 +51,8 @@ internal sealed class Lobby(long id, string code, PWFRaceDetails race)
     public GroupState State;
 
     /// <summary>
-    /// When the race starts, by the server's clock, and who takes part. Set
-    /// from the countdown until the race is over, otherwise -1 and empty.
+    /// When the room's race starts, in seconds by the server's clock. Set from the beginning
+    /// of the countdown until the race is over, otherwise -1.
     /// </summary>
     public double Start = -1;
     public LobbyMember[] RaceParticipants = [];

@@ -107,7 +107,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
 
     private Lobby? FindOwnLobby(PlayerSession session, long id) => _lobbiesByPlayer.GetValueOrDefault(session.PlayerId) is { } lobby && lobby.Id == id ? lobby : null;
 
-    /// <summary>The player's room, if he is its host and no race is about to start, so that he may change things; otherwise null.</summary>
+    /// <summary>The player's room if he may change it: he is its host, and no race is about to start. Otherwise null.</summary>
     private Lobby? FindHostedLobby(PlayerSession session, long id) =>
         FindOwnLobby(session, id) is { State: GroupState.Lobby or GroupState.Race } lobby && lobby.IsHost(session.PlayerId) ? lobby : null;
 
@@ -120,7 +120,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
     {
         var player = session.PlayerId;
         if (RoomCodeSuffix == "" || _playersEntering.Contains(player)) return;    // the backend hasn't answered yet; the player's game will ask again
-        // The game also asks again if the answer was lost. The player then already has a room to himself.
+        // If the server's reply was lost, the game repeats its request for a new room. The player is then already alone in his new room.
         if (_lobbiesByPlayer.GetValueOrDefault(player) is { } previousLobby && previousLobby.IsHost(player) && previousLobby.Members.Count == 1) SendCreatedLobby(previousLobby);
         else if (IsRacingOrQueued(player)) SendReply(session, MessageType.GROUP_response_CreateGroup, new RSPCreateGroup());
         else

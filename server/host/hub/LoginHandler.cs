@@ -7,8 +7,8 @@ namespace MatchServer;
 
 /// <summary>
 /// Logs players in. Decrypting a login request is expensive, so it happens on other threads, and
-/// only a limited number may wait for it. While many wait, an address that has sent worthless
-/// requests is heard only twice a second. If the server is full, players wait in a queue.
+/// only a limited number may wait for it. While many wait, an address that has sent invalid
+/// requests may only send two a second. If the server is full, players wait in a queue.
 /// </summary>
 internal sealed class LoginHandler(Hub hub, MatchServer server, MatchServerOptions options, DatagramSocket socket, ServerKey key)
 {
@@ -16,7 +16,8 @@ internal sealed class LoginHandler(Hub hub, MatchServer server, MatchServerOptio
     private const double WaitingPlayerTimeoutSeconds = 30;
 
     /// <summary>
-    /// A login request, and the signature that proves to the player that this is the true server; null if the sender isn't a player.
+    /// A login request, and the signature that proves to the player that this is the true server.
+    /// The signature is null if the request must be refused, because its ticket from the backend isn't the player's.
     /// </summary>
     private sealed record CheckedLoginRequest(ORDAuthRequest Request, byte[]? Signature);
 
@@ -60,7 +61,7 @@ internal sealed class LoginHandler(Hub hub, MatchServer server, MatchServerOptio
         });
     }
 
-    /// <returns>The login request; null if it isn't valid for this server. It has no signature if the sender isn't a player.</returns>
+    /// <returns>The login request; null if it is incomplete. It has no signature if its backend ticket isn't the player's.</returns>
     private CheckedLoginRequest? Open(byte[] bytes, UInt128 fingerprint)
     {
         if (key.Decrypt(bytes) is not { } decryptedBytes) return null;
@@ -103,7 +104,7 @@ internal sealed class LoginHandler(Hub hub, MatchServer server, MatchServerOptio
     private void AdmitOrQueue(CheckedLoginRequest checkedRequest, IPEndPoint from)
     {
         var request = checkedRequest.Request;
-        // Players who are known here keep their place even if the server is full, above all in a race.
+        // A player who is still logged in or has a match here needn't queue, even if the server is full.
         if (hub.PlayerCount < options.MaxPlayers || hub.FindSession(request.playfabID) != null || hub.FindMatch(request.playfabID) != null)
         {
             StartSession(checkedRequest, from);

@@ -25,7 +25,7 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
     /// </summary>
     private const double WaitWhenFullSeconds = 2;
 
-    /// <summary>Players in the queue send a ping every second. One who has been silent for this many seconds isn't put into a race.</summary>
+    /// <summary>How many seconds a player in the queue may be silent and still be put into a race. His game sends a ping every second.</summary>
     private const double MaxSilenceSeconds = 4;
 
     private sealed class Group
@@ -94,7 +94,7 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
 
     private void Cancel(PlayerSession session)
     {
-        // Too late: the player's race is already being opened, or has begun.
+        // It is too late to leave the queue, because the player's race is already being set up or has begun.
         if (_playersInOpeningRaces.Contains(session.PlayerId) || hub.FindMatch(session.PlayerId) is { IsOver: false }) SendReply(session, RSPQueueCancelStatus.NotInQueue);
         else
         {

@@ -66,7 +66,7 @@ internal sealed class UsedRequests
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {
-            // Players can log in even if the disk is full.
+            // Only logs the error, so that players can log in even if the disk is full.
             _log($"The list of used logins can't be saved, so it will be lost at the next restart: {error.Message}");
         }
     }

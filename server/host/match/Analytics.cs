@@ -22,8 +22,8 @@ public sealed class AnalyticsResultEntry
 public sealed class AnalyticsResult { public List<AnalyticsResultEntry> result = []; }
 
 /// <summary>
-/// Statistics about a match, for balancing races. They stay empty in matches
-/// on a server, because the balancing tools measure races without one.
+/// Statistics about a match, for balancing races. A match server records none,
+/// because the balancing tools run their races without a server.
 /// </summary>
 public sealed class Analytics
 {
@@ -81,7 +81,7 @@ public abstract class AnalyticsEntry(short inID, AnalyticsPlayerType inType)
     };
 }
 
-/// <summary>Adds up values: one total without a key, and one for each key.</summary>
+/// <summary>Adds up values. Keeps a separate total for each key, and one for values without a key.</summary>
 public sealed class AnalyticsCounter(short inID, AnalyticsPlayerType inType) : AnalyticsEntry(inID, inType)
 {
     private sealed class Tracker
@@ -117,7 +117,7 @@ public sealed class AnalyticsCounter(short inID, AnalyticsPlayerType inType) : A
     }
 }
 
-/// <summary>A single value, which is replaced when it is set again. Every event gets its own report.</summary>
+/// <summary>Holds a single value. Setting it again replaces the earlier value.</summary>
 public sealed class AnalyticsReport(short inID, AnalyticsPlayerType inType) : AnalyticsEntry(inID, inType)
 {
     private object? mValue;

@@ -39,7 +39,7 @@ public sealed record MatchTimes
     /// <summary>How long the match still answers its players after the race.</summary>
     public double StayOpenAfterRace { get; init; } = 60;
 
-    /// <summary>After this time without a message from a player, the computer drives his cars.</summary>
+    /// <summary>How long a player may send no message before the computer takes over his cars.</summary>
     public double MaxPlayerSilence { get; init; } = 15;
 }
 
@@ -133,8 +133,8 @@ public sealed class Match
         using var scope = _simulationContext.Enter();
         Debug.minimumLevel = DebugLogLevel.Warning;
         _simulation.Start((level, text) => LogWithLimit(text));
-        // Called directly instead of by a message, because a message would copy
-        // the data. All races on a circuit then share what was prepared from it.
+        // Passes the circuit's data on directly, because a message would copy it.
+        // So all races on the same circuit share one set of prepared paths.
         _simulation.SetupDesignData(plan.CreateConfig(options.LapCount));
     }
 
@@ -284,7 +284,7 @@ public sealed class Match
 
     private bool HaveAllChosenTyres => Array.TrueForAll(_seats, seat => seat.HasChosenTyres || seat.HasLeft);
 
-    /// <summary>Brings the timetable forward once everybody has chosen tyres.</summary>
+    /// <summary>Once everybody has chosen tyres, lets the race start earlier than planned, and tells all players the new times.</summary>
     private void BringTimetableForward(double now)
     {
         if (_stage != Stage.Setup || _setupEndTime - now <= StageDurations.Qualifying || !HaveAllChosenTyres) return;
@@ -404,7 +404,7 @@ public sealed class Match
     }
 
     /// <summary>
-    /// Sends a player the timetable, with the tyres that he has chosen, in case his
+    /// Sends a player the times at which the grid and the race begin, with the tyres that he has chosen, in case his
     /// game was restarted. The other players' tyres stay secret until the grid.
     /// </summary>
     private void SendTimetable(Seat seat, PlayerSession to)
@@ -418,7 +418,7 @@ public sealed class Match
     /// <summary>Sends a player the data that his game still needs for the start, in its current state.</summary>
     private void SendSetupData(Seat seat, PlayerSession to, PingSetupStage stage)
     {
-        // The player may have missed that the timetable was brought forward, and would then be late for the grid.
+        // The player may have missed that the race starts earlier than planned, and would then be late for the grid.
         if (_isTimetableBroughtForward) SendTimetable(seat, to);
         if (_teamsSetupMessage == null) return;
         (_teamsSetupMessage.frequentUpdateData, _teamsSetupMessage.regularUpdateData) = (_simulation.GetRaceState(NetworkState.NetworkStateType.FrequentData), _simulation.GetRaceState(NetworkState.NetworkStateType.RegularData));

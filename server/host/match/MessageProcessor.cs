@@ -4,8 +4,8 @@ using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 namespace SimulationLibrary;
 
 /// <summary>
-/// Carries out messages to the race, but only those that their sender
-/// may send. All other messages are ignored without an answer.
+/// Receives the messages that the host and the players send to the race, and does what they ask for.
+/// Ignores messages that their sender isn't allowed to send.
 /// </summary>
 public sealed class MessageProcessor
 {
@@ -19,7 +19,7 @@ public sealed class MessageProcessor
 
     /// <summary>
     /// Repeats the results of the race to the host until it confirms them.
-    /// <see cref="ShutdownMessageLoop"/> does the same with the message that the simulation ends.
+    /// <see cref="ShutdownMessageLoop"/> repeats the message that the simulation is shutting down in the same way.
     /// </summary>
     internal MultiplayerMessageLoop EndSessionMessageLoop { get; }
     internal MultiplayerMessageLoop ShutdownMessageLoop { get; }

@@ -113,7 +113,7 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
     }
 }
 
-/// <summary>Limits something to <paramref name="perSecond"/> times a second, with up to <paramref name="max"/> at once after a pause.</summary>
+/// <summary>Limits how often something may happen: a certain number of times a second, and more often for a moment after a pause.</summary>
 public sealed class TokenBucket(double perSecond, double max)
 {
     private double _usedTokens, _lastUpdateTime = double.NaN;

@@ -41,7 +41,7 @@ public class LoginResponse
     /// <summary>The entry fee for the race that the player was waiting for or driving when the game was closed; null if there was none.</summary>
     public PaidFee? Fee;
 
-    /// <summary>Whether the game was closed during a tournament race, which counts as finished.</summary>
+    /// <summary>Whether the player closed his game during a tournament race, so that he lost the race.</summary>
     public bool HasLostRace;
     public int State;
     public bool HasImprovedParts;

@@ -8,7 +8,7 @@ public static class MembershipTags
 {
     public static string CreateTag(VIPData kind, DateTime? endTime) => $"{kind.PlayerTag}_{Calendar.ToMilliseconds(MembershipRules.End(endTime))}";
 
-    /// <param name="now">The current time in milliseconds, as in the tags.</param>
+    /// <param name="now">The current time in milliseconds since 1970.</param>
     public static VIPStatus Read(IEnumerable<string> tags, long now)
     {
         foreach (var tag in tags)

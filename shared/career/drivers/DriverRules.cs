@@ -82,7 +82,7 @@ public static class DriverRules
         (int)MathF.Floor(content.Driver(driver)!.Stats.Zip(card.Stats, (stat, delta) => stat + delta).Sum() / 6f);
 
     /// <summary>The chance, in per cent, that the driver's trait improves when he reaches a level.</summary>
-    /// <param name="trait">The level of the trait so far, from 0.</param>
+    /// <param name="trait">The current level of the trait, from 0.</param>
     public static int GetTraitUpgradeChance(CareerContent content, int trait, int level, FrontendBonuses bonuses)
     {
         var chances = content.ConfigNumberLists[trait == 0 ? "TraitLevel1UpgadeChance" : "TraitLevel2UpgadeChance"];

@@ -3,10 +3,13 @@ namespace Career;
 /// <summary>The rules for a team's custom engine: which research steps are open today, and which modes fit into which slot.</summary>
 public static class CustomEngineRules
 {
-    /// <summary>How many columns of the research tree are open on the first day of a tournament's cycle. Each further day opens one more.</summary>
+    /// <summary>
+    /// How many columns of the research tree are open when the countdown
+    /// to a tournament begins. Each further day opens one more.
+    /// </summary>
     public const int InitialOpenColumnCount = 3;
 
-    /// <param name="day">The day of the tournament's cycle, from 0.</param>
+    /// <param name="day">The number of days since the countdown to the tournament began.</param>
     public static int GetOpenColumnCount(CustomEngineTechTree tree, int day) => Math.Clamp(day + InitialOpenColumnCount, 0, tree.Cols.Length);
 
     /// <summary>The research tree of a tournament; the first one if the tournament has none.</summary>

@@ -49,7 +49,7 @@ public class EngineBalanceData : BalanceData
 
     public class DevItemCost { public int[] DI = []; }
 
-    /// <summary>The modes of one slot; the first is its default.</summary>
+    /// <summary>The engine modes that can be chosen for one slot of an engine. The first is the default.</summary>
     public class EngineModeArray { public int[] Ids = []; }
 
     public string Name = "";

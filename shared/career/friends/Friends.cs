@@ -22,7 +22,7 @@ public class PWFInviteData
     public int VIPStatus;
     public Dictionary<string, string> Cosmetics = [];
 
-    /// <summary>When the invitation was sent, in milliseconds of server time. Tells repeated invitations to the same room apart.</summary>
+    /// <summary>When the invitation was sent, in milliseconds since 1970. Distinguishes repeated invitations to the same room.</summary>
     public long Sent;
 }
 

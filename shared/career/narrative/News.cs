@@ -11,7 +11,7 @@ public sealed class TitleNewsBody
     public string[] Words = [];
     public int Number;
 
-    /// <summary>The text of the item, or its key among the game's texts.</summary>
+    /// <summary>The text of the news item, or the key of a translated text.</summary>
     public string Body = "";
 
     /// <summary>The game version for which the item is shown; empty for all versions.</summary>
@@ -22,24 +22,24 @@ public sealed class TitleNewsBody
 
     public int Tier = AllTiers;
 
-    /// <summary>Whether the item comes from the governing body.</summary>
+    /// <summary>Whether the news item comes from the governing body of the sport.</summary>
     public bool GMA;
 
     public NewsActionOpenURL? OpenUrl;
     public NewsQueueNotification? Notification;
     public string ExpiryTime = "";
 
-    /// <summary>Whether the item is hidden from players in the first series.</summary>
+    /// <summary>Whether only players who have left the first series see the item.</summary>
     public bool HomeScreen;
 }
 
 /// <summary>A button that opens a web page.</summary>
 public sealed class NewsActionOpenURL { public string Button = "", URL = ""; }
 
-/// <summary>A notification for a player who has opened the link, sent this many minutes later.</summary>
+/// <summary>A notification that the player gets <c>Mins</c> minutes after he has opened the web page of a news item.</summary>
 public sealed class NewsQueueNotification { public string Text = ""; public int Mins; }
 
-/// <summary>The topics of generated news. Each has its title and text among the game's texts.</summary>
+/// <summary>The topics of the news that the backend generates. The game has a title and a text for each topic.</summary>
 public enum NewsTopic
 {
     Ban = 1, Vote, TopTierBans, WeeklyWinner, TournamentAnnounced, TournamentBegins, TournamentEnds, TournamentShopItems, SeasonPassBegins, SeasonPassEnds, TopTierCircuits, Version, SeasonPassRewardsPaid, EventBegins, EventEnds,

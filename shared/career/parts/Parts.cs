@@ -52,7 +52,7 @@ public class BuildingPart
 {
     public Part Part = new();
     public int Level, StaffAllocated;
-    /// <summary>When the part is finished, in milliseconds of server time.</summary>
+    /// <summary>When the part will be finished, in milliseconds since 1970.</summary>
     public long EndTime;
     public bool WatchedAd;
 }

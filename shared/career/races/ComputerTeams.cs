@@ -41,7 +41,10 @@ public sealed class ComputerTeams(CareerContent content)
     public static IEnumerable<string> Ids(int championship) =>
         Enumerable.Range(1, Count).Select(rivalIndex => Id(championship, rivalIndex));
 
-    /// <summary>A team's rank by strength in a championship, from 0 for the weakest. Every championship has another order.</summary>
+    /// <summary>
+    /// A team's rank by strength in a championship, from 0 for
+    /// the weakest. The order is different in every championship.
+    /// </summary>
     public static int StrengthRank(int championship, int rivalIndex)
     {
         var order = Enumerable.Range(1, Count).ToArray();
@@ -87,7 +90,7 @@ public sealed class ComputerTeams(CareerContent content)
 
             var strategy = random.Pick(strategies);
             var engine = random.Pick(engines);
-            // The better a team, the more of its engine it has unlocked.
+            // The stronger a team, the more of its engine's traits are active.
             int[] engineTraits = [.. engine.Traits
                 .Where(trait => content.RaceTraits.ContainsKey(trait) && random.Chance(30 + 25 * strength))];
             var performance = averagePerformance + halfPerformanceSpread * (strength + random.NextDeviation(0.25)) + character.Performance;
@@ -98,7 +101,7 @@ public sealed class ComputerTeams(CareerContent content)
                 Driver = driver, StatUpgrades = deltas, DriverTraitIds = [driver.TraitIds[0]], StrategyTraitId = strategy.TraitID,
                 StrategyCardID = strategy.ID,
                 Engine = engine, EngineTraitIds = engineTraits, EngineModes = [.. engine.EngineModes.Select(slot => slot.Ids[0])],
-                // The parts make up the difference between the engine's values and the team's.
+                // Choose the values of the parts so that engine and parts together have the values that the team should have.
                 PartsPerformance = (int)Math.Round(performance) - engine.TopSpeedBase,
                 PartsReliability = (int)Math.Round(4 * reliability) - engine.ReliabilityBase,
                 FuelEfficiencyLevel = Math.Clamp((fuelEfficiency - engine.FuelEfficiencyBase) / Math.Max(1,
@@ -109,15 +112,15 @@ public sealed class ComputerTeams(CareerContent content)
     }
 
     /// <summary>
-    /// The ID of a team's livery, which also decides its car. The allowed cars are distributed
-    /// among the teams, and each team keeps its own car and livery from race to race.
+    /// The ID of a team's livery, which also decides which type of car the team drives. The allowed types
+    /// are distributed among the teams, and each team keeps its type and its livery from race to race.
     /// </summary>
     /// <param name="eventData">The event in which the team races; null outside events.</param>
     public int Livery(SeriesData series, ChampionshipData championship, int rivalIndex, EventChampionshipData? eventData = null)
     {
         var allLiveries = content.Vehicles.liveryData;
         var field = allLiveries.FindAll(livery => series.Liveries.Contains(livery.ID) && IsCarAllowed(championship.CarType, livery) && (eventData != null || !SeriesData.IsElectric(livery.VehicleID)));
-        // If no livery of the series fits the event's cars, any livery that does is used.
+        // If the series has no livery for the cars of the event, use the liveries of all series.
         if (eventData != null && !field.Exists(livery => IsCarAllowed(eventData.carType, livery))) field = allLiveries.FindAll(livery => IsCarAllowed(eventData.carType, livery));
         if (field.Count == 0) return LiveryPropertiesEntry.DefaultLiveryID;
         var liveriesByCar = field.ToLookup(livery => livery.VehicleID).ToArray();
@@ -146,7 +149,7 @@ public sealed class ComputerTeams(CareerContent content)
         Engines = [.. team.Cars.Select(car => new EngineSerialized
         {
             ItemId = car.Engine.ID, Upgrades = [car.TopSpeedLevel, car.ReliabilityLevel, car.FuelEfficiencyLevel],
-            // Computer teams have all bad traits of their engines repaired.
+            // List the upgraded traits: an upgrade switches a good trait on and a bad trait off.
             EngineTraitSlots = [.. car.Engine.Traits.Index().Where(trait => car.EngineTraitIds.Contains(trait.Item) != content.IsBadTrait(trait.Item)).Select(trait => trait.Index)],
             EngineModeChoices = [.. car.EngineModes.Select(_ => 0)],
         })],
@@ -164,7 +167,7 @@ public sealed class ComputerTeams(CareerContent content)
         DriverBalanceData[] drivers = [.. content.Cards.Drivers.Where(card => !card.Removed && !InitialDriverIDs.Contains(card.ID))];
         new Dice("seats", championship.ID).Shuffle(drivers);
         drivers = [.. drivers.OrderBy(card => Unlocks.IsUnlocked(card, series, (int)championship.Class) ? 0 : 1 + Math.Abs(card.Series - series))];
-        // Drivers who are in a player's car are replaced. All others stay in their teams.
+        // If a driver races for a player, another one takes his seat. All other drivers stay in their teams.
         var substitutes = new Queue<DriverBalanceData>(drivers.Skip(2 * Count).Where(card => !hiredDriverIDs.Contains(card.ID)));
         return [.. drivers.Take(2 * Count).Select(card => hiredDriverIDs.Contains(card.ID) ? substitutes.Dequeue() : card).OrderBy(card => card.GetOverallStat()).Skip(2 * strengthRank).Take(2)];
     }

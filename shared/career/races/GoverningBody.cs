@@ -1,6 +1,6 @@
 namespace Career;
 
-/// <summary>The schedule of votes and bans by the governing body (GMA). Times are in milliseconds of server time.</summary>
+/// <summary>The schedule of votes and bans by the governing body (GMA). Times are in milliseconds since 1970.</summary>
 public class GMAData { public PublicBanEvent[] PublicBanEvents = []; public T7BanEvent[] T7BanEvents = []; }
 
 public abstract class BanEvent { public long BanEndTime, BanVoteOpenTime; }
@@ -18,7 +18,7 @@ public class GmaBannedT7Strat
 {
     public string BannedStratId = "", PlayerId = "";
 
-    /// <summary>The player's profile. Not part of the data, but set by the game.</summary>
+    /// <summary>The player's profile. The game fills it in, because the backend doesn't send it with this data.</summary>
     [System.Text.Json.Serialization.JsonIgnore] public PlayerProfile? PlayerProfile;
 }
 
@@ -36,8 +36,8 @@ public class GMAPlayerData
     public string LastSubmittedT7Strat = "";
 
     /// <summary>
-    /// The ban that the player chose before his latest choice: when it ends, and the banned strategy.
-    /// Stored because this ban is still in force when the player chooses the next one.
+    /// When the player's previous ban ends. A player chooses a strategy to ban. His previous
+    /// choice is stored too, because it is still in force when he makes the next one.
     /// </summary>
     public long EarlierT7BanEnd;
     public string EarlierT7Strat = "";

@@ -88,7 +88,7 @@ public class RewardsDelta
 {
     public int? MN, PT, EC, TT, IR;
 
-    /// <summary>The shares of the prize money that come from the sponsor's target and from drivers' traits.</summary>
+    /// <summary>How much of the prize money comes from the sponsor's target, and how much from the drivers' traits.</summary>
     public int SponsorMoney, TraitMoney;
 }
 
@@ -96,11 +96,14 @@ public class AwardDevelopmentCurrencyData
 {
     public DevelopmentCurency DevCurrency = new();
 
-    /// <summary>The materials won, by type. Those from traits and from a membership are listed separately.</summary>
+    /// <summary>
+    /// How much the player has won of each material, without the
+    /// extra materials that traits and a membership give him.
+    /// </summary>
     public int[] Delta = new int[9];
     public List<TraitDevItem> TraitDeltas = [];
 
-    /// <summary>The type of the extra material for members; -1 if there is none.</summary>
+    /// <summary>The type and the amount of the extra material for a player with a membership. The type is -1 if he gets none.</summary>
     public int DevItem = -1, Amount;
 }
 

@@ -33,7 +33,7 @@ public sealed class RaceTeam(CareerContent content, RaceCar car1, RaceCar car2, 
 
     public readonly RaceCar[] Cars = [car1, car2];
 
-    /// <summary>The names of trait bonuses on the six driver stats: on the driver's own, and on his team-mate's.</summary>
+    /// <summary>The names of the trait bonuses for each of the six driver stats: for the driver himself, and for his team-mate.</summary>
     private static readonly (string Own, string TeamMate)[] StatBonusNames =
         [("OV", "TMOV"), ("DF", "TMDF"), ("SM", "TMSM"), ("SP", "TMSP"), ("QLY", "TMQLY"), ("RS", "TMRS")];
 

@@ -6,7 +6,10 @@ public static class SeasonPassRules
     public static bool IsLevelReached(SeasonPassDataEntry pass, int races, int level) =>
         level >= 0 && level < Math.Min(pass.levels, pass.levelupTotalValues.Length) && races >= pass.levelupTotalValues[level];
 
-    /// <summary>The number of levels reached, the races since the last one, and the races that the next level takes.</summary>
+    /// <summary>
+    /// Returns how many levels the player has reached, how many
+    /// races he has driven since, and how many the next level takes.
+    /// </summary>
     public static (int Reached, int Progress, int Need) GetProgress(SeasonPassDataEntry pass, int races)
     {
         var reachedLevelCount = pass.levelupTotalValues.TakeWhile(total => total <= races).Count();
@@ -15,7 +18,10 @@ public static class SeasonPassRules
         return (reachedLevelCount, last, last);
     }
 
-    /// <summary>The player's reward for a level: the first one that is open to his series and class.</summary>
+    /// <summary>
+    /// Finds the player's reward for a level of the season pass:
+    /// the first in the list that is open to his series and class.
+    /// </summary>
     public static SeasonPassReward? FindReward(SeasonPassReward[] rewards, int series, int championshipClass) =>
         Array.Find(rewards, reward => !reward.hasRequirements || (series >= reward.minSeries && championshipClass >= reward.minClass));
 }

@@ -32,7 +32,7 @@ public sealed class LoginReply
 public sealed class LoginPayload
 {
     public PlayerProfile Profile = new();
-    /// <summary>Every key of the remote configuration, under its stored name (with the version where it has one).</summary>
+    /// <summary>All values of the remote configuration, by their stored keys. Some of the keys contain a version.</summary>
     public Dictionary<string, string> TitleData = [];
     public Dictionary<string, string> ReadOnlyData = [];
     public int ReadOnlyDataVersion;
@@ -215,8 +215,8 @@ public sealed record PurchaseItemRequest(string ItemId, string VirtualCurrency, 
 public sealed class PurchaseReply : PlayerRewardResult
 {
     /// <summary>
-    /// Materials, cosmetics, liveries and currencies, each with the amount that
-    /// was added. The new total of a currency also takes the price into account.
+    /// The materials, cosmetics, liveries and currencies that the player has bought, each with the
+    /// amount that was added. If it also has a new total, the price has already been subtracted.
     /// </summary>
     public List<GlobalPlayerResult> Contents = [];
     public List<int> Vehicles = [];

@@ -15,7 +15,10 @@ public sealed class EventsKeyReply
 /// <summary>Sends several analytics events as JSON, with a checksum made with the installation's key.</summary>
 public sealed record EventPackageRequest(string Source, string Checksum, string Body) : BackendRequest<EventPackageReply>;
 
-/// <summary>The date since which the sender's events have been recorded, as JSON.</summary>
+/// <summary>
+/// The reply to an <see cref="EventPackageRequest"/>. Its JSON text
+/// contains the date since which the sender's events have been recorded.
+/// </summary>
 public sealed class EventPackageReply { public string Answer = ""; }
 
 /// <summary>Sends statistics about the transmission of analytics events, as JSON.</summary>

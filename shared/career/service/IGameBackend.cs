@@ -29,7 +29,10 @@ public interface IGameBackend : IDisposable
 /// <summary>A request to the backend, with the type of its reply.</summary>
 public abstract record BackendRequest<TReply> where TReply : class;
 
-/// <summary>The error of a refused or failed request. Server functions refuse with <see cref="ErrorDetails"/> instead.</summary>
+/// <summary>
+/// The error of a refused or failed request. If a server function
+/// refuses a request, it sends <see cref="ErrorDetails"/> instead.
+/// </summary>
 public sealed class BackendError
 {
     public int Code;

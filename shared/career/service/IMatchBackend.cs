@@ -16,7 +16,10 @@ public sealed record LobbyRace(PWFRaceDetails Details, PWFLobbyOptions Options);
 /// <param name="CanRaceAlone">Whether the player may start a race without any friends, against computer teams only.</param>
 public sealed record LobbyPass(int Series, bool CanRaceAlone, ulong RandomSeed);
 
-/// <summary>Thrown when a match can't be opened because nobody is left who may drive it: all have taken their fees back, or the race's day has ended.</summary>
+/// <summary>
+/// Thrown when a match can't be opened because none of its players may race any
+/// more: they have taken their entry fees back, or the day of the race has ended.
+/// </summary>
 public sealed class NobodyRacesException() : InvalidOperationException("Nobody has paid for that race.");
 
 /// <summary>A match's circuit, weather and teams, chosen when the match is opened. Nothing that a player does later changes them.</summary>
@@ -105,7 +108,7 @@ public interface IMatchBackend
 
     /// <summary>
     /// Whether the player is still in the match. When a player gives up, his game
-    /// may reach only the backend, so the match server has to ask for it.
+    /// may reach only the backend, so the match server has to ask the backend.
     /// </summary>
     bool IsPlayerInMatch(MatchPlan match, string player);
 

@@ -24,7 +24,7 @@ public class StoreItemDetails
     public DateTime? SaleEndTime;
     public GameEnums.StorePlatform Platform;
 
-    // Alternative short names of properties in catalogues.
+    // Some catalogues call the properties above by these shorter names.
     public GameEnums.StoreSections S { set => SS = value; }
     public GameEnums.StorePlatform SP { set => Platform = value; }
 
@@ -41,7 +41,10 @@ public class StoreBundle
     public int? MN, PT, LT, IR;
     public List<StoreBundleItem>? items;
 
-    /// <summary>Another name for <see cref="items"/>. It has a getter because a list without one would not be read.</summary>
+    /// <summary>
+    /// The short name of <see cref="items"/> in catalogues. The JSON
+    /// reader ignores a list without a getter, so this one returns null.
+    /// </summary>
     [JsonIgnore(Condition = JsonIgnoreCondition.WhenWritingNull)] public List<StoreBundleItem>? I { get => null; set => items = value; }
 
     public List<string>? Ba, Lo, Bg, Mo;

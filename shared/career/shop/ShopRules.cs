@@ -9,7 +9,7 @@ public static class ShopRules
     public static int[] GetLiveriesOfDay(LiveryStoreEntry[] days, int day) =>
         days.Length == 0 ? [] : days[(day % days.Length + days.Length) % days.Length].Liveries;
 
-    /// <summary>What the player already owns, as far as the shop's offers depend on it.</summary>
+    /// <summary>The player's possessions that decide what the shop offers him.</summary>
     public sealed record OwnedItems(VehicleOwnership Garage, Func<int, LiveryPropertiesEntry?> Livery, Func<CosmeticType, string, bool> HasCosmetic,
         Func<string, bool> HasCard, int InstantResearch, int MaxInstantResearch);
 

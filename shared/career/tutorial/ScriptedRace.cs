@@ -39,7 +39,10 @@ public sealed class ScriptedCarChange
 {
     public int Point;
 
-    /// <summary>Fuel in laps, condition of tyres and car in per cent. The values are interpolated between marks.</summary>
+    /// <summary>
+    /// The fuel, and the fuel that will be left at the end of the race, both in laps; the condition
+    /// of the tyres and of the car in per cent. Between two changes, the values are interpolated.
+    /// </summary>
     public float? Fuel, FuelDelta, Tyres, Condition;
     public int? Compound, EngineMode, DrivingStyle;
 
@@ -52,7 +55,7 @@ public sealed class ScriptedCarChange
     /// <summary>How many laps the car has completed.</summary>
     public int? Lap;
 
-    /// <summary>For how many seconds the car stops here.</summary>
+    /// <summary>For how many seconds the car stops at this point of its path.</summary>
     public float? Pause;
 
     /// <summary>The crew's work while the car stands at its pit box.</summary>
@@ -69,6 +72,6 @@ public sealed class ScriptedStandings
 
     public int Lap;
 
-    /// <summary>How much of the race is over, 0 to 1.</summary>
+    /// <summary>How much of the race is over, from 0 at the start to 1 at the end.</summary>
     public float Time;
 }

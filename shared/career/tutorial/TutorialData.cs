@@ -17,7 +17,7 @@ public class TutorialData
     public List<TutorialOptionData> optionData = [];
     public List<string>? itemIds;
 
-    /// <summary>The number of the step among the active ones, from 1.</summary>
+    /// <summary>The number of this tutorial step, from 1. Steps that are switched off aren't counted.</summary>
     public int stepID;
 
     /// <summary>

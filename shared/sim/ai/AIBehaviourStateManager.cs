@@ -158,7 +158,7 @@ public class AIBehaviourStateManager
 
     public void SetCanDefendVehicle(bool value) => mCanDefendVehicle = value;
 
-    /// <summary>Whether the car may attack other cars. In qualifying it always may, so that slow cars hold no other car up.</summary>
+    /// <summary>Whether the car may attack other cars. In qualifying it always may, so that slow cars don't hold it up.</summary>
     public bool CanAttackVehicle() =>
         mCanAttackVehicle || mVehicle.race.sessionManager.sessionType != SessionDetails.SessionType.Race;
 

@@ -155,8 +155,8 @@ public class AIPitPlan
     }
 
     /// <summary>
-    /// Plans the rest of the race from the car's current tyres. When the computer
-    /// takes over from a player, they can be other tyres than planned, or more worn.
+    /// Plans the rest of the race from the car's current tyres. When the computer takes over a
+    /// player's car, the car may have different tyres from those in the plan, or more worn ones.
     /// </summary>
     private void PlanFromCurrentTyres()
     {

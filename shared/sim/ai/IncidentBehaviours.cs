@@ -83,7 +83,7 @@ public class AICriticalIssueBehaviour : AIRacingBehaviour
     public override bool IsSlowSpeed() => true;
 }
 
-/// <summary>The behaviour of a car that is out of the race: it drives back to the garage beside the racing line.</summary>
+/// <summary>The behaviour of a car that is out of the race: it leaves the racing line and drives back to the garage.</summary>
 public abstract class AIOutOfRaceBehaviour : AIBehaviour
 {
     public override SpeedManager.Controller[] speedControllers => BehaviourSets.racingSpeedControllers;

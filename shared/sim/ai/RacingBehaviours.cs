@@ -23,7 +23,7 @@ public class AIRacingBehaviour : AIBehaviour
 
     public override void SimulationUpdate()
     {
-        // All conditions are checked, and the last one that applies wins.
+        // If several of these conditions apply, the last one decides how the car behaves.
         if (IsReturningToPits()) ChangeTo(Behaviour.InOutLap);
         if (isRaceSession && car.mPerformance.IsExperiencingCriticalIssue()) ChangeTo(Behaviour.CriticalIssue);
         if (AITeamOrderBehaviour.ShouldAllowTeamMateThrough(car)) ChangeTo(Behaviour.TeamOrder);
@@ -230,7 +230,8 @@ public class AIRaceStartBehaviour : AIBehaviour
     public override void OnEnterGate(int gateID, PathData.GateType gateType)
     {
         base.OnEnterGate(gateID, gateType);
-        // A car that stops on the first lap misses the lap's last gate, and would otherwise keep this slow behaviour for another lap.
+        // This behaviour ends at a certain point near the end of the first lap. A car in the pits
+        // doesn't pass that point, so for such a car the behaviour ends as soon as it leaves the track.
         if (car.mTimer.hasCrossedStartLine && (gateID == mExitGate || car.mPathController.currentPathType != PathController.PathType.Track))
             ChangeTo(Behaviour.Racing);
     }

@@ -29,8 +29,8 @@ public class AISafetyFlagBehaviour : AIBehaviour
         mCanOverTake = false;
         mTargetSpaceOffset = SimRandomUtility.GetRandom01() > 0.5f ? -SimMathf.PI : SimMathf.PI;
         mSpeedManager.mSafetyCarSpeedController.topSpeed = 1.2f * kSpeedLimit;
-        // Under a virtual safety car, let every car keep its own performance. Behind a real safety car, all cars drive
-        // like an average car on fresh tyres. On slow circuits, that would be faster than they drive in the race.
+        // Behind a real safety car, all cars drive like an average car on fresh tyres. Don't do this under
+        // a virtual safety car, because on slow circuits some cars would become faster than in the race.
         if (car.race.sessionManager.flag != SessionManager.Flag.SafetyCar) return;
         car.mPerformance.SetPerformanceState(SessionPerformance.PerformanceState.Neutral);
         car.mStrategy.OnSafetyCarEvent();
@@ -246,7 +246,10 @@ public class AISafetyCarBehaviour : AIBehaviour
         else if (mState == SafetyCarState.OnGoing) WaitForLeader();
     }
 
-    /// <summary>The first car of the standings that is on the track and stays there; the last of the standings if there is none.</summary>
+    /// <summary>
+    /// The best-placed car that is on the track and isn't about to
+    /// enter the pits; the last car in the standings if there is none.
+    /// </summary>
     public RacingVehicle? GetHighestStandingVehicleOnTrack()
     {
         var standings = mVehicle.race.sessionManager.standings;

@@ -14,11 +14,15 @@ public sealed class GameClock : TimeProvider
     private DateTimeOffset? _stoppedTime;
     private TimeSpan _elapsedWhenStopped, _totalStoppedTime;
 
-    /// <summary>How far the clock has been moved since the start, including the frames of tests and scripted games.</summary>
+    /// <summary>
+    /// By how much <see cref="Move"/> has changed the clock since
+    /// the start. Tests and scripted games move it with every frame.
+    /// </summary>
     public TimeSpan TotalShift { get; private set; }
 
     /// <summary>
-    /// How long the clock has been running, without the time in which the computer slept and without corrections of the system clock.
+    /// How long the clock has been running. The time in which the computer slept
+    /// doesn't count, and corrections of the system clock change nothing.
     /// </summary>
     public TimeSpan Elapsed => TotalShift - _totalStoppedTime + (_stoppedTime == null ? GetElapsedTime(0) : _elapsedWhenStopped);
 

@@ -1,6 +1,9 @@
 namespace VLTShared;
 
-/// <summary>General constants, and the values that driver and car ratings stand for. In each range, "max" is the value of the best rating.</summary>
+/// <summary>
+/// General constants, and the ranges of values to which driver and car ratings
+/// are converted. In each range, "max" is the value of the best rating.
+/// </summary>
 public static class GameConstants
 {
     public const string supportEmailIOS = "support@undercut.example";
@@ -86,7 +89,7 @@ public static class GameConstants
     public static float GetDriverConsistency(int inRating) => GetRatingStat(inRating, minDriverConsistency, maxDriverConsistency);
 }
 
-/// <summary>Speed limits, pit-stop losses, contracts and money.</summary>
+/// <summary>Constants for speed limits, the time lost in pit stops, contracts and money.</summary>
 public static class GameStatsConstants
 {
     public const int daysToKeepData = 90;

@@ -2,7 +2,7 @@ namespace VLTShared;
 
 public class GameDataStatisticsPerformanceEntry
 {
-    /// <summary>The driver's rank, from 1.</summary>
+    /// <summary>The driver's rank by his skills, from 1 for the weakest driver.</summary>
     public int position;
     public int teamID, carIndex;
     public float performanceTotal;

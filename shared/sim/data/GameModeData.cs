@@ -15,13 +15,13 @@ public enum GameModeRegularDataType
     EliminationData = 1,
 }
 
-/// <summary>The data of a special game mode that players get before the race.</summary>
+/// <summary>Data about a special game mode, which players' games receive before the race.</summary>
 public abstract class GameModeSetupData
 {
     public abstract GameModeSetupDataType GetGameModeSetupDataType();
 }
 
-/// <summary>The data of a special game mode that players get during the race.</summary>
+/// <summary>Data about a special game mode, which players' games receive during the race.</summary>
 public abstract class GameModeRegularData
 {
     public abstract GameModeRegularDataType GetGameModeRegularDataType();
@@ -45,7 +45,7 @@ public class EliminationModeRegularData : GameModeRegularData
 
 public class TeamModeSetupData : GameModeSetupData
 {
-    /// <summary>The two sides, red before blue.</summary>
+    /// <summary>The teams on each of the two sides: first the red side, then the blue one.</summary>
     public TeamModeTeamData[] teams = [];
     public DriverVoteEventData[] votes = [];
 

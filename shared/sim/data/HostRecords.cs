@@ -65,7 +65,7 @@ public class PlayfabPlayerResults
         public short S, Pits;
     }
 
-    /// <summary>Game mode, championship, tier, event.</summary>
+    /// <summary>The race's game mode, championship, tier and event.</summary>
     public short GM, Ch, T, E;
     public TeamResults[] Results = [];
 }

@@ -25,9 +25,9 @@ public class TeamRaceStats
     public class DriverRaceStats
     {
         public int N;
-        /// <summary>Overall, overtaking, defending, smoothness.</summary>
+        /// <summary>The driver's overall rating, and his skills in overtaking, defending and smooth driving.</summary>
         public int OR, OV, DF, SM;
-        /// <summary>Race pace, qualifying, starts.</summary>
+        /// <summary>The driver's skills in race pace, qualifying and race starts.</summary>
         public int SP, QL, RS;
     }
 
@@ -47,7 +47,7 @@ public static class PlayFabTeamStats
         public string id = "";
         /// <summary>Whether the computer plays this team.</summary>
         public bool B;
-        /// <summary>A <see cref="TeamRaceStats"/>, as JSON within the JSON.</summary>
+        /// <summary>The stats of the team's cars and drivers: a <see cref="TeamRaceStats"/> as JSON text.</summary>
         public string RaceDeck = "";
     }
 

@@ -25,7 +25,7 @@ public sealed class TeamGenerator(int seed)
         "Pelagos", "Greywick", "Thistlow", "Tarnhollow", "Ostrand",
     ];
 
-    /// <summary>The modes of each type of engine. All have the medium one.</summary>
+    /// <summary>The engine modes that each type of engine offers. All types offer the medium mode.</summary>
     private static readonly EngineMode[][] Engines =
     [
         [EngineMode.High, EngineMode.Medium, EngineMode.Low],
@@ -142,7 +142,7 @@ public sealed class TeamGenerator(int seed)
         }
         return records;
 
-        // A random number decides between equal qualifying powers.
+        // If two cars have the same qualifying power, the random number decides which of them is ahead.
         float Rank(short power) => type switch
         {
             RaceRules.QualifyingType.Reverse => -power + _random.NextSingle(),

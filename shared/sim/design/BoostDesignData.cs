@@ -3,8 +3,8 @@ using System.Xml.Serialization;
 namespace VLTShared;
 
 /// <summary>
-/// The balancing values of energy recovery. A rate is the number of track gates that a
-/// car passes while its battery is filled or emptied. Time gains are in seconds per lap.
+/// The balancing values of energy recovery. The track is divided by points, which are called gates. A rate is the
+/// number of gates that a car passes while its battery is filled or emptied. Time gains are in seconds per lap.
 /// </summary>
 [XmlRoot("DesignData")]
 public class ERSDesignData
@@ -31,7 +31,10 @@ public class ERSDesignData
 [XmlRoot("DesignData")]
 public class AttackModeDesignData
 {
-    /// <summary>How many track gates before the attack-mode zone a car starts to leave the racing line.</summary>
+    /// <summary>
+    /// Where a car starts to leave the racing line: how many
+    /// gates (points along the track) before the attack-mode zone.
+    /// </summary>
     [XmlElement("GateOffset")] public int gateOffset;
     [XmlElement("ArmedDuration")] public int armedDuration;
     [XmlElement("ArmingTimeCost")] public float armingTimeCost;

@@ -140,7 +140,7 @@ public class DesignData
         return output.ToArray();
     }
 
-    /// <summary>Reads a document that is packaged with this library.</summary>
+    /// <summary>Reads a document that is embedded in this library.</summary>
     public static void Load<T>(string inResourceName, ref T outData) where T : class
     {
         using var resource = Assembly.GetExecutingAssembly().GetManifestResourceStream(inResourceName)
@@ -148,7 +148,7 @@ public class DesignData
         LoadBytes(Utility.ReadBytes(resource), ref outData);
     }
 
-    /// <summary>The number of laps that fill the session's length on this circuit.</summary>
+    /// <summary>How many laps a race on this circuit needs to reach its intended duration.</summary>
     public int GetLapCount()
     {
         var lapTime = trackLayoutDesignData.TrackData.lapTimeSeconds;
@@ -165,7 +165,10 @@ public class DesignData
         return XDocument.Load(reader);
     }
 
-    /// <summary>Documents also come over the network, so they may neither define entities nor fetch anything.</summary>
+    /// <summary>
+    /// Opens an XML document. It may come over the network, so it
+    /// isn't allowed to define entities or to load other files.
+    /// </summary>
     private static XmlReader Open(byte[]? bytes)
     {
         ArgumentNullException.ThrowIfNull(bytes);

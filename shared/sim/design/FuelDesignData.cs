@@ -65,7 +65,7 @@ public class EngineModeData
     [XmlElement("BurnRate")] public float fuelBurnRate = 0.5f;
     /// <summary>The car condition below which this mode wears the car out faster.</summary>
     [XmlElement("RedZone")] public float redZone = 0.1f;
-    /// <summary>The factor for the battery charge that a car gains at each track gate.</summary>
+    /// <summary>The factor for the battery charge that a car gains at each gate. Gates are points along the track.</summary>
     [XmlElement("HarvestRate")] public float harvestRate = 1;
     /// <summary>The power shown to players, from 0 for very low to 4 for very high.</summary>
     [XmlElement("RateLevel")] public int rateLevelEnum;

@@ -56,7 +56,7 @@ public partial class TyreSet
         LightTread = 1,
         HeavyTread = 2,
 
-        /// <summary>Only for display. On a wet track it counts as a slick.</summary>
+        /// <summary>The tread that players see for all-weather tyres. The simulation treats these tyres as slicks.</summary>
         AllWeather = 3,
     }
 }

@@ -56,8 +56,8 @@ public static partial class SimContent
         CachedFiles.GetOrAdd($"{circuit} {layout} tyres {laps} laps", _ => WriteTyreDocument(circuit, layout, laps));
 
     /// <summary>
-    /// Writes the tyre document of a circuit: a table for each race length,
-    /// or the same one for all if <paramref name="laps"/> is given.
+    /// Writes the document that says how long tyres last on a circuit layout. It contains a table for each
+    /// race length. If <paramref name="laps"/> is given, all tables are calculated for that number of laps.
     /// </summary>
     private static byte[] WriteTyreDocument(Circuit.ECircuit circuit, int layout, int? laps)
     {

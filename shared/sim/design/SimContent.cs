@@ -103,7 +103,10 @@ public static partial class SimContent
         rule => Enum.TryParse<RaceRules.RuleType>(rule, out var type) ? type
             : throw new InvalidDataException($"{GetPath("RuleSets.json")}: {ruleSet} names an unknown rule '{rule}'."));
 
-    /// <summary>The ids of the traits of one kind: 11 for drivers, 21 for engines, 31 for strategies.</summary>
+    /// <summary>
+    /// The ids of all traits of one kind. Kind 11 contains the traits
+    /// of drivers, 21 those of engines and 31 those of strategies.
+    /// </summary>
     public static IReadOnlyList<int> GetTraitIds(int kind) => [.. Traits.Value[kind]];
 
     /// <summary>The weather curve with this index, serialised for the simulation.</summary>

@@ -58,7 +58,7 @@ public class TrackTyreData
     [XmlElement("WetTyres")] public TyrePerformanceDesignData wetTyres = new();
     [XmlElement("AllWeatherTyres")] public TyrePerformanceDesignData allWeatherTyres = new();
 
-    /// <summary>Throws if a tyre has no laps, because pit plans, wear and pace all divide by them.</summary>
+    /// <summary>Throws if a type of tyre lasts no laps, because pit plans, wear and pace all divide by that number.</summary>
     internal void ThrowIfTyreHasNoLaps(RaceSessionLength length)
     {
         ReadOnlySpan<(string Name, TyrePerformanceDesignData Tyre)> tyres =

@@ -30,8 +30,9 @@ public class EliminationModeDirector
         mEliminationLapThreshold = GetThresholds(mSession.standings.Count, mSession.lapCount);
 
     /// <summary>
-    /// How many cars are left after each lap; -1 for the first and the last lap, on which no car is eliminated. On each lap
-    /// between them, the same small number of cars is eliminated, and on the second to last lap all that are still too many.
+    /// Calculates how many cars are left after each lap; -1 for the first and the last lap, on which no car is eliminated.
+    /// Each lap between them eliminates the same small number of cars. The second to last lap
+    /// eliminates more if necessary, so that only a quarter of the cars finish the race.
     /// </summary>
     public static short[] GetThresholds(int carCount, int inLaps)
     {
@@ -61,8 +62,8 @@ public class EliminationModeDirector
     }
 
     /// <summary>
-    /// Call when a car has completed a lap. If only one more car can stay in the race,
-    /// the next car in the standings does, and all cars behind it are eliminated.
+    /// Call when a car has completed a lap. When only one place in the race is left, the next
+    /// car in the standings gets this place, and all cars behind that car are eliminated.
     /// </summary>
     public void TryEliminateVehicles(int inStandingsPosition, int inLap)
     {
@@ -71,7 +72,10 @@ public class EliminationModeDirector
         if (mEliminationLapThreshold[inLap] == inStandingsPosition + 1) mRemainingCarCount = inStandingsPosition + 1;
     }
 
-    /// <summary>Eliminates the cars that are due. Call after all cars have moved, otherwise some are a step ahead of the others.</summary>
+    /// <summary>
+    /// Eliminates the cars that are too far back to stay in the race.
+    /// Call after all cars have moved, otherwise their order is wrong.
+    /// </summary>
     public void SimulationUpdate()
     {
         if (mRemainingCarCount == 0) return;

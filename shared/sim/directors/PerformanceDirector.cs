@@ -71,7 +71,8 @@ public class PerformanceDirector
         }
     }
 
-    // The lowest rating starts at 0 and stays there. So races with friends compare each rating only with the highest one.
+    // The lowest performance rating is 0 from the start, and no car's rating is lower.
+    // So races with friends compare each car's rating only with the highest one.
     public void RegisterPerformanceStat(float inStat)
     {
         if (inStat > mHighestPerformanceStat) mHighestPerformanceStat = inStat;
@@ -99,7 +100,8 @@ public class PerformanceDirector
         var stopwatch = global::System.Diagnostics.Stopwatch.StartNew();
         var circuit = RaceManager.instance.sessionManager.circuit;
 
-        // The table starts with factor 0, which means no slowdown. So time costs well below the first calculated one have no effect.
+        // Factor 0 means that the car isn't slowed down. For short times, the factor is interpolated
+        // between 0 and the first calculated one, and is then often too low to slow a car down.
         mTimeImpactVsCarStatsFactor.Clear();
         mTimeImpactVsCarStatsFactor.Add(new(0, 0));
         var temporaryStats = new CarStats();
@@ -114,7 +116,7 @@ public class PerformanceDirector
             stopwatch.Elapsed.TotalSeconds, mTimeImpactVsCarStatsFactor.Count);
     }
 
-    /// <summary>Finds the factor on a car's stats that makes it slower by this time cost.</summary>
+    /// <summary>Finds the factor for a car's stats that makes its lap time longer by <paramref name="inTimeCost"/> seconds.</summary>
     public static void CalculatePerformancScalarForTimeImpact(CarStats inStats, CircuitScene inCircuit, float inTimeCost,
         CarStats inTemporaryStats, out bool outSuccess, out float outSuggestedValue)
     {
@@ -153,7 +155,10 @@ public class PerformanceDirector
         Debug.Log($"Found scale factor of {factor:0.#######} for time cost of {inTimeCost:0.##}s which has an associated error of approx:{Math.Abs(lapTimeError):0.##}s");
     }
 
-    /// <summary>Runs one step of the search. Returns false when the factor no longer changes.</summary>
+    /// <summary>
+    /// Improves the estimate of the factor that slows a car down by
+    /// a given time. Returns false if the estimate hasn't changed.
+    /// </summary>
     public static bool IteratePerformanceScalarEstimate(CarStats inStats, CarStats inTemporaryStats, CircuitScene inCircuit,
         float inTimeCost, float inSlowdown, float inBaseLap, ref float refFactor, ref float refLap, out float outError)
     {

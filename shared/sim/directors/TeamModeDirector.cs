@@ -102,8 +102,8 @@ public class TeamModeTeam
     };
 
     /// <summary>
-    /// Creates the votes of this side. In each vote, one team chooses a car of another team on the same side.
-    /// The first vote is about the second cars of those teams, the next vote about their first cars, and so on.
+    /// Creates the votes of this side. In each vote, one team chooses which car of another team on the same side gets a boost.
+    /// In the first vote, it chooses among the second cars of those teams; in the next vote, among their first cars, and so on.
     /// </summary>
     public List<DriverVoteEvent> GenerateVotes(int inMaxVotes, bool inShuffle)
     {

@@ -34,7 +34,7 @@ public static partial class SimEasingUtility
     private static SimVector3 Ease(Easing e, SimVector3 start, SimVector3 end, float t) =>
         start + (end - start) * GetProgress(e, t);
 
-    /// <summary>The eased progress at time t.</summary>
+    /// <summary>How far an animation has progressed at time t, according to its easing curve: 0 at the start, 1 at the end.</summary>
     private static float GetProgress(Easing e, float t)
     {
         var u = 2 * t;

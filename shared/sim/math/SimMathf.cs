@@ -52,7 +52,7 @@ public static partial class SimMathf
     public static int CeilToInt(float f) => (int)MathF.Ceiling(f);
     public static int FloorToInt(float f) => (int)MathF.Floor(f);
 
-    /// <summary>Rounds to the nearest whole number; halves to the even one.</summary>
+    /// <summary>Rounds to the nearest whole number. Halves are rounded to the nearest even number.</summary>
     public static float Round(float f) => MathF.Round(f);
 
     /// <inheritdoc cref="Round"/>
@@ -81,7 +81,7 @@ public static partial class SimMathf
         return remainder < 50000 ? inValue - remainder : inValue + 100000 - remainder;
     }
 
-    /// <summary>The next higher multiple. A value that already is a multiple moves on to the next one.</summary>
+    /// <summary>Rounds a value up to a multiple. If the value already is a multiple, returns the next one.</summary>
     public static float NextMultipleOf(float inValue, float inMultiple)
     {
         if (Approximately(inMultiple, 0)) inMultiple = 1;
@@ -95,7 +95,7 @@ public static partial class SimMathf
         return inValue % inMultiple != 0 ? inMultiple * CeilToInt((float)inValue / inMultiple) : inValue + inMultiple;
     }
 
-    /// <summary>The next lower multiple. A value that already is a multiple moves back to the one before.</summary>
+    /// <summary>Rounds a value down to a multiple. If the value already is a multiple, returns the one before it.</summary>
     public static float PreviousMultipleOf(float inValue, float inMultiple)
     {
         if (Approximately(inMultiple, 0)) inMultiple = 1;
@@ -180,7 +180,7 @@ public static partial class SimMathf
 
     public static float Sign(float f) => f >= 0 ? 1 : -1;
 
-    /// <summary>Returns the other end of the range for any value outside it; not a modulo.</summary>
+    /// <summary>Returns the maximum for any value below the range, and the minimum for any value above it.</summary>
     public static int Wrap(int inValue, int inMin, int inMax) =>
         inValue < inMin ? inMax : inValue > inMax ? inMin : inValue;
 
@@ -261,7 +261,7 @@ public static partial class SimMathf
         float current, float target, ref float currentVelocity, float smoothTime, float maxSpeed) =>
         SmoothDamp(current, target, ref currentVelocity, smoothTime, maxSpeed, SimTime.deltaTime);
 
-    /// <summary>Approaches the target without swinging past it.</summary>
+    /// <summary>Moves a value a little closer to the target. It slows down near the target and doesn't overshoot it.</summary>
     public static float SmoothDamp(
         float current, float target, ref float currentVelocity, float smoothTime, float maxSpeed, float deltaTime)
     {

@@ -154,7 +154,10 @@ public struct SimQuaternion(float x, float y, float z, float w) : IEquatable<Sim
         }
     }
 
-    /// <summary>Interpolates linearly, without limiting t to the range from 0 to 1. Takes the longer way round if the signs differ.</summary>
+    /// <summary>
+    /// Interpolates linearly. t may lie outside the range from 0 to 1. If the
+    /// quaternions have opposite signs, the rotation takes the longer way.
+    /// </summary>
     public static SimQuaternion Lerp(SimQuaternion a, SimQuaternion b, float t)
     {
         var weightOfA = 1 - t;

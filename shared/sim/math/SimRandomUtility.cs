@@ -35,7 +35,10 @@ public static class SimRandomUtility
     public static int GetRandomInc(int inMin, int inMax, Random inRandom) =>
         (int)inRandom.NextInt64(Math.Min(inMin, inMax), inMax + 1L);
 
-    /// <summary>The mean of several random values. The more rolls, the closer it is to the middle.</summary>
+    /// <summary>
+    /// Returns the mean of several random values. The more values,
+    /// the closer their mean usually is to the middle of the range.
+    /// </summary>
     public static float GetRandomDistribution(float inMinValue, float inMaxValue, int inNumberOfRolls) =>
         GetRandomDistribution(inMinValue, inMaxValue, inNumberOfRolls, globalRandomInstance);
 
@@ -66,7 +69,7 @@ public static class SimRandomUtility
         }
     }
 
-    /// <summary>One of evenly spaced values; both ends come half as often as the others.</summary>
+    /// <summary>Picks one of several evenly spaced values. The lowest and the highest are picked half as often as the others.</summary>
     public static float GetRandomRoundedToStep(float inMin, float inMax, int stepCount)
     {
         var step = SimMathf.Round(GetRandom01() * stepCount);

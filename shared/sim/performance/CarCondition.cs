@@ -153,7 +153,8 @@ public class CarCondition : PerformanceImpact
         return mCarConditionNormalized - GetAverageConditionLoss() * remainingLossCount < 0;
     }
 
-    // The expected loss of condition per step. It is half the width of the range instead of its middle, so the crews are too optimistic.
+    // The loss of condition that the crews expect per step. It is half the difference between the highest and the lowest
+    // possible loss. That is less than the true average, so the crews are too optimistic.
     public float GetAverageConditionLoss()
     {
         var data = mCarConditionDesignData;

@@ -96,5 +96,5 @@ public class RaceTraitPerformance : PerformanceImpact
         mTimeCost = -mVehicle.raceTraits.GetBonusModifier(RaceTraitShared.TraitBonus.LAP_TIME);
 }
 
-/// <summary>The team's own time cost, which is always 0.</summary>
+/// <summary>The time that a car loses because of its team. It is always 0.</summary>
 public class TeamPerformance : PerformanceImpact;

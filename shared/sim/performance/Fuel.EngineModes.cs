@@ -30,7 +30,7 @@ public partial class Fuel
         foreach (var mode in (mVehicle.carID == 0 ? team.car1Stats : team.car2Stats).EM)
             if ((int)mode is >= 0 and < (int)EngineMode.Count) isEngineModeUnlocked[(int)mode] = true;
 
-        // Every car needs at least one engine mode.
+        // If no engine mode is unlocked, unlocks the medium one, because every car needs at least one.
         if (Array.IndexOf(isEngineModeUnlocked, true) < 0) isEngineModeUnlocked[(int)EngineMode.Medium] = true;
 
         foreach (var mode in startingModePriority)

@@ -68,7 +68,7 @@ public class SessionPerformance
     public CarStats carStats => mCarStats;
     public float estimatedBestLapTime => mEstimatedBestLapTime;
 
-    /// <summary>Something that costs the car time, with its latest time cost, for logs and tests; null for the safety car.</summary>
+    /// <summary>Returns one of the things that cost the car time, such as fuel or worn tyres. For logs and tests. Null for the safety car.</summary>
     public PerformanceImpact? GetPerformanceImpact(Impacts inImpactType) => mPerformanceImpacts[(int)inImpactType];
 
     public void Start(Vehicle inVehicle)
@@ -221,8 +221,8 @@ public class SessionPerformance
     }
 
     /// <summary>
-    /// The factor on the car's stats that slows it by this many
-    /// seconds per lap. Never above 1, even for a negative time cost.
+    /// Calculates by which factor the car's stats have to be reduced so that it loses the given
+    /// number of seconds per lap. The factor is never above 1, even for a negative time cost.
     /// </summary>
     private float GetPerformanceScale(float inTimeCost)
     {

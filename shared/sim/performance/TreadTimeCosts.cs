@@ -6,7 +6,8 @@ namespace VLTShared;
 /// </summary>
 public readonly record struct TreadTimeCosts(float Slick, float Light, float Heavy)
 {
-    /// <summary>The time that each tread loses on one lap with this much water on the track.</summary>
+    /// <summary>Calculates how much time each tread loses per lap.</summary>
+    /// <param name="water">The water on the track, from 0 for dry to 1.</param>
     public static TreadTimeCosts On(float water) => new(
         Cost(TyreSet.Compound.Soft, TyreSet.Tread.Slick, water),
         Cost(TyreSet.Compound.Intermediate, TyreSet.Tread.LightTread, water),
@@ -43,8 +44,8 @@ public readonly record struct TreadTimeCosts(float Slick, float Light, float Hea
     public static TyreSet.Tread GetBestTreadForStart(int lapCount, Func<float, float> getTrackWaterAt) => GetBestTreadForLaps(3, 0, lapCount, getTrackWaterAt);
 
     /// <summary>
-    /// The best tread for the next laps. Laps after the point at which
-    /// one tread has gained more time than a pit stop costs are ignored.
+    /// Finds the tread that loses the least time over the next laps. Stops looking ahead at the lap by which this tread has
+    /// gained more time than a pit stop costs: if another one is better after that, the car can change tyres.
     /// </summary>
     /// <param name="progress">The current progress of the race, 0 to 1.</param>
     public static TyreSet.Tread GetBestTreadForLaps(int laps, float progress, int lapCount, Func<float, float> getTrackWaterAt)

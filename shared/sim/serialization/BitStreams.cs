@@ -103,7 +103,7 @@ public sealed class BitWriter
     }
 }
 
-/// <summary>The counterpart of <see cref="BitWriter"/>.</summary>
+/// <summary>Reads values that were written bit by bit with <see cref="BitWriter"/>.</summary>
 public sealed class BitReader
 {
     private byte[] _bytes = [];
@@ -221,7 +221,7 @@ public static class BitUtility
         _ => BPMultiplier.M0,
     };
 
-    /// <summary>The number of bits for a fraction with this many decimals.</summary>
+    /// <summary>The number of bits in which the decimal places of a number are stored.</summary>
     public static BPBitCount GetDecimalBitCount(BPMultiplier multiplier) => multiplier switch
     {
         BPMultiplier.M1 => BPBitCount.BC15,

@@ -107,7 +107,7 @@ public static class PitStopTimeCost
             speeds[i + 1] = Math.Min(Math.Min(stretches[i].SpeedLimit, stretches[Math.Min(i + 1, stretches.Count - 1)].SpeedLimit), GetReachedSpeed(speeds[i], car.acceleration, stretches[i]));
         for (var i = stretches.Count - 1; i >= 0; i--) speeds[i] = Math.Min(speeds[i], GetReachedSpeed(speeds[i + 1], car.braking, stretches[i]));
 
-        // Sets the first speed again, because a car that starts too fast for the road ahead needs time to brake.
+        // The loop above may have lowered the speed at the start. Restore the real one: a car that arrives too fast needs time to brake.
         speeds[0] = speed;
         var seconds = 0f;
         for (var i = 0; i < stretches.Count; i++)

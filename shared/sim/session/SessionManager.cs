@@ -339,7 +339,7 @@ public class SessionManager
 
     public float GetRaceDistance() => mRaceDistance;
 
-    // Game modes. Their data is cached as bytes, so that players' requests can be answered at any time.
+    // These methods return the data of the game mode. It is cached as bytes, so that players' requests can be answered at any time.
 
     public MSG_Response_GameModeSetupData GetGameModeSetupData(Player? targetPlayer) =>
         mGameModeSetupData == null || mGameModeSetupDataCache == null

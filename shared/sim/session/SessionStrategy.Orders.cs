@@ -13,10 +13,10 @@ public readonly record struct PitOrderReply(
 // Carries out players' orders. The caller has to check whether the player owns the car.
 public partial class SessionStrategy
 {
-    /// <summary>A player can only cancel a pit stop while the car is more than this many track gates before the pit-lane entry.</summary>
+    /// <summary>How many track gates before the pit-lane entry it becomes too late for a player to cancel a pit stop.</summary>
     private const int MinGatesToCancelPit = 15;
 
-    /// <summary>After a player has reconnected, his game may resend lost orders for this long, in race seconds.</summary>
+    /// <summary>For how many seconds of the race a player's game may resend lost orders after he has reconnected.</summary>
     private const float ResentOrderSeconds = 12;
 
     private (EngineMode Engine, DrivingStyle Style, ERSController.Mode Energy, int Stops)? mPlayerOrders;
@@ -72,7 +72,8 @@ public partial class SessionStrategy
     public bool OrderPitCancellation()
     {
         var previousGate = mVehicle.pathController.GetPreviousGate()?.id ?? 0;
-        // In the pits, it is too late to cancel. The path has to be checked too, because gates there are numbered from 0 again.
+        // A car in the pits can't cancel its stop any more. Its gate's number doesn't show
+        // that it is in the pits, because the gates of the pit lane are numbered from 0 again.
         if (!IsGoingToPit() || !isOnTrackPath || !HasTimeToCancelPit(previousGate, mSession.circuit.pitlaneEntryTrackPathID)) return false;
 
         mVehicle.setup.CancelSetup();

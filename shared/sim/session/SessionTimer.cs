@@ -15,7 +15,7 @@ public class SessionTimer
         public bool isFormationLap;
         public float normalizedTyreRemaining;
 
-        // Only set while RaceManager.DESIGN_DEBUG is on.
+        // The following values are only recorded while RaceManager.DESIGN_DEBUG is on.
         public float endLapFuelLapsRemaining;
         public EngineMode endLapEngineMode;
         public DrivingStyle endLapDrivingStyle;

@@ -34,7 +34,7 @@ public static partial class SimulationLapTimeModel
         }
     }
 
-    /// <summary>The speeds on a straight: accelerate, hold the speed, brake.</summary>
+    /// <summary>Divides a straight into three zones, in which a car accelerates, holds its speed and brakes.</summary>
     public sealed class StraightZoneData
     {
         public enum ChangeSpeedType { accelerating, decelerating }

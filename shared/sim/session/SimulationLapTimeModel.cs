@@ -242,7 +242,7 @@ public static partial class SimulationLapTimeModel
         static string FormatTime(TimeSpan time) => $"{time.Hours}:{time.Minutes}:{time.Seconds}";
     }
 
-    /// <summary>Finds the pit-lane speed limit at which driving through the pit lane costs about this many seconds.</summary>
+    /// <summary>Finds the pit-lane speed limit at which driving through the pit lane costs about <paramref name="targetSeconds"/>.</summary>
     public static float CalculatePitLaneSpeedLimit(CircuitScene circuit, CarStats averageStats, float targetSeconds)
     {
         const float tolerance = 0.5f;

@@ -69,8 +69,8 @@ public class TutorialSimulation
     }
 
     /// <summary>
-    /// How many seconds the cars keep moving after the end of the race. Players see the race with a
-    /// delay of up to this length; otherwise they would see the last car stop on the finish line.
+    /// How many seconds the cars keep moving after the end of the race. Players see the race a few seconds
+    /// late. If the cars stopped at once, players would see the last one stand still on the finish line.
     /// </summary>
     private const float RollOutSeconds = 5;
     private float mSecondsSinceRaceEnd;

@@ -44,7 +44,7 @@ public abstract class BaseSpline
             return halfRange * sum;
         }
 
-        /// <summary>Measures the segment, and returns the length of the curve up to its end.</summary>
+        /// <summary>Measures this segment. Takes the curve's length up to the start of the segment, and returns that up to its end.</summary>
         public float ProcessLength(float currentLength)
         {
             Length = EvalLength();

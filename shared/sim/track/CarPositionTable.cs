@@ -6,7 +6,7 @@ namespace VLTShared;
 
 /// <summary>
 /// The positions of all cars of a race. Each car has a slot with the same index in all arrays, so that
-/// it can be compared with all other cars at once. A set of cars is a number with one bit for each slot.
+/// it can be compared with all other cars at once. A bit mask of cars has one bit for each slot.
 /// </summary>
 internal sealed class CarPositionTable
 {
@@ -83,8 +83,8 @@ internal sealed class CarPositionTable
     }
 
     /// <summary>
-    /// Converts the result of comparing one vector of an array to a set of
-    /// cars. <paramref name="index"/> is the vector's index in the array.
+    /// Converts the result of a vector comparison to a bit mask of cars: those for which the comparison
+    /// is true. <paramref name="index"/> is the index of the compared vector in its array.
     /// </summary>
     internal static uint ToCarSet<T>(Vector256<T> comparison, int index) =>
         comparison.ExtractMostSignificantBits() << index * Vector256<float>.Count;

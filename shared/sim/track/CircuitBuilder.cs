@@ -91,8 +91,8 @@ public static class CircuitBuilder
         var gate = (int)(apexDistance / gateSpacing);
         return new() { s = gate - 4, e = gate + 4, i = shape.GetCurvature(apexDistance) > 0 ? 1 : -1 };
 
-        // Converts the position of a corner in the venue's drawing, in
-        // which the cars start towards +x, to the distance along the lap.
+        // Finds how far along the lap a corner lies. Takes the corner's position
+        // in the venue's drawing, in which the cars start in the +x direction.
         float FindDistanceAlongLap(Vector2 drawnCorner)
         {
             Vector2 origin = shape.At(0), ahead = shape.Forward(0), left = new(-ahead.Y, ahead.X);

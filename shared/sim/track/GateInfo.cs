@@ -76,9 +76,9 @@ public class GateInfo
     }
 
     /// <summary>
-    /// The time at which the leader passed this gate. Usually that is the time of the first car,
-    /// because the leader in the standings can be a second out of date. If he passed more than a second
-    /// after the first car, his own time is used, because the first car has then stopped or retired.
+    /// The time at which the leader passed this gate. That is normally the time of the first car, even if the standings
+    /// name another leader, because they can be a second out of date. If the leader passed more than a second
+    /// after the first car, that car has stopped or retired. The leader's own time is returned then.
     /// </summary>
     private static float GetLeaderTime(in LapData lapCrossings, RacingVehicle? leader)
     {

@@ -7,7 +7,7 @@ namespace VLTShared;
 // Finds the cars near this one: which are ahead, behind, beside it or in its way.
 public partial class PathController
 {
-    /// <summary>The largest distance, in gates, at which another car counts as near.</summary>
+    /// <summary>How many track gates away another car can be and still count as near. Gates are about 15 m apart.</summary>
     private const int MaxNearbyGates = 10;
 
     /// <summary>The largest gap, in seconds, at which a car may attack the one ahead.</summary>
@@ -26,14 +26,14 @@ public partial class PathController
     private readonly float[] mDistancesToCars = new float[CarPositionTable.SlotCount];
     private float mNearestObstacleDistance;
 
-    // Sets of cars, with a bit for each slot. A car's own slot is never set.
+    // Bit masks of other cars, with one bit for each car of the race. The bit of this car itself is never set.
     private uint mNearbyCars, mNearbyCarsOnTrack, mCarsInFront, mCarsBehind, mCarsBeside, mCarsInOvertakeReach, mCarsInTheWay;
 
     public Vehicle GetNearbyObstacle(int slot) => mCarPositions.vehicles[slot];
 
     public int GetNearbyObstacleCount() => BitOperations.PopCount(mNearbyCars);
 
-    /// <summary>The obstacles in this car's way, as a set of slots.</summary>
+    /// <summary>The cars in this car's way, as a bit mask.</summary>
     internal uint nearbyObstaclesInTheWay => mCarsInTheWay;
 
     /// <summary>The distance to the nearest obstacle, ahead or behind, in metres.</summary>
@@ -62,12 +62,12 @@ public partial class PathController
         return SimMathf.Abs(distance) < kAlongsideDistance || distance > 0f && distance < kMaxPullOutDistance && IsOnStraight();
     }
 
-    /// <summary>The cars on the track to which this car has to keep its distance, as a set of slots.</summary>
+    /// <summary>The cars on the track to which this car has to keep its distance, as a bit mask.</summary>
     internal uint FindCarsToKeepDistanceTo(float maxDistance)
     {
         // While overtaking is forbidden, even a car that is only a metre ahead must not be passed.
         var cars = (mRace.sessionManager.isOvertakingForbidden ? mNearbyCarsOnTrack & FindCarsFurtherAheadThan(0f) : mCarsInFront) & FindCarsCloserThan(maxDistance);
-        // Leaves out the first ignored car and all cars in later slots.
+        // If a near car is ignored, leaves out that car and all cars with a higher ID.
         var ignoredNearbyCars = mNearbyCarsOnTrack & mCarPositions.ignoredNearbyCars;
         return cars & (ignoredNearbyCars & 0 - ignoredNearbyCars) - 1;
     }

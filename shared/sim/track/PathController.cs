@@ -262,7 +262,10 @@ public partial class PathController
     public static (int Previous, int Next) FindGatesAround(PathData path, SimVector3 position) =>
         FindGatesAround(path, position, 0, path.gates.Count - 1);
 
-    /// <summary>Finds the gates before and after a position, searching only between two gates. The first one may lie before the start line.</summary>
+    /// <summary>
+    /// Finds the gates before and after a position. Only searches the stretch
+    /// from the first to the last given gate, which may cross the start line.
+    /// </summary>
     public static (int Previous, int Next) FindGatesAround(PathData path, SimVector3 position, int first, int last)
     {
         var nearestGateId = first;

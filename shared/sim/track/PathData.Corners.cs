@@ -12,7 +12,7 @@ public partial class PathData
         public Type type = Type.MediumSpeed;
         public Direction direction;
 
-        /// <summary>The corner's speed within its type, from 0 for slow to 1 for fast.</summary>
+        /// <summary>How fast the corner is compared with others of the same type, from 0 for the slowest to 1 for the fastest.</summary>
         public float speed;
 
         /// <summary>The gates at which cars brake for the corner and accelerate out of it.</summary>
@@ -92,7 +92,7 @@ public partial class PathData
         for (var i = 0; i < gateCount; i++) angles[i] = GetGateAngleDegrees(i);
 
         var first = Math.Max(Array.FindIndex(angles, angle => angle < minCornerAngle), 0);
-        // The index continues past the end of the lap, so that a corner on the start line doesn't restart the search.
+        // On a loop, the search begins outside a corner and covers one whole lap, so that a corner on the start line is found as one.
         var end = mTrackType == Type.Loop ? first + gateCount : gateCount;
         for (var gateIndex = first; gateIndex < end; gateIndex++)
         {

@@ -355,7 +355,7 @@ public partial class PathData
             lengthShares[k] = segment.length;
             previous = position;
         }
-        // Two equal points make a segment of length 0, whose table can't be normalised.
+        // Skips a segment of length 0, which two equal points make, because its table can't be divided by the length.
         if (segment.length > 0)
             for (var k = 1; k <= mStepCount; k++) lengthShares[k] /= segment.length;
         parameters[mStepCount] = lengthShares[mStepCount] = 1;
@@ -431,7 +431,7 @@ public partial class PathData
 
     private float MeasureTurnAngle(PathSpline.SplinePosition[] samples, int from, int to)
     {
-        // On an open path, the samples of two gates can be in the wrong order; the turn between them is then 0.
+        // On a path that isn't a loop, the end of the range can lie before its start. The direction then counts as unchanged.
         if (mTrackType == Type.Line && to < from) return 0;
 
         var angle = 0f;

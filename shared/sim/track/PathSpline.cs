@@ -11,7 +11,7 @@ public class PathSpline
         public float pathDistance;
     }
 
-    /// <summary>The search for a gate's nearest sample covers this many metres before and after the sample's expected position.</summary>
+    /// <summary>How many metres before and after its expected position a sample is searched for.</summary>
     private const float MaxSearchDistance = 50;
 
     protected readonly CatmullRomSpline mSpline;
@@ -114,7 +114,7 @@ public class PathSpline
         var targetDistance = loop ? distance % mLength : SimMathf.Min(distance, mLength);
         var stopIndex = GetStopIndex(endID);
         var index = startID;
-        // On a loop, the last index can be higher than that of the last sample, so stop after one lap.
+        // On a loop, the index at which the search should end can be too high. So the search also ends after one lap.
         for (var steps = 0; index != stopIndex && steps < mSplinePositions.Length; steps++)
         {
             var sampleDistance = mSplinePositions[index].pathDistance;
@@ -151,7 +151,7 @@ public class PathSpline
         return index;
     }
 
-    /// <summary>Sets the height of the samples between this gate and the next to that of the road.</summary>
+    /// <summary>Moves the samples between a gate and the next one up or down to the surface of the road.</summary>
     public void SetPositionsToGatePlane(PathData.Gate gate)
     {
         for (var (i, steps) = (gate.racingLineStart, 0); i != gate.racingLineEnd && steps < mSplinePositions.Length; i = Next(i), steps++)

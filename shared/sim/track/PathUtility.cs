@@ -28,7 +28,7 @@ public static class PathUtility
     public static int GetClosestTrackGateID(SimVector3 position, PathData trackPath, int offset) =>
         WrapIndex(FindClosestGateIndex(position, trackPath) - offset, trackPath.gateCount);
 
-    /// <summary>The ID of the track gate before the one nearest to another path's gate.</summary>
+    /// <summary>Finds the track gate that is nearest to a gate of another path, and returns the ID of the track gate before it.</summary>
     public static int GetClosestTrackGateID(PathData.Gate gate, PathData trackPath) =>
         GetClosestTrackGateID(gate.position, trackPath, 1);
 

@@ -14,7 +14,7 @@ public sealed class TrackShape
     /// </summary>
     private const float CenterLineSpacing = 2, PathPointSpacing = 14;
 
-    /// <summary>The length over which a bend begins or ends, in metres.</summary>
+    /// <summary>The length in metres over which the road changes gradually from a straight to a bend, or back.</summary>
     private const float Easing = 9;
 
     /// <summary>The shortest length of a bend in metres. A shorter one would look like a kink in the road.</summary>

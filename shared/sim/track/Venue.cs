@@ -52,8 +52,8 @@ public sealed class VenueLocation
 public enum TrackSide { Left, Right }
 
 /// <summary>
-/// The pit lane runs beside the main straight, with a garage for each team and one for the safety car. Its measures are
-/// the same everywhere: distances from the centre line of the track, and lengths along it.
+/// The pit lane runs beside the main straight, with a garage for each team and one for the safety car. Its dimensions are
+/// the same at all venues: distances from the centre line of the track, and lengths along it.
 /// </summary>
 [JsonUnmappedMemberHandling(JsonUnmappedMemberHandling.Disallow)]
 public sealed class PitLane

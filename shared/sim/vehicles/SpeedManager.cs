@@ -75,7 +75,7 @@ public class SpeedManager
         foreach (var controller in mControllers) controller.OnEnterPath();
     }
 
-    /// <summary>Informs only the controller for corners, because no other one depends on gates.</summary>
+    /// <summary>Call when the car passes a gate. Only informs the speed controller for corners, because the others don't depend on gates.</summary>
     public void OnEnterGate(int gateID, PathData.GateType gateType) => mTrackLayoutController.OnEnterGate(gateID, gateType);
 
     public void DeactivateAllControllers()

@@ -105,7 +105,8 @@ public sealed class AvoidanceSteeringBehaviour : SteeringBehaviour
             SteeringManager.WriteDanger(dangerMap, mVehicle, obstacle);
             last = obstacle;
         }
-        // Writes the open side only for the last obstacle, because this overwrites what was written for an earlier one.
+        // Marks the side on which the last obstacle can be passed. That of the others
+        // needn't be marked, because each mark would replace the one before.
         if (last != null) SteeringManager.WriteInterestOnOpenSide(interestMap, mVehicle, last);
     }
 
@@ -214,8 +215,8 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
         mBlendDistance = mDistance - turnInLength;
         mPathSpace = 0f;
 
-        // After the turn-in point, a player's car waits for the next lap. A computer-driven
-        // car can still turn in until it reaches the beginning of the other path.
+        // A player's car that has already passed the turn-in point drives another lap first. A computer-driven
+        // car can still turn in until it reaches the point where the other path begins.
         var latestTurnInDistance = mRacingVehicle != null && mRacingVehicle.player.LetAIDecisionMaking() ? mDistance : mBlendDistance;
         mWaitToGetCloseToPath = pathType is PathType.PitlaneEntry or PathType.CrashLane && distanceAlongPath >= latestTurnInDistance;
 

@@ -22,7 +22,8 @@ public class SteeringContextMap
     internal bool isEmpty { get; private set; } = true;
 
     /// <summary>
-    /// Whether the map only holds interest in the racing line. Its slot values are then only written when they are read, which is rare.
+    /// Whether the car only wants to be on the racing line. The values of the slots
+    /// are then only filled in when something reads them, which is rare.
     /// </summary>
     internal bool hasOnlyRacingLineInterest { get; private set; }
 
@@ -43,7 +44,7 @@ public class SteeringContextMap
         hasOnlyRacingLineInterest = false;
     }
 
-    /// <summary>Replaces all values by interest in the racing line.</summary>
+    /// <summary>Replaces all values, so that the car only wants to be on the racing line.</summary>
     internal void WriteRacingLine()
     {
         Clear();
@@ -154,7 +155,10 @@ public class SteeringContextMap
             + Math.Clamp((right - left) * 0.5f / meanValue, -kSlotSpacing, kSlotSpacing);
     }
 
-    /// <summary>The position across the road at which the slopes of the values on both sides of a slot would meet.</summary>
+    /// <summary>
+    /// Estimates at which position near a slot the values have their peak. Draws a line
+    /// through the values on each side of the slot, and returns the position at which both lines meet.
+    /// </summary>
     public float GetSmoothedPathSpaceForSlot(int slot)
     {
         var left = new SimVector2(slotPositionPathSpace[Math.Max(slot - 1, 0)], GetSlotValue(slot - 1));
@@ -187,7 +191,7 @@ public class PIDController
     private const float kProportionalGain = 20f;
     private const float kIntegralGain = 20f;
 
-    // With a higher value, cars change their heading every step, dodge each other and leave the track.
+    // If this gain were higher, cars would change their direction in every step, dodge each other and leave the track.
     private const float kDerivativeGain = 2f;
 
     private const float kMaxIntegralTerm = 90f;

@@ -10,7 +10,7 @@ public class SteeringManager
         RacingLine, Avoidance, TargetPoint, TyreLockUp, SpinOut, Blocking, Overtake, SlowSpeed, AttackMode, Count,
     }
 
-    // Degrees per second.
+    // The highest rates at which a car can change its direction, in degrees per second.
     private const float maxTurnAngle = 180f;
     private const float maxTurnAnglePitlane = 280f;
     private const float maxPathSpaceTurnAngle = 180f;
@@ -65,7 +65,7 @@ public class SteeringManager
     {
         PrepareContextMapsForUpdate();
         UpdateSelectedBehaviours();
-        // The order matters: if several behaviours write across the whole road, the last one wins.
+        // The order matters: a behaviour that sets the values for the whole road replaces those of the earlier ones.
         if ((mActive & 1) != 0) mRacingLineSteeringBehaviour.SimulationUpdate(mInterestMap, mDangerMap);
         if ((mActive & 2) != 0) mAvoidanceSteeringBehaviour.SimulationUpdate(mInterestMap, mDangerMap);
         for (var i = 2; mActive >> i != 0; i++)
@@ -155,7 +155,10 @@ public class SteeringManager
             isBlocked = SetDangerMaskOnSlot(slot, isBlocked, isInDanger);
     }
 
-    /// <summary>Blocks a slot if necessary, and returns whether there has been danger on this side of the car so far.</summary>
+    /// <summary>
+    /// Blocks a slot that is dangerous or lies beyond a dangerous one. A car that is itself in danger
+    /// may cross dangerous slots. Returns whether the next slot further out lies beyond a dangerous one.
+    /// </summary>
     public bool SetDangerMaskOnSlot(int slot, bool isBlocked, bool isInDanger)
     {
         mMaskedDangerSlots[slot] = mDangerMap.slots[slot] >= mDangerMaskLevel || (isBlocked && !isInDanger);
@@ -184,7 +187,7 @@ public class SteeringManager
         return mMaskedDangerSlots[slot - 1] ? place + kExtraRoomBesideCar : place - kExtraRoomBesideCar;
     }
 
-    /// <summary>Writes another car into both maps: danger at its position, interest on its open side.</summary>
+    /// <summary>Marks another car in the two steering maps: its position as dangerous, and the side with more room to pass it as wanted.</summary>
     public static void WriteContextMapSlots(
         SteeringContextMap interestMap, SteeringContextMap dangerMap, Vehicle vehicle, Vehicle obstacle)
     {

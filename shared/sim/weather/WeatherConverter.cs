@@ -61,7 +61,7 @@ public static class WeatherConverter
 
     public class SimpleKeyFrame
     {
-        /// <summary>In-tangent, out-tangent, time and value.</summary>
+        /// <summary>The key's in-tangent, out-tangent, time and value.</summary>
         public float a, b, c, d;
 
         public SimpleKeyFrame() { }

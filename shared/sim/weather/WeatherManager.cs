@@ -39,7 +39,7 @@ public class WeatherManager
         }
         catch (Exception error)
         {
-            // The race can still run without its weather.
+            // Only logs the error, because the race can also run without a weather curve. It is then dry.
             Debug.LogError("Couldn't Load Weather");
             Debug.LogError(error);
         }

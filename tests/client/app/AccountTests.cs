@@ -24,7 +24,7 @@ public sealed class AccountTests : IDisposable
             var accountDialog = Dialog<SecureAccountManagementDialogBox>();
             PressButton(game, accountDialog.securePlatforms[0].secureButton);
             RunUntil(game, Dialog<RecoveryKeyDialogBox>().IsActive);
-            // When a race begins, all dialogs close. The key is shown again afterwards.
+            // When a race begins, all dialogs close. The recovery key is shown again after the race.
             UIManager.instance.dialogBoxManager.CloseAll();
             RunUntil(game, Dialog<RecoveryKeyDialogBox>().IsActive);
             key = Dialog<RecoveryKeyDialogBox>().key.Text;
@@ -48,12 +48,12 @@ public sealed class AccountTests : IDisposable
             RunUntil(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } && text == Localisation.Localise(Texts.RecoverNothingFound));
             PressButton(game, Dialog<GenericConfirmationDialogBox>().backButtons[0]);
 
-            // The key may be typed with spaces and in lower case.
+            // The player may type the recovery key with spaces and in lower case.
             RecoverCareer(game, key.Replace("-", " ").ToLowerInvariant());
             var tier = Localisation.Format(Texts.Tier, 1);
             RunUntil(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } messageDialog && messageDialog.IsActive() && text.Contains(tier));
             var (previousGame, own) = (Game.instance, UIGame.Current.PlayerId);
-            // Changes that are still waiting to be sent belong to the career that the player leaves.
+            // These changes are still waiting to be sent when the player switches to his other career. They must not change that one.
             for (var i = 0; i < 100; i++) previousGame.userDataManager.SetHideTeamInfo(true);
             PressButton(game, Dialog<GenericConfirmationDialogBox>().continueButton!);
             RunUntil(game, () => StartedGame.ScreenName == "HomeScreen" && Game.IsActive() && Game.instance != previousGame && UIGame.Current.PlayerId == player);
@@ -62,14 +62,14 @@ public sealed class AccountTests : IDisposable
 
         Assert.Equal(localPlayerId, PlayWithoutService("second"));
 
-        // At the first start with a service, a game with a window asks whether the player already has a
-        // team, even if he has played without a service before. The same key also works on a third machine.
+        // When a game uses a service for the first time, it asks whether the player already has a team there,
+        // even if he has played without a service before. He then enters the same recovery key as on the second machine.
         PlayWithoutService("third");
         using (var game = new StartedGame(Path.Combine(_folder, "third"), new() { BackendAddress = service.Address, HasWindow = true, StartsWithTutorial = true }))
         {
             RunUntil(game, () => UIManager.InstanceExists && UIManager.instance.currentScreen is LoginScreen { continuePlayerButton: { Interactable: true, Node.Active: true } });
             var loginScreen = (LoginScreen)UIManager.instance.currentScreen!;
-            // If the connection is lost while a key is looked up, the same key still works afterwards.
+            // If the connection is lost while the service looks up a recovery key, the player can enter the same key again.
             foreach (var (typedKey, expectedMessage) in new[] { ("00000-00000-00000-00000", Texts.RecoverNothingFound), (key, Texts.LoginFailed), (key, "") })
             {
                 PressButton(game, loginScreen.continuePlayerButton);

@@ -58,7 +58,7 @@ public sealed class BackendCallTests : IDisposable
     {
         for (var i = 1; i <= 9; i++) Call($"{i}");
         Call("low", PlayFabUtils.Priority.Low);
-        // When the game ends, it sends all remaining calls but those of low priority. They stay in order, because the last choice counts.
+        // When the game ends, it sends all remaining calls except those of low priority, in the order in which they were made.
         _world.Quit();
         PlayFabUtils.FlushQueuedRequests();
         Assert.Equal(["1"], _backend.ReceivedCalls);

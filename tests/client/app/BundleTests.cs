@@ -86,8 +86,8 @@ public sealed class BundleTests : IDisposable
     }
 
     /// <summary>
-    /// Game and service have the same version unless something differs that
-    /// both must know, so an operator can often update the service alone.
+    /// The version changes only with data and messages that game and service must have in common.
+    /// After any other change, an operator can update the service without the games.
     /// </summary>
     [Theory]
     [InlineData("shared/Messages.cs", "class Order { public short ID, Car; }", true)]

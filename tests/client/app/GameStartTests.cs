@@ -570,7 +570,7 @@ public sealed class GameStartTests : IDisposable
         Assert.True(game.World.Quitting);
     }
 
-    /// <summary>A second error is reported, too, even if the game has restarted after a long absence since the first one.</summary>
+    /// <summary>After a long absence of the player, the game restarts. It must then report new errors as it did before.</summary>
     [Fact]
     public void An_error_is_still_reported_after_an_earlier_error_and_a_long_absence()
     {

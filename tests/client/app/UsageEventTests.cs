@@ -19,7 +19,7 @@ public sealed class UsageEventTests : IDisposable
     /// about the player. Only a random share of such events is sent.
     /// </summary>
     private static bool IsAboutEventSender(StoredUsageEvent entry) => entry.Type.StartsWith("hbtallyhorn.");
-    /// <summary>Whether this is one of the copies that the backend gets of all events.</summary>
+    /// <summary>Whether this is one of the copies of usage events that the game stores in its backend.</summary>
     private static bool IsBackendCopy(StoredUsageEvent entry) => entry.Type.StartsWith("log ");
     private bool HasEventFile => File.Exists(Path.Combine(_profileFolder, "Tallyhorn.data"));
 
@@ -136,7 +136,7 @@ public sealed class UsageEventTests : IDisposable
         tallyhorn.Update(1);
         Assert.Equal((waitingEventCount, droppedPackageCount), (tallyhorn.Waiting, tallyhorn.DroppedPackageCount));
 
-        // After a failure, Tallyhorn waits before it sends the events again. They stay in the same order.
+        // After a failure, the game waits before it sends the usage events again. They stay in the same order.
         tallyhorn.Update(2);
         Assert.Single(collector.ReceivedBodies);
         tallyhorn.Update(60);

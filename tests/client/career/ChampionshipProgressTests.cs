@@ -71,7 +71,7 @@ public class ChampionshipProgressTests
         run.RunUntil(() => UI.currentScreen is GarageScreen && !UI.isChangingScreen);
         Assert.True(Game.instance.playerRank.IsInEndGame());
         Assert.Equal(CareerProgress.currentSeries!.PromotionChampionship, CareerProgress.currentChampionshipID);
-        // The dialog about the top tier has been shown, so it doesn't open again at home.
+        // The dialog about the top tier has already been shown, so it doesn't open again on the home screen.
         Assert.False(EndGameDialogBox.ShouldOpenOnHomeScreen);
 
         // Sets the state after the race that brought the promotion, when the player hasn't joined the new championship yet.

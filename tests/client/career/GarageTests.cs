@@ -198,7 +198,7 @@ public class GarageTests : InterfaceTest
         Press(page.allEngines.engineEntries.First(entry => entry.Owned is { } other && other != slowest).toggle);
         Assert.Equal(1, slowest.GetEngineModeSelectionArray(1)![0]);
 
-        // A car's page leads to the modes of the engine that it shows, and from there to the engines for this car.
+        // On a car's page, a button opens the modes of the car's engine. From there, the player can go on to choose another engine for the same car.
         CarDetailsScreen.OpenWithCarIndex(1);
         Assert.True(RunUntil(() => Manager.currentScreen is CarDetailsScreen && !Manager.isChangingScreen));
         var setup = ((CarDetailsScreen)Manager.currentScreen!).editCarSetup;

@@ -11,8 +11,8 @@ public class HomeScreenTests : InterfaceTest
     private const int TournamentTier = 4;
 
     /// <summary>
-    /// The last value lists the races on the home screen: career races and races with friends if they can be entered,
-    /// events and the tournament if they are shown. A + after these two means that the player can open them.
+    /// <c>open</c> lists the races that the home screen offers. "events+" and "tournament+" mean that the
+    /// player can open these pages. Without the +, the home screen only shows that they exist.
     /// </summary>
     [Theory]
     [InlineData(0, false, GameModes.Championship, false, false, "career events")]

@@ -184,8 +184,8 @@ public class OpenPageUpdateTests : InterfaceTest
     }
 
     /// <summary>
-    /// A car that the player has won isn't announced while he waits for a race. By
-    /// the time he is told, he may have raced again, or seen the car elsewhere.
+    /// If the player wins a car while he waits for a race, the game only announces it later.
+    /// By then, he may have raced again, or have seen the car on another page.
     /// </summary>
     [Fact]
     public void The_announcement_of_a_won_car_names_the_right_one_even_some_races_later()
@@ -242,7 +242,7 @@ public class OpenPageUpdateTests : InterfaceTest
         else GenericConfirmationDialogBox.ShowMessage(Texts.NotPossibleNowTitle, Texts.NotPossibleNow, Texts.Ok);
         Assert.True(Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
 
-        // Paying for the next race has already refunded the last fee.
+        // The message about the refund is dropped when the player enters another race. By paying for it, he has already got the old fee back.
         Game.instance.raceQueueManager.EnterRace(VLTShared.GameModes.Championship);
         Assert.False(Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
     }
@@ -356,8 +356,8 @@ public class OpenPageUpdateTests : InterfaceTest
     }
 
     /// <summary>
-    /// Countdowns on pages use whole seconds. A player who presses the button as soon as it appears must still get
-    /// his money.
+    /// The countdown to a sponsor's payment uses whole seconds, so the button for collecting the money
+    /// could appear a moment too early. The backend would then refuse the payment.
     /// </summary>
     [Fact]
     public void A_player_can_collect_a_sponsors_money_as_soon_as_the_button_appears()

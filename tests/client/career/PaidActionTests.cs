@@ -59,7 +59,7 @@ public class PaidActionTests : InterfaceTest
         button.OnButton();
         Assert.True(RunUntil(() => Dialogs.openDialogs.LastOrDefault() is GenericConfirmationDialogBox));
         Dialogs.openDialogs[^1].OnContinueButton();
-        // A post about the new staff may be on screen meanwhile.
+        // A social media post about the new staff may have opened in the meantime.
         Assert.True(RunUntil(() => Dialogs.openDialogs.All(dialog => dialog is TweetDialogBox)));
     }
 
@@ -90,8 +90,8 @@ public class PaidActionTests : InterfaceTest
     }
 
     /// <summary>
-    /// After the player has confirmed a price, the wallet counts down on screen before the purchase is made.
-    /// Meanwhile he can open another purchase, which mustn't be paid as well.
+    /// After the player has confirmed a price, his balance counts down on screen, and only then is the purchase made.
+    /// If he opens another purchase dialog meanwhile, that purchase mustn't be paid without his confirmation.
     /// </summary>
     [Fact]
     public void Confirming_one_price_does_not_pay_for_the_next_purchase()
@@ -247,7 +247,7 @@ public class PaidActionTests : InterfaceTest
         Assert.Equal(80, AfterRaceTests.Amount(dialog.drivers[0].renewButton!.currency));
         Assert.Equal(80, AfterRaceTests.Amount(financeDialog.transactionEntry.money));
 
-        // A team that can't afford a new contract can renew it for the money that it has left, even if the driver wants new terms.
+        // If the player can't afford a new contract, he can renew the old one for all the money he has left, even if the driver wants new terms.
         driver.state.Renew = false;
         Game.instance.financeManager.SetTokens(0, false);
         Assert.False(dialog.drivers[0].renewButton!.Node.Active);

@@ -108,7 +108,7 @@ public class RestartConsistencyTests
                 ("a vote", () => Game.gmaManager.CastPublicVote(0)),
                 ("a level of the season pass", () => Game.seasonPassManager.ClaimRewards(0, SeasonPassClaimPath.Free, (_, _) => { })),
                 ("a membership", () => Game.storeManager.PurchaseItem(Game.storeManager.GetStoreItem("viptoken_silver")!)),
-                // The member's reward is claimed, too, so that the season pass has nothing left to pay at its end.
+                // Also claims the reward for players with a membership. Otherwise, the season pass would still pay it at its end.
                 ("a member's level", () => Game.seasonPassManager.ClaimRewards(0, SeasonPassClaimPath.Premium, (_, _) => { })),
                 ("a car", () => Game.storeManager.PurchaseItem(Game.storeManager.GetStoreItem("classiccar")!)),
                 ("a lent team", () => Game.eventManager.SelectTeam(Game.eventManager.GetEventTeams()[1], () => { })),
@@ -189,23 +189,23 @@ public class RestartConsistencyTests
     /// <summary>Fields that may differ, because they aren't part of the career.</summary>
     private static readonly string[] IgnoredFields =
     [
-        // The race that is running or was entered, and the current page.
+        // These fields describe the current page, and the race that is running or was entered.
         "stateManager", "sessionManager", "vehicleManager", "localSimManager", "championship", "weatherManager", "teamManager", "carRaceTraits",
         "mRivalID", "mPlayerData", "mQualifyingData", "mSimulationTeam", "Q1", "Q2", "raceIndex", "paidFee", "isInQueue", "mIsShowingCountdownDialog",
-        // Messages that the game shows only once.
+        // These fields belong to messages that the game shows only once.
         "popupNotificationQueue", "newsManager", "tweetManager", "upsellManager", "untoldParts", "numSessionRaces", "mPreviousPoints",
-        // Data that pages request again whenever they open: leaderboards, shop offers, counts, applicants.
+        // These fields hold data that pages request again whenever they open, such as leaderboards, shop offers and applicants.
         "leaderboards", "tournamentLeaderboards", "mPlayerLeaderboard", "mLeaderboardPlayerCount", "mLeaderboardEntries", "mReplyCount", "numberOfOnlinePlayers",
         "mPublicVoteCounts", "statistics", "Money Spent", "PartsBuilt", "PrizeMoney", "PrizeMoneyBronze", "HoFPoints", "Masters", "GMAOptionA", "Applicants", "ApplicantRefreshTime",
-        // Data that is loaded once at the start, or computed when it is needed.
+        // These fields are loaded once at the start, or computed when they are needed.
         "_texts", "loginData", "playerDeck", "headquartersData", "UpsellPriorities", "mFullName", "mCarParts", "mRoutines",
-        // Values that follow the clock.
+        // The values of these fields depend on the current time.
         "time", "timeUTCMS", "mLastCheck", "daysUntilEnd", "mScheduledRaceIndex", "mHasEventData", "mNextT7BanEvent", "nextEventRaceIndex", "mAskedForCycle",
     ];
 
     private static object All => new { Game.instance, Livery = CarRenderManager.instance.GetPlayerLiveryData()?.ID, EventLivery = CarRenderManager.instance.GetEventLivery()?.ID };
 
-    /// <summary>Each field in which a game that is started from the same career at this moment differs from the running one.</summary>
+    /// <summary>Starts a second game from the current career, and lists the fields in which it differs from the running game.</summary>
     private static List<string> FindDifferences()
     {
         var (running, profile, ahead) = (All, World.Current.Options.DataFolder!, Services.Current.Clock.UtcNow - new VLTShared.GameClock().UtcNow);
@@ -238,8 +238,8 @@ public class RestartConsistencyTests
     }
 
     /// <summary>
-    /// Compares everything that can be reached from both objects, the nearest first. Each
-    /// object is compared once. Points in time are skipped, because each game has its own.
+    /// Compares the fields of both games, and of all objects to which they refer. Returns
+    /// the differences. Points in time are skipped, because each game has its own clock.
     /// </summary>
     private static IEnumerable<string> Compare(object running, object started)
     {

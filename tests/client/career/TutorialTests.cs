@@ -130,7 +130,7 @@ public sealed class TutorialTests : IDisposable
         Assert.Equal([firstPartStep, workshopStep, buildStep], shownSteps);
         Assert.True(DriverContracts.IsFirstSigning);
 
-        // A player who closes a tutorial step with Escape can use the page like any other.
+        // The Escape key leads back from page to page, as it does without the tutorial.
         foreach (var page in new[] { nameof(CarScreen), nameof(HomeScreen) })
         {
             game.World.RunFrames(30);

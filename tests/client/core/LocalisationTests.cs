@@ -82,7 +82,7 @@ public class LocalisationTests : TestRun
         var part = new StringVariableParser { partType = (int)PartType.Brakes, intValue1 = 5 };
         Assert.Equal("Brakes to level 5", Localisation.Localise(Texts.PartToLevel, part));
 
-        // When the language changes, a label translates its text again with its own values, even if other texts were shown since.
+        // When the language changes, each label translates its text again. It still shows its own values, not those of another label.
         var (label, place) = (CreateLabel(), CreateLabel());
         label.SetLocalisedText(Texts.PartToLevel, part);
         place.SetLocalisedText(Texts.PositionOrAbove, new StringVariableParser { ordinalNumberString = "3." });

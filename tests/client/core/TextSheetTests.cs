@@ -70,7 +70,7 @@ public partial class TextSheetTests : TestRun
         Assert.Contains(expectedFault, Assert.Single(damagedSheets.Faults));
     }
 
-    /// <summary>Layouts have room for texts that are 60 per cent and 56 pixels wider than the English ones.</summary>
+    /// <summary>A translation may be up to 1.6 times as wide as the English text, plus 56 pixels. The layouts leave room for that.</summary>
     [Fact]
     public void Translations_are_not_much_wider_than_the_English_texts()
     {

@@ -284,8 +284,8 @@ public sealed class HudPartTests : InterfaceTest
         Run.Open(nameof(UIScreenType.SessionHUD));
         var notices = ((SessionHUD)Manager.currentScreen!).eventWidgets.OfType<UISessionNoticeWidget>().ToArray();
         var (upperNotice, lowerNotice) = (notices.OfType<UISessionFastestLapWidget>().Single(), notices.OfType<UISessionRemainingLapsWidget>().Single());
-        // Waits for the notice about the sponsor's target, which appears once the
-        // standings haven't changed for a while, because it would move the two others.
+        // Waits until the notice about the sponsor's target has come and gone, because it would move the two
+        // notices that this test compares. It appears once the standings haven't changed for a while.
         Assert.True(Run.World.RunUntil(() => notices.OfType<UISessionTargetWidget>().Single().Node.IsSwitchedOn, 900));
         Assert.True(Run.World.RunUntil(() => !notices.Any(notice => notice.Node.IsSwitchedOn), 900));
         upperNotice.OnFastestLapChanged(RaceDisplay.Race!.Standings[0]);

@@ -7,7 +7,9 @@ public sealed class ManagedRaceTests
 {
     private static SessionHUD Display => (SessionHUD)UIManager.instance.currentScreen!;
 
-    /// <summary>Calls a car in when its tyres are worn. This takes three clicks: open the pit panel, choose the fastest tyres, and confirm.</summary>
+    /// <summary>
+    /// Calls a car to the pits when its tyres are worn. This takes three clicks: open the pit panel, choose the fastest tyres, and confirm.
+    /// </summary>
     private static void ManageCar(UISessionDriverWidget driverWidget)
     {
         var fastestTyre = driverWidget.pitWidget.tyreWidget.tyreWidgets[0];
@@ -135,7 +137,8 @@ public sealed class ManagedRaceTests
         {
             run.StartCareerRace();
 
-            // The race is paused while cars are in the pit lane, where they change to another path every few frames.
+            // Opens the menu, which pauses the race, while cars are in the pit lane. Cars
+            // that drive there change every few frames to another path, such as that into their pit box.
             run.RunUntil(() => RaceRun.View.Cars.Count(car => car.IsInPitLane) > race);
             var (driverWidget, call) = (Display.sessionDriverWidgets[0], Display.sessionDriverWidgets[0].radioMessages[0]);
             call.SetupNewMessage(driverWidget.vehicle!, "Box, box.", Texts.Tyres);
@@ -197,8 +200,8 @@ public sealed class ManagedRaceTests
         Assert.False(car.Orders.HasPassedPitEntry, "There is time left to call him in.");
         Assert.True(car.TyreCondition > .1f);
 
-        // The pit stop must cost about as much time as forecast. The test measures the time lost to the car that gained most
-        // without a stop of its own. Other cars without a stop may be slow, so that less time was lost to them.
+        // The pit stop must cost about as much time as forecast. The test compares the car with the one that gained most time
+        // on it without a stop. Compared with a slower car, the stop would seem to cost less than it did.
         car.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, false, null);
         var previousGaps = RaceRun.View.Cars.ToDictionary(other => other.Number, other => other.GapToLeader - car.GapToLeader);
         run.RunUntil(() => car is { PitStopCount: > 0, IsInPitLane: false });
@@ -363,13 +366,13 @@ public sealed class ManagedRaceTests
             if (UIManager.instance.currentScreen is not SessionHUD hud) return;
             foreach (var car in RaceRun.View.PlayersCars().ToArray())
             {
-                // The car can't come in any more, because a stop at the end of the last lap doesn't count.
+                // It is too late for another pit stop, because a stop at the end of the last lap doesn't count.
                 if (car is { IsOutOfRace: false, HasFinished: false } && car.CompletedLaps + (car.Orders!.HasPassedPitEntry ? 1 : 0) >= RaceRun.View.LapCount - 1)
                 {
                     tooLateForStopCount++;
                     Assert.False(hud.sessionDriverWidgets[car.TeamCarIndex].driverActions.pitStrategyButton.Interactable);
                 }
-                // After the winner has finished, no car can be called in.
+                // After the winner has finished, the player can't call a car to the pits.
                 if (RaceRun.View.Flag == VLTShared.SessionManager.Flag.Chequered) Assert.False(hud.sessionDriverWidgets[car.TeamCarIndex].driverActions.pitStrategyButton.Interactable);
                 if (car is not { IsOutOfRace: false, HasFinished: false, IsInPitLane: false, IsGoingToPit: false, LapProgress: > .3f and < .8f }) continue;
                 var (advice, panel) = (RaceRun.View.PitAdvisor.GetAdvice(car), hud.sessionDriverWidgets[car.TeamCarIndex].pitWidget.tyreWidget);
@@ -486,7 +489,8 @@ public sealed class ManagedRaceTests
         Assert.Equal([20], RaceRun.View.Cars.Where(car => car.IsInEliminationDanger).Select(car => car.Position));
         Assert.Equal(5, RaceRun.View.GetLastSafePlace(6));
         Assert.Null(RaceRun.View.GetLastSafePlace(7));
-        // The leader is already on his last lap. The other cars still have to finish the lap before, after which only five cars remain.
+        // The leader is already on the last lap, but the other cars are still on the one before
+        // it. At the end of that lap, all but the first five cars are eliminated.
         RaceRun.Session.mLap = 8;
         Assert.Equal(15, RaceRun.View.Cars.Count(car => car.IsInEliminationDanger));
     }

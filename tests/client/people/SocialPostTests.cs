@@ -10,7 +10,7 @@ public class SocialPostTests : InterfaceTest
     private static TweetManager PostManager => Game.instance.tweetManager;
     private static TweetDialogBox PostDialog => UIManager.instance.dialogBoxManager.GetDialog<TweetDialogBox>()!;
 
-    /// <summary>Every post needs an author. The team in this test has everybody who can be one.</summary>
+    /// <summary>Every post needs an author. In this test, the team has all the people who can write posts.</summary>
     [Fact]
     public void Every_kind_of_post_has_an_author_and_a_text()
     {

@@ -138,7 +138,7 @@ public class AfterRaceTests
 
     private static int Money => RaceRun.Game.financeManager.Get(CurrencyType.Money);
 
-    /// <summary>The amount on a label, in thousands, as the wallet stores it.</summary>
+    /// <summary>Returns the amount of money on a label, in thousands: 1500 for the text "1.5M".</summary>
     internal static int Amount(Label label)
     {
         var text = label.VisibleText.Trim(' ', '+', '-', '\uFFFC');

@@ -3,7 +3,7 @@ using VLTShared;
 
 namespace Tests;
 
-/// <summary>Plays written lists of steps. For random ones, see <c>./play --lives</c>.</summary>
+/// <summary>Two players, each with a game of his own, carry out fixed lists of steps. <c>./play --lives</c> chooses the steps at random.</summary>
 public sealed class LifeTests : IDisposable
 {
     private readonly string _folder = Directory.CreateTempSubdirectory("undercut-lives-").FullName;

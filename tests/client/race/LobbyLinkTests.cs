@@ -107,7 +107,7 @@ public class LobbyLinkTests
 
         ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => NewAccount.StartInSeries(call));
         App.instance.RestartGame(false, true);
-        // The link's lobby doesn't exist, so the player returns to the home screen.
+        // The lobby to which the link leads doesn't exist, so the player returns to the home screen.
         run.CurrentScreen<RaceWithFriendsLoadingScreen>();
         run.CurrentScreen<HomeScreen>();
 
@@ -146,7 +146,7 @@ public class LobbyLinkTests
         Open("ABCDEFGH", own);
         run.CurrentScreen<RaceWithFriendsLoadingScreen>();
         Assert.Empty(UIManager.instance.dialogBoxManager.openDialogs);
-        // While the game looks for the link's lobby, a message may arrive that the player was removed from a lobby.
+        // While the game looks for the lobby to which a link leads, the server may report that the player was removed from a lobby.
         PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket().Setup(0, VLTShared.NetworkPacketMessage.MessageType.GROUP_response_Kicked, [0]));
         run.CurrentScreen<LobbyScreen>();
         run.RunUntil(() => run.CurrentScreen<LobbyScreen>().lobbyCode.Text == ownLobbyCode, 60);

@@ -22,7 +22,7 @@ public class LocalRaceTests
                 var shownCar = RaceRun.View.Cars[car.id];
                 Assert.Equal((car.timer.lap, car.transform.position, car.speed), (shownCar.CompletedLaps, shownCar.WorldPosition, shownCar.Speed));
             }
-            // The labels over the cars show a new place at the same moment as everything else.
+            // The labels over the cars show the same places as the standings, even in the frame in which a place changes.
             if (UIManager.instance.currentScreen is SessionHUD hud)
                 foreach (var name in hud.Node.GetAllBelow<UISessionDriverTargetInfo>())
                     if (name.vehicle is { } labelledCar) Assert.Equal($"{labelledCar.Position}", name.positionLabel.Text);
@@ -212,7 +212,7 @@ public class LocalRaceTests
             RaceRun.View.Cars.Where(car => car.IsPlayerCar).ToList().ForEach(car => Assert.NotNull(car.Orders));
             run.RunToPodium(() =>
             {
-                // Calls cars in when their tyres won't last another lap.
+                // Calls the player's cars to the pits when their tyres won't last another lap.
                 foreach (var car in RaceRun.View.Cars)
                     if (hasOrders && car is { Orders: { } orders, IsGoingToPit: false, IsInPitLane: false } && car.CompletedLaps < RaceRun.View.LapCount - 1
                         && car.TyreCondition < orders.GetWearPerLap(car.DrivingStyle))

@@ -33,7 +33,7 @@ public class MatchRaceTests
         Assert.Equal((own[0], own[1]), (PostRaceRewards.GetPostRaceRewards()!.D1P, PostRaceRewards.GetPostRaceRewards()!.D2P));
     }
 
-    /// <summary>Uses electric cars, because they have two more boosts than others.</summary>
+    /// <summary>Uses electric cars, because they have two kinds of boost that other cars don't have.</summary>
     [Fact]
     public void The_game_shows_the_true_state_of_all_cars_in_a_match()
     {
@@ -225,7 +225,7 @@ public class MatchRaceTests
             // After a wrong prediction, the safety car's position is corrected while a fade covers the screen.
             if (frame > 30 && MultiplayerGame.instance.resyncFade.CoverOpacity < 1) (min, max) = (Math.Min(min, step), Math.Max(max, step));
         }
-        // The safety car moves two metres per frame, and slightly more or less while it corrects a wrong prediction.
+        // The safety car moves two metres per frame, or slightly more or less while the game corrects a wrongly predicted position.
         Assert.InRange(min, 0.5, 2.2);
         Assert.InRange(max, 1.8, 5);
         Assert.Equal(PathController.PathType.Track, car.pathController.currentPathType);
@@ -348,7 +348,7 @@ public class MatchRaceTests
         run.RunUntil(() => MultiplayerClient.instance.network.statusManager.clientStatus == NetworkClientStatusType.Disconnected);
         Services.Current.Clock.Move(TimeSpan.FromSeconds(20));
         run.RunUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen });
-        // The entry fee belongs to the player again, and the game offers to pay it back.
+        // The backend still has the record of the paid entry fee, so the player can get a refund.
         Assert.True(((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player.Has(Backend.RaceEntryFunctions.FeeKey)));
         GC.KeepAlive(server);
     }

@@ -11,8 +11,8 @@ public class MotionTests
         const float picture = 1 / 60f, share = 0.4f;
         using var run = new RaceRun(seed: 3);
         run.Race(QuickRace.At("7", 5, QuickRaceWeather.Dry));
-        // The window is created after the start of the race, because the game would
-        // otherwise build everything visible, which takes longer than the lap.
+        // Creates the window only after the start of the race. With a window, the game would also build
+        // everything that can be seen, such as 3D models, while it loads. That takes longer than driving the lap.
         using var window = new HeadlessWindow(World.Current);
         var motion = new RaceMotion();
         while (RaceRun.View.LeaderLap < 2)

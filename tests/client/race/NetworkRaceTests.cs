@@ -34,7 +34,7 @@ public class NetworkRaceTests
             RaceRun.Game.localSimManager.localSimulation.UpdateSimulation(FrameSeconds);
             server.CheckSendNetworkStates();
             while (isReceivingNow && delayedUpdates.TryDequeue(out var deliverUpdate)) deliverUpdate();
-            // In a match, the game updates its session three times per frame.
+            // In a match, the game updates its copy of the race three times per frame.
             for (var step = 0; step < 3; step++)
             {
                 RaceRun.Session.SimulationUpdate();

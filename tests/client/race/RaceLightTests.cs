@@ -6,8 +6,8 @@ namespace Tests;
 public class RaceLightTests
 {
     /// <summary>
-    /// In rain, the sun casts no shadows. Even faint ones would take as
-    /// long to draw as those at noon, and rain is slow enough by itself.
+    /// In rain, the sun casts no shadows. Drawing the rain already takes
+    /// long, and even faint shadows take as long to draw as dark ones.
     /// </summary>
     [Theory]
     [InlineData(ECircuit.Munich)]

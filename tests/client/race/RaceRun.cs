@@ -54,8 +54,8 @@ public sealed class RaceRun : IDisposable
     public void MoveClock(TimeSpan duration) => Services.Current.Clock.Move(duration);
 
     /// <summary>
-    /// The time until the next event that meets the condition: until noon on
-    /// the Wednesday of its week, so that the day doesn't end during the test.
+    /// Finds the next event of the given kind, and returns the time until noon on the Wednesday of
+    /// the event's week. A test that starts at noon is over before the day ends.
     /// </summary>
     /// <param name="from">The time at which to begin the search. By default, the running game's time.</param>
     public static TimeSpan GetTimeUntilEvent(Predicate<Career.EventChampionshipData> kind, DateTimeOffset? from = null)
@@ -179,7 +179,7 @@ public sealed class RaceRun : IDisposable
         return messageDialog!;
     }
 
-    /// <summary>Clicks a button once it can be clicked.</summary>
+    /// <summary>Waits until a button can be clicked, and clicks it.</summary>
     public void Press(Button button)
     {
         RunUntil(() => _gameRun.World.CanClick(button.Node));

@@ -30,7 +30,7 @@ public class TournamentRaceTests
         using var run = new RaceRun();
         MoveClockToFirstTournamentDay(run);
         Game.raceQueueManager.SetTournamentNotifyTime(Services.Current.Clock.UtcNow.AddMinutes(10));
-        // Automatic entry stays on after a restart.
+        // Automatic entry into tournament races stays on after a restart of the game.
         run.Restart();
         var (queue, clock) = (Game.raceQueueManager, Services.Current.Clock);
         Assert.True(queue.isNotifySet);
@@ -42,7 +42,7 @@ public class TournamentRaceTests
         for (var frame = 0; frame < 30; frame++) run.RunFrame();
         Assert.False(queue.isInQueue);
 
-        // If the player enters the race himself, he has to leave his friends first.
+        // If the player enters the tournament race himself, he first has to leave his friends' lobby.
         queue.PayForRace(GameModes.Tournament, () => queue.EnterRace(GameModes.Tournament));
         run.WaitForMessage().OnContinueButton();
         run.RunUntil(() => queue.isInQueue);

@@ -27,7 +27,8 @@ public class TutorialRaceTests
                 stage = raceController.currentAnimationStage;
                 places.Add((cars[0].Position, cars[1].Position));
             }
-            // At full speed, a car moves eleven metres per frame, and a stage may begin a frame late. Anything more is a jump.
+            // At full speed, a car moves eleven metres per frame. A stage of the recorded race
+            // may begin a frame late, so a car may move twice as far.
             for (var i = 0; i < last.Length; i++)
             {
                 if (last[i] != default) Assert.True((cars[i].WorldPosition - last[i]).magnitude < 24, $"Car {i} jumps {(cars[i].WorldPosition - last[i]).magnitude:0} m in stage {stage}.");
@@ -42,8 +43,9 @@ public class TutorialRaceTests
 
         Assert.Equal(stages, places.Count);
         places.Add((RaceRun.View.Cars[0].Position, RaceRun.View.Cars[1].Position));
-        // The player's first car gains places in the stages about the standings, the driving style and the pit stop, his second car in
-        // the stage after those. The stage about the engine mode isn't checked, because other cars overtake the first car when it ends.
+        // The player's first car must gain places in the stages about the standings, the driving style and the pit stop.
+        // His second car must gain one in the stage after the pit stop. The stage about the engine mode
+        // isn't checked, because other cars overtake the first car at its end.
         Assert.All([1, 2, 4], stageIndex => Assert.True(places[stageIndex + 1].First < places[stageIndex].First, string.Join(", ", places)));
         Assert.True(places[6].Second < places[5].Second, string.Join(", ", places));
         Assert.Equal((3, 14), (places[^1].First, RaceRun.View.LeaderLap));

@@ -18,7 +18,7 @@ public sealed class TwoGames(TimeSpan startDelay = default) : IDisposable
     private readonly DateTimeOffset _startTime = RaceRun.StartTime + startDelay;
 
     /// <summary>
-    /// One of the two games, for use in the test's script. Both games run the same script, one of them a little earlier than the other.
+    /// Lets the test's script control one of the two games. Both games run the same script, one of them a little earlier than the other.
     /// </summary>
     public sealed class Player(TwoGames games, GameRun run)
     {

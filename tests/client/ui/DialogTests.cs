@@ -20,7 +20,10 @@ public class DialogTests : InterfaceTest
         Assert.False(ConfirmationDialog.IsActive());
     }
 
-    /// <summary>The countdown to a race closes all dialogs, even while the wallet still counts up a payment. No news may open after that.</summary>
+    /// <summary>
+    /// The countdown to a race closes all dialogs, even while a change of the player's balance
+    /// is still being counted on screen. After that, no dialog with news may open.
+    /// </summary>
     [Fact]
     public void No_news_opens_after_the_countdown_to_a_race_has_closed_all_dialogs()
     {

@@ -12,7 +12,7 @@ public class WidgetTests : InterfaceTest
 
     private static int ReadAmount(UINavBarFinanceWidget widget) => int.Parse(widget.amount.VisibleText, System.Globalization.NumberStyles.AllowThousands);
 
-    /// <summary>Adds tokens to the wallet, with an animation whose first icon reaches the wallet's bar at once.</summary>
+    /// <summary>Adds tokens to the player's balance. The top bar counts them up at once, without waiting for the first flying icon.</summary>
     private static void WinTokens(int tokens)
     {
         UIGame.Current.Wallet[CurrencyType.Tokens] += tokens;
@@ -77,7 +77,7 @@ public class WidgetTests : InterfaceTest
         UIGame.Current.Wallet[CurrencyType.Tokens] += 70;
         Assert.True(RunUntil(IsBalanceShown));
 
-        // An animation for tokens that the wallet's bar already shows doesn't add them a second time.
+        // The top bar already includes these 70 tokens, so their animation must not add them a second time.
         Collect(70);
         RunSeconds(1);
         Assert.True(TokensShownOnPage < UIGame.Current.GetBalance(CurrencyType.Tokens));
@@ -234,7 +234,7 @@ public class WidgetTests : InterfaceTest
         Assert.InRange(shownAmounts.Max(), previousTokens + 471, previousTokens + 500);
         Assert.Equal(previousTokens + 470, shownAmounts[^1]);
 
-        // The backend still hasn't answered the payment when the player wins more tokens.
+        // The player wins more tokens before the backend has confirmed the payment.
         WinTokens(200);
         shownAmounts = RecordShownTokens(90);
         Assert.Equal(shownAmounts.Order(), shownAmounts);

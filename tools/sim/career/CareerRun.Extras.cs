@@ -79,7 +79,7 @@ public sealed partial class CareerRun
         var matches = _backend.Server.Matches;
         var match = matches.Open("sim", $"{Guid.NewGuid():N}", matches.GetCriteria(_playerId, mode)!, [_playerId]);
         var teamStats = AddPitWallSkill(Json.Read<List<PlayFabTeamStats.JsonEntry>>(match.TeamsJson));
-        // Lets the computer drive for all teams, because there is no player who could call the cars in.
+        // Lets the computer give the orders for all teams, because there is no player who could order pit stops.
         foreach (var deck in teamStats) deck.B = true;
         match.TeamsJson = Json.Write(teamStats);
         matches.Store(match, SimulatedRace.Run(match, matches.Qualify(match, Array.ConvertAll(match.Teams, _ => new short[2]), TyreSet.Tread.Slick)));

@@ -31,7 +31,7 @@ public sealed partial class CareerRun
 
     /// <summary>
     /// After each race the game asks which part the engineer should repair. A player who
-    /// decides wisely names the part that gains most; otherwise he skips the question.
+    /// decides wisely chooses the part that improves most. Other players skip the question.
     /// </summary>
     private void Repair()
     {

@@ -6,9 +6,9 @@ namespace SimTool;
 public sealed partial class CareerRun
 {
     /// <summary>
-    /// Targets for the player's money from tier 4 on. He should never have more than <c>MaxMoneyInWins</c> wins pay,
-    /// and should always be able to afford a useful purchase within <c>MaxRacesToNextPurchase</c> races. If he has
-    /// more than <c>ShoppingMoneyInWins</c> wins pay, he looks for something to buy after every race.
+    /// Limits for the player's money from tier 4 on, as multiples of the prize for a win. He should never have more than
+    /// <c>MaxMoneyInWins</c>. With more than <c>ShoppingMoneyInWins</c>, he looks for something to buy after every race.
+    /// He should always be able to afford a useful purchase within <c>MaxRacesToNextPurchase</c> races.
     /// </summary>
     private const int FirstCheckedSeries = 3, MaxMoneyInWins = 15, ShoppingMoneyInWins = 10, MaxRacesToNextPurchase = 10;
 

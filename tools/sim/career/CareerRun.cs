@@ -118,7 +118,7 @@ public sealed partial class CareerRun : IDisposable
     private void StartDay(int day)
     {
         _clock.Hold(FirstDay.AddDays(day));
-        // Loads today's races of the last series, which change every day, as the game does.
+        // Like the game, loads today's races of the last series, because they change every day.
         var races = _backend.Server.TitleData.GetStoredKey("ChampionshipsT7Races");
         foreach (var today in Json.Read<ChampionshipData.Tier7ChampionshipData[]>(SendRequest(new GetTitleDataRequest([races])).Data[races]))
             _content.Championship(today.championshipID)!.Races = today.races;

@@ -31,7 +31,7 @@ public sealed class SimulatedCareerStatistics
     /// </summary>
     public int LongestStreakWithTooMuchMoney, LongestStreakWithoutAffordablePurchase;
 
-    /// <summary>The team's money after each race, divided by the prize for a win.</summary>
+    /// <summary>How many wins the team's money is worth after each race: the money, divided by the prize for a win.</summary>
     public readonly List<double> Wins = [];
 
     /// <summary>The number of races after which each series was reached; 0 if it wasn't.</summary>

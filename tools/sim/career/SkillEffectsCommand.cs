@@ -8,8 +8,8 @@ public sealed class SkillEffectsCommand : ISimCommand
     private const int SkillDifference = 30;
 
     /// <summary>
-    /// The reliability of all cars before it is changed, as it is halfway through the career.
-    /// With more than 85, a change of 15 points would exceed the maximum of 100.
+    /// The reliability of all cars before this test raises or lowers it by 15 points. Cars have about this reliability
+    /// halfway through the career. It must not be higher than 85, because 100 is the maximum.
     /// </summary>
     private const int AverageReliability = 80;
 
@@ -63,8 +63,9 @@ public sealed class SkillEffectsCommand : ISimCommand
         // Makes the following comparison only for every fourth race of each championship.
         if (seed / entries.Length % 4 != 0) return;
 
-        // Runs the race twice with changed skills. The second time, each change is reversed, so that other differences between cars
-        // and teams cancel out. Changes qualifying only for one team, because the effect shows only against unchanged teams.
+        // Runs the race twice with changed skills. The second time, each change is reversed, so that other differences between
+        // cars and teams cancel out. The skill for qualifying is only changed in one team, because its effect can't be seen
+        // if other teams qualify better or worse, too.
         var random = new Dice("skills", seed);
         var skillChanges = new int[2 * (ComputerTeams.Count + 1), SkillNames.Length];
         var teamWithQualifyingChange = random.Next(ComputerTeams.Count + 1);

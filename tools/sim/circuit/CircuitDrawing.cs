@@ -38,7 +38,7 @@ public sealed partial class CircuitDrawing
         data.SaveTo(stream);
     }
 
-    /// <summary>Draws the circuit on a whole page, with everything that a race needs to know about it.</summary>
+    /// <summary>Draws the circuit on a whole page, with everything that matters in a race, such as the pit lane and the grid.</summary>
     public void DrawFullPage(SKCanvas canvas, int width, int height)
     {
         var map = new MapProjection(Line(_track.centerLineSpline), SKRect.Create(80, 175, width - 160, height - 290));
@@ -89,8 +89,9 @@ public sealed partial class CircuitDrawing
     }
 
     /// <summary>
-    /// The gate after a corner where the road is straight again. The simulation's corner
-    /// ends earlier, where cars accelerate, but the map should show the whole bend.
+    /// Finds where the road is straight again after a corner. Returns the ID of this gate: gates are lines across the
+    /// road that divide it into short sections. In the simulation, the corner ends earlier, where cars begin to
+    /// accelerate, but the map should show the whole bend.
     /// </summary>
     private int FindEndOfBend(PathData.Corner corner)
     {
@@ -133,8 +134,8 @@ public sealed partial class CircuitDrawing
         }
     }
 
-    // Whether a sector ends at this gate. The gate's type isn't
-    // enough, because a gate in a corner only has the corner's type.
+    // Whether one of the circuit's three sectors ends at this gate, a line across the road. The type of the gate
+    // doesn't always say so, because a gate in a corner is marked as part of the corner instead.
     private bool IsSectorGate(int id) => id == (_track.gateCount + 1) / 3 || id == 2 * ((_track.gateCount + 1) / 3);
 
     private void DrawGrid(SKCanvas canvas, MapProjection map)

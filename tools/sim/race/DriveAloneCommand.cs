@@ -27,8 +27,8 @@ public sealed class DriveAloneCommand : ISimCommand
         arguments.RequireAllRead();
         if (laps < 1) throw new CommandException("--laps must be at least 1.");
 
-        // Makes the race much longer than the laps that are driven, so that the tyres
-        // hardly wear: they are made to last for a share of the race.
+        // Makes the race much longer than the distance that the car drives. Tyres are made to
+        // last for a certain share of the race, so they hardly wear in these few laps.
         var race = new HeadlessRace(new RaceSetup(circuit, layout) { Laps = Math.Max(10, 3 * laps) }, new(), seed);
         var car = race.Race.vehicleManager.vehicles[0];
         var stints = car.strategy.pitPlan.stints;

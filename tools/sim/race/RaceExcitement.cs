@@ -44,8 +44,9 @@ public sealed class RaceExcitement
     public string[] Strategies { get; }
 
     /// <summary>
-    /// How often a car close behind another one pitted a lap before it (<c>All</c>), and how often it was ahead afterwards
-    /// (<c>Won</c>). <see cref="LaterStopResults"/> has the same numbers for cars that pitted a lap after the car ahead.
+    /// Counts the pairs of close cars in which the car behind made its pit stop a lap before the car ahead (<c>All</c>), and how
+    /// often this car was in front after both stops (<c>Won</c>). <see cref="LaterStopResults"/> counts the pairs in which
+    /// the car behind stopped a lap later.
     /// </summary>
     public (int Won, int All) EarlierStopResults { get; private set; }
 

@@ -3,7 +3,10 @@ using VLTShared;
 
 namespace SimTool;
 
-/// <summary>Race setups that are certain to show one feature. The option <c>--mode</c> accepts their names as well as those of rule sets.</summary>
+/// <summary>
+/// A kind of race in which a certain feature is sure to appear, such as rain. The option
+/// <c>--mode</c> accepts the name of such a kind, or the name of a rule set.
+/// </summary>
 public sealed record RaceMode(string Text, string RuleSet, string? Weather = null, bool HasSafetyCar = false, bool HasEnergy = false)
 {
     /// <summary>The ID of the trait "Full recovery" in content/simulation/RaceTraits.json.</summary>
@@ -43,8 +46,8 @@ public sealed record RaceMode(string Text, string RuleSet, string? Weather = nul
         }));
 
     /// <summary>
-    /// For races between two groups of teams, in which teams vote: lets
-    /// every team vote as soon as it can, for the first car on its list.
+    /// Lets every team vote as soon as it can, for the first car on its list. Teams only vote in
+    /// races between two groups of teams: they choose the car of their group that gets a boost.
     /// </summary>
     public static void CastVotes(HeadlessRace race)
     {

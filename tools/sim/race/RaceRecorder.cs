@@ -174,8 +174,9 @@ public sealed class RaceRecorder
     }
 
     /// <summary>
-    /// The flag that counts for a pass. Returns the green flag if the passed car has a serious problem, because passing it is
-    /// always allowed. Does so, too, if the flag has only just changed: places are up to a second old, so the pass was earlier.
+    /// Returns the flag that was shown when a car was passed. Returns the green flag if passing was allowed in any case, because
+    /// the passed car has a serious problem. Also returns the green flag if the flag has changed within the last two seconds:
+    /// the cars' places are updated late, so the pass probably happened before the change.
     /// </summary>
     private SessionManager.Flag GetFlagOfPass(RacingVehicle passedCar) =>
         _race.Seconds - _flagStartTime < MaxPlaceAgeSeconds || passedCar.performance.IsExperiencingCriticalIssue()

@@ -179,9 +179,10 @@ public sealed class FirstRaceRecording
     private float Tyres(int id) => Car(id).setup.tyreSet.GetCondition();
 
     /// <summary>
-    /// Wears down the tyres of the player's first car, by a share for each second on screen. They wear
-    /// much faster than usual, because a whole stint has to fit into one minute.
+    /// Wears down the tyres of the player's first car. They wear much faster than
+    /// usual, because a whole stint has to fit into one minute.
     /// </summary>
+    /// <param name="wearPerSecond">How much the tyre condition, from 0 to 1, falls in each second on screen.</param>
     private void WearTyres(float wearPerSecond) => Tyres(PlayerCar, _tyreCondition -= wearPerSecond * Step / RaceSecondsPerScreenSecond);
     private float _tyreCondition;
 
@@ -278,8 +279,8 @@ public sealed class FirstRaceRecording
     }
 
     /// <summary>
-    /// The tyre condition that the recording shows. The real condition
-    /// isn't shown, because it is changed to make the planned story happen.
+    /// Updates and returns the tyre condition that the recording shows for a car. The
+    /// real condition isn't shown, because it is changed to make the planned story happen.
     /// </summary>
     private float WearTyres(RacingVehicle car)
     {

@@ -9,8 +9,9 @@ namespace SimTool;
 public static class FirstRaceWriter
 {
     /// <summary>
-    /// How many steps of the simulation lie between two points of a car's
-    /// path, and between two marks or two standings along the path.
+    /// How often the values of a car are stored, in steps of the simulation: its position every <c>StepsPerPathPoint</c> steps,
+    /// its fuel and tyres at least every <c>MaxStepsBetweenMarks</c> steps, and the standings at most every
+    /// <c>MinStepsBetweenStandings</c> steps.
     /// </summary>
     private const int StepsPerPathPoint = 6, MaxStepsBetweenMarks = 150, MinStepsBetweenStandings = 24;
 
@@ -126,14 +127,14 @@ public static class FirstRaceWriter
         for (var (i, lastStandingsFrame) = (0, 0); i < keptFrames.Count; i++)
         {
             var now = act.Frames[keptFrames[i]][car];
-            // The game interpolates values between marks. So there is a mark before
-            // and after a tyre change, otherwise the tyres would slowly get better.
+            // The game interpolates the tyre condition between two stored values. So it is stored directly before
+            // and after a tyre change. Otherwise, the old tyres would seem to get better slowly.
             var hasNewTyres = i + 1 < keptFrames.Count && act.Frames[keptFrames[i + 1]][car].Tyres > now.Tyres + 0.1f;
             if (i == 0 || i == keptFrames.Count - 1 || hasNewTyres || now.Tyres > previousState.Tyres + 0.1f || keptFrames[i] - lastMarkedFrame >= MaxStepsBetweenMarks)
             {
                 var mark = At(carPath, i);
                 (mark.Fuel, mark.FuelDelta) = (MathF.Round(now.Fuel, 2), MathF.Round(now.FuelDelta, 2));
-                // At a pit stop, the mark gets the condition of the new tyres, because the car leaves its pit box with them.
+                // At a pit stop, stores the condition of the new tyres, because the car leaves its pit box with them.
                 (mark.Tyres, mark.Condition) = (MathF.Round((hasNewTyres ? act.Frames[keptFrames[i + 1]][car] : now).Tyres * 100, 1), MathF.Round(now.Condition * 100, 1));
                 if (hasNewTyres && i > 0) At(carPath, i - 1).Tyres = MathF.Round(previousState.Tyres * 100, 1);
                 lastMarkedFrame = keptFrames[i];
@@ -145,7 +146,7 @@ public static class FirstRaceWriter
             if (i == 0 || now.Style != previousState.Style) At(carPath, i).DrivingStyle = now.Style;
             previousState = now;
 
-            // The standings of all cars are stored in the first car's marks.
+            // Stores the standings of all cars only once, along the path of the first car.
             if (car != 0 || i > 0 && i < keptFrames.Count - 1 && keptFrames[i] - lastStandingsFrame < MinStepsBetweenStandings) continue;
             var carStates = act.Frames[keptFrames[i]];
             lastStandingsFrame = keptFrames[i];

@@ -36,7 +36,10 @@ public class BuildPointsPopup : UIDialogBox
         Open();
     }
 
-    /// <summary>Goes to the races, which earn research points, unless a driver has no contract.</summary>
+    /// <summary>
+    /// Opens the page with the races, because races earn research points. If a
+    /// driver has no contract, shows the drivers without a contract instead.
+    /// </summary>
     public override void OnContinueButton()
     {
         base.OnContinueButton();

@@ -92,7 +92,10 @@ public sealed class UINavBarStaffWidget : UIWalletBox
         row.Name(out busyText, "", TextColour.Soft);
     });
 
-    /// <summary>Both numbers have room for the digits of their sum, so that the boxes beside them don't move when work begins or ends.</summary>
+    /// <summary>
+    /// Shows how many staff are free and how many are at work. Both labels are wide enough for the
+    /// number of all staff, so that the boxes beside them don't move when work begins or ends.
+    /// </summary>
     protected override void ShowAmount()
     {
         var (free, busy) = (WalletAmount.Of(CurrencyType.Staff).ShownAmount, WalletAmount.BusyStaff.ShownAmount);

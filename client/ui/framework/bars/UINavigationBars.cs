@@ -185,7 +185,7 @@ public sealed class UINavigationParticleEffects : UIElement
         var (bars, dialogBar) = (UIManager.instance.navigationBars, UIManager.instance.dialogBoxManager.topBar.Node);
         var wallet = dialogBar.Active ? dialogBar : bars.GetTopBar(bars.GetActiveTopBar())!.Node;
         var place = wallet.GetAllBelow<UIWalletBox>().FirstOrDefault(box => GetParticleType(box.Currency) == type)?.Node ?? wallet.GetFirstBelow<UINavBarMaterials>()!.Node;
-        // Show the box even if the page below hides it.
+        // Show this currency's box in the dialog's wallet, even if the page below the dialog hides it.
         if (dialogBar.Active) place.SetActive(true);
         return place;
     }

@@ -16,7 +16,10 @@ public class UITopBar : UIBarBase
     public Node rankChevrons, seriesInfo, tutorialHeader, playersOnlineObject, dataCenterObject, teamOrdersObject, chatWidget;
     public Node moneyObject, tokensObject, tournamentTokensObject, instantResearchTokensObject, staffObject, materialsObject, buildPointsObject, tournamentStandingsObject, menuButton;
 
-    /// <summary>The boxes of the wallet: money, tokens, event currency, tournament tokens and instant research.</summary>
+    /// <summary>
+    /// The boxes that show the player's balances: money, tokens, event currency,
+    /// tournament tokens and instant research; and the box for the staff.
+    /// </summary>
     [NotBuilt("Event currency has no place in the bar.")] public UINavBarFinanceWidget?[] financeWidgets;
     public UINavBarStaffWidget staffWidget;
     public UINavBarResearchPointsWidget researchPointsWiget;

@@ -88,7 +88,9 @@ public sealed class UITopBarPreRace : UITopBar
         ShowTimer();
     }
 
-    /// <summary>Shows the time that is left. While the cars drive to the grid, a text is shown instead.</summary>
+    /// <summary>
+    /// Shows the seconds that are left until the race starts. While the cars drive to the grid, a text is shown instead.
+    /// </summary>
     private void ShowTimer()
     {
         if (!mShowTimers) return;

@@ -21,7 +21,9 @@ public sealed class WalletAmount(Func<int> getBalance)
 
     private static bool IsAnyCounting => Array.Exists(Services.Current.WalletAmounts, static walletAmount => walletAmount.IsCounting);
 
-    /// <summary>Counts down a price, which stays in the wallet until the backend takes it.</summary>
+    /// <summary>
+    /// Counts down the displayed balance by a price. The real balance only changes when the backend has charged the price.
+    /// </summary>
     public WalletChange Pay(int price)
     {
         mFinalAmount = getBalance() - price;
@@ -88,8 +90,8 @@ public sealed class WalletAmount(Func<int> getBalance)
 }
 
 /// <summary>
-/// A price or a gain that is being counted in the wallet. A reward can show
-/// <see cref="Left"/>, so that its own amount counts down at the same time.
+/// A change of the player's balance that is being counted up or down on screen. A reward can show
+/// <see cref="Left"/>, the amount that is still to be counted, so that its own number counts down at the same time.
 /// </summary>
 public sealed class WalletChange
 {

@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>An overlay that draws the effect of a picture's material, such as a shine.</summary>
+/// <summary>An element in front of a picture that draws a graphic effect on it, such as a shine.</summary>
 public sealed class EffectOverlay : Graphic
 {
     public EffectOverlay() => CatchesTouches = false;

@@ -47,7 +47,7 @@ public class UIButtonConsole : UIElement
 
     public void StartGroup(string title, int gameState, int analyticsGroup)
     {
-        // The first group needs no heading if it has no title.
+        // The first group of buttons has no heading if it has no title. All other groups have one.
         var isWithoutHeading = mButtons.Count == 0 && title.Length == 0;
         new Ui(table).Add(out UIConsoleButtonGroup group);
         group.Setup(title, !isWithoutHeading);
@@ -115,7 +115,7 @@ public sealed class UIConsoleButtonGroup : UIElement
     }
 }
 
-/// <summary>The button that opens and closes the console.</summary>
+/// <summary>The button that opens and closes the console with the developers' commands.</summary>
 public sealed class UIConsoleButton : Component
 {
     public UIButtonConsole buttonConsole = null!;

@@ -49,7 +49,10 @@ public class CarRenderWidget : UIElement
         Cars.carDisplay?.customizedCar.SetLivery(livery, true);
     }
 
-    /// <summary>The part of the window in which the car is drawn; null for the whole window, while this element is hidden.</summary>
+    /// <summary>
+    /// The part of the window in which the car is drawn. Null while
+    /// this element is hidden; the car may then use the whole window.
+    /// </summary>
     private System.Numerics.Vector4? CarViewport => Node.Active ? CarRectangle : null;
 
     /// <summary>The rectangle in which the car is drawn, measured from the lower left corner of the window, as the camera needs it.</summary>

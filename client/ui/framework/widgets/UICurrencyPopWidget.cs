@@ -63,7 +63,7 @@ public sealed class UICurrencyPopWidget : UIElement
         else if (mCount != null) SetCurrencyText(mCount.Left);
     }
 
-    /// <summary>Notifies the caller of the payout's end, even if this element is hidden before.</summary>
+    /// <summary>Notifies the caller that the payout has ended, even if this element is hidden before the animation is over.</summary>
     protected override void OnDeactivate()
     {
         if (mCount != null) FinishPayout();

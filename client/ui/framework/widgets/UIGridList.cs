@@ -33,7 +33,7 @@ public sealed class InstancePool
 
     public T GetInstance<T>() where T : class => GetInstance().Get<T>()!;
 
-    /// <summary>Returns the unused instance that came back last. If there is none, creates a new one.</summary>
+    /// <summary>Returns an unused instance from the pool. If there is none, creates one.</summary>
     public Node GetInstance()
     {
         if (mUnusedInstanceList.Count == 0)
@@ -102,7 +102,7 @@ public class UIGridList : UIWidget
 
     protected override void Layout(Ui ui) => grid = ui.Node;
 
-    /// <summary>Creates the pool of rows. Call before <see cref="UIWidget.OnStart"/> of any widget.</summary>
+    /// <summary>Creates the pool of rows. Called before the <c>OnStart</c> of other widgets, so that they can fill the list.</summary>
     public new virtual void OnStart()
     {
         scrollbar ??= Node.GetFirstBelow<Scrollbar>();
@@ -229,7 +229,10 @@ public class UIGridList : UIWidget
     }
 }
 
-/// <summary>A list of any length with a fixed number of rows. <see cref="firstActivatedIndex"/> is the item that the first row stands for.</summary>
+/// <summary>
+/// A list of any length with a fixed number of rows.
+/// <see cref="firstActivatedIndex"/> is the index of the item in the first row.
+/// </summary>
 public class UILoadList : UIGridList
 {
     public Action? OnScrollRect;

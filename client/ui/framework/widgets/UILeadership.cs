@@ -1,4 +1,4 @@
-/// <summary>A number with its plus or minus sign. Zero is only shown if <see cref="setZeroToDash"/> is set.</summary>
+/// <summary>A number with its plus or minus sign. Zero is hidden unless <see cref="setZeroToDash"/> is set.</summary>
 public class UILeadership : UIElement
 {
     public UILeadershipSlot positive, negative;

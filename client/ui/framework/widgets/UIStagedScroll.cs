@@ -43,7 +43,7 @@ public class UIStagedScroll : Component
         scrollRect.StopMovement();
     }
 
-    /// <summary>The offset at which the target is at the start of the view, limited by the end of the content.</summary>
+    /// <summary>Returns the scroll offset at which the target is at the start of the view, limited by the end of the content.</summary>
     private Vector2 ComputeTargetOffset(Node target)
     {
         scrollRect.Node.Rect.UpdateLayout();
@@ -142,13 +142,13 @@ public class UISnappingStagedScroll : UIStagedScroll
     }
 }
 
-/// <summary>Section tabs that stay at the upper or lower bar when they scroll out of the view.</summary>
+/// <summary>A scroll view with section tabs. Tabs that scroll out of the view are shown in a bar above or below it.</summary>
 public class UIStagedScrollCascading : UIStagedScroll
 {
     public Node topBarTabsParent = null!, bottomBarTabsParent = null!;
     private CanvasGroup[] mShuntedTabs = [], mTopTabs = [], mBottomTabs = [];
 
-    /// <param name="copy">Makes a copy of a tab for one of the bars.</param>
+    /// <param name="copy">Creates a copy of the tab with this index, as a child of this bar.</param>
     public void ShuntData(CanvasGroup[] tabs, Func<int, Node, CanvasGroup> copy)
     {
         mShuntedTabs = tabs;

@@ -178,7 +178,7 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
 
     protected override string Icon => "overtake";
 
-    /// <summary>Traits can raise a skill above 100, and races use the higher value.</summary>
+    /// <summary>True, because traits can raise a skill above 100, and races use the higher value.</summary>
     protected override bool CanExceedBar => true;
 
     protected override void Layout(Ui ui)
@@ -242,9 +242,9 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
         // Updates the title's width first, because an arrow may have just appeared beside it.
         statTitle.Node.Rect.UpdateLayout();
         statTitle.Text += $": {mChangesText}";
-        // If there is no room for both, the name is left out, because the icon shows which skill it is.
+        // If the title is too long, leave out the skill's name, because the icon shows which skill it is.
         if (IsTooLong()) statTitle.Text = mChangesText;
-        // If there still isn't enough room, the arrow is left out, because the changes have signs of their own.
+        // If the title is still too long, leave out the arrow, because the changes have plus and minus signs.
         if (IsTooLong()) SetArrowDirection(0);
 
         bool IsTooLong() => statTitle.PreferredWidth / statTitle.Style.Size * MinTitleFontSize > statTitle.Node.Rect.Width;

@@ -2,8 +2,8 @@ using Career;
 using SkiaSharp;
 
 /// <summary>
-/// A small picture of a team: the player's own profile picture if he has one, otherwise the team's badge.
-/// Members have a frame. A profile picture that arrives when another player is already shown is ignored.
+/// A small picture of a team: the player's own profile picture if he has one, otherwise the team's badge. Players with a
+/// VIP membership have a frame round it. A profile picture that arrives when another player is already shown is ignored.
 /// </summary>
 public class UITeamLogo : UIElement
 {

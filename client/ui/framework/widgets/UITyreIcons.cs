@@ -37,7 +37,7 @@ public class UITyreWearIcon : UIElement
 
     protected override void Layout(Ui ui) => ui.Put("Tyre", out tyreIcon).Fill();
 
-    /// <param name="condition">The condition of the tyre, from 0 to 1 for a new one.</param>
+    /// <param name="condition">The condition of the tyre, from 0 (worn out) to 1 (new).</param>
     public void SetTyre(Mode mode, int compound, float condition)
     {
         if (compound != mCompound)

@@ -1,4 +1,4 @@
-/// <summary>Shows its objects only while the player is a member.</summary>
+/// <summary>Shows its objects only while the player has the paid membership (VIP).</summary>
 public class UIVIPObject : Component
 {
     public Node[] showWithVIP = [];

@@ -33,7 +33,7 @@ public abstract class UISessionNoticeWidget : UISessionEventWidget
 
     protected void Show(float seconds) => (mSecondsToShow, mShownSeconds) = (seconds, 0);
 
-    /// <summary>Drops the notice, because it isn't true any more.</summary>
+    /// <summary>Removes the notice, even if it is still waiting for room on the screen.</summary>
     protected void DropNotice()
     {
         mSecondsToShow = 0;
@@ -83,7 +83,7 @@ public class UISessionRemainingLapsWidget : UISessionNoticeWidget
 
     public void Show()
     {
-        // Count the lap that has just begun as well.
+        // The lap that has just begun is also one of the laps that are left.
         var left = RaceDisplay.Race!.LapCount - RaceDisplay.Race.LeaderLap + 1;
         box.Setup(Theme.Bone, "lap", Localisation.Format(left == 1 ? Texts.OneLapLeft : Texts.LapsLeft, left), "");
         Show(Seconds);
@@ -145,8 +145,8 @@ public class UISessionTargetWidget : UISessionNoticeWidget
     public enum TargetState { None, OnTarget, OffTarget }
 
     /// <summary>
-    /// How many seconds the player's cars have to hold or miss the sponsor's target before a notice says so. Otherwise a fight for
-    /// one place would cause a new notice every few corners.
+    /// How many seconds the player's cars have to hold or miss the sponsor's target before a notice says so. Otherwise two cars that
+    /// keep overtaking each other would cause a new notice every few corners.
     /// </summary>
     private const float MinSecondsBeforeNotice = 6;
 
@@ -174,7 +174,7 @@ public class UISessionTargetWidget : UISessionNoticeWidget
         var state = on ? TargetState.OnTarget : TargetState.OffTarget;
         if (state != mNow) (mNow, mSecondsInState) = (state, 0);
         mSecondsInState += RaceDisplay.ViewDeltaTime;
-        // Show nothing if the player already knows this state, or if it hasn't lasted long enough.
+        // Show nothing if the player already knows whether his cars are on target, or if that has changed only a moment ago.
         if (state == mReportedState || mSecondsInState < MinSecondsBeforeNotice) DropNotice();
         else if (state != mTargetState || !isWaiting) SetIsOnTarget(on);
     }

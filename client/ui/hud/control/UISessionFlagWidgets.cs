@@ -108,7 +108,10 @@ public class UISessionVSCWidget : UISessionFlagWidget
         mPreviousFlag = now;
     }
 
-    /// <summary>Also forgets the last flag. The next race may begin under green, and that mustn't be taken for the end of a yellow flag.</summary>
+    /// <summary>
+    /// Hides the banner and forgets the last flag. Otherwise, the green flag at the start of the next race could be taken for the
+    /// end of a yellow flag.
+    /// </summary>
     public override void Hide()
     {
         base.Hide();

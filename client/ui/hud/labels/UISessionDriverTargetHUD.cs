@@ -112,7 +112,8 @@ public class UISessionDriverTargetHUD : UIElement
     protected override void OnLateFrame()
     {
         if (RaceDisplay.Race is not { } race || RaceDisplay.RaceWithoutGame != null || !App.IsActive() || App.instance.sessionCameraManager?.target == null) return;
-        // Update the labels twice a second, but show a new place at once, as on the consoles and on the board.
+        // Update the labels twice a second. But if a car gains or loses a place, show the new place at once, as everywhere else
+        // on the screen.
         if ((mVehicleEventTimer -= Clock.CappedDelta) <= 0 || Array.Exists(mNames, static name => name.HasNewPlace))
         {
             mVehicleEventTimer = .5f;
@@ -166,7 +167,7 @@ public abstract class UISessionInfoAvoidance : UIElement
 
     public bool isShowing => Node.IsSwitchedOn && mSecondsUntilReturn <= 0;
 
-    /// <summary>How far the label has to move down from its usual position.</summary>
+    /// <summary>How far below its usual position the label has to be, so that it covers no other label.</summary>
     public float targetAnchorPosition => mTargetAnchorPosition;
 
     public void Hide()
@@ -196,7 +197,7 @@ public abstract class UISessionInfoAvoidance : UIElement
         LayoutLabel(bounds, CarPositionOnCanvas.Y);
     }
 
-    /// <returns>False if there is no free position.</returns>
+    /// <summary>Finds the highest position in which the label covers no other one. Returns false if there is none.</summary>
     public bool AvoidOverlapping()
     {
         for (var step = 0; step < CandidatePositionCount; step++)
@@ -366,7 +367,7 @@ public class UISessionVehicleEventInfo : UISessionInfoAvoidance
 {
     public enum VehicleEventsEnum { None, PitlaneDriveTrough, ERSInHybridMode, ERSInPowerMode }
 
-    /// <param name="behaviour">What the car has to be doing, if <paramref name="vehicleEvent"/> is <c>None</c>.</param>
+    /// <param name="behaviour">If <paramref name="vehicleEvent"/> is <c>None</c>: what the car must be doing for the icon to appear.</param>
     public sealed record VehicleEvents(VehicleEventsEnum vehicleEvent, Behaviour behaviour, SKColor backingColor, string icon)
     {
         public bool AppliesTo(ICarView car) => vehicleEvent switch

@@ -1,4 +1,7 @@
-/// <summary>Opens and closes the panels above the consoles. Only one panel with a choice is open at a time, for both cars together.</summary>
+/// <summary>
+/// Opens and closes the panels above the controls of the player's cars. At most one panel in which he can choose something is open
+/// at a time, for both cars together.
+/// </summary>
 public class UIDriverPanelManager : Component
 {
     public enum PanelType { DrivingStyle, EngineMode, RadioMessage, PitSelection, PitProgress, Dilemma }
@@ -8,7 +11,7 @@ public class UIDriverPanelManager : Component
     /// <summary>The panels of each kind, indexed by the car's number in its team, 0 or 1.</summary>
     public UIDriverPanel[] drivingStylePanel = [], engineModePanel = [], radioMessagePanel = [], pitSelectionPanel = [], pitProgressPanel = [], dilemmaPanel = [];
 
-    /// <summary>All other panels that open above a console.</summary>
+    /// <summary>All other panels that open above a car's controls.</summary>
     public UIDriverPanel[] otherPanels = [];
 
     private readonly List<UIDriverPanel> mAutoHidePanels = [], mAllPanels = [];
@@ -79,7 +82,7 @@ public class UIDriverPanelManager : Component
     }
 }
 
-/// <summary>A component for every pop-up above a car's console. Shows and hides the pop-up, and makes the camera follow the car.</summary>
+/// <summary>A component of each panel above a car's controls. Shows and hides the panel, and makes the camera follow the car.</summary>
 public class UIDriverPanel : Component
 {
     public bool focusCamera = true;

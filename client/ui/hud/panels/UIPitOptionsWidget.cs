@@ -9,8 +9,8 @@ public abstract class UIPitOption : UIElement
 public class UIPitOptionsWidget : UIElement
 {
     /// <summary>
-    /// When the car is this close to the last point at which it can still be called to the pits, the player is told to decide now.
-    /// A share of a lap.
+    /// The player is told to decide now when the car has less than this share of a lap left until the last point at which it can
+    /// be called to the pits.
     /// </summary>
     private const float LastMomentLapShare = .04f;
 
@@ -152,7 +152,7 @@ public class UIPitOptionsWidget : UIElement
         var isLastMoment = new NextStop(race, car).LapsAfterStop > 1 && car.LapProgress > orders.PitCallDeadline - LastMomentLapShare;
         var text = orders.HasPassedPitEntry ? Localisation.Localise(Texts.RadioNextLap) : isLastMoment ? Localisation.Localise(Texts.RadioNowOrNextLap) : forecast.ToRadioText();
 
-        // Add the lap from which the recommended tyres will be the right ones, because the player can't see that on the track yet.
+        // Also say from which lap on the recommended tyres will be the right ones, because the track doesn't show that yet.
         return !advice.ShouldWait && forecast.Queue < 1 && PitAdvice.GetTreadChangeText(race, advice.Tyres) is { } change ? $"{text} {change}" : text;
     }
 
@@ -165,7 +165,7 @@ public class UIPitOptionsWidget : UIElement
 
     private void OnConfirmPitButton()
     {
-        // Hide the panel first, because the pit wall's reply to the order is shown in its place.
+        // Hide the panel before giving the order, because the radio message that answers the order is shown in its place.
         Hide();
         SetPit();
     }

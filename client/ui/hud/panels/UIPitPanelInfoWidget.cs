@@ -16,7 +16,7 @@ public class UIPitPanelInfoWidget : UIElement
     /// <summary>The icons of the new tyres, shown at the car's wheels while they are fitted.</summary>
     public UITyreWearIcon[] tyreIcons = [];
 
-    /// <summary>The labels of the steps, in the order of the work.</summary>
+    /// <summary>A label for each step of the pit stop, indexed by <see cref="UIPitStep"/>.</summary>
     public UIPitPanelStateLabel[] states = [];
     public Image[] progressDivideSliders = [];
 

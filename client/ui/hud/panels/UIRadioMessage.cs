@@ -123,7 +123,7 @@ public class UIRadioMessage : UIElement
 
     public bool isShown => mMode != MessageMode.Hidden;
 
-    /// <summary>Whether the message can wait: only the face is shown, and it isn't a call to the pits.</summary>
+    /// <summary>Whether to hide the message while the player plans a pit stop. Open messages and calls to the pits stay visible.</summary>
     public bool canWait => mMode == MessageMode.IconVisible && !mIsCallToPits;
 
     public void OnOpenButton()

@@ -86,7 +86,7 @@ public class UISessionDriverActionsWidget : UIElement
     }
 }
 
-/// <summary>The orders that the pit wall can give to a car, as a group of toggles.</summary>
+/// <summary>A group of toggles for the orders to drive to the pits, to stay out, or to go back to the track.</summary>
 public class UIVehicleOrdersWidget : UIElement
 {
     public enum DriverActions { Pit, Cancel, BringIn, SendOut, None }

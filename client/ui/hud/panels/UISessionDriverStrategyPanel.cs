@@ -26,7 +26,7 @@ public class UISessionDriverStrategyPanel : UIElement
     public Button[] closeButtons = new Button[2];
     public HeadPortrait[] characterPortraits = new HeadPortrait[2];
 
-    /// <summary>The frames round the console's buttons for engine mode and driving style, visible while the button's page is open.</summary>
+    /// <summary>The frames round the buttons for engine mode and driving style. Each is visible while its button's page is open.</summary>
     public Node engineModeMask = null!, drivingStyleMask = null!;
 
     public Label modeStateLabel;
@@ -77,7 +77,7 @@ public class UISessionDriverStrategyPanel : UIElement
         }, "EngineMode").Height(186).As(out containers[(int)Mode.EngineMode]);
     }
 
-    /// <summary>Lays out the header of a page: the driver's portrait and a title.</summary>
+    /// <summary>Lays out the header of one of the panel's pages: the driver's portrait and a title.</summary>
     private void Head(Ui page, Mode mode, string text)
     {
         page.Panel(out var title, out closeButtons[(int)mode], text);
@@ -209,7 +209,7 @@ public class UISessionDriverStrategyPanel : UIElement
         Close();
     }
 
-    /// <summary>Shows a banner with the name of the new mode for a moment, above the car's console.</summary>
+    /// <summary>Shows the name of the new mode for a moment, in a banner above the car's controls.</summary>
     private void Reveal(string name, SkiaSharp.SKColor colour)
     {
         modeStateLabel.SetLocalisedText(name);
@@ -228,7 +228,7 @@ public class UISessionDriverStrategyPanel : UIElement
 
     public void Close() => CloseFast(true);
 
-    /// <param name="disable">Whether to refresh the console as well.</param>
+    /// <param name="disable">Whether the car's controls show the new mode at once, instead of with their next update.</param>
     public void CloseFast(bool disable)
     {
         mPanelManager.CloseAll();
@@ -314,7 +314,7 @@ internal static class OptionExtensions
         frame.Painter = static (canvas, rect) => canvas.Outline(rect, Theme.Bone, 2, Theme.Corner);
     }
 
-    /// <summary>Adds a value with an icon, such as the fuel that a mode takes.</summary>
+    /// <summary>Adds an icon and a value beside it, such as the fuel that an engine mode takes.</summary>
     internal static PlacedElement Cost(this Ui content, string iconName, out Label value) => content.Row(valueRow =>
     {
         valueRow.Icon(iconName, 14, TextColour.Faint);

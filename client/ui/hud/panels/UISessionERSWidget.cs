@@ -6,7 +6,10 @@ public class UISessionERSWidget : UISessionInfoWidget
     public Icon modeIcon;
     public Bar backingFill;
 
-    /// <summary>The toggles on the console and those in the panel, indexed by energy mode. Modes that the car doesn't have are hidden.</summary>
+    /// <summary>
+    /// Two toggles for each energy mode, indexed by the mode: a small one below the battery charge, and a large one in the panel
+    /// that explains the modes. The toggles of modes that the car doesn't have are hidden.
+    /// </summary>
     public Toggle[] modeToggles = [], panelToggles = [];
     public Node harvestingArrow, depletingArrow, fullyCharged;
     public Button attackModeButton, fanBoostButton;
@@ -47,13 +50,16 @@ public class UISessionERSWidget : UISessionInfoWidget
         }, 3).Fill(0, Charge + 3).As(out mModeColumn);
     }
 
-    /// <summary>The height of the charge display above the modes, and how many modes there is room for.</summary>
+    /// <summary>The height of the battery charge display, and how many toggles for energy modes fit below it.</summary>
     private const int Charge = 24, MaxModes = 3;
 
-    /// <summary>Whether each mode has a button on the console.</summary>
+    /// <summary>Whether each energy mode has a toggle below the battery charge, so that the player needn't open the panel.</summary>
     public bool hasButtonForEachMode => mModeColumn.IsSwitchedOn;
 
-    /// <summary>Shows a button for each mode on the console, or only the charge if there are too many modes.</summary>
+    /// <summary>
+    /// Shows the battery charge with a toggle for each energy mode below it. If there is no room for the toggles, shows one large
+    /// button instead.
+    /// </summary>
     private void LayoutConsoleButton(bool hasRoomForModes)
     {
         mModeColumn.SetActive(hasRoomForModes);
@@ -66,7 +72,7 @@ public class UISessionERSWidget : UISessionInfoWidget
         chargeBar.PlaceAlongBottom(4, hasRoomForModes ? 2 : 8, hasRoomForModes ? 4 : 8, hasRoomForModes ? 4 : 8);
     }
 
-    /// <summary>Lays out the panel above the console, which explains each energy mode.</summary>
+    /// <summary>Lays out the panel that explains each energy mode. It opens above the car's controls.</summary>
     public void LayoutModePanel(Ui ui) => ui.Box(page =>
     {
         panel = page.Panel(out _, out mCloseButton, Texts.EnergyModes);

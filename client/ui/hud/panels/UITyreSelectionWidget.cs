@@ -1,6 +1,6 @@
 /// <summary>
 /// Lets the player choose the tyres for a pit stop: the current set, or one of those
-/// that the crew has ready. Until he chooses, the pit wall's recommendation is selected.
+/// that the crew has ready. Until he chooses, the recommended set is selected.
 /// </summary>
 public class UITyreSelectionWidget : UIPitOption
 {
@@ -13,7 +13,7 @@ public class UITyreSelectionWidget : UIPitOption
     /// <summary>The compound that was chosen; null if the current set stays on the car.</summary>
     public Compound? chosenCompound { get; private set; }
 
-    /// <summary>Whether the player is about to confirm the stop. Meanwhile, the pit wall doesn't change the choice.</summary>
+    /// <summary>Whether the player is about to confirm the pit stop. While this is true, no other tyres are selected for him.</summary>
     public bool IsBeingConfirmed { get; set; }
 
     protected override void Layout(Ui ui) => ui.Row(row =>
@@ -52,8 +52,8 @@ public class UITyreSelectionWidget : UIPitOption
     }
 
     /// <summary>
-    /// Marks the set that the pit wall recommends, and the sets with the wrong tread for the track. A tread is right
-    /// if the recommended set has it, or if it suits the water on the first lap after the stop.
+    /// Marks the recommended set of tyres, and the sets whose tread is wrong for the track. A tread is right if
+    /// the recommended set has it, or if it suits the amount of water in the first lap after the stop.
     /// </summary>
     /// <returns>The set to select for the player: the recommended one if a stop is due or in the tutorial; otherwise null.</returns>
     private Compound? UpdateRecommendation(IRaceView race, ICarView car)
@@ -75,8 +75,8 @@ public class UITyreSelectionWidget : UIPitOption
     }
 
     /// <summary>
-    /// Updates the recommendation, which a safety car can change while the
-    /// player is still thinking. A set that he has chosen stays chosen.
+    /// Updates the recommended tyres, because they can change while the player is still thinking, for example
+    /// when the safety car comes out. If he has already chosen a set, it stays selected.
     /// </summary>
     protected override void OnFrame()
     {
@@ -94,8 +94,8 @@ public class UITyreSelectionWidget : UIPitOption
     {
         if (!mCheckForTyeChanges) return;
         mCheckForTyeChanges = false;
-        // If the player presses the set that the pit wall has already selected for him, its toggle goes off. But he wants that
-        // set, so switch the toggle on again.
+        // If the player presses the recommended set, which was already selected, its toggle goes off. But he wants that set, so
+        // switch the toggle on again.
         if (!mHasPlayerChosen && chosenCompound != null && tyreEntryGroup.SelectedToggle == null) ChooseTyres(chosenCompound);
         mHasPlayerChosen = true;
         chosenCompound = Array.Find(tyreWidgets, entry => entry.Node.IsSwitchedOn && entry.toggle.On)?.compound;

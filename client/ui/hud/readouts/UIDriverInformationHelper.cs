@@ -28,7 +28,8 @@ public class UIDriverInformationHelper : Component
     private float mCondition = -1;
     private int mPosition = -1, mTeam = -1;
 
-    /// <summary>Enables a value. If it isn't always visible, it needs a container of its own.</summary>
+    /// <summary>Makes the row show a value.</summary>
+    /// <param name="container">The node to hide while the value doesn't apply; null if the value is always visible.</param>
     public void Show(ComponentType type, Node? container = null) => (dataToUpdate[(int)type], componentContainers[(int)type]) = (true, container);
 
     public void UpdateData(ICarView vehicle)

@@ -1,6 +1,6 @@
 using Shown = UIDriverInformationHelper.ComponentType;
 
-/// <summary>Shows details of another team's car while the camera follows it, as the consoles do for the player's cars.</summary>
+/// <summary>Shows the driver, the tyres, the modes and the times of another team's car while the camera follows it.</summary>
 public class UIFollowedCarWidget : UIElement
 {
     private const float Refresh = .25f;
@@ -56,7 +56,7 @@ public class UIFollowedCarWidget : UIElement
         if (followedCar == null) return;
         Node.Rect.PlaceTopRight(16, top, 244, 88);
         helper.UpdateData(followedCar);
-        // Hide the lap time of a car that is out, because the reason is shown in its place.
+        // If the car is out of the race, hide its lap time, because the reason for the retirement is shown in the same place.
         helper.lapTimeLabel.SetActive(!followedCar.IsOutOfRace);
     }
 }

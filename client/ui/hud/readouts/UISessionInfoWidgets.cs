@@ -409,7 +409,7 @@ public class UIGauge : UIElement
         };
     }
 
-    /// <param name="value">0 at the left end, 1 at the right one.</param>
+    /// <param name="value">The value to which the needle points, from 0 at the left end of the gauge to 1 at the right end.</param>
     public void SetPinNormalizedRotation(float value)
     {
         var (from, to) = (Min + pinOffsetFactor, Max - pinOffsetFactor);

@@ -5,7 +5,7 @@ internal static class WeatherGraph
 {
     public const int SectorsPerLap = 12;
 
-    /// <summary>For how many laps ahead tyres can be planned.</summary>
+    /// <summary>For how many laps ahead the player is shown which tyres he will need.</summary>
     public const int PlannableLaps = 3;
 
     public static SKColor GetTreadColour(float water) => GetBestTread(water) switch
@@ -33,7 +33,7 @@ internal static class WeatherGraph
         _ => offer?[0] ?? Compound.Soft,
     };
 
-    /// <summary>The compounds to show for a tread. For slicks, these are all dry compounds of the race, because each has its use.</summary>
+    /// <summary>The compounds to show for a tread. For slicks, these are all dry compounds that are available in the race.</summary>
     public static Compound[] GetCompoundsFor(Tread tread, IReadOnlyList<Compound>? offer)
     {
         var dryCompounds = tread == Tread.Slick ? offer?.Where(static set => TyreSet.GetTread(set) == Tread.Slick).ToArray() : null;
@@ -186,8 +186,8 @@ public class NewWeatherForecastWidget : UIElement
         waterOnTrack.Text = WeatherGraph.FormatWater(race.TrackWater);
         var (tread, offer) = (WeatherGraph.GetBestTread(race.TrackWater), WeatherGraph.GetAvailableCompounds(race));
 
-        // Also show the tyres that are needed soon, because the pit wall may already call for them. If the water only rises a
-        // little, the pit wall doesn't call for a change, so show only one tyre icon: a second one would look like a call.
+        // Also show the tyres that will be needed soon, because a radio message may already tell the player to change to them. If
+        // the current tread stays suitable, show no second tyre icon, because it would look like a call to the pits.
         var next = Enumerable.Range(race.LeaderLap, WeatherGraph.PlannableLaps).Where(lap => lap < race.LapCount)
             .Select(lap => TreadTimeCosts.On(race.GetTrackWaterAt((lap + .5f) / race.LapCount))).Where(then => !then.IsSuitable(tread))
             .Select(then => then.Best).FirstOrDefault(tread);
@@ -279,7 +279,7 @@ public class NewWeatherForecastWidget : UIElement
         if (isAnyCarOnWrongTyres && !mHasOpened) Open(RaceDisplay.Race!);
     }
 
-    /// <summary>Whether the pit wall wants another tread for the car, which already loses time on its current one.</summary>
+    /// <summary>Whether the car already loses time because its tyres have the wrong tread, and should change them.</summary>
     private static bool IsOnWrongTyres(ICarView car) => car is { IsOutOfRace: false, HasFinished: false, IsInPitLane: false }
         && RaceDisplay.Race is { } race && race.Flag != RaceFlag.Chequered && race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)
         && TreadTimeCosts.On(race.TrackWater).GetLossToBestTread(TyreSet.GetTread(car.Tyres)) > .1f && race.PitAdvisor.GetAdvice(car).NeedsOtherTread(car);

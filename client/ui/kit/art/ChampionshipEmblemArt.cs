@@ -11,7 +11,7 @@ public static class ChampionshipEmblemArt
 
     private static readonly Lazy<Dictionary<string, SKPath>> Parts = new(() => DrawingRecipes.Read("cups.txt", 2).ToDictionary(r => r.Key, r => DrawingRecipes.Path(r.Value)));
 
-    /// <summary>The emblem for a name in the game's content; null if there is none. Events use the name of an icon instead.</summary>
+    /// <summary>Finds the emblem with this name; null if there is none. For the name of an icon, creates an emblem with that icon.</summary>
     public static Sprite? FindEmblem(string name)
     {
         if (name.StartsWith(Tier, StringComparison.Ordinal) && int.TryParse(name[Tier.Length..], out var tier) && tier >= 1 && tier <= Theme.Series.Length)

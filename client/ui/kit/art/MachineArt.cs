@@ -98,7 +98,7 @@ public static class MachineArt
 
 public enum Machine { Engine, Gearbox, Brakes, Suspension, Trophy, None }
 
-/// <summary>A picture of a machine or a prize in front of a two-coloured background, for the top of a card.</summary>
+/// <summary>A picture of an engine, a car part or a trophy in front of a two-coloured background, for the top of a card.</summary>
 public sealed class MachinePicture : CachedGraphic
 {
     public Machine Kind { get; set { if (field != value) { field = value; Invalidate(); } } }

@@ -4,12 +4,11 @@ using SkiaSharp;
 public readonly record struct PortraitLook
 {
     public bool Female { get; init; }
-    /// <summary>
-    /// The design of the head, from 1 to 4. <see cref="SkinTone"/> is from 1 to 3, and <see cref="Age"/> from 0 for young to 2 for
-    /// old.
-    /// </summary>
+    /// <summary>The shape of the head, from 1 to 4.</summary>
     public int Head { get; init; }
+    /// <summary>The colour of the skin, from 1 for fair to 3 for dark.</summary>
     public int SkinTone { get; init; }
+    /// <summary>The age group, from 0 for young to 2 for old.</summary>
     public int Age { get; init; }
     /// <summary>The hair style, from 1 up; 0 for none.</summary>
     public int Hair { get; init; }
@@ -259,7 +258,7 @@ public static class PortraitArt
     }
 
     /// <summary>
-    /// Draws a lit edge on one side of a person: the part that remains when a copy of him, moved a little, is cut out.
+    /// Draws light along one side of a person. Fills his whole shape with the light's colour, then erases all but a narrow edge.
     /// </summary>
     private static void Outline(SKCanvas canvas, SKPicture person, SKColor light, float offsetX, float down)
     {

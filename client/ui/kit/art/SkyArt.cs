@@ -100,7 +100,7 @@ public static class SkyArt
         canvas.Restore();
     }
 
-    /// <summary>Draws the background behind a person or a prize, in the colours of a quality.</summary>
+    /// <summary>Draws the background behind a person or a prize. Its colours show how rare the card or the prize is.</summary>
     public static void Field(SKCanvas canvas, SKRect box, QualityColours quality, float sunX = .5f, float sunY = .62f, bool hasRays = false)
     {
         canvas.Fill(box, Shapes.Down(box, quality.Deep, quality.Mid));

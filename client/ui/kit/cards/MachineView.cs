@@ -36,10 +36,9 @@ public sealed class MachineView : UIElement
     private Task<Mesh>? _meshTask;
     private float _waitedSeconds;
 
-    /// <summary>
-    /// The direction from which the machine is seen, in degrees. <see cref="SwingAngle"/> is how far it swings to each side.
-    /// </summary>
+    /// <summary>The direction from which the machine is seen, in degrees.</summary>
     public float Yaw { get; set; } = 38;
+    /// <summary>How far the machine swings to each side, in degrees.</summary>
     public float SwingAngle { get; set; } = 14;
     public float Pitch { get; set; } = 16;
 
@@ -90,7 +89,7 @@ public sealed class MachineView : UIElement
     /// <summary>Shows a car part of the player's team, in the team's colour. Its shape changes every five levels.</summary>
     public void ShowOwnPart(Machine part, int level = 0) => Show(part, UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, level / 5);
 
-    /// <param name="variant">The number of the shape, for machines that have several.</param>
+    /// <param name="variant">Which shape to show, for engines and parts that have several; 0 is the first.</param>
     public void Show(Machine kind, SKColor first, SKColor second, int variant = 0)
     {
         if (_shownMachine == (kind, first, second, variant)) return;

@@ -82,7 +82,7 @@ public sealed class ResearchTree : UIElement
         _laidOutSize = default;
     }
 
-    /// <param name="headers">The heading of each column, and whether the column is open.</param>
+    /// <param name="headers">The heading of each column, and whether the column is unlocked.</param>
     public void Setup(IEnumerable<ResearchStep> steps, (string Text, bool Open)[] headers)
     {
         _steps.Clear();

@@ -9,7 +9,7 @@ public sealed record RewardLook(string Sign, SKColor Colour, string Value, int A
     public static RewardLook Money(int moneyInThousands, int amount = 1) => new("cash", Theme.Good, GameUtility.Money(moneyInThousands, isGain: true), amount);
 }
 
-/// <summary>A reward and its state: not reached yet, ready to be collected, collected, or only for members.</summary>
+/// <summary>A reward and its state: not reached yet, ready to be collected, collected, or locked.</summary>
 public sealed class RewardCell : UIElement
 {
     public Button button;

@@ -31,7 +31,7 @@ public sealed class UIRushButton : UIPurchaseButton
     {
         base.Layout(ui);
         showFinanceDialogBox = false;
-        // The text has a background of its own, because the page has other text right above the button.
+        // Give the text with the saved time a background, because it can be in front of other text of the page.
         ui.Plate(out savedTimeText, "", Theme.Good, true).Fit(true, false).IgnoreLayout().Centre(100, 26, 0, -20).Hidden().As(out _savedTimePlate);
     }
 

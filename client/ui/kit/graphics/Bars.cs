@@ -70,7 +70,7 @@ public sealed class Segments : Graphic
     public int FilledCount { get; set { if (field != value) { field = value; Repaint(); } } }
 
     /// <summary>
-    /// The index of the first filled piece. The pieces before it stay empty, so that a row of pieces can mark a single position.
+    /// The index of the first filled piece. The pieces before it stay empty, so that it is possible to fill only one in the middle.
     /// </summary>
     public int First { get; set { if (field != value) { field = value; Repaint(); } } }
 
@@ -80,7 +80,7 @@ public sealed class Segments : Graphic
     /// </summary>
     public SKColor GrooveColour { get; set; } = Theme.Groove;
 
-    /// <summary>Whether the pieces are small and upright, 9 by 16, instead of the parts of a bar.</summary>
+    /// <summary>Whether each piece is 9 wide and 16 high. Otherwise, the pieces fill the whole bar.</summary>
     public bool HasSmallPieces { get; set; }
 
     protected override void Draw(SKCanvas canvas, SKRect rect)

@@ -75,7 +75,7 @@ public sealed class Badge : Graphic
     /// <summary>Whether the badge is on a tab, where its disc is amber.</summary>
     public bool IsOnTab { get; set; }
 
-    /// <summary>Whether a count of 0 is shown, too.</summary>
+    /// <summary>Whether the badge is also shown if its count is 0.</summary>
     public bool ShowsZero { get; set; }
 
     protected override void Draw(SKCanvas canvas, SKRect rect)

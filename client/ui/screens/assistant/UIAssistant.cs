@@ -20,7 +20,7 @@ public sealed class UIAssistant : UIElement
     private const int LowReliabilityPercent = 50, TopTier = 6;
     private const float Pause = 1;
 
-    /// <summary>The urgent tasks. The first one that is open is named beside the button.</summary>
+    /// <summary>The urgent tasks. The to-do button shows the first one that isn't done yet, in red if it is <c>Bad</c>.</summary>
     private static readonly (Item Item, bool Bad)[] UrgentTasks =
     [
         (Driver1_OutOfContract, true), (Driver2_OutOfContract, true), (GMA_BannedStratsEquipped, true), (Engineer_OutOfContract, true), (GMA_CanBanT7Strat, false),

@@ -1,4 +1,4 @@
-/// <summary>The player's two cars with their drivers and parts, and by how much these parts are worse than those of other teams.</summary>
+/// <summary>The player's two cars with their drivers and parts, and by how much a part is below the average of the other teams.</summary>
 public class CarScreen : UIScreen
 {
     public UIMyTeamScreenCarObject carObject;

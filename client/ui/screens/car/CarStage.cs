@@ -95,7 +95,7 @@ public class CarStage : CarRenderWidget
     }
 }
 
-/// <summary>A workshop wall in the car's colour with its number, and a floor that shines.</summary>
+/// <summary>The background of a car's picture: a workshop with a shining floor, and a wall in the car's colours with a large 1.</summary>
 public sealed class StudioBackground : CachedGraphic
 {
     public LiveryLook Livery { get; set { if (field != value) { field = value; Invalidate(); } } } = LiveryLook.Default;

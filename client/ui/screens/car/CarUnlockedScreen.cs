@@ -48,8 +48,8 @@ public class CarUnlockedScreen : UIScreen
     }
 
     /// <summary>
-    /// The car that needs the most career points among those that the player can
-    /// collect for free; null if there is none. It may have waited for several races.
+    /// A car that the player can collect for free, because he has enough career points. If there
+    /// are several, the one that needs the most points; null if there is none.
     /// </summary>
     public static VehicleData? Waiting => Cars.vehicleData?.Where(car => !car.inStore && GarageScreen.IsShownInGarage(car) && !InventoryManager.IsVehicleOwned(car.id)
         && car.racePoints <= Game.instance.playerRank.points).MaxBy(car => car.racePoints);

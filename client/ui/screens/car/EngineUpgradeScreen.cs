@@ -98,7 +98,7 @@ public class EngineUpgradeScreen : UIScreen
 
     public static void OpenWithEngine(EngineInventoryItem inEngine, bool inOpenAtModes = false) => OpenWithCarIndexAndEngine(0, inOpenAtModes, inEngine);
 
-    /// <param name="inCarIndex">The car for which "Swap" offers other engines, unless only the other car has this engine.</param>
+    /// <param name="inCarIndex">The car whose engine "Swap" replaces. If only the other car has this engine, "Swap" replaces it there.</param>
     public static void OpenWithCarIndexAndEngine(int inCarIndex, bool inOpenAtModes, EngineInventoryItem inEngine) => UIManager.instance.ChangeScreen(UIScreenType.EngineUpgradeScreen, () =>
     {
         if (UIManager.instance.GetScreen<EngineUpgradeScreen>() is { } screen) (screen.mCarIndexToSwap, screen.mOpenAtModes, screen.mCurrentEngine) = (inCarIndex, inOpenAtModes, inEngine);

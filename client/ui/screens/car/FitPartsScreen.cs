@@ -244,7 +244,7 @@ public class FitPartsScreen : UIScreen
 /// <summary>The two stats of a car that depend on its parts. One part determines only a quarter of the car's reliability.</summary>
 public readonly record struct PartDependentStats(int Speed, int Reliability)
 {
-    /// <summary>Reads a car's stats, including those of a new part that the player is trying on the car.</summary>
+    /// <summary>Reads a car's current stats. If the player has chosen the car for a new part, they already include the new part.</summary>
     public static PartDependentStats Of(int car) => new(Game.instance.player.team.GetStat(CarStat.Performance, car), Game.instance.player.team.GetStat(CarStat.Reliability, car));
 }
 

@@ -2,8 +2,8 @@ using Career;
 using States = GarageVehicleWidget.States;
 
 /// <summary>
-/// The player's cars: the chosen one on the stage in its livery, all of them in a
-/// row below it. Buttons lead to the workshop, where parts and engines are improved.
+/// The player's cars: a large picture of the chosen car in its livery, and a row with all cars below it. Buttons lead to
+/// the pages on which parts and engines are improved.
 /// </summary>
 public class GarageScreen : UIScreen
 {
@@ -245,7 +245,7 @@ public class GarageScreen : UIScreen
         });
         // While the player joins a championship, the button can't take him to the shop. It can only open a dialog with an offer.
         useButton.Interactable = state is States.Open or States.Collect || state == States.AvailableInStore && !isBeginner && (!isJoiningChampionship || widget.BundleOffer != null);
-        // Disable "Continue" if the player can't use the car on the stage, because he would race with
+        // Disable "Continue" if the player can't use the car that the page shows, because he would race with
         // another one. But let him continue if he can't use any car at all.
         if (isJoiningChampionship) continueButtonInteractable = state == States.Open || !vehicleWidgets.Exists(other => other.Node.IsSwitchedOn && other.State == States.Open);
 
@@ -305,7 +305,7 @@ public class GarageScreen : UIScreen
         (mSelectedWidget, mChosenLivery) = (null, null);
     }
 
-    /// <summary>From now on, the player races with the car that he has chosen last, if he owns it.</summary>
+    /// <summary>Saves the chosen livery if the player owns it. From then on, he races with this livery and its car.</summary>
     private void SaveLivery()
     {
         if (mChosenLivery is not { } livery || livery.ID == PlayerLiveryId || !InventoryManager.IsLiveryOwned(livery.ID)) return;
@@ -315,7 +315,7 @@ public class GarageScreen : UIScreen
     }
 }
 
-/// <summary>One car below the stage: its picture, its name, and what keeps the player from driving it.</summary>
+/// <summary>One car in the garage's row of cars: its picture, its name and, if the player can't drive it, the reason.</summary>
 public class GarageVehicleWidget : UIElement
 {
     public enum States { Open, LockedByChampionship, Buy, AvailableInStore, Collect }

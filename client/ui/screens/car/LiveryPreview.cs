@@ -83,7 +83,7 @@ public sealed class LiveryPreview : UIElement
     }
 }
 
-/// <summary>A slanted band of light that moves over the stage. While it covers the car, the car's livery changes.</summary>
+/// <summary>A slanted band of light that moves across the picture of a car. While it covers the car, the car's livery changes.</summary>
 public sealed class LightBand : Graphic
 {
     private const float Width = 420, Seconds = .5f;
@@ -93,13 +93,13 @@ public sealed class LightBand : Graphic
 
     public LiveryPropertiesEntry? Livery { get; private set; }
 
-    /// <summary>Called when the band is over the middle of the stage.</summary>
+    /// <summary>Called when the band of light covers the middle of the picture. The car's livery has to change then.</summary>
     public Action OnMiddleReached { get; set; } = () => { };
 
     public void Run(LiveryPropertiesEntry livery)
     {
         (Livery, _progress) = (livery, CarStage.IsLive ? 1 : 0);
-        // Change a car in 3D at once, because the studio has a band of light of its own.
+        // If the car is shown in 3D, change its livery at once. The 3D scene then shows its own band of light.
         if (CarStage.IsLive) OnMiddleReached();
     }
 
@@ -123,7 +123,7 @@ public sealed class LightBand : Graphic
     }
 }
 
-/// <summary>Darkens the bottom of the stage and the area behind a title, so that texts and cards are easy to see.</summary>
+/// <summary>Darkens the bottom of a car's picture, and optionally the area behind its title, so that the texts are easy to read.</summary>
 public sealed class StageShade : CachedGraphic
 {
     public bool DarkensBehindTitle { get; set; }

@@ -90,7 +90,7 @@ public class LiveryScreen : UIScreen
         if (Cars.GetVehicle(livery.VehicleID) is { } car) OpenWithVehicleDataAndPreviewLiveries(car, null, Mode.Frontend, livery);
     }
 
-    /// <param name="preview">The IDs of the only liveries to show, for a look at a prize or a bundle; null for all.</param>
+    /// <param name="preview">The IDs of the liveries to show, such as those in a bundle; null to show all liveries of the car.</param>
     public static void OpenWithVehicleDataAndPreviewLiveries(VehicleData vehicle, IReadOnlyList<int>? preview, Mode mode, LiveryPropertiesEntry? chosenLivery = null) => UIManager.instance.ChangeScreenFull<LiveryScreen>(UIManager.ScreenTransition.Fade, .5f,
         inPreScreenChangeAction: () =>
         {
@@ -104,7 +104,7 @@ public class LiveryScreen : UIScreen
     /// </summary>
     public override Action CreateRestoreAction()
     {
-        // Don't keep the list of a preview, so that a player who comes back sees all liveries.
+        // Even if the page only shows the liveries of a prize or a bundle now, show all liveries when the player comes back.
         var subject = (mSelectedVehicleData, mMode);
         return () => (mSelectedVehicleData, mMode) = subject;
     }
@@ -157,7 +157,7 @@ public class LiveryScreen : UIScreen
         ChooseLivery(chosenLivery);
     }
 
-    /// <summary>Shows a bundle for classic and electric cars; for all others, the liveries of the day.</summary>
+    /// <summary>Shows what the shop offers for this car: a bundle for classic and electric cars, today's liveries for all others.</summary>
     private void ShowBundle(VehicleData vehicle)
     {
         var section = vehicle.id switch

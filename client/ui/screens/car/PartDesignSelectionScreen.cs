@@ -332,13 +332,13 @@ public class UIBuildPartWidget : Component
         buildChoiceButton.Interactable = buildButton.button.Interactable;
     }
 
-    /// <summary>Whether both cars have parts that are no worse than the next one would be.</summary>
+    /// <summary>Whether the part that the department builds next would improve neither of the two cars.</summary>
     private bool IsNextPartNoBetter => Enumerable.Range(0, Team.CAR_COUNT).All(car => Parts.carParts.GetPart(car, mPartType) is { } fittedPart
         && (fittedPart.performance, fittedPart.reliability).CompareTo((NextPart.performance, NextPart.reliability)) >= 0);
 
     /// <summary>
-    /// Whether the department should be levelled up before it builds another part: that
-    /// part would be no better, or the player has the materials for the next level.
+    /// Whether the page should advise the player to level up the department before he builds another part: because
+    /// that part would improve neither car, or because he already has the materials for the next level.
     /// </summary>
     private bool ShouldUpgradeFirst => IsNextPartNoBetter || UpgradePartDepartmentDialogBox.CanAffordNextLevel(mPartType);
 
@@ -431,7 +431,7 @@ public class UIBuildPartWidget : Component
     public void Show(PartType type)
     {
         if (!Node.Active) return;
-        // Wait with the refresh while the rush button shows how much time was saved.
+        // The player may have paid to finish the part at once. While the button shows how much time this has saved, don't refresh yet.
         if (rushButton.IsShowingSavedTime) mNeedsRefresh = true;
         else Setup(type);
     }

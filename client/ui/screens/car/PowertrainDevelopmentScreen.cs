@@ -77,8 +77,8 @@ public class PowertrainDevelopmentScreen : UIScreen
     }
 
     /// <summary>
-    /// The header of a column: the day on which it opens. The first day opens several columns, and only the first of them has a
-    /// header.
+    /// Returns the text above a column of the research tree: the day on which the column opens. Several columns open on the
+    /// first day. Only the first of them has a text.
     /// </summary>
     private static string GetDayText(int column)
     {
@@ -146,7 +146,7 @@ public sealed class UICustomEngine : UIElement
 
     protected override void Layout(Ui ui)
     {
-        // Make the sun wide enough for the widest window, because its rays reach across the whole page.
+        // The page's background is a sun, whose rays reach across the whole page. Make it wide enough for the widest window.
         ui.Put("Sun", out _sun).Fill(0, -76, -2200);
         (_sun.IsMeasuredFromLeft, _sun.Radius) = (true, 160);
         ui.Add(out stage).Fill(-36, 24, -36, 230);
@@ -221,7 +221,7 @@ public sealed class UICustomEngineUpgrade : UIElement
     public UIMainPurchaseButton purchaseButton;
     public UIPurchaseButton rushButton;
 
-    /// <summary>The button to the lead engineer, without whom nothing can be researched.</summary>
+    /// <summary><c>contractLockedObject</c> leads to the lead engineer's page. It is shown if research needs a new engineer.</summary>
     public Button contractLockedObject, closeButton;
 
     private bool _canFinishInTime;
@@ -299,7 +299,7 @@ public sealed class UICustomEngineUpgrade : UIElement
         buildTime.Text = GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(bonus.Time));
         GameUtility.SetOptionalTextIntValue(staff, staffCount, UIConstants.STAFF_ICON);
 
-        // Show the price even if the step can't be started yet.
+        // Show the price of this research even if the player can't start it yet.
         purchaseButton.Setup(new() { title = Texts.StartResearch, itemName = name, money = bonus.MN ?? 0, tokens = bonus.PT ?? 0, staff = staffCount, developmentItems = bonus.DevItems },
             () => Engines.BuildEngineUpgrade(column, index), true);
         GameUtility.SetOptionalTextIntValue(staffAllocated, engine.Data.Building?.Staff ?? 0, UIConstants.STAFF_BUSY_ICON);

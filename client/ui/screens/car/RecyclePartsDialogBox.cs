@@ -40,7 +40,7 @@ public class RecyclePartsDialogBox : UIDialogBox
             back.Space(4);
             back.Add(out devItemWidget).Height(68);
         }, 0);
-        // Let the icons that fly to the wallet start at the amount in the widget.
+        // Icons of the new materials fly to the top bar. Let them start at the amount that this dialog shows.
         dialog.Panel.Add(out currencyPop);
         var amount = devItemWidget.devItemAmout;
         (currencyPop.currencyAmount, currencyPop.particleSpawnPoint, currencyPop.currencyAmountCanvasGroup) = (amount, amount.Node, amount.Node.Add<CanvasGroup>());

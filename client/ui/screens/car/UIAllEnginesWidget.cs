@@ -22,7 +22,7 @@ public sealed class UIAllEnginesWidget : UIElement
         mTemplate = ui.Template<UICarosselEngineEntry>();
     }
 
-    /// <param name="inCanSelectUnowned">Whether engines can be chosen that the team doesn't have.</param>
+    /// <param name="inCanSelectUnowned">Whether the player can also select engines that the team doesn't have.</param>
     public void SetupEntriesData(bool inCanSelectUnowned)
     {
         var (game, allEngines) = (Game.instance, Game.instance.balanceDataManager.GetAllEngineBalanceData().Where(engine => !engine.Removed).ToList());
@@ -67,7 +67,7 @@ public sealed class UIAllEnginesWidget : UIElement
     }
 }
 
-/// <summary>One engine of the row: its shape, its name, and whether the team has it.</summary>
+/// <summary>One engine in a row of engines to choose from: its shape, its name, and whether the team has it.</summary>
 public sealed class UICarosselEngineEntry : UIElement
 {
     public Toggle toggle;

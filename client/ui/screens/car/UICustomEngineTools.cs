@@ -32,8 +32,8 @@ public sealed class UICustomEngineTools : UIElement
     }
 
     /// <summary>
-    /// Lays out the widget over a whole engine card: the times are under the engine's name, and the buttons beside the button at
-    /// the bottom.
+    /// Spreads the widget over an engine's card: the remaining times are below the engine's name, and the buttons are at the
+    /// bottom, beside the card's own button.
     /// </summary>
     public void LayoutOverCard()
     {

@@ -39,8 +39,8 @@ public sealed class UIEngineStatBar : UICarStatBar
         };
         SetTitleAndIcon(name, iconName);
         IsAtMaximum = value >= max;
-        // An engine that a team builds itself is far better than the others, and few teams have one. So include it in the scale
-        // only for its own bar and in the end game.
+        // An engine that a team has built itself is far better than all others, and few teams have one. So the bar's scale only
+        // includes it if the bar shows this engine, or if the player is in the top tier.
         var field = Game.instance.balanceDataManager.GetAllEngineBalanceData().Where(one => !one.Removed && (!one.IsCustom || engine.IsCustom || Game.instance.playerRank.IsInEndGame())).Select(EngineLooks.GetCurrentData).ToArray();
         (mScaleMin, mScaleMax) = stat == EngineStats.TopSpeed ? (field.Min(one => one.TopSpeedBase) - 10, field.Max(one => one.TopSpeedMax)) : (0, 100);
         mUnit = GetUnit(stat);

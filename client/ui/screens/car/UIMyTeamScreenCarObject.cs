@@ -109,7 +109,7 @@ public sealed class UICarOverview : UIElement
     }
 }
 
-/// <summary>The engine or a part of a car, and by how much it is worse than those of other teams.</summary>
+/// <summary>The engine or a part of a car with its stats, and by how much the part is below the average of the other teams.</summary>
 public sealed class UICarComponent : UIElement
 {
     public MachineView picture;

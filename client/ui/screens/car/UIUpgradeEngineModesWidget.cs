@@ -128,7 +128,7 @@ public sealed class UIEngineModeSlotToggle : UIElement
         : first is EngineMode.High or EngineMode.Overtake or EngineMode.SuperOvertake or EngineMode.Overcharge ? Texts.ModesForAttack : Texts.ModesForRacing;
 }
 
-/// <summary>One engine mode: its effect on power, fuel and the car, and which cars use it.</summary>
+/// <summary>One engine mode: how it changes the power, the fuel consumption and the wear, and which cars use it.</summary>
 public sealed class UIEngineModeSlotEntry : UIElement
 {
     public Icon engineModeIcon;
@@ -188,7 +188,7 @@ public sealed class UIEngineModeSlotEntry : UIElement
         var canSwitch = modeCount > 1 && Enumerable.Range(1, modeCount - 1).All(other => engine.IsEngineModeSlotUnlocked(slot, other));
         for (var car = 0; car < toggleCars.Length; car++)
         {
-            // A car with another engine can't be given a mode of this one.
+            // Only a car that has this engine can use the engine's modes.
             toggleCars[car].SetActive(canSwitch && hasEngine[car]);
             toggleCars[car].SetWithoutEvent(isChosenForCar[car]);
             if (Game.instance.player.team.GetCar(car).driver is not { } driver) continue;
@@ -207,7 +207,7 @@ public sealed class UIEngineModeSlotEntry : UIElement
     }
 }
 
-/// <summary>The effects of an engine mode on power, fuel and the car, side by side.</summary>
+/// <summary>Shows side by side how an engine mode changes the power, the fuel consumption and the wear of the car.</summary>
 public sealed class UIEngineModeFacts : UIElement
 {
     public Label powerText, fuelBurnRateText, carWearText;
@@ -238,7 +238,7 @@ public sealed class UIEngineModeFacts : UIElement
     }
 }
 
-/// <summary>A tile in the colour of its mode, which is stronger if a car uses the mode.</summary>
+/// <summary>A tile in the colour of an engine mode. The colour is stronger if one of the cars uses the mode.</summary>
 internal sealed class ModeTile : Graphic
 {
     public SKColor Colour { get; set; }

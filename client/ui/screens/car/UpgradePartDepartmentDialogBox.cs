@@ -58,7 +58,7 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
         increaseLevel.Clicked.AddPermanent(() => Fill(mLevelIncrease + 1));
     }
 
-    /// <summary>The level that is this many steps above the current one; null if there is none or it is still locked.</summary>
+    /// <summary>Returns the level <paramref name="steps"/> above the department's current one; null if it is locked or doesn't exist.</summary>
     private static PartBalanceData? Step(PartType type, int steps) =>
         Parts.balanceData?.GetPartBalanceData(type, (Parts.GetBuilderData(type)?.Level ?? 0) + steps) is { } level && Workshop.IsUnlocked(level) ? level : null;
 

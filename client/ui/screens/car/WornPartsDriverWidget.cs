@@ -1,7 +1,7 @@
 using Career;
 using SkiaSharp;
 
-/// <summary>One of the player's cars with its three parts, whose worn stats he can choose for repair.</summary>
+/// <summary>One of the player's cars with its three parts. The player can choose a worn stat, which the engineer then repairs.</summary>
 public sealed class WornPartsDriverWidget : UIElement
 {
     public UICarAndDriver carAndDriver;

@@ -28,7 +28,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
 
     private static PlayWithFriends FriendsLobby => PlayWithFriends.instance;
 
-    /// <summary>Whether the player still has to link his profile. Until then he doesn't see his friends, because they don't see him either.</summary>
+    /// <summary>Whether the player hasn't linked his profile yet. Until he does, he and his friends don't see each other.</summary>
     private static bool CanLinkProfile => Game.instance.retentionRewards.facebookRewards.canLink;
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
@@ -144,8 +144,8 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     }
 
     /// <summary>
-    /// Opens a second window of the game, in which a friend plays with a career of his own. Only one can be open at a
-    /// time, because it has that career in use.
+    /// Opens a second window of the game, in which a friend plays with a career of his own. Does nothing if that window is
+    /// already open, because two windows can't use the same career.
     /// </summary>
     private void OnSecondWindowButton()
     {

@@ -70,8 +70,8 @@ public sealed class DeeplinkListener : Component
     public static bool ValidState() => IsInFrontend && AreRoomsUnlocked && !Game.instance.raceQueueManager.isInQueue;
 
     /// <summary>
-    /// Tells the player that he can follow the link later: after the first tier, or after the race
-    /// that he has paid for. If he is new, the friend who sent the link is remembered until then.
+    /// Tells the player that he can't follow the link yet: he is still in the first tier, or he waits for a race. If he is
+    /// still in the first tier, also tells the backend which friend has sent him the link.
     /// </summary>
     private void ShowWaitMessage()
     {

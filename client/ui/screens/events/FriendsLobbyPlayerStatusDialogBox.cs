@@ -32,7 +32,7 @@ public class FriendsLobbyPlayerStatusDialogBox : UIDialogBox
         _isShowingPlayerStatus = true;
     }
 
-    /// <summary>Shows any other message that the player doesn't have to confirm.</summary>
+    /// <summary>Shows a message for three seconds. The player doesn't have to confirm it.</summary>
     public void ShowMessage(string text, bool isGoodNews = true)
     {
         (_secondsShown, _isShowingPlayerStatus) = (0, false);

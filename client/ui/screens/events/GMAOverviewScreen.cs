@@ -169,7 +169,7 @@ public class GMAOverviewScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
-        // Waits until all replies of the backend have arrived. The manager then refreshes this page.
+        // Waits until all replies of the backend have arrived. GmaManager then refreshes this page.
         if (mGmaManager.IsFetchingData) return;
         var hasBans = mGmaManager.AreStratagiesBanned();
         pageToggleObject.SetActive(hasBans);

@@ -1,6 +1,6 @@
 using BanType = GmaManager.BanType;
 
-/// <summary>Tells the player which strategy is banned from today, and who had it banned.</summary>
+/// <summary>Tells the player which strategies are banned from today, and how many votes or which teams decided this.</summary>
 public class GmaNewBanDialogBox : UIDialogBox
 {
     public Label titleText, descriptionText;

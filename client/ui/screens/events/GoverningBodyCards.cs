@@ -1,7 +1,7 @@
 using Career;
 
 /// <summary>
-/// A large card for a strategy, which fills the space that it is given: what it looks like, what it does, and how long it is banned.
+/// A large card for a strategy. It shows the strategy's image and effect and, if the strategy is banned, how long the ban still lasts.
 /// </summary>
 public class UIGMAStrategyCard : UIStrategy
 {
@@ -66,7 +66,7 @@ public class UIGMAVoteOptionWidget : UIGMAStrategyCard
     }
 }
 
-/// <summary>A strategy that a team of the top tier had banned, with that team's name and logo.</summary>
+/// <summary>A banned strategy, with the name and logo of the team that chose the ban. Only teams of the top tier can do that.</summary>
 public class UITier7BannedStrategy : UIStrategy
 {
     private const string HiddenNameTag = "SANITISE_NAME";
@@ -75,15 +75,15 @@ public class UITier7BannedStrategy : UIStrategy
     public Label playerName;
 
     /// <summary>
-    /// The name and logo of the team that had the strategy banned, and the flag that is shown instead if that team isn't
-    /// known.
+    /// The name and logo of the team that chose to ban the strategy, and the flag that is shown instead if that team
+    /// isn't known.
     /// </summary>
     public Node[] bannerTypeObjects;
 
     protected override void Layout(Ui ui)
     {
         base.Layout(ui);
-        // The mark for a ban is below the icon, because the right end of the row shows the team that had the strategy banned.
+        // The word "banned" is below the icon, because the right end of the row shows the team that chose the ban.
         bannedObjects[0].Rect.PlaceTopLeft(3, 45, 86, 20);
         ui.Row(team =>
         {
@@ -118,7 +118,7 @@ public class UITier7BannedStrategy : UIStrategy
     }
 
     /// <summary>
-    /// Returns the name of the team that had a strategy banned. If that name may not be shown, returns a substitute,
+    /// Returns the name of the team that chose to ban a strategy. If that name may not be shown, returns a substitute,
     /// which is always the same for a team.
     /// </summary>
     public static string TeamNameOf(GmaBannedT7Strat ban)

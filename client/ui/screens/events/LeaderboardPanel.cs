@@ -67,7 +67,7 @@ public class LeaderboardList : UIListView<LeaderboardTableEntry, LeaderboardEntr
     }
 }
 
-/// <summary>A team's row. The player's own row has a light background.</summary>
+/// <summary>A team's row on a leaderboard. The player's own row has a light background.</summary>
 public class LeaderboardEntry : UIElement
 {
     public Label teamPosition, teamName, motto, teamScore;
@@ -176,7 +176,7 @@ public class NarrowLeaderboardEntry : LeaderboardEntry
     }
 }
 
-/// <summary>A band in the team's colour behind its row. Its length shows the team's share of the leader's score.</summary>
+/// <summary>A band in a team's colour behind its row. Its length compares the team's score with the leader's.</summary>
 public sealed class TeamColourBand : Graphic
 {
     public TeamColourBand() => CatchesTouches = false;

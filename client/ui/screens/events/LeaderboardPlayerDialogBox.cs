@@ -107,7 +107,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
         BackendCalls.Send(server => server.Leaderboards_GetPlayerInfo(new() { playfabID = id, isTournament = isTournament, tournamentID = isTournament ? Game.instance.tournamentManager.TournamentID : 0 }),
             info =>
             {
-                // The answer is dropped if the dialog is about another player by now, or if a race is about to start.
+                // Ignore the reply if the dialog shows another player by now, or if a race is about to start.
                 if (mPlayfabId == id && !IsRaceStarting) Fill(info);
             }, blocksInput: true);
     }

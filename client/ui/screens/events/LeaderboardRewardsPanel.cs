@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The winner of the last season, with his car and his prize.</summary>
+/// <summary>Shows who won a leaderboard last season, with his car and his prize.</summary>
 public class LeaderboardLastSeasonWinner : UIElement
 {
     public CarViewImage carRender;

@@ -83,7 +83,7 @@ public class LeaderboardScreen : UIScreen
         // A player who comes back, for example from the shop or the settings, sees the same board as before.
         var isOfEvent = !isInFrontend ? UIGame.Current.GameMode == UIGame.EventGameMode
             : UIManager.instance.navigationType == UIManager.NavigationType.Back ? mEvent != null : UIManager.instance.previousScreenName == nameof(EventsScreen);
-        // If the event has ended before the page was opened again, the number is -1, so that OnUpdate closes the page.
+        // If the event is over by now, sets its number to -1, so that OnUpdate closes the page.
         mEvent = isInFrontend && isOfEvent ? CurrentEventNumber ?? -1 : null;
         mPreviousLeaderboard = isOfEvent ? LeaderboardType.Event : LeaderboardType.League;
         ToggleOf(mPreviousLeaderboard).SetWithoutEvent(true);

@@ -68,8 +68,8 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     }
 
     /// <summary>
-    /// Tells the player on this page, too, that a race was cancelled or has ended without him. Other such messages wait
-    /// for the home screen.
+    /// Tells the player if his last race was cancelled or has ended without him. All other messages that are waiting for
+    /// him are only shown on the home screen.
     /// </summary>
     public override void OnUpdate()
     {
@@ -249,7 +249,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         }
         if (mIsStartingRace && !FriendsLobby.lobbyManager.actionManager.startRaceAction.IsRunning)
             (isRaceCancelled, mIsStartingRace) = (true, false);
-        // Tells the player that the race is off, unless a message about who has left already explains it.
+        // Tells the player that the race was cancelled, unless a message is already open that says who has left the room.
         if (isRaceCancelled && DialogManager.GetDialog<FriendsLobbyPlayerStatusDialogBox>() is { } statusDialog && !statusDialog.IsActive()) statusDialog.ShowMessage(Texts.RaceCancelledTitle, false);
     }
 

@@ -141,7 +141,7 @@ public class MastersEventScreen : UIScreen
     private void ShowPrize()
     {
         var livery = CarRenderManager.instance.GetLivery(Tournament.longStore?.liveryID ?? -1);
-        // The player's tokens and the price of the livery, unless he owns it already.
+        // After the number of the player's tokens, shows the livery's price or, if he owns the livery, says so.
         var priceText = livery == null ? "" : InventoryManager.IsLiveryOwned(livery.ID) ? $"   {Localisation.Localise(Texts.Yours)}" : livery.TournamentTokens > 0 ? $" / {livery.TournamentTokens:N0}" : "";
         GameUtility.SetOptionalTextIntValue(tournamentTokens, Game.instance.financeManager.tournamentTokens, UIConstants.TOURNAMENT_TOKEN_ICON, GameUtility.NumberMode.Abbreviation);
         tournamentTokens.Text += priceText;
@@ -189,7 +189,7 @@ public class MastersEventScreen : UIScreen
     {
         var label = button.Label;
         button.Interactable = RaceClock.ShowEntryState(label, GameModes.Tournament);
-        // Replaces the label, which says that the player waits for another race, because he waits for this one.
+        // If the player waits for a race of the tournament, the label must not say that he waits for another race.
         if (IsQueued) label.SetLocalisedText(Texts.EnterRace);
     }
 
@@ -277,7 +277,7 @@ public class UIDayEntry : UIElement
         else if (entryDay < currentDay) result.SetLocalisedText(Texts.NotRaced);
     }
 
-    /// <summary>Shows a day of an event, which has no results of its own.</summary>
+    /// <summary>Shows a day of a weekly event. Unlike a tournament, an event doesn't have separate results for each day.</summary>
     public void Setup(Circuit? circuit, int currentDay, int entryDay)
     {
         dayText.SetLocalisedText(Texts.DayNumber, entryDay + 1);

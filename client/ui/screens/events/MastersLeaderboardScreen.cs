@@ -84,7 +84,7 @@ public class MastersLeaderboardScreen : UIScreen
         TalkingToPlayfabDialogBox.ShowWhile(static () => IsFetching);
     }
 
-    /// <summary>Whether the boards are still being loaded. They are hidden in the meantime.</summary>
+    /// <summary>Whether the leaderboards are still being loaded. They are hidden in the meantime.</summary>
     private static bool IsFetching => Game.instance.tournamentLeaderboards.isRunning || Game.instance.leaderboards.isRunning;
 
     public override void Refresh()

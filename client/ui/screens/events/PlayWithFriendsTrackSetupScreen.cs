@@ -3,8 +3,8 @@ using RaceLength = PlayWithFriends_RaceDetails.RaceLength;
 using WeatherSetup = PlayWithFriends_RaceDetails.WeatherSetup;
 
 /// <summary>
-/// Lets the host of a room choose the circuit, the weather, the length
-/// and the field of a race with friends. The circuit can be a mystery.
+/// Lets the host of a room choose the circuit, the weather and the length of a race with friends, and how much the speeds
+/// of the cars differ. He can also keep the circuit secret until the race.
 /// </summary>
 public class PlayWithFriendsTrackSetupScreen : UIScreen
 {
@@ -220,7 +220,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
     }
 }
 
-/// <summary>All circuits of the calendar, five side by side.</summary>
+/// <summary>A list of all circuits to choose from, with five in each row.</summary>
 public class TrackSetupCircuitListAdapter : UIElement
 {
     private const int ColumnCount = 5;

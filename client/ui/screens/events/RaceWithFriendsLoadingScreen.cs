@@ -37,7 +37,7 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
         // Closes all dialogs, because the player can follow a link from any page.
         UIManager.instance.dialogBoxManager.CloseAll();
         mPreviousRoomCode = PlayWithFriends.IsPlayerInLobby() ? FriendsLobby.dataManager.GetUniqueCode() : "";
-        // From now on, updates from the old room are ignored: if it removed the player now, he would wait on this page for ever.
+        // Ignore all further updates from the previous room. If it removed the player now, he would wait on this page for ever.
         FriendsLobby.lobbyManager.StopAll();
         EmbeddedMatchServer.Open();
         MultiplayerClient.instance.data.SetGameMode(GameModes.PlayWithFriends);

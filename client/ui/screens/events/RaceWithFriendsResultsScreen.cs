@@ -132,7 +132,7 @@ public class RaceWithFriendsResultsScreen : UIScreen
 public class UIRaceWithFriendsResultsTeam : UIElement
 {
     /// <summary>
-    /// The width of the coloured band if the team has no points. The band is always behind the team's place and badge.
+    /// The width of the coloured band if the team has no points. It is still wide enough to be behind the team's place and badge.
     /// </summary>
     private const float MinColourBandWidth = 108;
 

@@ -1,7 +1,7 @@
 using Career;
 using ClaimResponse = Career.SeasonPassClaimResult.ClaimResponse;
 
-/// <summary>Shows a level's reward in large, and lets the player collect it.</summary>
+/// <summary>Shows a large picture of a reward from the season pass, and lets the player collect the reward.</summary>
 public class SeasonPassClaimDialogBox : UIDialogBox
 {
     public RewardCell reward;
@@ -49,7 +49,7 @@ public class SeasonPassClaimDialogBox : UIDialogBox
         mIsClaiming = true;
         errorLabel.Text = "";
         continueButtonInteractable = false;
-        // Fails if the next pass has begun since the dialog was opened, because that pass has other rewards.
+        // If the next season pass has begun since the dialog was opened, the player can't collect this reward any more.
         if (Pass.mSeasonPassData!.data.id != mPassID) OnClaimed(new() { response = ClaimResponse.Failed_SeasonPassFinished }, new());
         else Pass.ClaimRewards(mLevel, mPath, OnClaimed);
     }

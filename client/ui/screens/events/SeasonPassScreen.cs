@@ -118,7 +118,7 @@ public class SeasonPassScreen : UIScreen
         }
     }
 
-    /// <summary>Shows the car with the last livery of the pass in front of the sun.</summary>
+    /// <summary>Shows the season pass's main prize: a car with the last livery that the player can win.</summary>
     private void ShowPrize(SeasonPassDataEntry pass)
     {
         var prizeLevel = pass.premiumRewards.FindLastIndex(rewards => rewards is [{ reward.rewardType: GlobalPlayerReward.RewardType.Livery }, ..]);
@@ -157,7 +157,7 @@ public class SeasonPassScreen : UIScreen
     }
 }
 
-/// <summary>A level on the road, with the reward for members above it and the reward for all players below.</summary>
+/// <summary>A level of the season pass, with a reward for players with a membership at the top and one for all players below.</summary>
 public class UISeasonPassLevelEntry : UIElement
 {
     public const float Width = 112;
@@ -176,7 +176,7 @@ public class UISeasonPassLevelEntry : UIElement
         ui.IconButton(out freePreviewButton, "paint", 32, ButtonKind.Borderless).At(2, 170, 32, 32);
     }
 
-    /// <param name="level">0 for the start of the road, whose rewards need no progress in the pass.</param>
+    /// <param name="level">The level of the season pass. The player gets the rewards of level 0 without any progress.</param>
     public void Setup(int level, int reachedLevel, float progress)
     {
         (_road.Level, _road.FilledShare, _road.IsHighestReachedLevel) = (level, level < reachedLevel ? 1 : level == reachedLevel ? progress : 0, level == reachedLevel - 1);
@@ -204,8 +204,8 @@ public class UISeasonPassLevelEntry : UIElement
 }
 
 /// <summary>
-/// A piece of the road between the two rows of rewards, with the number of its level. The road is light up to the point
-/// that the player has reached. The first piece has a flag instead of a number.
+/// The season pass is drawn as a road between two rows of rewards. This is the piece of the road for one level, with the
+/// level's number, or with a flag for the first level. The road is light as far as the player has come.
 /// </summary>
 public sealed class SeasonPassRoad : Graphic
 {
@@ -245,7 +245,7 @@ public sealed record SeasonPassBackground(SKColor[] SkyColours, SKColor Core, SK
     public enum Particles { Clear, Stars, Leaves, Snow }
 }
 
-/// <summary>The backgrounds of the season passes. Each new pass has the next one; after the last one, they start again.</summary>
+/// <summary>The backgrounds of the season passes. Each new pass has the next one. After the last one, the first follows again.</summary>
 public static class UISeasonPassData
 {
     private static readonly SeasonPassBackground[] Backgrounds =
@@ -267,8 +267,9 @@ public sealed class SunBackground : CachedGraphic
 {
     public SeasonPassBackground Background { get; set { if (field != value) { field = value; Invalidate(); } } } = UISeasonPassData.GetBackground(1);
 
-    /// <summary>The centre of the sun, as a fraction of the page's width and height.</summary>
+    /// <summary>How far the sun's centre is from the left edge, as a fraction of the page's width.</summary>
     public float X { get; set; } = .71f;
+    /// <summary>How far the sun's centre is from the top edge, as a fraction of the page's height.</summary>
     public float Y { get; set; } = .34f;
     public float SunRadius { get; set; } = 172;
 

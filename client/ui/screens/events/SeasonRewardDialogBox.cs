@@ -151,7 +151,7 @@ public class SeasonRewardPage : UIElement
         else
         {
             positionLabel.Text = GameUtility.OrdinalString(position);
-            // Hides the bracket's name if the bracket is a single place, because that place is already shown.
+            // Shows which range of places gets this prize, unless it is a single place. That place is already shown.
             bracketLabel.Text = prize != null && Leaderboards.GetName(prize) is var bracket && bracket != positionLabel.Text ? bracket : "";
         }
         prizeLabel.Text = string.Join("   ", new[]

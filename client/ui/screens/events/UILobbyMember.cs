@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>The ten places in a room of friends, laid out like a starting grid.</summary>
+/// <summary>The ten places in a room for races with friends, laid out like a starting grid.</summary>
 public class UILobbyMembersDetails : UIElement
 {
     public UILobbyMember[] members;
@@ -144,7 +144,7 @@ public class UILobbyMember : UIElement
         infoButton.Interactable = place.Id.Length > 0;
         kickButton.SetActive(isHost && player && !place.IsOwn);
         inviteButton.SetActive(canInvite);
-        // If the place is reserved for an invited friend, the button replaces his badge.
+        // If the place is reserved for an invited friend, the button to invite players is where his badge would be.
         new PlacedElement(inviteButton.Node).AlongBottom(44, place.Name.Length > 0 ? 100 : 16, 16, 10);
         _botIcon.SetActive(place.State == LobbyPlaceState.Bot);
         (stateIcon.Name, var stateText) = place switch

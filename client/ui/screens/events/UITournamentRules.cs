@@ -1,4 +1,4 @@
-/// <summary>How the tournament is raced, and where the player stands in it.</summary>
+/// <summary>Shows the rules of the tournament's races, and the player's points and place.</summary>
 public class UITournamentRules : UIElement
 {
     public Label points, position, refuelling, safetyCar, qualifying, tyreCompounds;

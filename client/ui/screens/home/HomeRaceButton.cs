@@ -21,7 +21,7 @@ public class UIHomeScreenRaceButton : UIElement
     protected static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
     private static UIDialogBoxManager DialogManager => UIManager.instance.dialogBoxManager;
 
-    /// <summary>A row with the name of the kind of race, and a flag while the player waits for such a race.</summary>
+    /// <summary>Lays out the name of a kind of race, and a flag that is shown while the player waits for a race of this kind.</summary>
     protected override void Layout(Ui ui)
     {
         ui.ClickableBox(out raceButton, row => row.Row(contentRow =>
@@ -85,7 +85,8 @@ public class UIHomeScreenRaceButton : UIElement
     }
 
     /// <summary>
-    /// Opens the page for races with friends. If a ban has to be picked or a driver retrained first, the dialog for that opens instead.
+    /// Opens the page for races with friends. If the player has to choose a strategy to ban or retrain a driver first, opens the dialog
+    /// for that instead.
     /// </summary>
     public static void OpenRaceWithFriends()
     {
@@ -253,7 +254,7 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         if (!_hasRace || !Game.IsActive()) return;
         var left = mIsInQueue ? Queue.GetTimeToRace() : Queue.GetTimeToNextOpenRace();
         if (!left.HasSecondChanged(ref mLastSecond)) return;
-        // As on the calendar, the time is only written like a clock once the team waits for the race.
+        // Shows the time as a clock with seconds only if the team waits for the race. The calendar does the same.
         raceCountdown!.Style = mIsInQueue ? TextStyles.Clock : TextStyles.Title;
         raceCountdown.Text = mIsInQueue ? RaceClock.Text(left) : GameUtility.FormatTimeSpan(left);
         // Updates the number of friends in the room, because friends can join or leave at any time.

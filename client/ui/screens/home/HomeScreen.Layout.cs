@@ -19,7 +19,7 @@ public partial class HomeScreen
         page.Ui.ClickableBox(out playerButton, _ => { }).At(16, 8, 672, 72);
         page.Ui.Add(out playerDetails).At(24, 16, 560, 56);
         new Ui(playerDetails.Node).Add(out cosmeticNotifcation).At(40, -6, 20, 20);
-        // The crown has a background, because the frame that members have runs behind it.
+        // A crown marks players with a membership. It has a background, because the frame of the profile picture runs behind it.
         page.Ui.Box(crownPlate =>
         {
             crownPlate.Icon(out var crown, "crown").Fill(2, 2, 2, 2);
@@ -53,7 +53,7 @@ public partial class HomeScreen
             GmaButton.Label.Style = TextStyles.Small;
             new Ui(GmaButton.Node).Badge(out voteBadge).Right(-6, -6, 16, 16).IgnoreLayout();
         }, 8, name: "Week").AlongTop(32, 156, 24, 408);
-        // Lets these buttons become narrower if all of them are shown; otherwise they would cover the next race.
+        // Lets the buttons for news, event and tournament become narrower. Otherwise, they would cover the button for the next race.
         foreach (var (buttonNode, min) in new[] { (newsButton.Node, 120), (eventLine.Node, 236), (tournamentDoor.Node, 180), (tournamentDoor.button.Node, 180) })
             buttonNode.GetOrAdd<LayoutElement>().MinWidth = min;
         (headline, eventName) = (newsButton.Node.GetAllBelow<Label>().First(), eventLine.Node.GetAllBelow<Label>().First());

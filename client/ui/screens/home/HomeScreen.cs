@@ -78,7 +78,7 @@ public partial class HomeScreen : UIScreen
         if (App.IsActive()) App.instance.OnStartupComplete();
     }
 
-    /// <returns>Whether the player stays on this page; false if an interrupted tutorial lesson continues on another one.</returns>
+    /// <returns>False if an interrupted tutorial lesson continues, so that the player has to leave this page.</returns>
     private bool TryEnterHome()
     {
         ShowCar();
@@ -126,7 +126,7 @@ public partial class HomeScreen : UIScreen
     {
         base.OnUpdate();
         if (!Game.IsActive()) return;
-        // If the leaderboards' week ends while the player is on this page, its results and the new counts are loaded.
+        // If a week of the leaderboards ends while the player is on this page, requests the week's results.
         if (Game.instance.endSeasonRewards.isOutOfDate) RequestWeeklyResults();
         Game.instance.popupNotificationQueue.Update();
         dailyRewardBadge.Waiting = Game.instance.dailyLoginManager.isReadyToClaim;
@@ -140,7 +140,7 @@ public partial class HomeScreen : UIScreen
         if (!Game.instance.tutorialManager.tutorialFirstCoreLoop) SeasonPassWidget.Setup();
     }
 
-    /// <summary>Asks the player for his consent and for permissions. This waits until there is nothing else to show.</summary>
+    /// <summary>Asks whether the game may record how it is played or, if the player has answered that, whether it may notify him.</summary>
     private static void ShowOptionalQuestions()
     {
         if (!App.IsActive()) return;
@@ -263,7 +263,7 @@ public partial class HomeScreen : UIScreen
 
     private void ShowRaceKinds(AvailableRaces availableRaces)
     {
-        // If the player waits for a tournament race, this button shows the tournament; otherwise, it leads to all races.
+        // If the player waits for a tournament race, TournamentButton shows the tournament. Otherwise, it leads to all kinds of races.
         if (availableRaces.IsQueuedFor(GameModes.Tournament)) TournamentButton.Node.Get<RaceButtonContent>()?.ShowRaceKind("tournament", Theme.Hex("B48CFF"), Texts.Tournament, Texts.YourRaceStarts);
         else TournamentButton.Node.Get<RaceButtonContent>()?.ShowRaceKind("flag", Theme.Hex("6CB6FF"), Texts.AllEvents, Texts.AllKindsOfRaces);
         ExhibitionButton.Node.Get<RaceButtonContent>()?.ShowRaceKind("cash", Theme.Hex("8FD66B"), Texts.ExhibitionRace, Texts.ExhibitionInfo);
@@ -280,7 +280,7 @@ public partial class HomeScreen : UIScreen
     }
 
     /// <summary>
-    /// Shows the button for this week's event. It stays visible during a tournament, whose button replaces the one for all other races.
+    /// Shows the button for this week's event if an event is running or announced. Players in the first tier don't see it.
     /// </summary>
     private void ShowEvent(bool isNewcomer)
     {
@@ -312,7 +312,7 @@ public partial class HomeScreen : UIScreen
         storeButton.Setup();
         offers.UpdateState();
 
-        // Until the guided part of the tutorial is over, the page only shows the next race and the team.
+        // During the first lessons of the tutorial, the page only shows the next race and the team.
         var isTutorialGuided = Game.instance.tutorialManager.tutorialFirstCoreLoop;
         storeButton.SetActive(!isTutorialGuided);
         offers.SetActive(!isTutorialGuided);

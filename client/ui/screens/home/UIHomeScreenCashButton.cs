@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Leads to the free reward or, while there is none, to an advert that pays one.</summary>
+/// <summary>The button to the free reward. While there is none, it plays an advert, for which the player also gets a reward.</summary>
 public class UIHomeScreenCashButton : HomeScreenShopButton
 {
     private static RetentionRewardsManager Rewards => Game.instance.retentionRewards;

@@ -8,8 +8,8 @@ public class UIHomeScreenDynamicBanner : StoreScreenItem
     private LiveryPropertiesEntry? mLivery;
 
     /// <summary>
-    /// This card is less high than the one in the shop. Moves the images up, so that the remaining time doesn't cover a
-    /// badge, and the preview button doesn't cover a car.
+    /// Moves the images up, because this card is lower than the same card in the shop. Otherwise, the remaining time would
+    /// cover a badge, and the preview button would cover a car.
     /// </summary>
     protected override void Layout(Ui ui)
     {

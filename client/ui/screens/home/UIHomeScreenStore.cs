@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>The button to the shop. It tells a member first about his daily payment, then about free money.</summary>
+/// <summary>The button to the shop. It says if the player can collect his membership's daily payment or a free reward.</summary>
 public class UIHomeScreenStore : UIElement
 {
     public Button button;
@@ -70,7 +70,7 @@ public class HomeScreenShopOffers : UIElement
         starterPack.SetActive(starterPack.UpdateState());
     }
 
-    /// <returns>Whether a second has passed, so that all offers have been checked again.</returns>
+    /// <returns>True once a second, when all offers have been checked again.</returns>
     public bool OnUpdate()
     {
         if ((mTimer += Clock.RealDelta) < refreshRateSec) return false;

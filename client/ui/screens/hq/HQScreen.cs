@@ -99,7 +99,7 @@ public sealed class UIConstructionLabel : UIElement
     public Label name;
     private Node _labelNode = null!;
 
-    /// <summary>The name of the building that a level adds. Levels are counted from 1.</summary>
+    /// <summary>Returns the name of the building that the factory gets at a level. Levels are counted from 1.</summary>
     public static string GetBuildingName(int level) => BuildingNames[Math.Clamp(level, 1, BuildingNames.Length) - 1];
 
     protected override void Layout(Ui ui) => ui.Box(label =>
@@ -230,7 +230,7 @@ public sealed class UIHeadquartersStaffIconWidget : UIElement
         filled.Color = is_filled ? filled_busy ? BusyColour : Available : Theme.Bone.Alpha(empty_available ? .17f : .07f);
 }
 
-/// <summary>How many people work here, and how many more there is room for.</summary>
+/// <summary>Shows how many people work in the factory, and how many more there is room for.</summary>
 public class UIHeadquartersStaffWidget : UIElement
 {
     private const int MaxIcons = 20, IconsPerRow = 10;
@@ -310,7 +310,7 @@ public class UIHeadquartersStaffWidget : UIElement
         if (now < capacity) ModifyStaffMultiplier(0);
     }
 
-    /// <summary>Changes how many tens of people are hired at once.</summary>
+    /// <summary>Changes how many people the button hires. <paramref name="inValue"/> is the change in tens of people.</summary>
     public void ModifyStaffMultiplier(int inValue)
     {
         var maxMultiplier = (Factory.GetMaxStaffForCurrentHQLevel() - Factory.GetCurrentStaff()) / UIHeadquartersStaffIconWidget.PeoplePerIcon;

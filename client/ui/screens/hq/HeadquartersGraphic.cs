@@ -8,7 +8,7 @@ public sealed class HeadquartersGraphic : CachedGraphic
     public int Level { get; set { if (field != value) { field = value; Invalidate(); } } } = 1;
     public LiveryLook Livery { get; set { if (field != value) { field = value; Invalidate(); } } }
 
-    /// <summary>The series that decides which car stands in the gate: open-wheel, GT or endurance.</summary>
+    /// <summary>The player's series. It decides which kind of car stands in the factory's doorway: open-wheel, GT or endurance.</summary>
     public int Series { get; set { if (field != value) { field = value; Invalidate(); } } }
 
     /// <summary>Draws the factory as if the widget were 480 wide, with the ground at y = 396.</summary>
@@ -25,7 +25,7 @@ public sealed class HeadquartersGraphic : CachedGraphic
         DrawTower(canvas, 62, groundY, floorCount, team);
         DrawWorkshop(canvas, 268, groundY, team);
 
-        // Draws the yard, with light from the gate and the lorry for the next race.
+        // Draws the yard in front of the factory. Light from the factory's doorway falls on it, and the team's lorry stands there.
         var yard = new SKRect(0, groundY, 480, groundY + 84);
         canvas.Fill(yard, Shapes.HorizontalGradient(yard, [Theme.Hex("221E2E"), Theme.Hex("221E2E"), Theme.Hex("221E2E").Alpha(0)], [0, .84f, 1]));
         using (var glow = Shapes.Polygon((300, groundY, 0), (430, groundY, 0), (476, groundY + 62, 0), (262, groundY + 62, 0)))

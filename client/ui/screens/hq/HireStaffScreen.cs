@@ -1,9 +1,9 @@
 using Career;
 
-/// <summary>The factory's staff: how many there are and can be, who leads them, and how fast they make the pit stops.</summary>
+/// <summary>The factory's staff: how many people work there, how many it has room for, who leads them, and how long their pit stops take.</summary>
 public class HireStaffScreen : UIScreen
 {
-    /// <summary>The number of levels for pit stops, from the slowest to the quickest.</summary>
+    /// <summary>The number of words with which the page rates the team's pit stops, from "poor" to "fast".</summary>
     private const int PitStopLevelCount = 5;
 
     public CarStage carImage;
@@ -94,7 +94,7 @@ public class HireStaffScreen : UIScreen
 
         bool isHelpedByTrait = false, isHurtByTrait = false;
         var time = Game.instance.player.team.GetPitTime(0, ref isHelpedByTrait, ref isHurtByTrait, includeTraits: false);
-        // A time on the border between two levels counts as the quicker one.
+        // A pit stop time on the border between two ratings gets the better rating.
         var level = Game.instance.titleDataManager.careerContent.Engineers.GetPitStopLevel(time);
         var shownLevel = Math.Min((int)(level * PitStopLevelCount + .0001f), PitStopLevelCount - 1);
         pitstopTimeLabel.Text = GameUtility.FormatSeconds(time);

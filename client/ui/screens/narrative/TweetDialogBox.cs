@@ -1,4 +1,4 @@
-/// <summary>Shows a post from the paddock, with its author above the text.</summary>
+/// <summary>Shows a post on social media by a driver, a fan, the press or others, with its author above the text.</summary>
 public class TweetDialogBox : UIDialogBox
 {
     // The text keys of the account names for posts by fans. Each fan's post gets a random one of them.

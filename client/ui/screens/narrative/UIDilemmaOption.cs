@@ -155,7 +155,7 @@ public sealed class UIDilemmaOptionEngineerStat : UIDilemmaOutcomeBase
         statValue.Text = $"{next}";
         if (engineerStat != Engineer.Stat.PitstopTime) return Show(iconName, name, $"({by:+0;-0;0})", by >= 1);
 
-        // For pit stops, the time in seconds is shown, not the skill.
+        // For the engineer's pit stop skill, show how many seconds a pit stop takes, not the value of the skill.
         var engineerManager = Game.instance.headquarters.engineerManager;
         var (timeBefore, timeAfter) = (engineerManager.GetPitStopTime(LeadEngineer), engineerManager.GetPitStopTime(new() { pitstop = next }));
         statValue.Text = GameUtility.FormatSeconds(timeAfter);

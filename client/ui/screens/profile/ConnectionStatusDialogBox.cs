@@ -19,7 +19,7 @@ public class ConnectionStatusDialogBox : UIDialogBox
             dialog.Body(out _reasonLabel, Texts.ConnectionAwaited);
             dialog.Buttons(buttons => buttons.Second(Texts.Leave).Part(out leaveButton));
         }), "Lost").As(out lostConnectionObject);
-        // The small notice is beside the lap and the weather, where it hides nothing of the race, and it lets clicks pass.
+        // This notice doesn't disturb the race: it is at the top, beside the lap and the weather, and it doesn't react to clicks.
         ui.Row(slowNotice =>
         {
             slowNotice.Icon("warning", 18, TextColour.Amber);

@@ -155,7 +155,7 @@ public class EditProfileScreen : UIScreen
         UserData.SetCosmeticData(type, id);
         UserData.SetMultipleCosmeticData([(int)type], [id]);
         News.QueueRemoveItem(type, id);
-        // The backgrounds and the team's own banner are drawn in the badge's colours, so they may look different now.
+        // Draws all items again. The backgrounds and a banner have the colours of the badge, which the player may have just changed.
         Refresh();
     }
 }

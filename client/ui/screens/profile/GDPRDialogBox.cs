@@ -1,4 +1,7 @@
-/// <summary>Explains which data is stored for adverts, asks whether they may be personalised, or asks whether to take that consent back.</summary>
+/// <summary>
+/// Explains which data is stored for adverts, and asks whether adverts may be personalised.
+/// If the player has already agreed to this, asks whether he wants to withdraw his consent.
+/// </summary>
 public class GDPRDialogBox : QuestionDialogBox
 {
     public enum Type { Android, TargetedAd, PreIDFA, RevokePerm }

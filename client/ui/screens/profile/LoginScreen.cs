@@ -250,7 +250,10 @@ public class LoginScreen : UIScreen
         loginTypeBox.SetActive(false);
     }
 
-    /// <summary>Disables the buttons, because only one login can run at a time. Returns null if the game isn't starting any more.</summary>
+    /// <summary>
+    /// Disables the buttons, because only one login can run at a time. Returns the
+    /// state in which the game starts up, or null if the game has already left it.
+    /// </summary>
     private BootAppState? BeginLogin()
     {
         SetInteractable(false);

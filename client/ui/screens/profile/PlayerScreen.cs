@@ -112,8 +112,8 @@ public class UIPlayerProfileCard : UIElement
     public Label userName, motto;
 
     /// <summary>
-    /// A small team badge in the corner of the profile picture. Only shown if the player has such a picture, because it
-    /// replaces the large badge.
+    /// A small team badge in the corner of the profile picture. Only shown if the player has a profile picture, because
+    /// the picture then takes the place of the large badge.
     /// </summary>
     public LogoGraphic logo;
 
@@ -172,7 +172,7 @@ public class UIPlayerProfileStrip : UIPlayerProfileCard
     {
         ui.Node.Rect.Height = Height;
         ui.Put("Banner", out profileBacking).Fill();
-        // Keeps the texts away from the bottom and the right side, because banners have their shapes there.
+        // Keeps the texts away from the bottom and the right side, because that is where the banner's pattern is.
         ui.Row(row =>
         {
             row.Add(out teamLogo).Size(36, 36);
@@ -229,7 +229,7 @@ public sealed class UIPlayerProfileBacking : CachedGraphic
                 }
                 break;
             case 2:
-                // These stripes are so low that they don't touch the texts on a small card.
+                // Draws these stripes so close to the bottom edge that they don't touch the texts on a small card.
                 canvas.Fill(Shapes.At(0, box.Height - 18 * scale, box.Width, 18 * scale), Banner.GradientColourData);
                 canvas.Fill(Shapes.At(0, box.Height - 26 * scale, box.Width, 4 * scale), Banner.SlideColourData);
                 break;
@@ -255,7 +255,7 @@ public sealed class UIPlayerProfileBacking : CachedGraphic
     }
 }
 
-/// <summary>One achievement of the career: how much the player has, how far the next level is, and its reward.</summary>
+/// <summary>One achievement of the career: what the player has reached, what he needs for the next level, and its reward.</summary>
 public class UIPlayerRewardStat : UIElement
 {
     public Label titleLabel, levelLabel, progressValueLabel, progressCountLabel, rewardValueLabel;

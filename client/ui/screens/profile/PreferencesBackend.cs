@@ -10,7 +10,7 @@ public class PreferencesBackend
     public virtual bool CanShowNotifications { get; set; } = true;
     public virtual bool HasSignIn { get; set; } = true;
 
-    /// <summary>Whether players' actions are measured, so that the page needs a button to explain this.</summary>
+    /// <summary>Whether the game records what players do. If so, the preferences have a button that explains this.</summary>
     public virtual bool HasUsageMeasurements { get; set; }
 
     /// <summary>The file to which the player's own data is written when he asks for it.</summary>

@@ -149,7 +149,7 @@ public class PreferencesScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
-        // Hides the test of the picture quality during a race, because the test has to show a car.
+        // Hides the test of the picture quality during a race, because the page of this test can only be opened in the menus.
         benchmarkRow.SetActive(Game.IsActive() && Game.instance.stateManager.currentState?.group == EGameStateGroup.Frontend);
         if (mChanged) SetContinueButtonLabelLocalise(Texts.SaveChanges);
         SetLanguage();

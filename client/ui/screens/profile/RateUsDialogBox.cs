@@ -1,8 +1,8 @@
 using Harbrook.TallyhornEvents;
 
 /// <summary>
-/// Asks once in every version whether the player likes the game. The answer
-/// is a usage event, so only players who have allowed these are asked.
+/// Asks once in every version whether the player likes the game. Only asks players who
+/// have agreed that the game records what they do, because it records the answer as well.
 /// </summary>
 public class RateUsDialogBox : UIDialogBox
 {

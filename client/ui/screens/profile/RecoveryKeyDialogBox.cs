@@ -65,8 +65,8 @@ public class RecoveryKeyDialogBox : UIDialogBox
     }
 
     /// <summary>
-    /// Shows the key again when the player is on the home screen or in the preferences. This only happens while the team
-    /// that the key belongs to is open; otherwise the key would seem to belong to another team.
+    /// Waits until the player is on the home screen or in the preferences, and then shows the key again. Doesn't show it
+    /// while the game has loaded another team, because the key would then seem to belong to that team.
     /// </summary>
     private static IEnumerator<Wait> ShowAgain(string newKey, string player)
     {

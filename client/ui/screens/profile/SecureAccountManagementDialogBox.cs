@@ -120,7 +120,8 @@ public class SecureAccountManagementDialogBox : UIDialogBox
     private static void OnRecoverError() => GenericConfirmationDialogBox.ShowMessage(Texts.SignInFailedTitle, Texts.RecoverNothingFound, Texts.Continue);
 
     /// <summary>
-    /// Asks first, because this machine then forgets the career. Only its key opens it again, and the player may have lost the key.
+    /// Asks the player to confirm that he wants to sign out, because this machine then forgets
+    /// his career. Only the recovery key opens the career again, and he may have lost this key.
     /// </summary>
     private static void OnLogoutFacebookButton() =>
         GenericConfirmationDialogBox.Confirm(Texts.SignOut, Texts.SignOutInfo, Texts.SignOut, AccountManager.LogOutFacebookAccount);

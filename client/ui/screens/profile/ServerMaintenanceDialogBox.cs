@@ -1,4 +1,4 @@
-/// <summary>Says that the match server doesn't answer, or that the player can't get in.</summary>
+/// <summary>Says that the match server doesn't reply, or that the player can't join a race on it.</summary>
 public class ServerMaintenanceDialogBox : UIDialogBox
 {
     public enum ButtonMode { Quit, Reboot, OK, OK_TriggerAction }
@@ -66,8 +66,8 @@ public class ServerMaintenanceDialogBox : UIDialogBox
     private static bool IsOnlyMatchServerUnreachable => Services.Current.Backend is Backend.HttpBackend { IsReachable: true } && MultiplayerClient.instance.managers.resolver.hasNoServerReplied;
 
     /// <summary>
-    /// Says why the game couldn't bring the player back into his room by
-    /// itself. He hasn't entered a code, so the text doesn't speak of one.
+    /// Says why the game couldn't bring the player back into his private room with friends.
+    /// He hasn't entered a code this time, so the text doesn't mention a wrong code.
     /// </summary>
     public static string GetReconnectErrorText(PlayWithFriendsError error) => error is PlayWithFriendsError.Join_Failed_Client_InvalidCode or PlayWithFriendsError.Join_Failed_GroupNotFound
         ? Texts.RoomIsClosed : GetErrorText(error, true);

@@ -32,8 +32,8 @@ public class TeamNameDialogBox : UIElement
     public void Show()
     {
         nameInputField.Text = CurrentName;
-        // The current name may be longer than the field allows. If it is cut off, the player can take the part that fits
-        // as his new name.
+        // Treats the text in the field as a new name. If the current name is too long for the field, the field has cut
+        // it off, and the player can take the shorter name.
         OnNameChanged(nameInputField.Text);
     }
 

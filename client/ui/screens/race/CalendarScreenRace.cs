@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>One race of the calendar, as a slot on the grid.</summary>
+/// <summary>One race of the calendar. It is drawn like a slot on a starting grid.</summary>
 public class CalendarScreenRace : UIElement
 {
     public Label position, trackName, details, upcomingTimer, pointsLabel;

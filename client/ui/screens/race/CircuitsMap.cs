@@ -33,7 +33,7 @@ public sealed class CircuitsMap : UIElement
         (shade.Painter, shade.CatchesTouches) = (DrawShade, false);
         ui.Box().Centre(1, 1).As(out var centre);
 
-        // The controller uses its fields as soon as it becomes active, so the view stays inactive until they are set.
+        // The map's controller uses its fields as soon as it becomes active, so the map stays inactive until these fields are set.
         view.Node.SetActive(false);
         mapController = view.Node.Add<UIMapController>();
         (mapController.scrollRect, mapController.scrollTransform, mapController.contentRect, mapController.centeringTarget) = (view, view.Node, view.Content, centre);

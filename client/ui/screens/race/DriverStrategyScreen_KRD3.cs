@@ -1,5 +1,6 @@
 /// <summary>
-/// A page to plan one car's pit stop step by step. The game never opens it, because the race console offers the same choices.
+/// A page to plan one car's pit stop step by step. The game never opens it, because
+/// the panel with the car's controls offers the same choices during the race.
 /// </summary>
 public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
 {

@@ -1,4 +1,4 @@
-/// <summary>The entry for exhibition races, in which the player only races for money.</summary>
+/// <summary>The card that leads to exhibition races, in which the player only races for money.</summary>
 public class UIExhibitionRace : RaceKindCard
 {
     public Label nextRaceTimer => countdownText;

@@ -47,8 +47,8 @@ public class GridScreen : UIScreen
         dontAddToBackStack = true;
         // Hides the sponsor's target in races with friends, which have none.
         bonusObjective.SetActive(Game.instance.sessionManager.target.position > 0);
-        // Only races without other players have this button. The page may open just before the game enters its next
-        // state, so the previous state is checked, too.
+        // Shows the button that starts the race at once, but only in races without other players. The page may open
+        // shortly before the game leaves LocalSimSetupState, so this state counts as well.
         continueButton.SetActive(Game.instance.stateManager.currentState is LocalSimSetupState or LocalSimPostQualifyingState);
         CarRenderManager.instance.Enable();
         gridRule.SetLocalisedText(TeamAppearance.GridRule);
@@ -93,7 +93,7 @@ public class GridScreen : UIScreen
         }
     }
 
-    /// <summary>The compound on which the car starts; soft if that isn't known.</summary>
+    /// <summary>Returns the tyre compound on which the car starts; the soft one if the car can't be found.</summary>
     internal static int GetStartingCompound(QualifyingResultsEntry entry) =>
         entry.team.simTeamData?.GetSimulationDriver(entry.carID) is { } driver && Game.instance.vehicleManager.GetVehicle(driver) is { } car
             ? (int)car.vehicleData.tyreSet.GetCompound() : (int)Compound.Soft;

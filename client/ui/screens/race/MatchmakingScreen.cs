@@ -39,7 +39,7 @@ public class MatchmakingScreen : UIScreen
         (mError, mTimeOnEnter, mShownTeamCount) = (MatchMakingError.None, Clock.Time, -1);
         searchingList.Setup(Game.instance.stateManager.currentState is LocalSimMatchmakingState ? LocalSimMatchmakingState.Seconds : null);
         cancelButton.Interactable = true;
-        // The player can't cancel a race of the tutorial, because the tutorial continues after this page.
+        // Hides the button to cancel before a race of the tutorial, because the tutorial can't continue without this race.
         cancelButton.SetActive(!Game.instance.localSimManager.isTrialRace);
         var carRenderManager = CarRenderManager.instance;
         carRenderManager.Enable();

@@ -210,7 +210,9 @@ public class UIMaterialReward : UIDevItem
     }
 }
 
-/// <summary>How much of a material the player has after the race, and how much its department needs for the next level.</summary>
+/// <summary>
+/// How much of a material the player has after the race, and how much of it a department of the factory needs for its next level.
+/// </summary>
 public sealed class UIMaterialNeed : UIElement
 {
     public Icon departmentIcon, enoughIcon;

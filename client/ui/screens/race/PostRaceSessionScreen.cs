@@ -74,12 +74,12 @@ public class PostRaceSessionScreen : UIScreen
 
     public override void Refresh()
     {
-        // The button only mentions the friends' room while that room exists.
+        // The continue button says that it leads back to the private room with friends, but only while that room exists.
         navBarSettings.defaultContinueButtonLabel = PlayWithFriends.IsPlayerInLobby() ? Texts.BackToRoom : Texts.Continue;
         base.Refresh();
     }
 
-    /// <summary>Fades the page in once the bars of the stints have their lengths.</summary>
+    /// <summary>Fades the page in after two frames, because the bars of the tyre stints only have their right lengths then.</summary>
     private static IEnumerator<Wait> WaitForTyreHistorySetup()
     {
         yield return Wait.NextFrame;
@@ -100,7 +100,7 @@ public class PostRaceSessionScreen : UIScreen
     }
 
     /// <summary>
-    /// Opens the leaderboard that this race has points for. If there is none, the game's state decides which page is
+    /// Opens the leaderboard for which this race gives points. If there is none, the game's state decides which page is
     /// next.
     /// </summary>
     public override NavigationButtonEvent OnContinueButton()
@@ -112,8 +112,8 @@ public class PostRaceSessionScreen : UIScreen
     }
 
     /// <summary>
-    /// The page of the leaderboard that this race has points for. Null for quick races, the tutorial, races with friends,
-    /// and events without a leaderboard.
+    /// The page with the leaderboard for which this race gives points. Null for quick races, the tutorial, races with
+    /// friends, and events without a leaderboard.
     /// </summary>
     private static UIScreenType? LeaderboardPage => MultiplayerClient.instance.data.mGameMode switch
     {
@@ -128,7 +128,7 @@ public class PostRaceSessionScreen : UIScreen
 /// <summary>All cars in the order of the finish.</summary>
 public class UITyreHistoryWidget : UIElement
 {
-    /// <summary>The list always has room for at least this many rows, so that a few rows don't get too high.</summary>
+    /// <summary>The smallest number of rows for which the list leaves room. Without it, the rows of a short list would be too high.</summary>
     private const int MinRowCountForHeight = 14;
 
     public UIGridList driversGrid;
@@ -251,7 +251,7 @@ public class UITyreHistoryEntry : UIElement
         button.Clicked.AddPermanent(OnButton);
     }
 
-    /// <param name="number">Counted from 1.</param>
+    /// <param name="number">The number of the row in the list, counted from 1.</param>
     /// <param name="offset">How many hidden cars started ahead of this one.</param>
     public void Setup(RaceResultDriverEntry inResult, int number, int offset)
     {
@@ -330,7 +330,7 @@ public class UITyreHistoryStrategy : UIElement
         (mStints, mTextColour, mTotalWidth) = (stints, textColour, 0);
     }
 
-    /// <summary>Draws the stints again when the width has changed.</summary>
+    /// <summary>Draws the tyre stints again when the width of this widget has changed.</summary>
     protected override void OnLateFrame()
     {
         if (mStints != null && mTotalWidth != rectTransform.Width) DrawStints(mStints);

@@ -1,4 +1,4 @@
-/// <summary>One of three levels (low, medium, high); bright if it applies.</summary>
+/// <summary>One of the three boxes (low, medium, high) that show how demanding a circuit is. Only the box that applies is bright.</summary>
 public sealed class LevelHighlight
 {
     private const float InactiveAlpha = .2f;
@@ -17,7 +17,7 @@ public sealed class LevelHighlight
     public static int GetEnabledIndex(int level) => level switch { 0 or 1 => 0, 3 or 4 => 2, _ => 1 };
 }
 
-/// <summary>What a circuit asks of cars and drivers.</summary>
+/// <summary>Shows how much full throttle a circuit needs, how many corners it has, and how demanding they are.</summary>
 public class UICircuitDetailsWidget : UIElement
 {
     public LevelHighlight[] throttleLevelLowMedHigh, cornersLevelLowMedHigh;

@@ -148,8 +148,8 @@ public class QualifyingScreen : UIScreen
 }
 
 /// <summary>
-/// A driver's name above his car, and the disc that marks the car. The
-/// player's own discs are larger, and their names show the tyres, too.
+/// A driver's name above his car, and the disc that marks the car. For the player's
+/// own cars, the disc is larger, and an icon of the tyres is shown next to the name.
 /// </summary>
 public class UIQualifyingDriverTargetInfo : UIElement
 {

@@ -285,7 +285,7 @@ public static class PostRace
     public static void ChangeScreen(UIScreenType screen) => UIManager.instance.ChangeScreenFull(screen, UIManager.ScreenTransition.Fade, 1.5f, inDeferredCheck: true);
 }
 
-/// <summary>A driver on his step of the podium. The steps of the player's own drivers are light.</summary>
+/// <summary>A driver on his step of the podium. The steps of the player's own drivers have a light colour.</summary>
 public class UIRacePodiumDriverEntry : UIElement
 {
     private const float PortraitSize = 208;

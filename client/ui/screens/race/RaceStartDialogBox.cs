@@ -87,7 +87,7 @@ public class RaceStartDialogBox : UIDialogBox
         pwfTrackImage.Outline = CircuitPresentation.GetOutline(circuit);
     }
 
-    /// <summary>Shown when a friends' room has counted down and its race loads.</summary>
+    /// <summary>Call when the countdown in a private room with friends has ended and the race is loading.</summary>
     public void ShowPlayWithFriendsRaceStart()
     {
         ShowPanel(playWithFriendsObject, starts: true);

@@ -1,9 +1,9 @@
 using Career;
 
-/// <summary>The ranks of the top tier, one column for each metal, and how far the player has come.</summary>
+/// <summary>The ranks of the top tier, with a column for each group (such as silver), and how far the player has come.</summary>
 public class RankOverviewScreen : UIScreen
 {
-    /// <summary>The number of metals, and of ranks in each of them. Only the lowest metal has a single rank.</summary>
+    /// <summary>The number of rank groups (such as silver), and of ranks in each group. Only the lowest group has a single rank.</summary>
     private const int MetalCount = 6, RanksPerMetal = 3;
     private const float ColumnGap = 16, MinColumnWidth = 176;
 
@@ -43,7 +43,7 @@ public class RankOverviewScreen : UIScreen
                 var steps = metal == 0 ? 1 : RanksPerMetal;
                 row.Column(column =>
                 {
-                    // The highest rank of a metal is at the top.
+                    // Puts the highest rank of each group at the top of its column.
                     for (var step = steps - 1; step >= 0; step--) column.Add(out badges[first + step]).Grow();
                     column.Add(out _prizePanels[metal]).Height(UIRankPrizes.Height);
                 }, ColumnGap / 2, name: "Metal").As(out _columns[metal]);
@@ -72,7 +72,8 @@ public class RankOverviewScreen : UIScreen
             if (i < ranks.Count) badges[i].Setup(ranks[i], i + 1 < ranks.Count ? ranks[i + 1].Threshold : ranks[i].Threshold, rank.endGameRankPoints, i == rank.currentEndGameRankIndex);
         }
         ShowStanding(rank);
-        // Each metal is a championship of its own. A player who is promoted to it gets the bonus of the previous one.
+        // Each group of ranks (such as silver) is a championship of its own. A player who is promoted gets the bonus that
+        // belongs to the championship that he leaves, not to the new one.
         var championships = Game.instance.seriesManager.series.SelectMany(series => series.Championships).TakeLast(MetalCount + 1).Select(Game.instance.seriesManager.GetChampionship).ToArray();
         for (var metal = 0; metal < MetalCount; metal++) _prizePanels[metal].Setup(championships[metal + 1]!, RankRules.GetPromotionBonus(Game.instance.player.playerChampionshipData.data!, championships[metal]!, championships[metal + 1]!));
         scrollRectTarget = ranks.Count < 2 ? 0 : rank.currentEndGameRankIndex / (ranks.Count - 1f);
@@ -89,7 +90,7 @@ public class RankOverviewScreen : UIScreen
         if (rank.PointsToNextRank is { } pointsLeft) pointsToNextRank.SetLocalisedText(Texts.PointsToPromotion, pointsLeft);
     }
 
-    /// <summary>Makes the columns as wide as the window allows, so that all of them fit into a wide one.</summary>
+    /// <summary>Makes all columns fit into the window. In a narrow window, they keep a minimum width, and the page scrolls.</summary>
     protected override void OnLateFrame()
     {
         base.OnLateFrame();
@@ -134,7 +135,7 @@ public class UIRankOverviewWidget : UIElement
     }
 }
 
-/// <summary>The prize for a win, the entry fee and the promotion bonus of one metal.</summary>
+/// <summary>The prize for a win, the entry fee and the promotion bonus in one group of ranks (such as silver).</summary>
 public class UIRankPrizes : UIElement
 {
     public const float Height = 86;
@@ -161,7 +162,8 @@ public class UIRankPrizes : UIElement
     }
 
     /// <param name="bonus">
-    /// The bonus for promotion to this metal; 0 if the player has already received it, because it is only paid once.
+    /// The bonus for promotion to this group of ranks (such as silver);
+    /// 0 if the player has already received it, because it is only paid once.
     /// </param>
     public void Setup(ChampionshipData championship, int bonus) =>
         (firstPlaceReward.Text, raceFee.Text, promotionBonus.Text) = (GameUtility.Money(ChampionshipTexts.GetFirstPrize(championship)), GameUtility.Money(championship.RaceEntryFee),

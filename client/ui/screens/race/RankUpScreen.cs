@@ -307,7 +307,10 @@ public class RankUpScreen : UIScreen
         return resultsWithNewTraits.Count > 0;
     }
 
-    /// <summary>The kind of post that a driver writes about his new traits. A trait that makes the car worse takes precedence.</summary>
+    /// <summary>
+    /// Returns the kind of post that a driver writes about his new traits. If one of
+    /// them shows his anger at having the worse car, he always writes about this.
+    /// </summary>
     public static SourceEnum.Source GetTweetSource(int[] added)
     {
         var sources = Array.ConvertAll(added, TeamNews.GetTraitPostSource);

@@ -9,7 +9,7 @@ public static class Ranks
 
     public static void Show(RankBadge badge, RankData rank) => (badge.MetalColour, badge.StepCount) = (GetMetalColour(rank.Group), rank.Group == GameEnums.RankGroup.Master ? 0 : rank.Index + 1);
 
-    /// <summary>The colours of the metals, from copper to master.</summary>
+    /// <summary>The colour of each group of ranks, from copper to master.</summary>
     private static readonly SkiaSharp.SKColor[] MetalColours = [Theme.Hex("B4684A"), Theme.Hex("C9853F"), Theme.Hex("AEB6C8"), Theme.Hex("F2C14E"), Theme.Hex("BFE3EA"), Theme.Hex("A27BFF")];
 
     public static SkiaSharp.SKColor GetMetalColour(GameEnums.RankGroup group) => MetalColours[(int)group];

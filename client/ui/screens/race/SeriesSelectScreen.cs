@@ -233,7 +233,7 @@ public class ChampionshipClassColumn : UIElement
         }
         for (var i = 0; i < seriesItemButtons.Length; i++)
         {
-            // The circuits only fit if the class has a single championship.
+            // Shows the circuits only if the class has a single championship. Otherwise, there is no room for them.
             seriesItemButtons[i].circuitsObject.SetActive(shownCount == 1);
             if (i >= shownCount) seriesItemButtons[i].SetActive(false);
         }
@@ -253,7 +253,7 @@ public static class Medals
 {
     private static readonly SkiaSharp.SKColor[] MedalColours = [Theme.Hex("F2C14E"), Theme.Hex("AEB6C8"), Theme.Hex("C9853F")];
 
-    /// <summary>The darkest colour that still differs visibly from a medal that isn't won yet.</summary>
+    /// <summary>The colour of black medals. It isn't darker, because black medals would then look like medals that aren't won yet.</summary>
     private static readonly SkiaSharp.SKColor BlackMedalColour = Theme.Hex("6E6673");
 
     public static SkiaSharp.SKColor Colour(Place place) => (uint)place < 3 ? MedalColours[(int)place] : BlackMedalColour;
@@ -275,7 +275,7 @@ public sealed class ChampionshipLinkLines : Graphic
     }
 }
 
-/// <summary>One championship of the ladder, as a slot on the grid.</summary>
+/// <summary>One championship on the page that shows the whole career. It is drawn like a slot on a starting grid.</summary>
 public class SeriesItemButton : UIElement
 {
     public Button joinButton;
@@ -375,7 +375,7 @@ public class SeriesItemButton : UIElement
             if (race != null) circuits[i].Outline = CircuitPresentation.GetOutline(Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout));
             circuits[i].Locked = mIsLocked;
         }
-        // The first championship of the top tier shows no progress: all players enter the tier there, and none completes it.
+        // Shows no progress in the first championship of the top tier. All players enter the tier in it, but nobody can complete it.
         var hasProgress = inChampionship.ID != FirstTopTierChampionshipID;
         completeState.SetActive(hasProgress && results != null && isPassed);
         inProgressState.SetActive(hasProgress && isCurrent);

@@ -130,7 +130,8 @@ public class SessionLoadingScreen : UIScreen
         // The tutorial's championship ends after its races, not at a number of points, so there is no progress to show.
         mProgressRow.SetActive(!championship.IsTutorialChampionship());
         var progress = Game.instance.player.playerChampionshipData;
-        // The top tier has other circuits every day and is about ranks, so the player's best result here isn't shown.
+        // Hides the player's best result in this race if he is in the top tier, because its circuits change every day, and
+        // his rank is more important there.
         var isInEndGame = Game.instance.playerRank.IsInEndGame();
         var hasRaced = progress.GetChampionshipResultsList(championship)?.Count > progress.raceIndex;
         RacedObject.SetActive(hasRaced && !isInEndGame);

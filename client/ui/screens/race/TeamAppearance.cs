@@ -36,12 +36,12 @@ public static class TeamAppearance
 
     private static int Number(string name) => name.Aggregate(17, static (sum, letter) => sum * 31 + letter) & 0xFFFFFF;
 
-    /// <summary>The colours of the badge that belongs to this name.</summary>
+    /// <summary>Returns the colours of the team with this name.</summary>
     public static TeamColor ColoursOf(string name) => TeamColours.instance.teamColours[Array.FindIndex(Rivals.All, team => team.Name == name) is >= 0 and var rivalIndex ? rivalIndex : Number(name) % TeamColours.instance.teamColours.Count];
 
     /// <summary>
-    /// Chooses the colours that belong to this name or, if another team already
-    /// has them, unused ones. Adds them to <paramref name="usedColours"/>.
+    /// Chooses colours for the team with this name: the usual ones or, if another team in the
+    /// race already has them, unused ones. Adds them to <paramref name="usedColours"/>.
     /// </summary>
     public static TeamColor ChooseColours(string name, List<TeamColor> usedColours)
     {

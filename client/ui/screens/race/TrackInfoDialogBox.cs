@@ -59,7 +59,7 @@ public class UIHomeScreenCircuitDetails : Component
         chance.Text(out chanceOfRain, "", TextStyles.NameMedium, TextColour.Soft);
     }, 4).Fit(true, false).Pad(8, 0, 0, 0).Height(24).As(out chanceOfRainContainer);
 
-    /// <param name="eventData">The event that races there, with its own weather and rules; null for other races.</param>
+    /// <param name="eventData">The event to which the race belongs, with its own weather and rules; null for other races.</param>
     /// <param name="rain">The chance of rain in per cent if a player has chosen it; null to use the circuit's own.</param>
     public void Setup(Circuit? inCircuit, Career.EventChampionshipData? eventData = null, int? rain = null)
     {
@@ -142,7 +142,7 @@ public class TrackInfoDialogBox : UIDialogBox
     });
 
     /// <param name="rain">The chance of rain in per cent if a player has chosen it; null to use the circuit's own.</param>
-    /// <param name="eventData">The event that races there.</param>
+    /// <param name="eventData">The event to which the race on this circuit belongs; null for other races.</param>
     public void Show(Circuit circuit, int? rain = null, Career.EventChampionshipData? eventData = null)
     {
         Open();

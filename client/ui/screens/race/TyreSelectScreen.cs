@@ -69,7 +69,8 @@ public class TyreSelectScreen : UIScreen, ITyreChoiceScreen
             if (!_areTyresSubmitted) widget.ShowQualifyingPower();
         }
         if (_page.FooterHeight != (open ? Open : Closed)) _page.SetFooterHeight(open ? Open : Closed);
-        // Disables the button whenever the one in the top bar is disabled, which happens in the last second of the countdown.
+        // Disables the button that submits the tyres whenever the continue button in the top bar is disabled. This happens
+        // in the last second of the countdown.
         continueButton.Interactable = Bars?.preRaceTopBar.continueButton.Interactable ?? true;
     }
 

@@ -124,7 +124,7 @@ public class UIRaceRewardsChampionship : UIElement
         (mMode, mPointsAtBarStart, mPreviousPoints) = (Mode.EndGame, current?.Threshold ?? 0, rank.endGameRankPoints);
         mPointsForPromotion = next?.Threshold ?? Game.instance.titleDataManager.balanceDataTable.maxRankPoints;
         mPointsToAdd = rewards.RankPoints is { } points ? points - mPreviousPoints : 0;
-        // Shows how many rank points the race has brought, because they differ from the championship points for the same place.
+        // Shows how many rank points the player has won or lost, because they differ from the championship points for the same place.
         mRankPoints.Text = $"{mPointsToAdd:+#,0;-#,0;0}";
         mRankPoints.Color = mPointsToAdd switch { < 0 => Theme.Bad, 0 => Theme.Bone2, _ => Theme.Good };
         currentRankBadge.Setup(current);

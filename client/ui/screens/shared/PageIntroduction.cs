@@ -33,7 +33,7 @@ public abstract class PageIntroduction : FullScreenTooltip
         animator.Add(IntroAnimation, new Motion(IntroSeconds, (node, t) =>
         {
             node.Rect.Fade = Math.Min(1, t * 8);
-            // Only the lines of the first stage fade in. Later lines are fully visible as soon as the list scrolls to them.
+            // Only the lines that are visible at first fade in. Later lines are fully visible as soon as the list scrolls to them.
             var first = Math.Min(lineNodes.Count, LinesPerStage);
             for (var i = 0; i < first; i++) lineNodes[i].Rect.Fade = Math.Clamp(t * (first + 1) - i - 1, 0, 1);
         }));

@@ -96,7 +96,9 @@ public class DailyLoginDialogBox : UIDialogBox
         });
     }
 
-    /// <summary>Collects today's present. The button stays, disabled, until the present has arrived in the wallet.</summary>
+    /// <summary>
+    /// Collects today's present. The button stays disabled until the animation has added the present to the player's balance.
+    /// </summary>
     private void OnClaimButton(DailyLoginDayEntry day)
     {
         day.button.Interactable = false;
@@ -116,8 +118,8 @@ public class DailyLoginDialogBox : UIDialogBox
 }
 
 /// <summary>
-/// One day in the row of presents. Today is wider than the other days and has the button to collect
-/// its present; after that, the other days use the free space. The last day is larger than the others.
+/// One day in the row of presents. While today's present can be collected, today
+/// takes more space than the other days, and has the button to collect the present.
 /// </summary>
 public class DailyLoginDayEntry : UIElement
 {

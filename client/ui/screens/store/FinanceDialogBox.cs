@@ -75,7 +75,7 @@ public class UITransactionEntry : UIElement
     }
 }
 
-/// <summary>Asks the player to confirm a price, and then counts it down in the wallet.</summary>
+/// <summary>Asks the player to confirm a price, shows how his balance falls by this price, and then completes the purchase.</summary>
 public class FinanceDialogBox : UIDialogBox
 {
     public UITransactionEntry transactionEntry, remainingBalanceEntry;
@@ -252,7 +252,8 @@ public class FinanceDialogBox : UIDialogBox
     }
 
     /// <summary>
-    /// If the dialog closes while the price is still being counted down, for example because the player's race begins, nothing is paid.
+    /// Cancels the payment if the dialog closes before the animation of the
+    /// price has ended, for example because the player's race begins.
     /// </summary>
     protected override void OnDeactivate() => StopPaying();
 

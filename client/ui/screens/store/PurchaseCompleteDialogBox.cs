@@ -1,6 +1,8 @@
 using Career;
 
-/// <summary>Shows what the player has just bought or won. When he continues, currencies and materials fly into the wallet.</summary>
+/// <summary>
+/// Shows what the player has just bought or won. When he continues, an animation adds currencies and materials to his balances.
+/// </summary>
 public class PurchaseCompleteDialogBox : UIDialogBox
 {
     public Label itemName;
@@ -89,7 +91,7 @@ public class PurchaseCompleteDialogBox : UIDialogBox
 
     private void HideAndContinue()
     {
-        // Does nothing if the dialog was closed during the animation, for example by a link to another page.
+        // Does nothing if the dialog was closed during the animation, for example because another page has opened.
         if (!IsActive()) return;
         Hide();
         UIManager.instance.RefreshCurrentPage();

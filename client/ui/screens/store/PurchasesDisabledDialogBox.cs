@@ -12,8 +12,8 @@ public class PurchasesDisabledDialogBox : UIDialogBox
     public void Show() => Open();
 
     /// <summary>
-    /// Call when a dialog that sells something closes. Also hides this
-    /// notice, unless the page below the dialog sells something as well.
+    /// Hides this notice, unless the current page sells something as
+    /// well. Call when a dialog that sells something closes.
     /// </summary>
     public static void HideWhenShopCloses()
     {

@@ -24,7 +24,7 @@ public partial class StoreScreen : UIScreen
     /// <summary>Marks the tab with the free reward while the player can collect it.</summary>
     public Badge freeRewardBadge;
 
-    /// <summary>The card with the player's membership, from which his daily payment flies into the wallet.</summary>
+    /// <summary>The card with the player's membership. The animation of his daily payment starts at this card.</summary>
     public Node MembershipCard => Array.Find(cards, static card => card.Node.Active && card.offer is StoreScreenVIP)?.Node ?? lead.Node;
 
     private StoreSegment mOpeningTab = StoreSegment.Count;

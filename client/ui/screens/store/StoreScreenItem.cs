@@ -98,8 +98,8 @@ public class StoreScreenItem : StoreScreenOffer
         card.Setup(offer.Title, offer.Owned ? "" : offer.Text, "", offer.Mark);
         card.title.Color = offer.Owned ? Theme.Bone2 : Theme.Bone;
         carRender.Color = card.picture.Color = SKColors.White.Alpha(offer.Owned ? .4f : 1);
-        // Hides the offer's remaining time if the card needs the space for the preview button or, after the purchase,
-        // for the "Use" button. A sold offer of the day without a "Use" button shows the time until the next one.
+        // Hides the offer's remaining time if a button needs its space. This is the preview button or, after the purchase,
+        // the "Use" button.
         timerObject.SetActive(offer is { EndTime: not null, HasCountdown: true, OnPreview: null } and not { Owned: true, OnUse: not null });
         actionButton.SetActive(offer.Owned ? offer.OnUse != null : offer.Price == null);
         collectBadge.Waiting = offer.CanBeCollected;

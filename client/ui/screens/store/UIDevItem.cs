@@ -10,10 +10,10 @@ public class UIDevItem : UIElement
     [NotBuilt("A line has no room for it.")] public Graphic[] rarityColour;
     [NotBuilt("A list shows its sign beside the amount.")] public PrizePicture icon;
 
-    /// <summary>A glow around the edge of the most precious materials.</summary>
+    /// <summary>A glow around the edge of the material's card. Only the most precious materials have it.</summary>
     [NotBuilt("What is only counted doesn't shine.")] public Graphic epicGlow;
 
-    /// <summary>The tier and class from which the material can be found.</summary>
+    /// <summary>Says from which tier on the material can be found. The badge next to this label shows the class.</summary>
     [NotBuilt("A line has no room for it.")] public Label lockedUntilSeries;
     [NotBuilt("A line has no room for it.")] public ClassBadge lockedUntilClass;
 

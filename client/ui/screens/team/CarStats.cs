@@ -67,7 +67,7 @@ public class UICarStatsWidget : UIElement, ICarStats
         pitTime.ShowPitStopTime(car_index);
     }
 
-    /// <summary>Shows a car's top speed and its reliability, compared with its championship.</summary>
+    /// <summary>Shows a car's top speed, compared with the range that its championship allows, and its reliability.</summary>
     public static void ShowSpeedAndReliability(UICarStatBar topSpeed, UICarStatBar reliability, int car)
     {
         var player = Game.instance.player;

@@ -219,8 +219,8 @@ public class ContractNegotiationScreen : UIScreen
 
     private void AnimateOfferGauge()
     {
-        // The mark for the value that the driver demands moves down from 100. For
-        // the player's first driver it begins at 0, because he accepts any offer.
+        // Moves the mark from 100 down to the value that the driver demands. For the player's
+        // first driver, the mark stays at 0, because this driver accepts any offer.
         mDealPointLerp.SetValueNoAnimation(DriverContracts.IsFirstSigning ? 0 : 100);
         mOfferLerp.SetValueNoAnimation(0);
         mDealPointLerp.SetValue(mDriver.requiredOfferValue, AnimatedFloat.Animation.Animate, .5f, 2, EasingUtility.Easing.InOutSin);
@@ -293,7 +293,7 @@ public class ContractNegotiationScreen : UIScreen
     private void OfferContract()
     {
         if (UIManager.instance.dialogBoxManager.GetDialog<ContractNegotiationDialogBox>() is not { } dialog) return;
-        // Stops the animation, which would otherwise still run to the previous offer.
+        // Stops the animation of the previous offer, which may still be running.
         StopOfferAnimation();
         dialog.Show(mDriver, FormatTerms(CurrentTerms));
         offerButton.Interactable = false;
@@ -468,7 +468,7 @@ public sealed class OfferGauge : UIElement
         (OfferValue, _acceptanceLevel) = (offer, acceptanceLevel);
         _acceptanceLabel.SetLocalisedText(acceptanceLevel > 0 ? Texts.SignsFromHere : Texts.SignsAnyOffer);
 
-        // Puts the text on the side of the mark that has more room.
+        // Puts the text to the left or to the right of the mark on the bar, wherever there is more room.
         var (isTextAfterMark, markPosition) = (acceptanceLevel < 50, acceptanceLevel / 100);
         _acceptanceLabel.Horizontal = isTextAfterMark ? Align.Start : Align.End;
         new PlacedElement(_acceptanceLabel.Node).Anchor(isTextAfterMark ? markPosition : 0, 0, isTextAfterMark ? 1 : markPosition, 0, TextHeight, TextHeight / 2);

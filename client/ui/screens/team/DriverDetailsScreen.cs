@@ -121,7 +121,7 @@ public class DriverDetailsScreen : UIScreen
                     terms.Add(out contractDetails).Grow(3);
                     terms.Add(out driver.promisedBestCar).Height(34);
                 }, 0).Grow(3).As(out driver.contractObject);
-                // Once the contract has run out, these buttons for a new one replace its terms.
+                // When the contract has run out, shows its last terms and the buttons for a new contract instead of the current terms.
                 own.Column(newContract =>
                 {
                     newContract.Column(last =>
@@ -337,7 +337,7 @@ public class DriverDetialsScreenModifiers : UIElement
         }
         else
         {
-            // For a driver outside the team, lists only the temporary traits that he has in every player's career.
+            // For a driver outside the team, lists only the temporary traits that are the same in the careers of all players.
             foreach (var temporaryTrait in Game.instance.titleDataManager.GetRealWorldTemporaryTraits(driver) ?? [])
                 if (temporaryTrait.IsActive(ServerTime.GetCurrentServerTime()) && Game.instance.traitManager.GetTrait(temporaryTrait.ID) is StatsTrait trait) GenerateEntriesFromTrait(trait);
         }

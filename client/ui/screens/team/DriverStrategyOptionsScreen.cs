@@ -95,7 +95,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
         continueButtonInteractable = !IsBanning || mStratToBan != null;
         GameUtility.SetActive(onBanSelectionScreenShowObjects, IsBanning);
         GameUtility.SetActive(onBanSelectionScreenHideObjects, !IsBanning);
-        // Moves the page's own buttons to the left if the bottom bar has a continue button in this corner.
+        // Moves the page's own buttons to the left if the bottom right corner is taken by the continue button.
         viewEnginesButton.Node.Parent!.Rect.PlaceBottomRight(navBarSettings.showContinueButton ? 268 : 24, 16, 860, 56);
         GameUtility.SetOptionalText(car1Label, Team.driver1?.lastName ?? "");
         GameUtility.SetOptionalText(car2Label, Team.driver2?.lastName ?? "");

@@ -134,7 +134,7 @@ public class MyTeamScreen : UIScreen, IScreenWithModes
         strategyTile.SetActive(UIStrategy.AreStrategiesUnlocked);
         strategyTile.Setup("flag", Theme.Hex("D9B98A"), Texts.Strategy,
             string.Join(", ", Enumerable.Range(0, Team.CAR_COUNT).Select(car => game.player.team.GetCar(car).strategy?.data?.trait?.name).OfType<string>().Distinct().Select(name => Localisation.Localise(name))));
-        // Shows the button only if there are drivers who would sign again. The card of a driver who refuses says so.
+        // Shows the button to renew contracts only if a driver would sign again. The card of a driver who refuses says so.
         var driversToRenew = new[] { game.player.team.driver1, game.player.team.driver2 }.Where(driver => driver is { contractRunOut: true } && !driver.WillDriverNotSign()).ToArray();
         renewButton.SetActive(driversToRenew.Length > 0);
         renewButton.Label.SetLocalisedText(Array.Exists(driversToRenew, driver => driver!.willRenewContract) ? Texts.RenewContract : Texts.ContractTalks);

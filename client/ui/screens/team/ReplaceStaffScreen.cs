@@ -20,7 +20,7 @@ public class ReplaceStaffScreen : UIScreen
 
     public static void OpenWithDriver(DriverInventoryItem driver)
     {
-        // Sets the terms to which this driver has agreed, because the player may have negotiated with others since.
+        // Restores the terms to which this driver has agreed, because later talks with another driver may have replaced them.
         if (driver.dealOffer.Count > 3)
             DriverContracts.SetContractOptions(driver.dealOfferCarQuality, driver.dealOfferContractCost, driver.dealOfferContractStaff, driver.dealOfferContractLength);
         UIManager.instance.ChangeScreen(UIScreenType.ReplaceStaffScreen, () => UIManager.instance.GetScreen<ReplaceStaffScreen>()?.SetDriverToHire(driver));
@@ -104,7 +104,8 @@ public class ReplaceStaffScreen : UIScreen
         contractRacesRemaining.SetLocalisedText(Texts.ContractRacesLeft, DriverContracts.GetContractLength());
         contractSlider.Count = contractSlider.FilledCount = DriverContracts.GetContractLength();
 
-        // The player can choose between his drivers only if each one's staff, together with the free staff, are enough for the new driver.
+        // The player can choose which of his two drivers leaves. But the staff of the one who leaves, together with the
+        // free staff, must be enough for the new driver. If only one of the two can make this possible, he has to leave.
         var canChooseDriver = CanDriverBeReplaced(0, mRequiredStaffCount) && CanDriverBeReplaced(1, mRequiredStaffCount);
         if (!canChooseDriver) mCarIndex = CanDriverBeReplaced(0, mRequiredStaffCount) ? 0 : 1;
         string[] places = canChooseDriver ? ["1/2", "2/2"] : ["1/1"];
@@ -164,8 +165,8 @@ public class ReplaceStaffScreen : UIScreen
             TeamNews.ShowPost(SourceEnum.Source.DriverHired, mDriverToHire);
             return;
         }
-        // After the player's first signing, the new driver himself writes the
-        // post, which also shows the temporary traits of the team's first driver.
+        // After the player's first signing, the new driver writes a post about it himself.
+        // The post also shows the temporary traits of the driver in the first car.
         var moodData = new TweetAccesssoryData(TweetAccesssoryData.TweetDecoration.PersonalityTrait);
         Game.instance.player.team.driver1?.GetTemporaryTraits(moodData.traits, false);
         TeamNews.ShowPost(SourceEnum.Source.TraitNewTeamExcitement, mDriverToHire, null, moodData);

@@ -11,7 +11,8 @@ public class ScoutingScreen : UIScreen
     /// <summary>A column that drivers can be sorted by.</summary>
     /// <param name="LeftX">Where the column begins in each row.</param>
     /// <param name="GetSortValue">
-    /// Returns the number by which a driver is sorted. Its second argument is null if the team hasn't met the driver yet.
+    /// Returns the number by which a driver is sorted. The second argument is the
+    /// driver's entry in the player's inventory; null if there is none yet.
     /// </param>
     public sealed record SortColumn(string Header, float LeftX, bool IsAscendingFirst, Func<DriverBalanceData, DriverInventoryItem?, int> GetSortValue);
 
@@ -23,7 +24,7 @@ public class ScoutingScreen : UIScreen
         [Sorts.Quality] = new(Texts.Rarity, 326, false, (driver, _) => driver.GetQuality()),
         [Sorts.Patience] = new(Texts.Patience, 456, true, (_, card) => card?.patience ?? -1),
         [Sorts.UnlocksAt] = new(Texts.Status, 624, true, (driver, _) => driver.UnlockSeries * 10 - driver.UnlockClass),
-        // Puts drivers whom the team hasn't met yet last, because they have no experience.
+        // Puts drivers last who aren't in the player's inventory yet, because they have no experience.
         [Sorts.XP] = new(Texts.Experience, 538, false, (_, card) => card == null ? -1 : card.level * 1_000_000 + card.XP),
     };
 
@@ -180,8 +181,8 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
     }
 
     /// <summary>
-    /// Doesn't select the row below the mouse until the mouse moves, because
-    /// the mouse may only be there from the click that opened this page.
+    /// Doesn't select the row below the mouse until the mouse moves. After the
+    /// click that opened this page, the mouse may be above that row by chance.
     /// </summary>
     public override void OnScreenEnter()
     {

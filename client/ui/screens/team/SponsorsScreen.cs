@@ -103,7 +103,7 @@ public static class SponsorPayment
     public static int GetTokens(SponsorSeriesData reward) => reward.GetTokens(Game.instance.headquarters.bonuses);
 
     /// <summary>
-    /// The colour of the case that stands for a sponsor's payment. It depends on how far the sponsor is in the row of all sponsors.
+    /// The colour of the money case that is shown for a sponsor's payment. Each sponsor has a colour of his own.
     /// </summary>
     public static SKColor GetCaseColour(int tier) => Theme.Series[Math.Min(tier, Theme.Series.Length - 1)];
 }
@@ -259,7 +259,7 @@ public class SponsorObjectiveWidget : UIElement
             if (cash.Node.IsSwitchedOn) cash.PopParticles(FinishOnce);
             if (!tokens.Node.IsSwitchedOn && !cash.Node.IsSwitchedOn) FinishOnce();
 
-            // Runs when the first of the two animations ends. Does nothing when the other one ends a few frames later.
+            // Called when the animation of the money ends and when that of the tokens ends. Does nothing the second time.
             void FinishOnce()
             {
                 if (hasFinished) return;

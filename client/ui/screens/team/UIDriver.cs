@@ -197,8 +197,8 @@ public class UIDriver : Component
     }
 
     /// <summary>
-    /// Returns the first series and class in which a card is unlocked. The parameters
-    /// are the last ones in which it is still locked, as the card's data names them.
+    /// Returns the first series and class in which a card is unlocked. Takes the last series
+    /// and class in which the card is still locked, because that is what its data contains.
     /// </summary>
     public static (int Series, int Class) GetFirstUnlockedClass(int series, int championshipClass)
     {
@@ -246,8 +246,8 @@ public class UIDriver : Component
 public static class DriverCards
 {
     /// <summary>
-    /// Creates the data that pages show about a driver: his current skills
-    /// in his team's colours, but the quality that his card had at first.
+    /// Creates the data that pages show about a driver, such as his name, his
+    /// portrait in the colours of his team, and his current skills and level.
     /// </summary>
     public static DriverCardData CreateCardData(DriverInventoryItem driver)
     {
@@ -272,7 +272,7 @@ public class UIDriverContractDetails : UIElement
         ui.ValueRow(out carQuality, Texts.Car).Grow();
     }
 
-    /// <summary>Shows the agreed terms. Without a contract, both cars are equal and the driver costs nothing.</summary>
+    /// <summary>Shows the agreed terms. For a driver without a contract, shows that both cars are equal and that he costs nothing.</summary>
     public void Setup(DriverInventoryItem driver)
     {
         var details = driver.contractDetails ?? new() { CarQuality = GameEnums.CarQuality.Equal };
@@ -312,7 +312,7 @@ public class UIPromisedBestCar : UIElement
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
         row.TextLine(Texts.PromisedBestCar).Grow();
-        // Gives these texts a background, because red letters would be unreadable in front of the light behind the car.
+        // Gives the texts "kept" and "broken" a background, because red letters would be unreadable in front of the light behind the car.
         row.Plate(out _, Texts.Kept, Theme.Good).Fit(true, false).As(out hasBestCar);
         row.Plate(out _, Texts.Broken, Theme.DangerTop).Fit(true, false).As(out doesntHaveBestCar);
     }).Fill();

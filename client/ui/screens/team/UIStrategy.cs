@@ -158,7 +158,7 @@ public class UIStrategyOption : UIStrategy
         mScreen ??= UIManager.instance.GetScreen<DriverStrategyOptionsScreen>();
         mBanState = mScreen?.GetCurrentState() == DriverStrategyOptionsScreen.StrategyScreenOpeningState.BanSelection;
 
-        // Lets the player choose a banned strategy, because some races allow it. While he waits for a race that doesn't, he can't.
+        // Lets the player choose a banned strategy, because some races allow it. Prevents it only while he waits for a race with bans.
         var isWaitingForRaceWithBans = Game.instance.raceQueueManager.queuedMode is { } mode && mode != GameModes.PlayWithFriends;
         bannedButtonObject.SetActive(!mBanState && isWaitingForRaceWithBans && isUnlocked && Game.instance.gmaManager.IsStratagyBanned(item.ID) && !IsUsedByTeam(item.ID));
         Setup(item, mBanState);
@@ -184,7 +184,7 @@ public class UIStrategyOption : UIStrategy
         // Moves this text to the left, because "On this car" is wider than a
         // button, and a strategy that is chosen for a ban also has a tick.
         mDriverAndBanTimeArea.Rect.PlaceTopRight(isOnThisCar ? 204 : mBanState ? 170 : 154, 0, 170, 66);
-        // While the player chooses a ban, the row also says which of his own drivers uses the strategy.
+        // While the player chooses a strategy to ban, the row also names his own driver who uses it.
         var driverToName = isOnThisCar ? null : carWithStrategy?.driver;
         otherDriverName.SetActive(driverToName != null);
         if (driverToName != null) otherDriverName.Text = driverToName.lastName;

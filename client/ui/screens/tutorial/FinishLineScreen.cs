@@ -37,7 +37,7 @@ public class FinishLineScreen : UIScreen
         mDriverLabel.IsPlainText = true;
     });
 
-    /// <summary>Draws the finish line on the road, as seen from the pit wall.</summary>
+    /// <summary>Draws the finish line on the road, as seen from beside the road.</summary>
     private static void DrawFinishLine(SKCanvas canvas, SKRect rect)
     {
         const float squareSize = 34, slant = .5f;
