@@ -60,7 +60,7 @@ public static class CareerUpkeep
         store.RankEndTime = GetEarlierTime(store.RankEndTime, 48 * 60);
         foreach (var (slot, deal) in store.DealEndTimes.ToArray())
             if (deal.End > call.Now.AddDays(MaxDealDays)) store.DealEndTimes.Remove(slot);
-        foreach (var temporaryTrait in call.Deck.Drivers.Select(deckDriver => call.Player.Driver(deckDriver.ItemId)).OfType<Owned<DriverCardState>>().SelectMany(driver => driver.State.TemporaryTraits))
+        foreach (var temporaryTrait in call.CurrentTeam.Drivers.Select(driverInCar => call.Player.Driver(driverInCar.ItemId)).OfType<Owned<DriverCardState>>().SelectMany(driver => driver.State.TemporaryTraits))
             temporaryTrait.ET = Math.Min(temporaryTrait.ET, call.MinutesFromNow(GetTemporaryTraitMinutes(call, temporaryTrait.ID)) / 1000);
         if (call.Player.OwnEngine?.Data is { Building: { } step } engine) step.EndTime = GetEarlierTime(step.EndTime, CustomEngineFunctions.GetUpgradeMinutes(call, engine, step));
 
@@ -97,7 +97,7 @@ public static class CareerUpkeep
     {
         if (project?.bonus is not ((int)FrontendBonuses.Type.Motivated_Trait or (int)FrontendBonuses.Type.Marketing_Tour
             or (int)FrontendBonuses.Type.Intense_Training or (int)FrontendBonuses.Type.Engineer_Feedback)) return null;
-        var traits = call.Deck.Drivers.Select(driver => call.GiveTemporaryTrait(driver.ItemId, project.bonusVal)).ToArray();
+        var traits = call.CurrentTeam.Drivers.Select(driver => call.GiveTemporaryTrait(driver.ItemId, project.bonusVal)).ToArray();
         return new() { driver1_traits = traits[0], driver2_traits = traits[1] };
     }
 
@@ -149,7 +149,7 @@ public static class CareerUpkeep
     /// </summary>
     public static void GiveEmergencyMoney(ServerCall call)
     {
-        var drivers = call.Deck.Drivers.Select(driver =>
+        var drivers = call.CurrentTeam.Drivers.Select(driver =>
             call.Player.Driver(driver.ItemId)).OfType<Owned<DriverCardState>>().ToArray();
         var neededMoney = (call.Content.Championship(call.CareerProgress.Championship)?.RaceEntryFee ?? 0)
             + drivers.Where(driver => !DriverRules.IsUnderContract(driver.State) && driver.State.Contract != null)
@@ -170,7 +170,7 @@ public static class CareerUpkeep
     /// </summary>
     public static void KeepDriversAvailable(ServerCall call)
     {
-        var currentDrivers = call.Deck.Drivers.Select(driver => call.Player.Driver(driver.ItemId)).OfType<Owned<DriverCardState>>().ToArray();
+        var currentDrivers = call.CurrentTeam.Drivers.Select(driver => call.Player.Driver(driver.ItemId)).OfType<Owned<DriverCardState>>().ToArray();
         var offendedDrivers = currentDrivers.Where(driver => driver.State is { ContractRaceCount: < 1, Renew: false } && IsOffended(driver.Item.ItemId)).ToArray();
         if (offendedDrivers.Length == 0 || call.Content.Cards.Drivers.Exists(driver => !driver.Removed && call.CareerProgress.IsUnlocked(call.Content, driver)
             && !IsOffended(driver.ID) && call.Player.Driver(driver.ID) is { } owned && !currentDrivers.Contains(owned))) return;

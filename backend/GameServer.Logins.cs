@@ -25,7 +25,7 @@ public sealed partial class GameServer
             foreach (var player in AccountFunctions.FindAccountsToDelete(session, new(now))) session.Lock(player);
             // Checked again now that the accounts are locked, because a player may just have decided through another service to keep his account.
             foreach (var player in AccountFunctions.FindAccountsToDelete(session, new(now))) PlayerRecord.Delete(session, player);
-            session.Execute("DELETE FROM replies WHERE at < $1", Calendar.ToMilliseconds(new DateTime(now) - ReplyLifetime));
+            session.Execute("DELETE FROM replies WHERE at < $1", Calendar.ToMilliseconds(new DateTime(now) - StoredReplyLifetime));
             return true;
         });
     }
@@ -54,7 +54,7 @@ public sealed partial class GameServer
     }
 
     /// <summary>The key under which a player's record stores which running game opened the career last.</summary>
-    internal const string CurrentRunKey = "$machine";
+    internal const string LastGameProcessKey = "$machine";
 
     private LoginReply Login(ISession session, LoginRequest request, bool hasFolderAccess)
     {
@@ -62,7 +62,7 @@ public sealed partial class GameServer
         var deviceHash = HashIdentity(request.DeviceId);
         if (hasFolderAccess && request.CreateAccount && FindPlayerByIdentity(session, deviceHash) == null)
             session.Execute("INSERT INTO devices SELECT $1, id FROM players WHERE id = (SELECT value FROM meta WHERE key = 'owner')", deviceHash);
-        var player = FindPlayerByIdentity(session, deviceHash) is { } owner ? FindOwnRecord(session, owner, now) : null;
+        var player = FindPlayerByIdentity(session, deviceHash) is { } owner ? LoadRecordForLogin(session, owner, now) : null;
         if (player != null && AccountFunctions.IsDueForDeletion(player, now))
         {
             player.Delete();
@@ -91,16 +91,16 @@ public sealed partial class GameServer
         // A game that is still open on another machine knows nothing of the changes made
         // here. So all sessions end, and that game has to log in again, even to race.
         var run = Hash(request.Run ?? deviceHash);
-        if (player.Get(CurrentRunKey, () => run) != run)
+        if (player.Get(LastGameProcessKey, () => run) != run)
         {
             session.Execute("DELETE FROM sessions WHERE player = $1", player.Id);
             foreach (var (ticket, holder) in _ticketHolders)
                 if (holder.Player == player.Id) _ticketHolders.TryRemove(ticket, out _);
         }
-        player.Set(CurrentRunKey, run);
+        player.Set(LastGameProcessKey, run);
         var lastLogin = player.LastLogin;
         player.SetLastLogin(now);
-        int? restoredHours = player.Has(PlayerRepair.NoteKey) ? player.GetNumber(PlayerRepair.NoteKey) : null;
+        int? backupAgeHours = player.Has(PlayerRepair.RestorationNoteKey) ? player.GetNumber(PlayerRepair.RestorationNoteKey) : null;
         player.Save();
         // Records which player owns this folder. All other careers in the folder belong
         // to additional windows of the game, even if the owner has deleted his career.
@@ -109,7 +109,7 @@ public sealed partial class GameServer
         return new LoginReply
         {
             PlayerId = player.Id, SessionTicket = Open(session, player.Id, now), EntityId = player.Id, NewlyCreated = isNewAccount,
-            LastLoginTime = lastLogin, RestoredHours = restoredHours,
+            LastLoginTime = lastLogin, RestoredHours = backupAgeHours,
             Payload = new()
             {
                 Profile = Profile(player, own: true), TitleData = TitleData.All(session, now, player.Id), ReadOnlyData = player.GetPublicData(),
@@ -121,7 +121,7 @@ public sealed partial class GameServer
     }
 
     /// <summary>The record of the player who logs in; null if there is none. If it can't be read, it is first restored from a backup.</summary>
-    private PlayerRecord? FindOwnRecord(ISession session, string id, DateTime now)
+    private PlayerRecord? LoadRecordForLogin(ISession session, string id, DateTime now)
     {
         session.Lock(id);
         if (!PlayerRepair.IsFullyReadable(session, id, _options.ClientVersion)) PlayerRepair.Run(Storage, session, id, _options.Log);

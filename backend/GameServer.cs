@@ -20,7 +20,7 @@ public sealed record BackendOptions(string CareerFolder)
     /// The folder with the configuration files that the operator has published (<c>titledata/KEY.json</c>).
     /// They replace the game's own files. The default is <c>published</c> in the content folder.
     /// </summary>
-    public string? PublishedFolder { get; init; }
+    public string? PublishedConfigFolder { get; init; }
     /// <summary>
     /// The folder with the asset bundles, which games download if their own
     /// differ. The default is <c>AssetBundles</c> next to the program.
@@ -171,19 +171,19 @@ public sealed partial class GameServer : IDisposable
             {
                 GetServerTimeRequest => new ServerTimeReply { Time = Clock.UtcNow },
                 GetTitleDataRequest title => new DataReply { Data = Matches.AddMatchServer(session, player, TitleData.Get(session, title.Keys, Clock.UtcNow, player)) },
-                GetContentAddressRequest content => new ContentAddressReply { Url = TitleData.GetContentAddress(content.Key) },
-                GetTitleNewsRequest news => RunOnRecord(session, player, call => new TitleNewsReply { News = NewsGenerator.At(call, news.Count) }),
+                GetContentAddressRequest addressRequest => new ContentAddressReply { Url = TitleData.GetContentAddress(addressRequest.Key) },
+                GetTitleNewsRequest newsRequest => RunOnRecord(session, player, call => new TitleNewsReply { News = NewsGenerator.At(call, newsRequest.Count) }),
                 GetCatalogItemsRequest => new CatalogReply { Catalog = Shop.GetCatalogue() },
                 GetStoreItemsRequest store => RunOnRecord(session, player, call => new StoreReply { StoreId = store.StoreId, Store = Shop.Store(call, store.StoreId) }),
                 GetLeaderboardRequest board => Leaderboards.Top(session, board, player),
                 GetLeaderboardAroundPlayerRequest board => Leaderboards.GetRowsAroundPlayer(session, board, player),
                 GetPictureRequest picture => ProfilePictureStore.Get(session, picture.PlayerId),
-                LinkProfileRequest link => RunOnRecord(session, player, call => ProfilePictureStore.LinkProfile(call, link)),
+                LinkProfileRequest linkRequest => RunOnRecord(session, player, call => ProfilePictureStore.LinkProfile(call, linkRequest)),
                 StartEventsRequest start => UsageEventCollector.Start(session, player, start),
                 EventPackageRequest package => UsageEventCollector.StorePackage(session, player, package),
                 EventCounterRequest counter => UsageEventCollector.Count(session, player, counter, Clock.UtcNow),
-                ForgetEventsRequest forget => UsageEventCollector.DeleteEvents(session, forget),
-                PurchaseItemRequest purchase => Once(session, player, purchase.CallId, call => Shop.PurchaseItem(call, purchase)),
+                ForgetEventsRequest deletionRequest => UsageEventCollector.DeleteEvents(session, deletionRequest),
+                PurchaseItemRequest purchaseRequest => Once(session, player, purchaseRequest.CallId, call => Shop.PurchaseItem(call, purchaseRequest)),
                 _ => RunOnRecord(session, player, call => GetReplyFromRecord(request, call.Player)),
             };
         });
@@ -230,16 +230,16 @@ public sealed partial class GameServer : IDisposable
                 return Leaderboards.Profile(player.Session, other);
             case GetPlayerProfileRequest:
                 return Profile(player, own: true);
-            case UpdateDisplayNameRequest rename:
-                return new DisplayNameReply { DisplayName = RenamePlayer(player, rename.DisplayName) };
-            case LinkIdentityRequest link:
-                return LinkIdentity(player, HashIdentity(link.Identity), link.Moves);
-            case UnlinkIdentityRequest unlink:
-                return UnlinkIdentity(player, HashIdentity(unlink.Identity));
+            case UpdateDisplayNameRequest renameRequest:
+                return new DisplayNameReply { DisplayName = RenamePlayer(player, renameRequest.DisplayName) };
+            case LinkIdentityRequest linkRequest:
+                return LinkIdentity(player, HashIdentity(linkRequest.Identity), linkRequest.Moves);
+            case UnlinkIdentityRequest unlinkRequest:
+                return UnlinkIdentity(player, HashIdentity(unlinkRequest.Identity));
             case MakeRecoveryKeyRequest:
                 return CreateRecoveryKey(player);
-            case FindCareerRequest career:
-                return FindCareer(player.Session, career.Key);
+            case FindCareerRequest careerRequest:
+                return FindCareer(player.Session, careerRequest.Key);
             case UpdateContactEmailRequest email:
                 if (email.Email is not { Length: <= 200 } || email.Email != "" && !email.Email.Contains('@'))
                     throw new BackendException(BackendErrorCode.InvalidRequest, "This isn't an e-mail address.");
@@ -327,7 +327,7 @@ public sealed partial class GameServer : IDisposable
     private TReply Once<TReply>(ISession session, string player, string? callId, Func<ServerCall, TReply> work) where TReply : class =>
         Once(session, player, callId, work, Json.Read<TReply>);
 
-    private static readonly TimeSpan ReplyLifetime = TimeSpan.FromHours(1);
+    private static readonly TimeSpan StoredReplyLifetime = TimeSpan.FromHours(1);
 
     /// <summary>
     /// How many characters a player's stored replies may take in total, and

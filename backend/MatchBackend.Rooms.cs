@@ -17,7 +17,7 @@ public sealed partial class MatchBackend
     private const int MaxFriends = 200;
 
     /// <summary>Chooses the letters with which all room codes of a match server end. No two servers have the same letters.</summary>
-    private string ChooseCodeLetters(string key, List<(string Key, KnownServer Server)> servers)
+    private string ChooseRoomCodeLetters(string key, List<(string Key, KnownServer Server)> servers)
     {
         if (servers.Find(knownServer => knownServer.Key == key).Server is { Letters.Length: RoomCodes.ServerLetterCount } own) return own.Letters;
         var random = server.CreateRandom();

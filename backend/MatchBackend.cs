@@ -19,7 +19,7 @@ public sealed class PlayerMatch
 public sealed partial class MatchBackend(GameServer server, string? contentFolder) : IMatchBackend
 {
     public const string MatchKey = "$match", LostRaceKey = "$lostRace", OpponentTeamsKey = "$teams";
-    private const string ServerKeyPrefix = "matchserver/", PlayerInRaceKey = "PlayerInRace", VersionDataKey = "VersionData";
+    private const string MatchServerKeyPrefix = "matchserver/", PlayerInRaceKey = "PlayerInRace", VersionDataKey = "VersionData";
     private const int MaxTeamsPerRace = 10;
 
     /// <summary>A match server that hasn't reported for this long counts as stopped, and its races as lost.</summary>
@@ -29,13 +29,13 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// How long a silent match server keeps the letters at the end of its room codes. If
     /// it was only asleep or cut off from the storage, friends can still use those codes.
     /// </summary>
-    private static readonly TimeSpan CodeLettersLifetime = TimeSpan.FromDays(1);
+    private static readonly TimeSpan RoomCodeLettersLifetime = TimeSpan.FromDays(1);
 
     /// <summary>
     /// How recently a player must have been active to count as online. His session
     /// stores its last use only every few minutes, so this period must be longer.
     /// </summary>
-    private static readonly TimeSpan OnlinePeriod = TimeSpan.FromMinutes(8);
+    private static readonly TimeSpan MaxInactivityWhileOnline = TimeSpan.FromMinutes(8);
 
     private readonly Lazy<CircuitDataAsset> _circuits = new(() => Json.ReadFile<CircuitDataAsset>(
         Path.Combine(contentFolder ?? ContentFolder.Root, "bundles", "circuitdata", "CircuitData.json")));
@@ -45,7 +45,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// The match servers of this process, with their last report and its
     /// time. They count as alive even if a report didn't reach the storage.
     /// </summary>
-    private readonly ConcurrentDictionary<string, (MatchServerReport Report, TimeSpan At)> _ownServers = [];
+    private readonly ConcurrentDictionary<string, (MatchServerReport Report, TimeSpan At)> _localMatchServers = [];
 
     private sealed class KnownServer { public MatchServerReport Report = null!; public long At; public string Letters = ""; }
 
@@ -54,21 +54,21 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     public string Report(MatchServerReport report)
     {
         report = report with { Version = server.GameVersion };
-        var isFirstReport = !_ownServers.ContainsKey(report.Instance);
-        _ownServers[report.Instance] = (report, server.Clock.Elapsed);
+        var isFirstReport = !_localMatchServers.ContainsKey(report.Instance);
+        _localMatchServers[report.Instance] = (report, server.Clock.Elapsed);
         return server.Storage.Transaction(session => StoreReport(session, report, isFirstReport));
     }
 
     private string StoreReport(ISession session, MatchServerReport report, bool isFirstReport)
     {
         var (servers, aliveServers, now) = FindServers(session);
-        var own = ServerKeyPrefix + report.Instance;
+        var own = MatchServerKeyPrefix + report.Instance;
         // With a career file, an unchanged report isn't stored: no other process reads it, and this one keeps its own servers' reports in memory.
         if (server.Storage is SqliteStorage && servers.Find(knownServer => knownServer.Key == own).Server is { } same && same.Report == report) return same.Letters;
         foreach (var (key, knownServer) in servers.Where(knownServer => knownServer.Key != own))
             // Only one match server can run at an address, so an earlier one there is deleted. If it
             // still runs, because a host name leads to two machines, its next report adds it again.
-            if (isFirstReport && knownServer.Report.Address == report.Address || !aliveServers.Contains(knownServer) && GetTimeSinceLastReport(knownServer, now) > CodeLettersLifetime)
+            if (isFirstReport && knownServer.Report.Address == report.Address || !aliveServers.Contains(knownServer) && GetTimeSinceLastReport(knownServer, now) > RoomCodeLettersLifetime)
                 session.Execute("DELETE FROM meta WHERE key = $1", key);
             // If the storage was unavailable for a while, match servers that were
             // alive before count as just seen, so that they have time to report again.
@@ -77,8 +77,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
                 knownServer.At = Calendar.ToMilliseconds(now);
                 session.Execute("UPDATE meta SET value = $2 WHERE key = $1", key, Json.Write(knownServer));
             }
-        var letters = ChooseCodeLetters(own, servers);
-        session.SetSharedValue(ServerKeyPrefix + report.Instance, Json.Write(new KnownServer { Report = report, At = Calendar.ToMilliseconds(now), Letters = letters }));
+        var letters = ChooseRoomCodeLetters(own, servers);
+        session.SetSharedValue(MatchServerKeyPrefix + report.Instance, Json.Write(new KnownServer { Report = report, At = Calendar.ToMilliseconds(now), Letters = letters }));
         return letters;
     }
 
@@ -92,10 +92,10 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// <summary>Removes a match server from the list. Call when the server stops.</summary>
     public void Close(string instance)
     {
-        _ownServers.TryRemove(instance, out _);
+        _localMatchServers.TryRemove(instance, out _);
         server.Storage.Transaction(session =>
         {
-            session.Execute("DELETE FROM meta WHERE key = $1", ServerKeyPrefix + instance);
+            session.Execute("DELETE FROM meta WHERE key = $1", MatchServerKeyPrefix + instance);
             return true;
         });
     }
@@ -117,7 +117,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         var from = servers.Exists(knownServer => GetTimeSinceLastReport(knownServer.Server, now) <= MaxServerSilence) ? now : Calendar.FromMilliseconds(servers.Select(knownServer => knownServer.Server.At).DefaultIfEmpty().Max());
         return (servers, [.. servers.Select(knownServer => knownServer.Server).Where(IsAlive)], now);
 
-        bool IsAlive(KnownServer knownServer) => _ownServers.TryGetValue(knownServer.Report.Instance, out var own) ? !IsExpired(own.At) : GetTimeSinceLastReport(knownServer, from) <= MaxServerSilence;
+        bool IsAlive(KnownServer knownServer) => _localMatchServers.TryGetValue(knownServer.Report.Instance, out var own) ? !IsExpired(own.At) : GetTimeSinceLastReport(knownServer, from) <= MaxServerSilence;
     }
 
     /// <summary>
@@ -126,7 +126,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// </summary>
     private bool IsExpired(TimeSpan last) => server.Clock.Elapsed - last > MaxServerSilence;
 
-    private IEnumerable<MatchServerReport> FindAliveServers(ISession session) => _ownServers.Values.Where(own => !IsExpired(own.At)).Select(own => own.Report)
+    private IEnumerable<MatchServerReport> FindAliveServers(ISession session) => _localMatchServers.Values.Where(own => !IsExpired(own.At)).Select(own => own.Report)
         .Concat(FindServers(session).Living.Select(knownServer => knownServer.Report)).DistinctBy(report => report.Instance);
 
     /// <summary>
@@ -169,9 +169,9 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
 
     public bool IsTicketOfPlayer(string id, string ticket) => server.IsTicketOfPlayer(id, ticket);
 
-    public MatchCriteria? GetCriteria(string player, GameModes mode) => server.RunAs(player, call => FindCriteria(call, mode));
+    public MatchCriteria? GetCriteria(string player, GameModes mode) => server.RunAs(player, call => FindMatchCriteria(call, mode));
 
-    private MatchCriteria? FindCriteria(ServerCall call, GameModes mode)
+    private MatchCriteria? FindMatchCriteria(ServerCall call, GameModes mode)
     {
         if (!RaceEntryFunctions.CanRace(call, mode) || !RaceEntryFunctions.HasContractedDrivers(call, mode)) return null;
         var ticket = call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey);
@@ -190,7 +190,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// is enough to find one who isn't in the list, if there is any.
     /// </remarks>
     public bool IsAnyOtherPlayerOnline(IReadOnlyCollection<string> players) => server.Storage.Transaction(session => session.Query(
-        "SELECT DISTINCT player FROM sessions WHERE used > $1 LIMIT $2", row => row.GetString(0), Calendar.ToMilliseconds(server.Clock.UtcNow - OnlinePeriod), players.Count + 1)
+        "SELECT DISTINCT player FROM sessions WHERE used > $1 LIMIT $2", row => row.GetString(0), Calendar.ToMilliseconds(server.Clock.UtcNow - MaxInactivityWhileOnline), players.Count + 1)
         .Exists(player => !players.Contains(player)));
 
     // ---- Matches ----
@@ -203,26 +203,26 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         ServerCall[] calls = [.. players.Select(id => new ServerCall(server, PlayerRecord.Find(session, id, now) ?? throw new InvalidOperationException($"There is no player {id}.")))];
         // A player who took his fee back at the last moment is left out, and the
         // others race. If the race's day ended while they waited, all are left out.
-        if (criteria.Lobby == null) calls = Array.FindAll(calls, call => FindCriteria(call, criteria.Mode) == criteria);
+        if (criteria.Lobby == null) calls = Array.FindAll(calls, call => FindMatchCriteria(call, criteria.Mode) == criteria);
         if (calls.Length == 0) throw new NobodyRacesException();
-        var plan = ChooseRace(id, criteria, calls, out var teams);
+        var matchPlan = ChooseRace(id, criteria, calls, out var teams);
         var host = FindAliveServers(session).FirstOrDefault(knownServer => knownServer.Instance == serverInstance);
         foreach (var call in calls)
         {
-            var (fee, ticket) = criteria.Lobby != null ? EnterFriendsRace(call, plan) : (call.Player.Get<PaidFee>(RaceEntryFunctions.FeeKey), call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey));
+            var (fee, ticket) = criteria.Lobby != null ? EnterFriendsRace(call, matchPlan) : (call.Player.Get<PaidFee>(RaceEntryFunctions.FeeKey), call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey));
             if (criteria.Mode is GameModes.Tournament or GameModes.Event) ticket.Started = Calendar.ToMilliseconds(now);
             if (criteria.Mode == GameModes.Event) ((ticket.Event, ticket.EventNumber), ticket.Lent) = (EventFunctions.GetCurrentEventAndNumber(server), EventFunctions.FindLentTeam(call.Player));
-            if (ticket.Lent == null) ticket.Drivers = [.. call.Deck.Drivers.Select(seat => seat.ItemId)];
-            ticket.Objective = Array.Find(plan.Teams, team => team.playerPlayfabID == call.Player.Id)!.sponsorObjective;
-            call.Player.Set(MatchKey, new PlayerMatch { Id = plan.Id, Server = serverInstance, Fee = fee, Ticket = ticket, IsAtHome = host?.Host == call.Player.Id });
+            if (ticket.Lent == null) ticket.Drivers = [.. call.CurrentTeam.Drivers.Select(driverInCar => driverInCar.ItemId)];
+            ticket.Objective = Array.Find(matchPlan.Teams, team => team.playerPlayfabID == call.Player.Id)!.sponsorObjective;
+            call.Player.Set(MatchKey, new PlayerMatch { Id = matchPlan.Id, Server = serverInstance, Fee = fee, Ticket = ticket, IsAtHome = host?.Host == call.Player.Id });
             call.Player.Set(OpponentTeamsKey, teams);
-            SetReturnToMatch(call, criteria.Mode, host?.Address);
+            StoreMatchToRejoin(call, criteria.Mode, host?.Address);
             if (criteria.Lobby == null) call.Player.Remove(RaceEntryFunctions.FeeKey);
             call.Player.Remove(RaceEntryFunctions.TicketKey);
             call.Player.Save();
         }
         if (criteria.Lobby != null) RecordAsFriends(calls);
-        return plan;
+        return matchPlan;
     });
 
     /// <param name="visibleTeams">The teams as every player sees them.</param>
@@ -242,11 +242,11 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         var circuit = _circuits.Value.Find(race.circuit, race.layout) ?? throw new InvalidOperationException($"There is no circuit {race.circuit}.");
         var ruleset = content.Ruleset(tournament?.ruleset ?? eventData?.ruleset ?? (criteria.Mode == GameModes.Championship || series.Ruleset == 0 ? championship.Ruleset : series.Ruleset));
 
-        var bots = tournament != null ? TournamentFunctions.Field(players, championship, MaxTeamsPerRace - players.Length, random) : [.. ComputerTeams.Ids(championship.ID)];
-        random.Shuffle(bots);
-        string[] ids = [.. players.Select(player => player.Player.Id), .. bots.Take(MaxTeamsPerRace - players.Length)];
+        var computerTeamIds = tournament != null ? TournamentFunctions.Field(players, championship, MaxTeamsPerRace - players.Length, random) : [.. ComputerTeams.Ids(championship.ID)];
+        random.Shuffle(computerTeamIds);
+        string[] ids = [.. players.Select(player => player.Player.Id), .. computerTeamIds.Take(MaxTeamsPerRace - players.Length)];
         random.Shuffle(ids);
-        var hiredDrivers = players.SelectMany(player => player.Deck.Drivers).Select(driver => driver.ItemId);
+        var hiredDrivers = players.SelectMany(player => player.CurrentTeam.Drivers).Select(driver => driver.ItemId);
         // Where an event lends teams, each computer team gets a different one that no player has chosen.
         var lentTeams = new Queue<EventSelectTeamData>(eventData?.hasTeamSelect != true ? [] : content.Events.EventsTeamsData.Where(team => !Array.Exists(players, player => player.Player.GetNumber(EventFunctions.LentLiveryKey) == team.liveryID)));
         var visibleTeamList = visibleTeams = [];
@@ -292,11 +292,11 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     }
 
     /// <summary>For each team the index of its rival: the team nearest to it in strength.</summary>
-    /// <param name="isLastChoice">Whether a team becomes a rival only if no other is left, like the computer teams in races of friends.</param>
-    private static int[] PairRivals(int[][] powers, Func<int, bool> isLastChoice)
+    /// <param name="isUnwantedRival">Whether a team becomes a rival only if no other is left, like the computer teams in races of friends.</param>
+    private static int[] PairRivals(int[][] qualifyingPowers, Func<int, bool> isUnwantedRival)
     {
-        int[] order = [.. Enumerable.Range(0, powers.Length).OrderBy(isLastChoice).ThenBy(team => powers[team].Sum())];
-        var rivals = new int[powers.Length];
+        int[] order = [.. Enumerable.Range(0, qualifyingPowers.Length).OrderBy(isUnwantedRival).ThenBy(team => qualifyingPowers[team].Sum())];
+        var rivals = new int[qualifyingPowers.Length];
         for (var i = 0; i < order.Length; i++) rivals[order[i]] = order[Math.Min(i ^ 1, order.Length - 1)];
         return rivals;
     }
@@ -401,7 +401,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     }
 
     /// <summary>Makes the player's game return to his match when it starts.</summary>
-    private static void SetReturnToMatch(ServerCall call, GameModes mode, string? address) => call.Player.Set(PlayerInRaceKey, new PlayerInRace
+    private static void StoreMatchToRejoin(ServerCall call, GameModes mode, string? address) => call.Player.Set(PlayerInRaceKey, new RunningMatchData
     {
         // Any IP address tells the game that there is a race to return to.
         // The match server's real address is in the remote configuration.
@@ -420,7 +420,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         var own = call.Player.Get<PlayerMatch>(MatchKey);
         if (FindAliveServers(call.Player.Session).FirstOrDefault(knownServer => knownServer.Instance == own.Server) is { } server)
         {
-            if (HasSameVersion(server)) SetReturnToMatch(call, own.Ticket.Mode, server.Address);
+            if (HasSameVersion(server)) StoreMatchToRejoin(call, own.Ticket.Mode, server.Address);
             // The player's game was updated meanwhile and can't return to that server: the computer drives on without him.
             else call.Player.Remove(PlayerInRaceKey);
             return false;

@@ -25,7 +25,7 @@ public static class NewAccount
         player.Grant("EC0", "EC", call.Now, new EngineCardState().ToCustomData());
 
         player.Set("ChampionshipData", CreateFirstChampionship(call));
-        player.Set("Team", CreateDeck(Drivers[0], Drivers[1], Strategies[0], Strategies[1], "EC0", "EC0"));
+        player.Set("Team", CreateTeam(Drivers[0], Drivers[1], Strategies[0], Strategies[1], "EC0", "EC0"));
         player.Set("Parts", PartsRules.CreateBasicParts(call.Content));
         player.Set("DevelopmentCurrency", CreateFirstMaterials());
         player.Set("Headquarters", CreateFirstHeadquarters(call));
@@ -102,7 +102,7 @@ public static class NewAccount
         ApplicantRefreshTime = call.NowMs,
     };
 
-    public static TeamSerialized CreateDeck(string driver1, string driver2, string strategy1, string strategy2, string engine1,
+    public static TeamSerialized CreateTeam(string driver1, string driver2, string strategy1, string strategy2, string engine1,
         string engine2) => new()
         {
             Drivers = [Driver(driver1), Driver(driver2)], Strategies = [new() { ItemId = strategy1 }, new() { ItemId = strategy2 }],

@@ -134,7 +134,7 @@ public sealed class NewsGenerator
         var pass = _call.Server.TitleData.GetSeasonPass(Calendar.DayIndex(_call.Now)).data;
         var (startTime, endTime) = (Calendar.FromMilliseconds(pass.startDateUTCMS), Calendar.FromMilliseconds(pass.endDateUTCMS));
         AddNews(NewsTopic.SeasonPassBegins, startTime.AddMinutes(2), 4, "sign:star", [pass.nameID], pass.levels);
-        if (_call.Player.Has(SeasonPassFunctions.SettledPassKey) && _call.Player.Get<SeasonPassFunctions.SettledPass>(SeasonPassFunctions.SettledPassKey) is var settledPass)
+        if (_call.Player.Has(SeasonPassFunctions.SettledSeasonPassKey) && _call.Player.Get<SeasonPassFunctions.SettledSeasonPass>(SeasonPassFunctions.SettledSeasonPassKey) is var settledPass)
             AddNews(NewsTopic.SeasonPassRewardsPaid, settledPass.Time, 7, "sign:gift", [_call.Server.TitleData.GetSeasonPassByNumber(settledPass.Pass).nameID], settledPass.Rewards);
         AddNews(NewsTopic.SeasonPassEnds, endTime.AddDays(-3), 1, "sign:star", [pass.nameID]);
     }

@@ -92,11 +92,11 @@ public static class PlayerRewards
                 if (!call.GiveCosmetic(kind, reward.rewardItemID)) return null;
                 break;
         }
-        return new() { rewardType = type, rewardValue = value, rewardItemID = reward.rewardItemID, rewardTotalValue = call.GetTotalAmount(type) };
+        return new() { rewardType = type, rewardValue = value, rewardItemID = reward.rewardItemID, rewardTotalValue = call.GetOwnedAmount(type) };
     }
 
     /// <summary>How much the player has of a currency or a material; 0 for rewards that have no amount.</summary>
-    public static int GetTotalAmount(this ServerCall call, RewardType type) => type switch
+    public static int GetOwnedAmount(this ServerCall call, RewardType type) => type switch
     {
         < RewardType.Material_Common1 => call.Player[(CurrencyType)type],
         >= RewardType.Material_Common1 and <= RewardType.Material_Legendary3 => call.Materials.DevItems[type - RewardType.Material_Common1],

@@ -58,7 +58,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     private readonly FrontendBonuses _bonuses = call.Bonuses;
     private readonly RewardsResult _result = new();
 
-    private readonly string[] _driverIds = race.Drivers ?? [.. call.Deck.Drivers.Select(driver => driver.ItemId)];
+    private readonly string[] _driverIds = race.Drivers ?? [.. call.CurrentTeam.Drivers.Select(driver => driver.ItemId)];
 
     /// <summary>The outcome that hasn't been settled yet; null if there is none.</summary>
     public static RaceOutcome? Waiting(ServerCall call) => call.Player.Has(RaceOutcomeKey) ? call.Player.Get<RaceOutcome>(RaceOutcomeKey) : null;
@@ -119,7 +119,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         (_result.Rewards.MN, _result.Rewards.PT) = (_player.Money, _player.Tokens);
         if (_result.RewardsDelta.EC != null) _result.Rewards.EC = _player[CurrencyType.EventCurrency];
         if (race.Mode == GameModes.Tournament) _result.Rewards.TT = _player[CurrencyType.TournamentTokens];
-        ticksResult.lastPass = SeasonPassFunctions.GetJustSettledRewards(call);
+        ticksResult.lastPass = SeasonPassFunctions.GetJustPaidRewards(call);
         return new() { RewardsResult = _result, TicksResult = ticksResult, DriverResults = drivers };
     }
 
@@ -368,10 +368,10 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     /// </summary>
     public static PostRaceTicksResult GetUnchangedRaceCounts(ServerCall call) => new()
     {
-        driverContracts = [.. call.Deck.Drivers.Select(deckDriver => call.Player.Driver(deckDriver.ItemId)).OfType<Owned<DriverCardState>>()
+        driverContracts = [.. call.CurrentTeam.Drivers.Select(driverInCar => call.Player.Driver(driverInCar.ItemId)).OfType<Owned<DriverCardState>>()
             .Select(driver => new DriverContractData { ID = driver.Item.ItemId, contract = driver.State.ContractRaceCount ?? 0 })],
         DriverContractCooldown = call.Cooldowns, DilemmaRaces = call.Dilemmas.Races, headquarters = call.Headquarters, carParts = call.Parts,
-        sponsor = call.Sponsor, seasonPass = SeasonPassFunctions.GetCurrentProgress(call), lastPass = SeasonPassFunctions.GetJustSettledRewards(call),
+        sponsor = call.Sponsor, seasonPass = SeasonPassFunctions.GetCurrentProgress(call), lastPass = SeasonPassFunctions.GetJustPaidRewards(call),
     };
 
     /// <summary>Counts a race for contracts, cool-downs and dilemmas. Some races that were given up count, too.</summary>
@@ -380,7 +380,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
     public static PostRaceTicksResult CountRaceForContracts(ServerCall call, bool isTeamLent, string[]? drivers)
     {
         var ticksResult = new PostRaceTicksResult();
-        foreach (var id in isTeamLent ? [] : drivers ?? call.Deck.Drivers.Select(deckDriver => deckDriver.ItemId))
+        foreach (var id in isTeamLent ? [] : drivers ?? call.CurrentTeam.Drivers.Select(driverInCar => driverInCar.ItemId))
         {
             if (call.Player.Driver(id) is not { } driver) continue;
             driver.State.ContractRaceCount = Math.Max(0, (driver.State.ContractRaceCount ?? 0) - 1);

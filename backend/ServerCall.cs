@@ -44,7 +44,7 @@ public sealed class ServerCall(GameServer server, PlayerRecord player)
     public PartsData Parts => player.Parts;
     public HeadquartersData Headquarters => player.Headquarters;
     public DevelopmentCurency Materials => player.Materials;
-    public TeamSerialized Deck => player.Deck;
+    public TeamSerialized CurrentTeam => player.CurrentTeam;
     public SponsorPlayerData Sponsor => player.Sponsor;
     public VehicleOwnership Garage => player.Garage;
     public List<DriverCooldownData> Cooldowns => player.Cooldowns;

@@ -13,7 +13,7 @@ public sealed class ServerLeaderboards(GameServer server)
     /// The lowest number of a leaderboard whose event has a date. Such a leaderboard is numbered by
     /// the event's first day. If an event has no date, its leaderboard has the event's ID, which is lower.
     /// </summary>
-    private const int MinFirstDayNumber = 1000;
+    private const int MinDatedEventNumber = 1000;
 
     private const string EventGroup = "event", HallOfFameGroup = "famous";
     private const int LeagueTeamCount = 60, HallOfFameTeamCount = 100, EventTeamCount = 80;
@@ -63,9 +63,9 @@ public sealed class ServerLeaderboards(GameServer server)
         var count = Math.Clamp(request.MaxResultsCount, 1, 100);
         if (request.FriendsOnly)
         {
-            var friends = Friends(session, board, version, player);
-            var playerIndex = friends.FindIndex(row => row.PlayerId == id);
-            return CreateReply(board, version, AddPlayerDetails(session, playerIndex < 0 ? [CreateLastEntry(friends.Count)] : friends.Slice(First(playerIndex, friends.Count), Math.Min(count, friends.Count))));
+            var friendEntries = Friends(session, board, version, player);
+            var playerIndex = friendEntries.FindIndex(row => row.PlayerId == id);
+            return CreateReply(board, version, AddPlayerDetails(session, playerIndex < 0 ? [CreateLastEntry(friendEntries.Count)] : friendEntries.Slice(First(playerIndex, friendEntries.Count), Math.Min(count, friendEntries.Count))));
         }
         var teams = GetComputerTeams(session, board, version, player);
         var ownEntry = Array.Find(teams, team => team.PlayerId == id) ?? new() { PlayerId = id, StatValue = GetValue(session, board, version, id) };
@@ -261,7 +261,7 @@ public sealed class ServerLeaderboards(GameServer server)
     private IEnumerable<LeaderboardEntry> Event(int number, DateTime now)
     {
         var (eventData, first) = (server.TitleData.Event(now), Calendar.DayStart(EventSchedule.GetFirstDayOfOccurrence(number)));
-        if (number < MinFirstDayNumber || first > now) yield break;
+        if (number < MinDatedEventNumber || first > now) yield break;
         // The leaderboard may belong to another event than the current one. If a published event has replaced one of the game's
         // own events, that event's computer teams go on scoring as if it still ran. A withdrawn published event counts as over.
         if (EventSchedule.GetOccurrenceNumber(eventData) != number) eventData = EventSchedule.GetEventOfWeek(server.Content.Events.EventsData, first);
@@ -272,8 +272,8 @@ public sealed class ServerLeaderboards(GameServer server)
             var races = random.NextBetween(3, 12);
             var pointsPerRace = 44 - 34.0 * i / EventTeamCount;
             // Each team races at different hours.
-            var finishedRaces = Math.Min(races, (int)(races * elapsedShare + random.Next()));
-            yield return CreateComputerTeamEntry(EventGroup, i, (int)(pointsPerRace * finishedRaces));
+            var finishedRaceCount = Math.Min(races, (int)(races * elapsedShare + random.Next()));
+            yield return CreateComputerTeamEntry(EventGroup, i, (int)(pointsPerRace * finishedRaceCount));
         }
     }
 
@@ -380,7 +380,7 @@ public sealed class ServerLeaderboards(GameServer server)
             };
         }
         var player = id == call.Player.Id ? call.Player : call.FindPlayer(id);
-        var deck = player.Deck;
+        var deck = player.CurrentTeam;
         return new()
         {
             PlayfabID = id, Wins = player.Statistics["Wins"], Races = player.Statistics["Races"],

@@ -34,13 +34,13 @@ public sealed class Shop
         })]
         : throw new BackendException(BackendErrorCode.ItemNotFound, $"There is no store \"{id}\".");
 
-    private static readonly System.Text.Json.JsonSerializerOptions OptionsWithoutNulls =
+    private static readonly System.Text.Json.JsonSerializerOptions JsonOptionsWithoutNulls =
         new(Json.Options) { DefaultIgnoreCondition = System.Text.Json.Serialization.JsonIgnoreCondition.WhenWritingNull };
 
     /// <summary>
     /// An item's details as JSON. Amounts that the item doesn't have are left out, because the game would take a 0 for a real amount.
     /// </summary>
-    private static string SerializeDetails(ShopItem item) => System.Text.Json.JsonSerializer.Serialize(item.Details, OptionsWithoutNulls);
+    private static string SerializeDetails(ShopItem item) => System.Text.Json.JsonSerializer.Serialize(item.Details, JsonOptionsWithoutNulls);
 
     public List<CatalogItem> GetCatalogue() => [.. _stores.Values.SelectMany(items => items).Select(item => new CatalogItem
     {
@@ -60,7 +60,7 @@ public sealed class Shop
         {
             var items = _stores[DealsStore].FindAll(item => item.Details.SS == section && item.Details.IsAvailableForRank(call.CareerProgress.Series));
             // The date chooses among all items, so that a purchase doesn't change which deals come later.
-            Add(slot, days, Enumerable.Range(call.Day / days, items.Count).Select(turnIndex => items[turnIndex % items.Count]).FirstOrDefault(item => HasOnlyNewContents(call, item))?.ItemId);
+            Add(slot, days, Enumerable.Range(call.Day / days, items.Count).Select(periodIndex => items[periodIndex % items.Count]).FirstOrDefault(item => HasOnlyNewContents(call, item))?.ItemId);
         }
         return deals;
 

@@ -12,7 +12,7 @@ public static class TeamBuilder
     public static RaceTeam BuildPlayerTeam(ServerCall call, PlayerRecord player, TeamSerialized? lentTeam = null, string[]? drivers = null)
     {
         var content = call.Content;
-        var deck = lentTeam ?? player.Deck;
+        var deck = lentTeam ?? player.CurrentTeam;
         var parts = player.Get("Parts", () => PartsRules.CreateBasicParts(content));
         var headquarters = player.Headquarters;
         var bonuses = new FrontendBonuses(headquarters);
@@ -42,7 +42,7 @@ public static class TeamBuilder
             var series = call.Content.Ladder.Series.Find(s => s.Championships.Contains(championship))?.ID ?? 0;
             return new ComputerTeams(call.Content).Build(data, series, teamNumber, call.Week,
                 ComputerTeams.GetTournamentTeamNumber(id) is >= 0 and var team ? TournamentTeams.GetHandicap(team) : GetHandicap(call, championship),
-                [.. call.Deck.Drivers.Select(driver => driver.ItemId), .. hiredDrivers]);
+                [.. call.CurrentTeam.Drivers.Select(driver => driver.ItemId), .. hiredDrivers]);
         }
         return BuildPlayerTeam(call, call.FindPlayer(id));
     }
@@ -58,7 +58,7 @@ public static class TeamBuilder
             PlayFabId = id,
             TeamData = new()
             {
-                Team = lentTeam ?? player?.Deck ?? new ComputerTeams(content).SerialiseTeam(team), Car1Perf = team.GetPerformance(0), Car2Perf = team.GetPerformance(1),
+                Team = lentTeam ?? player?.CurrentTeam ?? new ComputerTeams(content).SerialiseTeam(team), Car1Perf = team.GetPerformance(0), Car2Perf = team.GetPerformance(1),
                 QualifyingPower = new() { Q1 = team.GetQualifyingPower(0, series.ID), Q2 = team.GetQualifyingPower(1, series.ID) },
             },
             UserData = new() { PlayFabId = id, DisplayName = player?.Name ?? ComputerTeams.GetTeamName(id)! },

@@ -38,7 +38,7 @@ public sealed class TitleData : ICareerTables
         _shortVersion = GetShortVersion(options.ClientVersion);
         _contentFolder = options.ContentFolder ?? ContentFolder.Root;
         foreach (var file in FindFiles(_contentFolder)) _jsonByKey[Path.GetFileNameWithoutExtension(file)] = Read(file);
-        foreach (var file in FindFiles(options.PublishedFolder ?? Path.Combine(_contentFolder, "published")))
+        foreach (var file in FindFiles(options.PublishedConfigFolder ?? Path.Combine(_contentFolder, "published")))
         {
             var name = Path.GetFileNameWithoutExtension(file);
             var key = name.Split('_')[0];
@@ -114,7 +114,7 @@ public sealed class TitleData : ICareerTables
         var day = Calendar.DayIndex(now);
         if (_todaysData is { } cachedData && cachedData.Day == day) return cachedData.Data;
         var data = _jsonByKey.ToDictionary(entry => GetStoredKey(entry.Key), entry => entry.Value);
-        foreach (var (key, value) in CreateCalendarData(now))
+        foreach (var (key, value) in CreateDateDependentData(now))
             if (!_publishedKeys.Contains(key)) data[GetStoredKey(key)] = value is string text ? text : Json.Write(value);
         // For these keys, the files contain several events, season passes or ballots. Games get only the current one.
         (data["EventData"], data["SeasonPassData"], data[BallotsKey]) = (Json.Write(Event(now)), Json.Write(GetSeasonPass(day)), GetRotatingList(BallotsKey, Calendar.WeekIndex(now)));
@@ -153,7 +153,7 @@ public sealed class TitleData : ICareerTables
 
     // ---- data that depends on the calendar ----
 
-    private Dictionary<string, object> CreateCalendarData(DateTime now)
+    private Dictionary<string, object> CreateDateDependentData(DateTime now)
     {
         var content = _server.Content;
         var (day, week) = (Calendar.DayIndex(now), Calendar.WeekIndex(now));
@@ -283,12 +283,12 @@ public sealed class TitleData : ICareerTables
     public const string SeasonPassesKey = "SeasonPassData", BallotsKey = "GMAVotesList";
 
     /// <summary>For each list, how many days an entry is current before the next one follows.</summary>
-    private static readonly Dictionary<string, int> DaysPerEntry = new() { [SeasonPassesKey] = SeasonPassDays, [BallotsKey] = 7 };
+    private static readonly Dictionary<string, int> DaysPerListEntry = new() { [SeasonPassesKey] = SeasonPassDays, [BallotsKey] = 7 };
 
-    private readonly Dictionary<string, List<ListVersion>> _listVersions = [];
+    private readonly Dictionary<string, List<RotatingListVersion>> _listVersions = [];
 
     /// <param name="From">The number of the first season pass, or of the first week, for which this list is used.</param>
-    private sealed record ListVersion(int From, string List);
+    private sealed record RotatingListVersion(int From, string List);
 
     private string GetRotatingList(string key, int number) => _listVersions.GetValueOrDefault(key)?.FindLast(listVersion => listVersion.From <= number)?.List ?? _jsonByKey[key];
 
@@ -300,10 +300,10 @@ public sealed class TitleData : ICareerTables
     /// </summary>
     public void StoreCurrentLists(ISession session, DateTime now)
     {
-        foreach (var (key, days) in DaysPerEntry)
+        foreach (var (key, days) in DaysPerListEntry)
         {
             var (next, currentList) = (Calendar.DayIndex(now) / days + 1, _jsonByKey[key]);
-            var listVersions = _listVersions[key] = session.Query("SELECT value FROM meta WHERE key = $1", row => Json.Read<List<ListVersion>>(row.GetString(0)), key).FirstOrDefault() ?? [];
+            var listVersions = _listVersions[key] = session.Query("SELECT value FROM meta WHERE key = $1", row => Json.Read<List<RotatingListVersion>>(row.GetString(0)), key).FirstOrDefault() ?? [];
             if (listVersions.LastOrDefault()?.List == currentList) continue;
             listVersions.RemoveAll(listVersion => listVersion.From >= next);
             if (listVersions.LastOrDefault() is { } last && GetEntryNames(last.List).SequenceEqual(GetEntryNames(currentList))) listVersions[^1] = last with { List = currentList };

@@ -9,7 +9,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     {
         Language_SetPlayerLanguage(request);
         // The note about a restored career is deleted only now, because the answer to a login can get lost before the game has read it.
-        call.Player.Remove(PlayerRepair.NoteKey);
+        call.Player.Remove(PlayerRepair.RestorationNoteKey);
         var dilemma = call.Dilemmas;
         return new()
         {
@@ -44,7 +44,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         var result = new ValidateCardsResult { HasBeenUpdated = call.Player.GetNumber(CardsVersionKey) != call.Content.CardsVersion };
         // Don't store the new version while a car still has a card that may no longer be used. If the
         // game is closed before it has removed that card, it learns of the change again at the next start.
-        if (call.Deck.Strategies.Concat(call.Deck.Engines).All(item => call.Content.Card(item.ItemId) is { } card && call.CareerProgress.IsUnlocked(call.Content, card)))
+        if (call.CurrentTeam.Strategies.Concat(call.CurrentTeam.Engines).All(item => call.Content.Card(item.ItemId) is { } card && call.CareerProgress.IsUnlocked(call.Content, card)))
             call.Player.Set(CardsVersionKey, call.Content.CardsVersion);
         var neededCards = NewAccount.Drivers.Concat(NewAccount.Strategies).Append("EC0");
         result.Items.AddRange(neededCards.Select(call.GiveCard).OfType<ItemInstance>());
@@ -76,7 +76,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     public static bool IsFromNewerVersion(ISession session, string player, string otherVersion) =>
         session.Query("SELECT value FROM data WHERE player = $1 AND key = $2", row => row.GetString(0), player, PlayedVersionKey) is [var playedVersion] && IsNewer(playedVersion.Trim('"'), otherVersion);
 
-    private const int UpdateRewardTokens = 10;
+    private const int TokenRewardForGameUpdate = 10;
     private const string NewestVersionKey = "$newestVersion";
 
     public void Version_UpdateUserVersionDataAndCheckForReward(RequestUserVersionDataUpdate request)
@@ -86,7 +86,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         // than all before. The server's own version counts, because a game could claim any.
         if (call.Player.GetTime("SoftUpdateRewardDate") > call.NowMs && IsNewer(call.Server.ClientVersion, GetNewestVersion()))
         {
-            call.Player.Earn(CurrencyType.Tokens, UpdateRewardTokens);
+            call.Player.Earn(CurrencyType.Tokens, TokenRewardForGameUpdate);
             call.Player.Set(NewestVersionKey, call.Server.ClientVersion);
         }
         call.Player.Remove("SoftUpdateRewardDate");
@@ -197,7 +197,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     public object GDPR_ExportAccount() => new
     {
         profile = GameServer.Profile(call.Player, own: true), balances = call.Player.GetBalances(),
-        data = call.Player.GetData(key => key is not (GameServer.RecoveryKeyHashKey or GameServer.CurrentRunKey or RaceEntryFunctions.TicketKey or MatchBackend.MatchKey or MatchBackend.OpponentTeamsKey)),
+        data = call.Player.GetData(key => key is not (GameServer.RecoveryKeyHashKey or GameServer.LastGameProcessKey or RaceEntryFunctions.TicketKey or MatchBackend.MatchKey or MatchBackend.OpponentTeamsKey)),
         items = call.Player.Items, statistics = call.Player.Statistics.All(),
         events = UsageEventCollector.All(call.Session, call.Player.Id), picture = ProfilePictureStore.Get(call.Session, call.Player.Id).Picture,
         unreadable = PlayerRepair.GetDamagedData(call.Session, call.Player.Id),

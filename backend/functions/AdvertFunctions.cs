@@ -11,7 +11,7 @@ public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
     private const string OpenSponsorCardKey = "$advert";
     private const int SponsorCardSeconds = 15, SponsorCount = 12;
 
-    public sealed class HandedOutCard { public int Count; public long EndsAt = -1; }
+    public sealed class CurrentSponsorCard { public int Count; public long EndsAt = -1; }
 
     private RetentionRewardData GetRewardTable() => call.Server.TitleData.GetData<RetentionRewardData>("RetentionRewards");
 
@@ -22,18 +22,18 @@ public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
     public AdvertCard Advert_NextCard()
     {
         if (!GetRewardTable().advertRewards.ContainsKey($"{call.CareerProgress.Series}") && !Days(call).Exists(day => day.path == DailyLoginPathType.Ad)) return new();
-        var handedOutCard = call.Player.Get<HandedOutCard>(OpenSponsorCardKey);
+        var sponsorCard = call.Player.Get<CurrentSponsorCard>(OpenSponsorCardKey);
         // For the server, the advert ends one second earlier than in the game, because their clocks differ a little.
-        handedOutCard.EndsAt = call.In(TimeSpan.FromSeconds(SponsorCardSeconds - 1));
-        return new() { sponsor = handedOutCard.Count++ % SponsorCount, seconds = SponsorCardSeconds };
+        sponsorCard.EndsAt = call.In(TimeSpan.FromSeconds(SponsorCardSeconds - 1));
+        return new() { sponsor = sponsorCard.Count++ % SponsorCount, seconds = SponsorCardSeconds };
     }
 
     /// <summary>Whether the player has watched a sponsor's card (an advert) to its end. Each card counts once.</summary>
     public static bool TryUseSponsorCard(ServerCall call)
     {
-        var handedOutCard = call.Player.Get<HandedOutCard>(OpenSponsorCardKey);
-        if (handedOutCard.EndsAt < 0 || handedOutCard.EndsAt > call.NowMs) return false;
-        handedOutCard.EndsAt = -1;
+        var sponsorCard = call.Player.Get<CurrentSponsorCard>(OpenSponsorCardKey);
+        if (sponsorCard.EndsAt < 0 || sponsorCard.EndsAt > call.NowMs) return false;
+        sponsorCard.EndsAt = -1;
         return true;
     }
 
@@ -57,10 +57,10 @@ public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
 }
 
 /// <summary>Refuses requests that offer a watched advert instead of tokens, because the game has no adverts for that.</summary>
-public static class AdvertRefusal
+public static class AdvertPaymentRefusal
 {
-    public static void RefuseIfWatched(bool isWatched)
+    public static void RefuseIfAdvertWatched(bool isAdvertWatched)
     {
-        if (isWatched) throw new RefusedException("This game has no adverts.");
+        if (isAdvertWatched) throw new RefusedException("This game has no adverts.");
     }
 }

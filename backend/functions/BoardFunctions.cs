@@ -10,8 +10,8 @@ public sealed class BoardFunctions(ServerCall call) : IBoardFunctions
 
     private League OwnLeague => call.Player.Get<League>("$league");
 
-    private List<int> Paid => PaidLeaderboardPeriods.GetPaidPeriods(call, "PrizeMoney", call.Player.GetNumber("$seasonCollected", -1));
-    private int FindUnpaidWeek() => PaidLeaderboardPeriods.Next(call, LeagueBoardNames[(int)OwnLeague.Tier], Paid);
+    private List<int> PaidWeeks => PaidLeaderboardPeriods.GetPaidPeriods(call, "PrizeMoney", call.Player.GetNumber("$seasonCollected", -1));
+    private int FindUnpaidWeek() => PaidLeaderboardPeriods.Next(call, LeagueBoardNames[(int)OwnLeague.Tier], PaidWeeks);
 
     public EndSeasonResults Season_GetResults(RequestCollectEndSeasonLeaderboardRewards request)
     {
@@ -39,7 +39,7 @@ public sealed class BoardFunctions(ServerCall call) : IBoardFunctions
         if (week < 0 || call.Now < Calendar.LeaderboardPrizeTime(week)) return new() { PlayerLeagueTier = league.Tier.ToString() };
 
         var prizes = SeasonPrizes.Of(call.Server.TitleData.GetData<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards"), Season_GetResults(request));
-        Paid.Add(week);
+        PaidWeeks.Add(week);
 
         var left = LeagueBoardNames[(int)league.Tier];
         // There is no promotion from the highest league, and no relegation from the lowest.

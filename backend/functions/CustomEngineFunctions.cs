@@ -37,9 +37,9 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
                 Name = "Own Make", Colour2 = 1, Colours = [0, 1, 2, 3],
                 Data = new() { TournamentID = -1 }
             });
-        var cycleId = TournamentSchedule.At(call.Now).ID;
-        if (engine.Data.TournamentID == cycleId) return engine;
-        if (engine.Data.TournamentID >= 0 && PeriodStore.SwitchPeriod(call.Player, "CustomEngine", engine.Data.TournamentID, engine.Data, cycleId) is { } storedData)
+        var tournamentId = TournamentSchedule.At(call.Now).ID;
+        if (engine.Data.TournamentID == tournamentId) return engine;
+        if (engine.Data.TournamentID >= 0 && PeriodStore.SwitchPeriod(call.Player, "CustomEngine", engine.Data.TournamentID, engine.Data, tournamentId) is { } storedData)
         {
             engine.Data = storedData;
             return engine;
@@ -49,7 +49,7 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
         engine.Mark++;
         engine.Data = new()
         {
-            TournamentID = cycleId, EngineID = tree.ID, Perf = tree.Perf, Rel = tree.Rel, FE = tree.FE,
+            TournamentID = tournamentId, EngineID = tree.ID, Perf = tree.Perf, Rel = tree.Rel, FE = tree.FE,
             MaxModes = tree.MaxModes, Modes = [.. tree.Modes],
             TraitsActive = [null, null],
         };

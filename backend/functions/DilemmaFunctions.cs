@@ -126,7 +126,7 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
     private static DilemmaToRun CreateDilemmaToRun(ServerCall call, Dilemma template)
     {
         var winPrize = call.Content.GetWinPrize(call.CareerProgress);
-        var driversByRating = call.Deck.Drivers
+        var driversByRating = call.CurrentTeam.Drivers
             .OrderBy(driver => call.Player.Driver(driver.ItemId) is { } owned
                 ? DriverRules.GetOverall(call.Content, driver.ItemId, owned.State) : 0).ToArray();
         var subjectDriver = template.sender switch { Dilemma.Sender.BestDriver => driversByRating[^1], Dilemma.Sender.WorstDriver => driversByRating[0], _ => null };
@@ -218,5 +218,5 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
     }
 
     private IEnumerable<Owned<DriverCardState>> Drivers() =>
-        call.Deck.Drivers.Select(driver => call.Driver(driver.ItemId));
+        call.CurrentTeam.Drivers.Select(driver => call.Driver(driver.ItemId));
 }

@@ -90,7 +90,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         driver.State.DealOffer = [rating, request.Option0, request.Option1, request.Option2, request.Option3];
         var accepted = isAlwaysAccepted || rating >= driver.State.DealPoint;
         // Store whether a new driver has accepted an offer, so that he can still be signed after a restart of the game.
-        driver.State.InHire = accepted && call.Deck.Drivers.All(entry => entry.ItemId != id);
+        driver.State.InHire = accepted && call.CurrentTeam.Drivers.All(entry => entry.ItemId != id);
         if (!accepted && --driver.State.Patience + call.Bonuses.GetBonus(FrontendBonuses.Type.Extra_Patience) <= 0)
         {
             // The negotiations have failed and are deleted, but the reply still contains how far apart offer and demand were.
@@ -121,11 +121,11 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
             || rating < driver.State.DealPoint && !TutorialFunctions.IsFirstSigning(call))
         {
             // If the request is a repeated one, the offer has been used and the contract is already in force.
-            if (TeamFunctions.IsAssignedToCar(call.Deck, driver.Item.ItemId) && DriverRules.IsUnderContract(driver.State) && !driver.State.InHire) return CreateReply(driver);
+            if (TeamFunctions.IsAssignedToCar(call.CurrentTeam, driver.Item.ItemId) && DriverRules.IsUnderContract(driver.State) && !driver.State.InHire) return CreateReply(driver);
             throw new RefusedException("This driver hasn't accepted your offer.");
         }
-        if (Array.Find(call.Deck.Drivers, entry => entry.ItemId == replacedDriver.Item.ItemId) is not { } seat) throw new RefusedException("The driver to replace isn't in one of your cars.");
-        if (replacedDriver != driver && TeamFunctions.IsAssignedToCar(call.Deck, driver.Item.ItemId)) throw new RefusedException("This driver already drives your other car.");
+        if (Array.Find(call.CurrentTeam.Drivers, entry => entry.ItemId == replacedDriver.Item.ItemId) is not { } driverInCar) throw new RefusedException("The driver to replace isn't in one of your cars.");
+        if (replacedDriver != driver && TeamFunctions.IsAssignedToCar(call.CurrentTeam, driver.Item.ItemId)) throw new RefusedException("This driver already drives your other car.");
 
         var row = GetContractTerms(driver);
         var crewSize = row.Staff[staff];
@@ -147,7 +147,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
 
         // After this call, the game sends the player's new team. Until then, the stored team must already contain the new driver.
         if (replacedDriver != driver)
-            (seat.ItemId, seat.Level, seat.Upgrades) = (driver.Item.ItemId, driver.State.Level, [.. driver.State.Stats]);
+            (driverInCar.ItemId, driverInCar.Level, driverInCar.Upgrades) = (driver.Item.ItemId, driver.State.Level, [.. driver.State.Stats]);
 
         CareerUpkeep.KeepDriversAvailable(call);
         var reply = CreateReply(driver);
@@ -202,7 +202,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     public DriverXPResults Driver_PurchaseXP(RequestPurchaseDriverXP request)
     {
         if (request.DriverIndex is not (0 or 1)) throw new RefusedException("Choose car 1 or car 2.");
-        var driver = call.Driver(call.Deck.Drivers[request.DriverIndex].ItemId);
+        var driver = call.Driver(call.CurrentTeam.Drivers[request.DriverIndex].ItemId);
         if (!DriverRules.CanUseMoreExperience(call.Content, driver.Item.ItemId, driver.State)) throw new RefusedException("This driver already has the experience for his highest level.");
         var experienceBoost = DriverRules.GetExperienceBoost(call.Content, driver.Item.ItemId, driver.State);
         call.Player.Pay(CurrencyType.Tokens, call.Number("DriverXPPurchaseTokensCost"));
@@ -241,7 +241,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         driver.State.Renew = false;    // an improved driver wants to negotiate a new contract
         if (driver.State.TraitLevel < DriverBalanceData.TRAIT_LEVELS - 1
             && call.Random.Chance(DriverRules.GetTraitUpgradeChance(call.Content, driver.State.TraitLevel, driver.State.Level, call.Bonuses))) driver.State.TraitLevel++;
-        UpdateDriverInDeck(driver);
+        UpdateDriverInTeam(driver);
         return new()
         {
             ItemId = driver.Item.ItemId, XP = driver.State.XP, Money = call.Player.Money, Stats = driver.State.Stats,
@@ -264,7 +264,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
             driver.State.Stats = [.. request.stats];
         }
         driver.State.Version = version;
-        UpdateDriverInDeck(driver);
+        UpdateDriverInTeam(driver);
         return new() { ItemId = driver.Item.ItemId, Tokens = call.Player.Tokens, Stats = driver.State.Stats, Version = version };
     }
 
@@ -281,10 +281,10 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
             throw new RefusedException($"No skill can be higher than {DriverBalanceData.MAX_DRIVER_STAT_VALUE}.");
     }
 
-    private void UpdateDriverInDeck(Owned<DriverCardState> driver)
+    private void UpdateDriverInTeam(Owned<DriverCardState> driver)
     {
-        if (Array.Find(call.Deck.Drivers, entry => entry.ItemId == driver.Item.ItemId) is { } seat)
-            (seat.Level, seat.Upgrades) = (driver.State.Level, [.. driver.State.Stats]);
+        if (Array.Find(call.CurrentTeam.Drivers, entry => entry.ItemId == driver.Item.ItemId) is { } driverInCar)
+            (driverInCar.Level, driverInCar.Upgrades) = (driver.State.Level, [.. driver.State.Stats]);
     }
 
     // ---- drivers who leave the game ----

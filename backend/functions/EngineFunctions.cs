@@ -10,7 +10,7 @@ public sealed class EngineFunctions(ServerCall call) : IEngineFunctions
     private EngineUpgradeFinishedResponse Finished(Owned<EngineCardState> engine, UpgradeType type,
         bool hasPaidTokens)
     {
-        TeamFunctions.UpdateStoredDeck(call);
+        TeamFunctions.UpdateStoredTeam(call);
         return new()
         {
             Success = true, PT = hasPaidTokens ? call.Player.Tokens : null, DC = call.Materials,
@@ -129,7 +129,7 @@ public sealed class EngineFunctions(ServerCall call) : IEngineFunctions
             if (!IsOpen(engine.State, slot, chosenMode)) throw new RefusedException("You haven't unlocked this engine mode yet.");
             chosenModes[slot] = chosenMode;
         }
-        TeamFunctions.UpdateStoredDeck(call);
+        TeamFunctions.UpdateStoredTeam(call);
         return chosenModes;
     }
 

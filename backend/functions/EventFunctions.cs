@@ -72,7 +72,7 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
         var lentTeam = new TeamSerialized
         {
             Drivers = [new() { ItemId = team.driversCar1[0] }, new() { ItemId = team.driversCar2[0] }],
-            Strategies = [new() { ItemId = team.strategyCar1 }, new() { ItemId = team.strategyCar2 }], Engines = call.Deck.Engines,
+            Strategies = [new() { ItemId = team.strategyCar1 }, new() { ItemId = team.strategyCar2 }], Engines = call.CurrentTeam.Engines,
         };
         call.Player.Set(LentTeamKey, lentTeam);
         return lentTeam;

@@ -13,7 +13,7 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
         };
 
     public static int GetFreeStaff(ServerCall call) => StaffRules.GetFreeStaff(call.Content, call.Headquarters, call.Parts,
-        call.Deck.Drivers.Select(driver => call.Player.Driver(driver.ItemId)?.State), call.Player.OwnEngine);
+        call.CurrentTeam.Drivers.Select(driver => call.Player.Driver(driver.ItemId)?.State), call.Player.OwnEngine);
 
     public static void CheckFactoryUnlocked(ServerCall call)
     {
@@ -46,7 +46,7 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
 
     public HeadquartersResponse HQ_RushHQ(RequestRushProject request)
     {
-        AdvertRefusal.RefuseIfWatched(request.WatchAd);
+        AdvertPaymentRefusal.RefuseIfAdvertWatched(request.WatchAd);
         var headquarters = call.Headquarters;
         if (headquarters.IsUpgrading && headquarters.UpgradeTime > call.NowMs)
         {
@@ -80,8 +80,8 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
         var headquarters = call.Headquarters;
         if (!string.IsNullOrEmpty(request.EngineerCreationData) && headquarters.ApplicantRefreshTime <= call.NowMs)
         {
-            var profiles = RequestReader.Read<EngineerCreationData[]>(request.EngineerCreationData);
-            headquarters.Applicants = [.. profiles.Take(call.Content.Engineers.GetApplicantSlotCount(call.Bonuses)).Select(profile => StaffFunctions.CreateApplicant(call, StaffFunctions.Profile(profile)))];
+            var engineerProfiles = RequestReader.Read<EngineerCreationData[]>(request.EngineerCreationData);
+            headquarters.Applicants = [.. engineerProfiles.Take(call.Content.Engineers.GetApplicantSlotCount(call.Bonuses)).Select(profile => StaffFunctions.CreateApplicant(call, StaffFunctions.Profile(profile)))];
             headquarters.ApplicantRefreshTime = call.MinutesFromNow(StaffFunctions.ApplicantRefreshMinutes - 10 * call.Bonuses.GetBonus(FrontendBonuses.Type.Refresh_Engineers));
         }
         return CreateReply(call, money: false, builtProject: builtProject);
@@ -116,7 +116,7 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
 
     public HeadquartersResponse Projects_RushProject(RequestRushProject request)
     {
-        AdvertRefusal.RefuseIfWatched(request.WatchAd);
+        AdvertPaymentRefusal.RefuseIfAdvertWatched(request.WatchAd);
         if (call.Headquarters.ProjectInProgress is { } project && project.EndTime > call.NowMs)
         {
             call.Player.Pay(CurrencyType.Tokens, RushRules.GetProjectPrice(call.Content, project.EndTime, call.NowMs));

@@ -69,7 +69,7 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
 
     public PlayfabPartsResult Parts_RushPart(RequestRushPart request)
     {
-        AdvertRefusal.RefuseIfWatched(request.WatchAd);
+        AdvertPaymentRefusal.RefuseIfAdvertWatched(request.WatchAd);
         var type = Type(request.PartId);
         var buildJob = call.Parts.Building[(int)type] ?? throw new RefusedException("Nothing is being built there.");
         if (buildJob.EndTime > call.NowMs)
@@ -114,20 +114,20 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
         if (request.CarIndex is not (0 or 1)) throw new RefusedException("Choose car 1 or car 2.");
         var part = TakeFinishedPart(request.Part);
         var type = (int)part.partType;
-        if (request.SwapParts) SwapBetweenCars(type);
+        if (request.SwapParts) SwapPartsBetweenCars(type);
 
         var car = request.CarIndex == 0 ? call.Parts.CarParts.Car1 : call.Parts.CarParts.Car2;
         var replacedPart = car[type];
         car[type] = part;
         var experience = call.Bonuses.GetBonus(FrontendBonuses.Type.Driver_XP_Part_Built);
-        if (experience > 0) call.Driver(call.Deck.Drivers[request.CarIndex].ItemId).State.XP += experience;
+        if (experience > 0) call.Driver(call.CurrentTeam.Drivers[request.CarIndex].ItemId).State.XP += experience;
         return CreateReply(materials: true, recycled: RecyclePart(replacedPart));
     }
 
     public PlayfabPartsResult Parts_RecycleNewPart(RequestFitPart request)
     {
         var part = TakeFinishedPart(request.Part);
-        if (request.SwapParts) SwapBetweenCars((int)part.partType);
+        if (request.SwapParts) SwapPartsBetweenCars((int)part.partType);
         return CreateReply(materials: true, recycled: RecyclePart(part));
     }
 
@@ -142,14 +142,14 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
 
     public PlayfabPartsResult Parts_SwapParts(RequestSwapParts request)
     {
-        SwapBetweenCars((int)Type(request.PartId));
+        SwapPartsBetweenCars((int)Type(request.PartId));
         return CreateReply();
     }
 
-    private void SwapBetweenCars(int type)
+    private void SwapPartsBetweenCars(int type)
     {
-        var cars = call.Parts.CarParts;
-        (cars.Car1[type], cars.Car2[type]) = (cars.Car2[type], cars.Car1[type]);
+        var carParts = call.Parts.CarParts;
+        (carParts.Car1[type], carParts.Car2[type]) = (carParts.Car2[type], carParts.Car1[type]);
     }
 
     /// <summary>

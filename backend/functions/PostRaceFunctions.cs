@@ -110,12 +110,12 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
 
     public PostRaceTicksReply PostRace_DoPostRaceTicks()
     {
-        var ticks = RaceSettlement.SettleLastRace(call).TicksResult;
+        var ticksResult = RaceSettlement.SettleLastRace(call).TicksResult;
         return new()
         {
-            driverContracts = ticks.driverContracts, DriverContractCooldown = ticks.DriverContractCooldown,
-            DilemmaRaces = ticks.DilemmaRaces,
-            headquarters = ticks.headquarters, carParts = ticks.carParts, sponsor = ticks.sponsor, seasonPass = ticks.seasonPass, MN = call.Player.Money, PT = call.Player.Tokens,
+            driverContracts = ticksResult.driverContracts, DriverContractCooldown = ticksResult.DriverContractCooldown,
+            DilemmaRaces = ticksResult.DilemmaRaces,
+            headquarters = ticksResult.headquarters, carParts = ticksResult.carParts, sponsor = ticksResult.sponsor, seasonPass = ticksResult.seasonPass, MN = call.Player.Money, PT = call.Player.Tokens,
         };
     }
 

@@ -118,7 +118,7 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
     /// if an event lends him a team, because its drivers need none.
     /// </summary>
     public static bool HasContractedDrivers(ServerCall call, GameModes mode) => EventFunctions.IsTeamLent(call, mode)
-        || call.Deck.Drivers.All(seat => call.Player.Driver(seat.ItemId) is { } driver && DriverRules.IsUnderContract(driver.State));
+        || call.CurrentTeam.Drivers.All(driverInCar => call.Player.Driver(driverInCar.ItemId) is { } driver && DriverRules.IsUnderContract(driver.State));
 
     /// <summary>
     /// Stores the earliest time at which the player's races can be over. If he closes the game during a race, the game

@@ -16,7 +16,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
         var reply = new RetentionFreeClaimResponse
         {
             claimed = true, rewards = call.GiveRewardOrTokens(table.freeRewards[series].rewards), DriverCooldown = call.Cooldowns,
-            WillRenew = [.. call.Deck.Drivers.Select(seat => seat.ItemId).Where(id => call.Player.Driver(id)?.State.Renew == true)],
+            WillRenew = [.. call.CurrentTeam.Drivers.Select(driverInCar => driverInCar.ItemId).Where(id => call.Player.Driver(id)?.State.Renew == true)],
         };
         (record.lastCollectSeries, record.lastCollectTimeUTCMS, record.nextCollectTimeUTCMS) =
             (call.CareerProgress.Series, call.NowMs, call.NowMs + table.freeCooldowns[series].durationMS);
@@ -49,7 +49,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
         // otherwise the calendar would be locked. A claim from tomorrow is left as it is, so that nobody can
         // set the clock back at midnight and claim a day twice. After the last day, the calendar starts over.
         if (calendar.LastDay > call.Day + 1) calendar.LastDay = call.Day;
-        for (var skippedDays = 0; skippedDays <= LoginCalendarDays && calendar.LastDay < call.Day; skippedDays++)
+        for (var skippedDayCount = 0; skippedDayCount <= LoginCalendarDays && calendar.LastDay < call.Day; skippedDayCount++)
         {
             if (calendar.Index >= LoginCalendarDays) calendar.Index = calendar.AdIndex = 0;
             // Days without a reward are skipped.
@@ -110,8 +110,8 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
 
     // ---- membership ----
 
-    private const string LastPaidDayKey = "VIP";
-    private const int MaxStoredPaidDays = 60;
+    private const string LastRewardedDayKey = "VIP";
+    private const int MaxStoredRewardedDays = 60;
 
     /// <summary>The player's membership; null if he has none. If he has several, the one that lasts longest counts.</summary>
     public static ItemInstance? FindMembership(ServerCall call) =>
@@ -128,31 +128,31 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
     /// The days for which the membership has paid its reward. Each day is stored as the number of days that the
     /// membership had left, so that a wrong clock can't make the player lose a day's reward or get it twice.
     /// </summary>
-    private static List<int> GetPaidDays(ServerCall call) =>
-        call.Player.Get("$membershipPaid", () => call.Player.Has(LastPaidDayKey) ? new List<int> { call.Player.GetNumber(LastPaidDayKey) } : []);
+    private static List<int> GetRewardedDays(ServerCall call) =>
+        call.Player.Get("$membershipPaid", () => call.Player.Has(LastRewardedDayKey) ? new List<int> { call.Player.GetNumber(LastRewardedDayKey) } : []);
 
     /// <summary>Pays the daily reward of a membership, once for each day.</summary>
     public MembershipReward VIP_CollectReward()
     {
         if (FindMembership(call) is not { } token) return new();
         var daysLeft = MembershipRules.DaysLeft(token.Expiration, call.Now);
-        var isDue = !GetPaidDays(call).Contains(daysLeft);
+        var isDue = !GetRewardedDays(call).Contains(daysLeft);
         if (isDue)
         {
             var kind = GetMembershipType(call, token);
             call.Player.Earn(CurrencyType.Money, kind.Money);
             call.Player.Earn(CurrencyType.Tokens, kind.Tokens);
-            RecordPaidDay(call, daysLeft);
+            RecordRewardedDay(call, daysLeft);
         }
         return new() { Success = isDue, Day = daysLeft, Rewards = new() { MN = call.Player.Money, PT = call.Player.Tokens } };
     }
 
-    private static void RecordPaidDay(ServerCall call, int daysLeft)
+    private static void RecordRewardedDay(ServerCall call, int daysLeft)
     {
-        var paid = GetPaidDays(call);
+        var paid = GetRewardedDays(call);
         paid.Add(daysLeft);
-        if (paid.Count > MaxStoredPaidDays) paid.RemoveAt(0);
-        call.Player.Set(LastPaidDayKey, daysLeft);
+        if (paid.Count > MaxStoredRewardedDays) paid.RemoveAt(0);
+        call.Player.Set(LastRewardedDayKey, daysLeft);
     }
 
     /// <summary>
@@ -162,13 +162,13 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
     /// </summary>
     public static ItemInstance GiveMembership(ServerCall call, string id, string itemClass, DateTime? expiryTime)
     {
-        var isTodaysRewardPaid = FindMembership(call) is { } own && GetPaidDays(call).Contains(MembershipRules.DaysLeft(own.Expiration, call.Now));
+        var isTodaysRewardPaid = FindMembership(call) is { } own && GetRewardedDays(call).Contains(MembershipRules.DaysLeft(own.Expiration, call.Now));
         foreach (var oldMembership in call.Player.Items.Where(item => expiryTime != null && MembershipRules.IsMembership(item) && item.Expiration != null).ToArray())
             call.Player.Revoke(oldMembership);
         var token = call.Player.Grant(id, itemClass, call.Now, expiryTime: expiryTime);
-        GetPaidDays(call).Clear();
-        call.Player.Remove(LastPaidDayKey);
-        if (isTodaysRewardPaid) RecordPaidDay(call, MembershipRules.DaysLeft(FindMembership(call)!.Expiration, call.Now));
+        GetRewardedDays(call).Clear();
+        call.Player.Remove(LastRewardedDayKey);
+        if (isTodaysRewardPaid) RecordRewardedDay(call, MembershipRules.DaysLeft(FindMembership(call)!.Expiration, call.Now));
         call.RefreshMembershipTags();
         return token;
     }

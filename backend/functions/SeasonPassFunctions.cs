@@ -5,7 +5,7 @@ namespace Backend;
 /// <summary>The server functions for the season pass: four weeks with thirty levels, which the player climbs by racing.</summary>
 public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
 {
-    public const string SettledPassKey = "$settledPass";
+    public const string SettledSeasonPassKey = "$settledPass";
 
     /// <summary>
     /// The player's progress on the current season pass. If the previous one has
@@ -27,14 +27,14 @@ public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
         if (progress.totalValue == 0) return;
         var pass = call.Server.TitleData.GetSeasonPassByNumber(progress.seasonPassID);
         var end = Calendar.DayStart((progress.seasonPassID + 1) * TitleData.SeasonPassDays);
-        var isMember = IsMember(call, end) || IsMember(call, call.Now);
-        var settledPass = new SettledPass { Pass = progress.seasonPassID, Time = call.Now };
+        var isMember = HasMembershipAt(call, end) || HasMembershipAt(call, call.Now);
+        var settledPass = new SettledSeasonPass { Pass = progress.seasonPassID, Time = call.Now };
         for (var level = 0; SeasonPassRules.IsLevelReached(pass, progress.totalValue, level); level++)
         {
             ClaimReward(progress.freeClaims, pass.freeRewards, level);
             if (isMember) ClaimReward(progress.premiumClaims, pass.premiumRewards, level);
         }
-        if (settledPass.Rewards > 0) call.Player.Set(SettledPassKey, settledPass);
+        if (settledPass.Rewards > 0) call.Player.Set(SettledSeasonPassKey, settledPass);
 
         void ClaimReward(List<PlayerSeasonPassClaim> claims, List<SeasonPassReward[]> rewards, int level)
         {
@@ -50,22 +50,22 @@ public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
     /// The rewards that the previous season pass has paid during this call. They are sent with the reply,
     /// because the player's game doesn't know yet that he has received them.
     /// </summary>
-    public static List<GlobalPlayerResult> GetJustSettledRewards(ServerCall call)
+    public static List<GlobalPlayerResult> GetJustPaidRewards(ServerCall call)
     {
-        if (!call.Player.Has(SettledPassKey) || call.Player.Get<SettledPass>(SettledPassKey) is not { } settledPass || settledPass.Time != call.Now) return [];
-        foreach (var givenReward in settledPass.Given) givenReward.rewardTotalValue = call.GetTotalAmount(givenReward.rewardType);
+        if (!call.Player.Has(SettledSeasonPassKey) || call.Player.Get<SettledSeasonPass>(SettledSeasonPassKey) is not { } settledPass || settledPass.Time != call.Now) return [];
+        foreach (var givenReward in settledPass.Given) givenReward.rewardTotalValue = call.GetOwnedAmount(givenReward.rewardType);
         return settledPass.Given;
     }
 
     /// <summary>The rewards that a season pass paid automatically after its end. A news item tells the player about them.</summary>
-    public sealed class SettledPass
+    public sealed class SettledSeasonPass
     {
         public int Pass, Rewards;
         public DateTime Time;
         public List<GlobalPlayerResult> Given = [];
     }
 
-    private static bool IsMember(ServerCall call, DateTime time) => call.Player.Valid(time).Exists(MembershipRules.IsMembership);
+    private static bool HasMembershipAt(ServerCall call, DateTime time) => call.Player.Valid(time).Exists(MembershipRules.IsMembership);
 
     private static GlobalPlayerResult? Pay(ServerCall call, SeasonPassReward[] rewards)
     {
@@ -78,7 +78,7 @@ public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
         var reply = new SeasonPassClaimResult { seasonPassID = request.seasonPassID, level = request.level, path = request.path };
         var pass = call.Server.TitleData.GetSeasonPass(call.Day).data;
         var progress = GetCurrentProgress(call);
-        reply.lastPass = GetJustSettledRewards(call);
+        reply.lastPass = GetJustPaidRewards(call);
         var isPremium = request.path != 0;
         var claims = isPremium ? progress.premiumClaims : progress.freeClaims;
         reply.response = CheckClaim();
@@ -93,7 +93,7 @@ public sealed class SeasonPassFunctions(ServerCall call) : ISeasonPassFunctions
             if (request.seasonPassID != pass.id) return SeasonPassClaimResult.ClaimResponse.Failed_SeasonPassInvalid;
             if (request.path is not (0 or 1)) return SeasonPassClaimResult.ClaimResponse.Failed_NotUnlocked;
             if (claims.Exists(claim => claim.level == request.level)) return SeasonPassClaimResult.ClaimResponse.Failed_RewardAlreadyClaimed;
-            if (isPremium && !IsMember(call, call.Now)) return SeasonPassClaimResult.ClaimResponse.Failed_VIPSubscriptionRequired;
+            if (isPremium && !HasMembershipAt(call, call.Now)) return SeasonPassClaimResult.ClaimResponse.Failed_VIPSubscriptionRequired;
             return SeasonPassRules.IsLevelReached(pass, progress.totalValue, request.level)
                 ? SeasonPassClaimResult.ClaimResponse.Success : SeasonPassClaimResult.ClaimResponse.Failed_NotUnlocked;
         }

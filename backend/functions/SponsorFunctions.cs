@@ -46,7 +46,7 @@ public sealed class SponsorFunctions(ServerCall call) : ISponsorFunctions
 
     public SponsorCollectionResponse Sponsor_Collect(RequestRushProject request)
     {
-        AdvertRefusal.RefuseIfWatched(request.WatchAd);
+        AdvertPaymentRefusal.RefuseIfAdvertWatched(request.WatchAd);
         var sponsor = call.Sponsor;
         if (sponsor.state == SponsorState.InProgress)
         {

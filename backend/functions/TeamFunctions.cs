@@ -19,7 +19,7 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
         {
             if (call.Content.Card(id) is not { } card || !call.Player.HasItem(id)) throw new RefusedException("That card isn't yours.");
             // Cards that are already assigned may stay, even if they couldn't be chosen now. They are checked again before a race.
-            if (IsAssignedToCar(call.Deck, id)) continue;
+            if (IsAssignedToCar(call.CurrentTeam, id)) continue;
             // A new driver gets a car only by signing a contract.
             if (card is DriverBalanceData) throw new RefusedException("This driver has no contract with you.");
             if (!call.CareerProgress.IsUnlocked(call.Content, card)) throw new RefusedException("You haven't unlocked this card yet.");
@@ -35,7 +35,7 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
     public static bool HasBannedStrategy(ServerCall call)
     {
         var bannedStrategies = GoverningBody.GetBannedStrategies(call, call.CareerProgress.Series);
-        return call.Deck.Strategies.Any(card => bannedStrategies.Contains(card.ItemId));
+        return call.CurrentTeam.Strategies.Any(card => bannedStrategies.Contains(card.ItemId));
     }
 
     public static bool IsAssignedToCar(TeamSerialized deck, string id) =>
@@ -76,9 +76,9 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
     /// Updates the player's stored team after his cards have changed. It contains the
     /// drivers, strategies and engines of his two cars, and other players can see it.
     /// </summary>
-    public static void UpdateStoredDeck(ServerCall call)
+    public static void UpdateStoredTeam(ServerCall call)
     {
-        var deck = call.Deck;
+        var deck = call.CurrentTeam;
         Store(call, Ids(deck.Drivers), Ids(deck.Strategies), Ids(deck.Engines));
 
         static List<string> Ids(ItemSerialized[] cards) => [.. cards.Select(card => card.ItemId)];

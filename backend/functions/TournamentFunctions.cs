@@ -18,11 +18,11 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
     /// tournament that he raced in; older ones are in the <see cref="PeriodStore"/>.
     /// </summary>
     public static Dictionary<string, List<TournamentRaceResult>> GetResults(PlayerRecord player, int tournament) =>
-        GetTournamentData(player) is var record && record.LastPlayedTournamentID == tournament ? record.RacesResults : GetOtherTournaments(player).GetValueOrDefault(tournament) ?? [];
+        GetTournamentData(player) is var record && record.LastPlayedTournamentID == tournament ? record.RacesResults : GetOtherTournamentResults(player).GetValueOrDefault(tournament) ?? [];
 
     private const string TournamentDataKey = "TournamentData";
     private static TournamentPlayerData GetTournamentData(PlayerRecord player) => player.Get<TournamentPlayerData>(TournamentDataKey);
-    private static Dictionary<int, Dictionary<string, List<TournamentRaceResult>>> GetOtherTournaments(PlayerRecord player) =>
+    private static Dictionary<int, Dictionary<string, List<TournamentRaceResult>>> GetOtherTournamentResults(PlayerRecord player) =>
         PeriodStore.On<Dictionary<string, List<TournamentRaceResult>>>(player, TournamentDataKey);
 
     public static TournamentRosterData Roster(GameServer server, int id) => server.TitleData.GetData<TournamentRosterData[]>("TournamentRoster")[id];
@@ -83,7 +83,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
         var days = GetResults(call.Player, race.Tournament);
         if (!days.TryGetValue($"{race.Day}", out var races)) days[$"{race.Day}"] = races = [];
         races.Add(new() { points = race.Points, position = position });
-        if (record.LastPlayedTournamentID != race.Tournament) GetOtherTournaments(call.Player)[race.Tournament] = days;
+        if (record.LastPlayedTournamentID != race.Tournament) GetOtherTournamentResults(call.Player)[race.Tournament] = days;
         StoreRaceCount(call, race, races.Count);
     }
 

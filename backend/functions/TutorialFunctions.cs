@@ -26,10 +26,10 @@ public sealed class TutorialFunctions(ServerCall call) : ITutorialFunctions
         var steps = call.Server.TitleData.GetData<VersionedTutorialData>("TutorialData").Data;
         var index = steps.FindIndex(step => step.Id == request.tutorialID);
         if (index < 0 || !steps[index].isCheckpoint) throw new RefusedException("This tutorial step can't be saved.");
-        var previousIndex = call.Player.Has("CurrentTutorialStep")
+        var previousStepIndex = call.Player.Has("CurrentTutorialStep")
             ? steps.FindIndex(step => step.Id == call.Player.GetNumber("CurrentTutorialStep")) : -1;
         var result = new TutorialSeenResponse { Success = true };
-        if (index <= previousIndex) return result;
+        if (index <= previousStepIndex) return result;
 
         call.Player.Set("CurrentTutorialStep", request.tutorialID);
         if (steps.FindLastIndex(step => step.isActive) <= index) call.Player.Set("TutorialsFinished", true);
@@ -39,7 +39,7 @@ public sealed class TutorialFunctions(ServerCall call) : ITutorialFunctions
         foreach (var reward in steps[index].rewardData)
         {
             if (reward.RewardID is "D1XP" or "D2XP")
-                call.Driver(call.Deck.Drivers[reward.RewardID == "D1XP" ? 0 : 1].ItemId).State.XP += reward.Amount;
+                call.Driver(call.CurrentTeam.Drivers[reward.RewardID == "D1XP" ? 0 : 1].ItemId).State.XP += reward.Amount;
             else if (reward.RewardID is ['D', 'I', >= '0' and <= '8'])
                 call.Materials.DevItems[reward.RewardID[2] - '0'] += reward.Amount;
             else if (reward.RewardID == "MN")

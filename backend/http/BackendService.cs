@@ -54,7 +54,7 @@ public sealed record ServiceOptions
     /// How many bytes of usage events are accepted from one address in a day.
     /// Each account has a limit, too, but anybody can create more accounts.
     /// </summary>
-    public int EventBytesPerDay { get; init; } = 200_000_000;
+    public int UsageEventBytesPerDay { get; init; } = 200_000_000;
 
     /// <summary>Whether new teams may skip the first series and begin in a later one.</summary>
     public bool CanSkipFirstSeries { get; init; }
@@ -82,7 +82,7 @@ public sealed class BackendService : IDisposable
     private readonly WebApplication _webApplication;
     private readonly AddressRateLimiter _playerRateLimiter, _anonymousRateLimiter;
     private readonly CallQuota[] _newAccountQuotas;
-    private readonly CallQuota _wrongKeyCounts = new(TimeSpan.FromMinutes(10), int.MaxValue), _eventQuota, _exportQuota = new(TimeSpan.FromMinutes(1), 5);
+    private readonly CallQuota _wrongKeyCounts = new(TimeSpan.FromMinutes(10), int.MaxValue), _usageEventQuota, _exportQuota = new(TimeSpan.FromMinutes(1), 5);
 
     /// <summary>
     /// These limit how many calls are processed at once for each player, for each address, and in total. More calls at once
@@ -111,7 +111,7 @@ public sealed class BackendService : IDisposable
         (_server, _options) = (server, options);
         (_playerRateLimiter, _anonymousRateLimiter) = (CreateRateLimiter(), CreateRateLimiter());
         _newAccountQuotas = [new(TimeSpan.FromMinutes(1), options.NewAccountsPerMinute), new(TimeSpan.FromDays(1), options.NewAccountsPerDay)];
-        _eventQuota = new(TimeSpan.FromDays(1), options.EventBytesPerDay);
+        _usageEventQuota = new(TimeSpan.FromDays(1), options.UsageEventBytesPerDay);
 
         var builder = WebApplication.CreateEmptyBuilder(new());
         builder.WebHost.UseKestrelCore().ConfigureKestrel(ConfigureWebServer);
@@ -120,7 +120,7 @@ public sealed class BackendService : IDisposable
         _webApplication = builder.Build();
         _webApplication.Run(ProcessRequest);
         _webApplication.StartAsync().GetAwaiter().GetResult();
-        Address = ServiceAddress.Of(options.Host ?? "127.0.0.1", new Uri(_webApplication.Urls.First()).Port, options.Certificate);
+        Address = ServiceAddress.Create(options.Host ?? "127.0.0.1", new Uri(_webApplication.Urls.First()).Port, options.Certificate);
     }
 
     /// <summary>
@@ -161,7 +161,7 @@ public sealed class BackendService : IDisposable
     {
         try
         {
-            var from = $"{AddressGroup.Of(context.Connection.RemoteIpAddress)}";
+            var from = $"{HouseholdAddress.GetPrefix(context.Connection.RemoteIpAddress)}";
             if (context.Request.Method == "GET")
             {
                 await Show(context, from);
@@ -190,7 +190,7 @@ public sealed class BackendService : IDisposable
     private async Task Show(HttpContext context, string from)
     {
         var path = context.Request.Path.Value!;
-        if (!_anonymousRateLimiter.TryTakeCall(from, context.Connection.Id)) context.Response.StatusCode = 429;
+        if (!_anonymousRateLimiter.TryAcceptCall(from, context.Connection.Id)) context.Response.StatusCode = 429;
         else if (path == "/health") context.Response.StatusCode = await IsHealthy() ? 200 : 503;
         else if (path.StartsWith(BundlesPath, StringComparison.Ordinal) && _server.TitleData.FindBundleFile(path[BundlesPath.Length..]) is { } file)
             await context.Response.SendFileAsync(file, context.RequestAborted);
@@ -215,7 +215,7 @@ public sealed class BackendService : IDisposable
         string? ticket = request.Headers["Session"];
         var player = _server.FindTicketHolder(ticket);
         var caller = player ?? request.HttpContext.Connection.Id;
-        if (!(player != null ? _playerRateLimiter : _anonymousRateLimiter).TryTakeCall(from, caller))
+        if (!(player != null ? _playerRateLimiter : _anonymousRateLimiter).TryAcceptCall(from, caller))
         {
             // Wait a second before refusing the call. Callers repeat a refused call,
             // so that refusing it at once would make a flood of calls even faster.
@@ -235,17 +235,17 @@ public sealed class BackendService : IDisposable
             return (400, "{}", null);
         }
 
-        if (IsCall(nameof(IServerFunctions.GDPR_ExportAccount)))
+        if (IsCallOf(nameof(IServerFunctions.GDPR_ExportAccount)))
         {
             // Limit the number of account exports, because each may take as long as a hundred other calls. Refused games try again.
             if (_exportQuota.IsUsedUp(from)) return CreateRateLimitReply("Too many want that now. Try again in a minute.", type);
             _exportQuota.Count(from);
         }
-        if (body is EventPackageRequest or EventCounterRequest || IsCall(nameof(IServerFunctions.Analytics_Log)))
+        if (body is EventPackageRequest or EventCounterRequest || IsCallOf(nameof(IServerFunctions.Analytics_Log)))
         {
             // When games get this error code, they delete the usage events that they wanted to send, instead of trying again.
-            if (_eventQuota.IsUsedUp(from)) return CreateRefusal(BackendErrorCode.InvalidRequest, "No more usage events are kept today.", type);
-            _eventQuota.Count(from, (int)request.ContentLength);
+            if (_usageEventQuota.IsUsedUp(from)) return CreateRefusal(BackendErrorCode.InvalidRequest, "No more usage events are kept today.", type);
+            _usageEventQuota.Count(from, (int)request.ContentLength);
         }
 
         var reply = await _playerConcurrencyLimiter.RunLimited(caller, () => _addressConcurrencyLimiter.RunLimited(from, () => _totalConcurrencyLimiter.RunLimited("", () =>
@@ -255,7 +255,7 @@ public sealed class BackendService : IDisposable
             await Task.Delay(Math.Min(MaxWrongKeyDelay, 125 << Math.Min(10, _wrongKeyCounts.Count(from))), cancellationToken);
         return reply;
 
-        bool IsCall(string function) => body is ExecuteFunctionRequest call && call.Function.StartsWith(function, StringComparison.Ordinal);
+        bool IsCallOf(string function) => body is ExecuteFunctionRequest call && call.Function.StartsWith(function, StringComparison.Ordinal);
     }
 
     /// <summary>
@@ -267,7 +267,7 @@ public sealed class BackendService : IDisposable
     private (int Status, string Text, string? Ticket) ExecuteRequest(object request, string? ticket)
     {
         var (reply, error) = _server.HandleRequest(request, ref ticket);
-        if (request is GetContentAddressRequest content && reply is ContentAddressReply file) file.Url = BundlesPath[1..] + content.Key;
+        if (request is GetContentAddressRequest addressRequest && reply is ContentAddressReply file) file.Url = BundlesPath[1..] + addressRequest.Key;
         return error != null ? (422, Json.Write(error), null) : (200, Json.Write(reply), request is LoginRequest ? ticket : null);
     }
 

@@ -11,7 +11,7 @@ public sealed class HttpBackend(string address, bool shouldWaitForReplies = fals
     private readonly ServiceClient _client = new(address, shouldUseLongTimeout: shouldWaitForReplies);
     private readonly ConcurrentQueue<Action> _pendingReplies = [];
     private volatile bool _isReachable = true;
-    private long _lastCheckTime;
+    private long _lastConnectionCheckTime;
     private int _pendingCallCount;
     private string? _sessionTicket;
     private int _sessionNumber;
@@ -60,9 +60,9 @@ public sealed class HttpBackend(string address, bool shouldWaitForReplies = fals
     {
         // Send a request every second while the connection is lost, to find out when the service
         // can be reached again. The game itself sends none until then.
-        if (!_isReachable && Environment.TickCount64 - _lastCheckTime > 1000)
+        if (!_isReachable && Environment.TickCount64 - _lastConnectionCheckTime > 1000)
         {
-            _lastCheckTime = Environment.TickCount64;
+            _lastConnectionCheckTime = Environment.TickCount64;
             Send(new GetServerTimeRequest(), _ => { }, _ => { });
         }
         for (var count = _pendingReplies.Count; count > 0 && _pendingReplies.TryDequeue(out var handleReply); count--) handleReply();

@@ -11,9 +11,9 @@ namespace Backend;
 /// </summary>
 public static class ServiceAddress
 {
-    private static readonly TimeSpan NextAttemptDelay = TimeSpan.FromSeconds(0.25);
+    private static readonly TimeSpan NextConnectionAttemptDelay = TimeSpan.FromSeconds(0.25);
 
-    public static string Of(string host, int port, ServiceCertificate? certificate)
+    public static string Create(string host, int port, ServiceCertificate? certificate)
     {
         var name = host.Contains(':') && !host.StartsWith('[') ? $"[{host}]" : host;
         return certificate == null ? $"http://{name}:{port}/" : certificate.KeyFingerprint is { } pin ? $"https://{name}:{port}/#{pin}" : $"https://{name}:{port}/";
@@ -37,17 +37,17 @@ public static class ServiceAddress
     /// </summary>
     public static string GetFileAddress(string address, string file)
     {
-        var (service, fingerprint) = Parse(address);
-        return new UriBuilder(service) { Path = service.AbsolutePath + file, Fragment = fingerprint ?? "" }.Uri.AbsoluteUri;
+        var (serviceUri, fingerprint) = Parse(address);
+        return new UriBuilder(serviceUri) { Path = serviceUri.AbsolutePath + file, Fragment = fingerprint ?? "" }.Uri.AbsoluteUri;
     }
 
     /// <summary>A client for the service. With a fingerprint in the address, it accepts only the service that has this key.</summary>
     /// <exception cref="FormatException">The text isn't a server address.</exception>
     public static HttpClient CreateClient(string address)
     {
-        var (service, fingerprint) = Parse(address);
-        var handler = new SocketsHttpHandler { UseCookies = false, AllowAutoRedirect = false, UseProxy = service.IsLoopback == false };
-        var client = new ServiceHttpClient(handler) { BaseAddress = service };
+        var (serviceUri, fingerprint) = Parse(address);
+        var handler = new SocketsHttpHandler { UseCookies = false, AllowAutoRedirect = false, UseProxy = serviceUri.IsLoopback == false };
+        var client = new ServiceHttpClient(handler) { BaseAddress = serviceUri };
         handler.ConnectCallback = async (context, cancellationToken) => new Connection(await OpenConnection(context, cancellationToken).ConfigureAwait(false), client);
         if (fingerprint != null)
             handler.SslOptions.RemoteCertificateValidationCallback = (_, presentedCertificate, _, _) => presentedCertificate is X509Certificate2 certificate
@@ -94,7 +94,7 @@ public static class ServiceAddress
             while (true)
             {
                 if (left.TryDequeue(out var next)) connectionAttempts.Add(OpenConnection(next, context.DnsEndPoint.Port, attemptCancellation.Token));
-                if (await Task.WhenAny([.. connectionAttempts, .. left.Count > 0 ? [Task.Delay(NextAttemptDelay, cancellationToken)] : Array.Empty<Task>()]).ConfigureAwait(false) is not Task<Socket> done) continue;
+                if (await Task.WhenAny([.. connectionAttempts, .. left.Count > 0 ? [Task.Delay(NextConnectionAttemptDelay, cancellationToken)] : Array.Empty<Task>()]).ConfigureAwait(false) is not Task<Socket> done) continue;
                 connectionAttempts.Remove(done);
                 if (done.IsCompletedSuccessfully || left.Count + connectionAttempts.Count == 0) return await done.ConfigureAwait(false);
             }

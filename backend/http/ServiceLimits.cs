@@ -10,17 +10,17 @@ namespace Backend;
 /// </summary>
 public sealed class CallQuota(TimeSpan period, int max)
 {
-    private sealed record Window(long Number, ConcurrentDictionary<string, int> CountsByCaller);
+    private sealed record PeriodCounts(long Number, ConcurrentDictionary<string, int> CountsByCaller);
 
-    private volatile Window _window = new(0, []);
+    private volatile PeriodCounts _currentPeriod = new(0, []);
 
     private ConcurrentDictionary<string, int> CountsByCaller
     {
         get
         {
             var number = Environment.TickCount64 / (long)period.TotalMilliseconds;
-            if (_window is var window && window.Number != number) _window = window = new(number, []);
-            return window.CountsByCaller;
+            if (_currentPeriod is var currentPeriod && currentPeriod.Number != number) _currentPeriod = currentPeriod = new(number, []);
+            return currentPeriod.CountsByCaller;
         }
     }
 
@@ -49,18 +49,18 @@ public sealed class AddressRateLimiter(TimeProvider clock, int max, int maxPerCa
     private Dictionary<string, AddressCalls> _currentCallsByAddress = [], _previousCallsByAddress = [];
 
     /// <returns>Whether the caller had a call left.</returns>
-    public bool TryTakeCall(string address, string who)
+    public bool TryAcceptCall(string address, string who)
     {
         lock (_lock)
         {
             var second = clock.GetTimestamp() / clock.TimestampFrequency;
             if (second != _currentSecond) (_previousCallsByAddress, _currentCallsByAddress, _currentSecond) = (second == _currentSecond + 1 ? _currentCallsByAddress : [], [], second);
-            if (!_currentCallsByAddress.TryGetValue(address, out var calls)) _currentCallsByAddress[address] = calls = new();
-            var own = calls.CallCountsByCaller[who] = calls.CallCountsByCaller.GetValueOrDefault(who) + 1;
+            if (!_currentCallsByAddress.TryGetValue(address, out var addressCalls)) _currentCallsByAddress[address] = addressCalls = new();
+            var own = addressCalls.CallCountsByCaller[who] = addressCalls.CallCountsByCaller.GetValueOrDefault(who) + 1;
             // Callers of the previous second will probably call again in this one, so they are counted, too.
-            var callerCount = Math.Max(calls.CallCountsByCaller.Count, _previousCallsByAddress.GetValueOrDefault(address)?.CallCountsByCaller.Count ?? 0);
-            if (own > maxPerCaller || calls.AcceptedCallCount >= max || calls.AcceptedCallCount >= max / 2 && own > Math.Max(1, max / 2 / callerCount)) return false;
-            calls.AcceptedCallCount++;
+            var callerCount = Math.Max(addressCalls.CallCountsByCaller.Count, _previousCallsByAddress.GetValueOrDefault(address)?.CallCountsByCaller.Count ?? 0);
+            if (own > maxPerCaller || addressCalls.AcceptedCallCount >= max || addressCalls.AcceptedCallCount >= max / 2 && own > Math.Max(1, max / 2 / callerCount)) return false;
+            addressCalls.AcceptedCallCount++;
             return true;
         }
     }
@@ -112,11 +112,11 @@ public sealed class ConcurrencyLimiter(int maxConcurrentCalls)
 /// The part of an IP address that identifies a household. With IPv6, a
 /// household has countless addresses, which all begin with the same bytes.
 /// </summary>
-public static class AddressGroup
+public static class HouseholdAddress
 {
     private const int HouseholdPrefixBytes = 8;
 
-    public static IPAddress Of(IPAddress? address)
+    public static IPAddress GetPrefix(IPAddress? address)
     {
         if (address == null) return IPAddress.None;
         if (address.IsIPv4MappedToIPv6) return address.MapToIPv4();
@@ -133,7 +133,7 @@ public sealed class ConnectionLimiter(int max)
 
     public ConnectionDelegate CreateMiddleware(ConnectionDelegate next) => async connection =>
     {
-        var from = AddressGroup.Of((connection.RemoteEndPoint as IPEndPoint)?.Address);
+        var from = HouseholdAddress.GetPrefix((connection.RemoteEndPoint as IPEndPoint)?.Address);
         try
         {
             if (_openConnectionCounts.AddOrUpdate(from, 1, (_, count) => count + 1) <= max) await next(connection);

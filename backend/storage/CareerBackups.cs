@@ -37,7 +37,7 @@ public sealed class CareerBackups : IDisposable
 
     public void Start()
     {
-        var isLarge = IsLarge(Source);
+        var isLarge = IsLargeFile(Source);
         if (!isLarge) BackUpIfDue();
         _timer = _clock.CreateTimer(_ => CheckAndBackUp(), null, isLarge ? TimeSpan.FromSeconds(10) : TimeSpan.FromMinutes(5), BackupInterval);
     }
@@ -52,7 +52,7 @@ public sealed class CareerBackups : IDisposable
     /// </summary>
     public static string GetDamageMarkerPath(string file) => $"{file}.damaged";
 
-    public static bool IsLarge(string file) => new FileInfo(file) is { Exists: true, Length: > LargeFileBytes };
+    public static bool IsLargeFile(string file) => new FileInfo(file) is { Exists: true, Length: > LargeFileBytes };
 
     /// <summary>The existing backups in a folder, the newest first.</summary>
     public static IEnumerable<string> All(string folder) => Enumerable.Range(0, Count).Select(age => Path.Combine(folder, Name(age))).Where(File.Exists);
@@ -105,13 +105,13 @@ public sealed class CareerBackups : IDisposable
         }
     }
 
-    private string Now => $"{_clock.GetUtcNow():yyyy-MM-dd HH}";
+    private string CurrentDayAndHour => $"{_clock.GetUtcNow():yyyy-MM-dd HH}";
 
     /// <summary>Backs up the career file, at most once an hour.</summary>
     private void BackUpIfDue()
     {
         _newestBackupTime = _storage.Transaction(session => session.Query("SELECT value FROM meta WHERE key = 'copied'", row => row.GetString(0))).FirstOrDefault("");
-        if (_newestBackupTime != Now) BackUp();
+        if (_newestBackupTime != CurrentDayAndHour) BackUp();
     }
 
     /// <summary>Backs up the career file. The new backup replaces the newest one if that is from the same day, otherwise the oldest.</summary>
@@ -119,7 +119,7 @@ public sealed class CareerBackups : IDisposable
     {
         lock (_backupLock)
         {
-            var now = Now;
+            var now = CurrentDayAndHour;
             if (!Directory.Exists(_storage.Folder)) return;
             var newBackup = Path.Combine(_storage.Folder, Name(0) + ".new");
             try
@@ -127,12 +127,12 @@ public sealed class CareerBackups : IDisposable
                 try
                 {
                     if (Copy(newBackup) is not { } unreadablePlayers) return;
-                    unreadablePlayers.RemoveAll(IsOfNewerVersion);
+                    unreadablePlayers.RemoveAll(HasPlayedNewerVersion);
                     if (unreadablePlayers.Count > 0)
                     {
                         // Careers that can't be read are restored from an older backup now, because a backup with unreadable data is never kept.
                         foreach (var player in unreadablePlayers) _storage.Transaction(session => PlayerRepair.Run(_storage, session, player, _log));
-                        if (Copy(newBackup)?.TrueForAll(IsOfNewerVersion) != true) return;
+                        if (Copy(newBackup)?.TrueForAll(HasPlayedNewerVersion) != true) return;
                     }
                     using (var file = new FileStream(newBackup, FileMode.Open, FileAccess.ReadWrite)) file.Flush(flushToDisk: true);
                     for (var age = Count - 1; age > 0 && !_newestBackupTime.StartsWith(now[..10]); age--)
@@ -160,7 +160,7 @@ public sealed class CareerBackups : IDisposable
     }
 
     /// <summary>Whether a newer version of the game has played this career. That version can read data that this one can't.</summary>
-    private bool IsOfNewerVersion(string player) => _storage.Transaction(session => AccountFunctions.IsFromNewerVersion(session, player, _storage.Version));
+    private bool HasPlayedNewerVersion(string player) => _storage.Transaction(session => AccountFunctions.IsFromNewerVersion(session, player, _storage.Version));
 
     /// <returns>The players whose records can't be read; null if there are no players to copy.</returns>
     private List<string>? Copy(string copyPath)
@@ -239,7 +239,7 @@ public sealed class CareerBackups : IDisposable
 
     // ---- restoring a backup ----
 
-    public TimeSpan? Restore(ISession session, string player)
+    public TimeSpan? RestorePlayer(ISession session, string player)
     {
         foreach (var file in All(_storage.Folder))
         {
@@ -291,7 +291,7 @@ public sealed class CareerBackups : IDisposable
     public void Dispose()
     {
         _timer?.Dispose();
-        if (!IsLarge(Source)) BackUp();
+        if (!IsLargeFile(Source)) BackUp();
         // Waits until the current backup is finished.
         else lock (_backupLock) { }
     }

@@ -31,7 +31,7 @@ public interface IStorage : IDisposable
 
     /// <summary>Restores a player's records from the newest backup in which all of them can be read.</summary>
     /// <returns>The age of that backup; null if there is none.</returns>
-    TimeSpan? Restore(ISession session, string player);
+    TimeSpan? RestorePlayer(ISession session, string player);
 }
 
 /// <summary>

@@ -6,7 +6,7 @@ namespace Backend;
 /// </summary>
 public static class PeriodStore
 {
-    private const int MaxPeriods = 8;
+    private const int MaxStoredPeriods = 8;
 
     public static Dictionary<int, T> On<T>(PlayerRecord player, string name) => player.Get<Dictionary<int, T>>($"$shelf{name}");
 
@@ -19,7 +19,7 @@ public static class PeriodStore
         var storedRecords = On<T>(player, name);
         storedRecords.Remove(to, out var targetRecord);
         storedRecords[from] = record;
-        if (storedRecords.Count > MaxPeriods) storedRecords.Remove(storedRecords.Keys.Min());
+        if (storedRecords.Count > MaxStoredPeriods) storedRecords.Remove(storedRecords.Keys.Min());
         return targetRecord;
     }
 }

@@ -7,7 +7,7 @@ public sealed partial class PlayerRecord
 {
     /// <summary>The player's series and championship, and his progress there.</summary>
     public PlayerChampionshipData CareerProgress => Get<PlayerChampionshipData>("ChampionshipData");
-    public TeamSerialized Deck => Get<TeamSerialized>("Team");
+    public TeamSerialized CurrentTeam => Get<TeamSerialized>("Team");
     public PartsData Parts => Get<PartsData>("Parts");
     public HeadquartersData Headquarters => Get<HeadquartersData>("Headquarters");
     public DevelopmentCurency Materials => Get<DevelopmentCurency>("DevelopmentCurrency");

@@ -11,7 +11,7 @@ public sealed partial class PlayerRecord
     private List<ItemInstance>? _items;
     private readonly Dictionary<string, Owned<DriverCardState>> _drivers = [];
     private readonly Dictionary<string, Owned<EngineCardState>> _engines = [];
-    private readonly Dictionary<string, string> _savedStates = [];
+    private readonly Dictionary<string, string> _savedStateJsonByItem = [];
 
     /// <summary>All items that the player owns, in the order in which he got them.</summary>
     public IReadOnlyList<ItemInstance> Items => _items ??= (_deferredItems ?? ReadItems(_database, Id))().ConvertAll(row => new ItemInstance
@@ -85,11 +85,11 @@ public sealed partial class PlayerRecord
     private void SaveState(ItemInstance item, Dictionary<string, string> state)
     {
         var text = Json.Write(state);
-        var savedText = _savedStates.GetValueOrDefault(item.ItemInstanceId)
+        var savedText = _savedStateJsonByItem.GetValueOrDefault(item.ItemInstanceId)
             ?? (item.CustomData == null ? "" : Json.Write(item.CustomData));
         if (text == savedText) return;
         item.CustomData = state;
-        _savedStates[item.ItemInstanceId] = text;
+        _savedStateJsonByItem[item.ItemInstanceId] = text;
         _database.Execute("UPDATE items SET custom = $2 WHERE instance = $1", item.ItemInstanceId, text);
     }
 }

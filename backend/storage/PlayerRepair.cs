@@ -6,14 +6,14 @@ namespace Backend;
 public static class PlayerRepair
 {
     /// <summary>The key of a note for the player's next login: how many hours of his career were lost, or −1 if it starts over.</summary>
-    public const string NoteKey = "$restored";
+    public const string RestorationNoteKey = "$restored";
 
-    public const int StartedOver = -1;
+    public const int HoursIfStartedOver = -1;
 
     public static bool Run(IStorage storage, ISession session, string player, Action<string> log)
     {
-        var backupAge = storage.Restore(session, player);
-        var hours = backupAge == null ? StartedOver : SqliteStorage.GetHours(backupAge.Value);
+        var backupAge = storage.RestorePlayer(session, player);
+        var hours = backupAge == null ? HoursIfStartedOver : SqliteStorage.GetAgeInHours(backupAge.Value);
         if (backupAge == null)
         {
             // The unreadable data is kept under another player ID, so that the operator can still find it.
@@ -24,7 +24,7 @@ public static class PlayerRepair
             session.Execute("UPDATE statistics SET name = 'damaged ' || name WHERE player = $1", damagedId);
             session.Execute("UPDATE players SET tags = '[]' WHERE id = $1", player);
         }
-        StoreNote(session, player, hours);
+        StoreRestorationNote(session, player, hours);
         log($"Part of player {player}'s career was damaged. {(backupAge == null ? "There was no copy, so a new career begins" : $"It was restored from a copy that is {hours} h old")}.");
         return true;
     }
@@ -39,8 +39,8 @@ public static class PlayerRepair
         UNION ALL SELECT name, CAST(value AS TEXT) FROM statistics WHERE player BETWEEN $1 AND $2
         """, row => new[] { row.GetString(0), row.GetString(1) }, GetDamagedIdRange(player).From, GetDamagedIdRange(player).To);
 
-    public static void StoreNote(ISession session, string player, int hours) => session.Execute(
-        "INSERT INTO data VALUES ($1, $2, $3) ON CONFLICT (player, key) DO UPDATE SET value = excluded.value", player, NoteKey, Json.Write(hours));
+    public static void StoreRestorationNote(ISession session, string player, int hours) => session.Execute(
+        "INSERT INTO data VALUES ($1, $2, $3) ON CONFLICT (player, key) DO UPDATE SET value = excluded.value", player, RestorationNoteKey, Json.Write(hours));
 
     /// <summary>
     /// Whether all data that a login needs can be read. A career that a newer

@@ -150,7 +150,7 @@ public sealed class PostgresStorage : IStorage
         }
     }
 
-    public TimeSpan? Restore(ISession session, string player) =>
+    public TimeSpan? RestorePlayer(ISession session, string player) =>
         throw new StorageException("Part of this career is damaged. The server's owner has to restore it from a backup of the database.",
             BackendErrorCode.StorageDamaged);
 

@@ -53,7 +53,7 @@ public sealed partial class SqliteStorage
         try
         {
             var copy = CareerBackups.All(Folder).Append(null).First(copy => TryCreateFrom(newFile, copy));
-            int? hours = copy == null ? null : GetHours(now - File.GetLastWriteTimeUtc(copy));
+            int? hours = copy == null ? null : GetAgeInHours(now - File.GetLastWriteTimeUtc(copy));
             var careerCounts = File.Exists(_careerFile) ? CopyReadableCareers(hours) : default;
             // Write all changes from the write-ahead log into the database file. If the disk is full,
             // closing the database could leave some in the log, which isn't moved with the file.
@@ -160,7 +160,7 @@ public sealed partial class SqliteStorage
         try
         {
             using var damagedDatabase = CareerBackups.Open(_careerFile);
-            return RunTransaction(_ => CopyFromDamaged(damagedDatabase, hours));
+            return RunTransaction(_ => CopyFromDamagedFile(damagedDatabase, hours));
         }
         catch (SqliteException error) when (!IsDiskFullError(error))
         {
@@ -169,7 +169,7 @@ public sealed partial class SqliteStorage
         }
     }
 
-    private (int Saved, int Lost) CopyFromDamaged(SqliteConnection damagedDatabase, int? hours)
+    private (int Saved, int Lost) CopyFromDamagedFile(SqliteConnection damagedDatabase, int? hours)
     {
         if (CareerBackups.RunQuery(damagedDatabase, "PRAGMA user_version") is not [[long and > 0]]) return default;
         var players = new HashSet<string>();
@@ -184,9 +184,9 @@ public sealed partial class SqliteStorage
         for (var previousCount = left.Count + 1; left.Count < previousCount;)
         {
             previousCount = left.Count;
-            left.RemoveAll(player => CopyFromDamaged(damagedDatabase, player));
+            left.RemoveAll(player => CopyFromDamagedFile(damagedDatabase, player));
         }
-        if (hours is { } hoursLost) left.ForEach(player => PlayerRepair.StoreNote(this, player, hoursLost));
+        if (hours is { } hoursLost) left.ForEach(player => PlayerRepair.StoreRestorationNote(this, player, hoursLost));
         return (players.Count - left.Count, left.Count);
 
         bool Read(string sql)
@@ -207,7 +207,7 @@ public sealed partial class SqliteStorage
     }
 
     /// <returns>Whether the career was copied from the damaged file. If not, nothing of it was changed.</returns>
-    private bool CopyFromDamaged(SqliteConnection damagedDatabase, string player)
+    private bool CopyFromDamagedFile(SqliteConnection damagedDatabase, string player)
     {
         Execute("SAVEPOINT career");
         try

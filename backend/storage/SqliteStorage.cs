@@ -122,7 +122,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
         try
         {
             Connect(file);
-            if (CareerBackups.IsLarge(file) && !File.Exists(CareerBackups.GetDamageMarkerPath(file)) || IsIntact(_connection!))
+            if (CareerBackups.IsLargeFile(file) && !File.Exists(CareerBackups.GetDamageMarkerPath(file)) || IsIntact(_connection!))
             {
                 Execute(Schema);
                 RunTransaction(_ => Upgrade());
@@ -206,7 +206,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
         "DROP INDEX IF EXISTS own_engines",
     ];
 
-    public static int GetHours(TimeSpan age) => Math.Max(1, (int)age.TotalHours);
+    public static int GetAgeInHours(TimeSpan age) => Math.Max(1, (int)age.TotalHours);
 
     public T Transaction<T>(Func<ISession, T> work)
     {
@@ -299,7 +299,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
         }
     }
 
-    public TimeSpan? Restore(ISession session, string player) => _backups.Restore(session, player);
+    public TimeSpan? RestorePlayer(ISession session, string player) => _backups.RestorePlayer(session, player);
 
     private const int DiskFullCode = 13;
 

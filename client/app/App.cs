@@ -89,7 +89,7 @@ public sealed class App : Component
         AchievementManager.instance.Authenticate();
         carRenderManager = new();
         GraphicsQualitySettings.Start();
-        PreferencesScreen.Backend = new LivePreferences();
+        PreferencesScreen.ExternalSettings = new GamePreferencesBackend();
         AudioManager.instance.ReloadFromPrefs(AudioBehaviour.AudioType.Music);
         AudioManager.instance.ReloadFromPrefs(AudioBehaviour.AudioType.Sfx);
         notifications = new();

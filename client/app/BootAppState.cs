@@ -71,7 +71,7 @@ public sealed class BootAppState : AppState
         mPlayfabState = PlayfabState.None;
         mAssetBundlesState = AssetBundlesState.None;
         mAssetsLoadState = AssetsLoadState.None;
-        BootTrace.Begin();
+        BootTrace.StartTrace();
         ResetAllData();
         App.instance.MarkBootingUp(true);
         App.instance.ResumeProcessingPlayfabQueueAfterRestart();
@@ -287,7 +287,7 @@ public sealed class BootAppState : AppState
     /// Whether to ask the player for a language, because the game isn't translated into the machine's language
     /// and he hasn't chosen another one yet. Never asks without a window, because nobody could answer.
     /// </summary>
-    private static bool NeedToSelectLanguage() => Services.Current.HasWindow && !Preferences.Has(PreferenceKeys.SelectedLanguage)
+    private static bool NeedToSelectLanguage() => Services.Current.HasWindow && !Preferences.Has(PreferenceKeys.HasSelectedLanguage)
         && !Preferences.Has(PreferenceKeys.Language) && !Localisation.IsValidLanguage(DeviceLanguages.Current);
 
     private static void SendLoginNotificationToFriends()

@@ -16,7 +16,7 @@ public static class BootTrace
 
     public static bool Enabled { get; set; }
 
-    public static void Begin()
+    public static void StartTrace()
     {
         if (Enabled) _state = new() { Start = Clock.RealTime, LastStepTime = Clock.RealTime };
     }
@@ -32,33 +32,33 @@ public static class BootTrace
     {
         if (_state is not { } state || Clock.RealTime - state.LastStepTime < 2 || bootState.loadingProgress01 >= 1) return;
         state.LastStepTime = Clock.RealTime;
-        PrintLine($"    still waiting: data {bootState.playfabState} for {DescribeWait(bootState.playfabState)}; bundles {bootState.assetBundlesState} for {DescribeWait(bootState.assetBundlesState)}; "
-            + $"interface {bootState.assetsLoadState} for {DescribeWait(bootState.assetsLoadState)}");
+        PrintLine($"    still waiting: data {bootState.playfabState} for {DescribeWaitReason(bootState.playfabState)}; bundles {bootState.assetBundlesState} for {DescribeWaitReason(bootState.assetBundlesState)}; "
+            + $"interface {bootState.assetsLoadState} for {DescribeWaitReason(bootState.assetsLoadState)}");
     }
 
     private static void PrintLine(string text) =>
         Console.WriteLine(string.Create(CultureInfo.InvariantCulture, $"{Clock.RealTime - _state!.Start,6:0.00} s  {text}"));
 
-    private static string DescribeWait(BootAppState.PlayfabState step) => step switch
+    private static string DescribeWaitReason(BootAppState.PlayfabState step) => step switch
     {
         BootAppState.PlayfabState.LoginPlayerChoice => "the player's choice of a login",
         BootAppState.PlayfabState.ConnectToPlayFab => "the answer to the login",
         BootAppState.PlayfabState.VerifyClientVersion => "the update notice",
         BootAppState.PlayfabState.CheckSelectLanguage => "the choice of a language",
         BootAppState.PlayfabState.ValidateTitleDataPt1 or BootAppState.PlayfabState.ValidateTitleDataPt2 => "the backend's check of the player's data",
-        BootAppState.PlayfabState.LoadPlayfabData => string.Join(", ", ListMissing(
+        BootAppState.PlayfabState.LoadPlayfabData => string.Join(", ", ListUnmetConditions(
             (Game.instance.titleDataManager.isReady, "title data"), (Game.instance.userDataManager.isReady, "player data"),
             (ServerTime.isReady, "the server's time"), (Game.instance.player.loginData.isReady, "the answer to the login report"))),
-        BootAppState.PlayfabState.InventorySync => string.Join(", ", ListMissing(
+        BootAppState.PlayfabState.InventorySync => string.Join(", ", ListUnmetConditions(
             (Game.instance.playerRank.mPlayerStatisticsReady, "statistics"), (Game.instance.storeManager.isReady, "the store"))),
         BootAppState.PlayfabState.ManagerSetups => "the bundles",
-        BootAppState.PlayfabState.ResourcesLoaded => string.Join(", ", ListMissing(
+        BootAppState.PlayfabState.ResourcesLoaded => string.Join(", ", ListUnmetConditions(
             (Game.instance.inventoryManager.mHasBeenValidated, "the check of the cards"), (Game.instance.headquarters.mIsReady, "the headquarters"))),
         BootAppState.PlayfabState.WaitLoadUI => "the screens, and for what has to be read",
         _ => "nothing",
     };
 
-    private static string DescribeWait(BootAppState.AssetBundlesState step) => step switch
+    private static string DescribeWaitReason(BootAppState.AssetBundlesState step) => step switch
     {
         BootAppState.AssetBundlesState.WaitLogin => "the login",
         BootAppState.AssetBundlesState.Load => "the manifest",
@@ -66,12 +66,12 @@ public static class BootTrace
         _ => "nothing",
     };
 
-    private static string DescribeWait(BootAppState.AssetsLoadState step) => step switch
+    private static string DescribeWaitReason(BootAppState.AssetsLoadState step) => step switch
     {
         BootAppState.AssetsLoadState.LoadLoginScreens => "the game object and the bundles",
         BootAppState.AssetsLoadState.Done => "nothing",
         _ => "scenes",
     };
 
-    private static IEnumerable<string> ListMissing(params (bool There, string Name)[] conditions) => conditions.Where(condition => !condition.There).Select(condition => condition.Name);
+    private static IEnumerable<string> ListUnmetConditions(params (bool There, string Name)[] conditions) => conditions.Where(condition => !condition.There).Select(condition => condition.Name);
 }

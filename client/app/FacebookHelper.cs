@@ -19,15 +19,15 @@ public sealed class FacebookHelper
     private sealed record PictureRequest(string playfabID, Action<string, Sprite?>? OnRequestComplete, Priority priorityLvl);
 
     private const string SpriteName = "FacebookSprite";
-    private const int MaxPictures = 200;
+    private const int MaxCachedPictures = 200;
 
     private readonly Dictionary<string, ProfileCache> profilePictures = [];
     private readonly Queue<PictureRequest> mPictureRequests = [];
     private bool mWaitingForRequest;
     private double mNextRequestTime;
 
-    private static string OwnID => MultiplayerClient.instance.data.mPlayfabPlayerID;
-    private static bool ArePhotosOff => Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.FBPhotosOff);
+    private static string OwnPlayerID => MultiplayerClient.instance.data.mPlayfabPlayerID;
+    private static bool AreProfilePicturesDisabled => Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.FBPhotosOff);
 
     /// <summary>
     /// Finds a player's picture. If it has to be loaded first, <paramref name="onReply"/> is called twice: immediately
@@ -51,7 +51,7 @@ public sealed class FacebookHelper
             onReply(id, bot.facebookImage);
             return;
         }
-        if (id == OwnID)
+        if (id == OwnPlayerID)
         {
             onReply(id, UserDataManager.UsesFacebookPicture() ? Game.instance.player.GetFacebookPicture() : null);
             return;
@@ -59,7 +59,7 @@ public sealed class FacebookHelper
         if (profilePictures.TryGetValue(id, out var cachedPicture))
         {
             cachedPicture.priorityLvl = (Priority)Math.Max((int)cachedPicture.priorityLvl, (int)AssignPriorityLevel(id));
-            if (!IsBackendAddress(address) || ArePhotosOff)
+            if (!IsBackendAddress(address) || AreProfilePicturesDisabled)
             {
                 profilePictures.Remove(id);
                 onReply(id, null);
@@ -68,7 +68,7 @@ public sealed class FacebookHelper
             return;
         }
         onReply(id, null);
-        if (IsBackendAddress(address) && !ArePhotosOff) mPictureRequests.Enqueue(new(id, onReply, AssignPriorityLevel(id)));
+        if (IsBackendAddress(address) && !AreProfilePicturesDisabled) mPictureRequests.Enqueue(new(id, onReply, AssignPriorityLevel(id)));
     }
 
     /// <summary>
@@ -133,7 +133,7 @@ public sealed class FacebookHelper
     /// <summary>Call when the player is back at the home screen. If there are too many pictures, drops all but those of friends.</summary>
     public void ClearCachedImages()
     {
-        if (profilePictures.Count > MaxPictures) Remove(Priority.LeaderBoard);
+        if (profilePictures.Count > MaxCachedPictures) Remove(Priority.LeaderBoard);
     }
 
     /// <summary>Call when the player has left a lobby. Drops the pictures of the players in it.</summary>

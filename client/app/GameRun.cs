@@ -14,10 +14,10 @@ public sealed record RunOptions
     public string? Profile { get; init; }
 
     /// <summary>How far the game's clock runs ahead of the machine's.</summary>
-    public TimeSpan ClockAhead { get; init; }
+    public TimeSpan ClockOffset { get; init; }
 
-    /// <summary>Folder with configuration that is newer than the game: see <see cref="BackendOptions.PublishedFolder"/>.</summary>
-    public string? PublishedFolder { get; init; }
+    /// <summary>Folder with configuration that is newer than the game: see <see cref="BackendOptions.PublishedConfigFolder"/>.</summary>
+    public string? PublishedConfigFolder { get; init; }
 
     /// <summary>Address of a backend that several games share; null to use the game's own backend.</summary>
     public string? BackendAddress { get; init; }
@@ -79,7 +79,7 @@ public sealed class GameRun : IDisposable
         // Before closing the game, run it until it has sent all waiting requests.
         World.RunUntil(() => World.ClosingChecks.TrueForAll(isDone => isDone()), 60);
         Dispose();
-        Start(_options with { ClockAhead = now - new GameClock().UtcNow });
+        Start(_options with { ClockOffset = now - new GameClock().UtcNow });
         World.FrameLengthAdjuster = pace;
     }
 
@@ -90,7 +90,7 @@ public sealed class GameRun : IDisposable
         CreateProfileFolder(profile);
         if (options is not { BackendAddress: null, OtherGameProfile: null }) _profileLock = SqliteStorage.TakeLock(profile);
         var clock = new GameClock();
-        if (options.ClockAhead != default) clock.Move(options.ClockAhead);
+        if (options.ClockOffset != default) clock.Move(options.ClockOffset);
         World = new World(new WorldOptions
         {
             Width = options.Width, Height = options.Height, DataFolder = profile, ContentFolder = ContentFolder.Root,
@@ -100,7 +100,7 @@ public sealed class GameRun : IDisposable
         CrashReport.AddNote("System", TallyhornDefaults.OsVersion);
         Services.Current = new Services(clock, options.Seed)
         {
-            HasWindow = options.HasWindow, ShouldStartInSecondSeries = options.HasExperiencedTeam || options.OtherGameProfile != null, StartsWithTutorial = options.StartsWithTutorial,
+            HasWindow = options.HasWindow, ShouldStartInSecondSeries = options.HasExperiencedTeam || options.OtherGameProfile != null, NewCareersStartWithTutorial = options.StartsWithTutorial,
         };
         if (options.HasWindow) ReportCrashes(World, Services.Current);
         Localisation.Start();
@@ -113,14 +113,14 @@ public sealed class GameRun : IDisposable
             _ => new EmbeddedBackend(new BackendOptions(RunOptions.GetCareerFolder(profile))
             {
                 Clock = clock, ClientVersion = VersionUtility.GetFullVersion(), Seed = (ulong?)options.Seed, Log = text => Debug.LogWarning(text),
-                PublishedFolder = options.PublishedFolder,
+                PublishedConfigFolder = options.PublishedConfigFolder,
             }),
         };
 
         if (_backend is not EmbeddedBackend) Services.Current.SignIn = new RecoveryKeySignIn();
 
         UIManager.Create();
-        LiveUIGame.ConnectInterface();
+        GameUIAdapter.ConnectInterface();
         Services.Current.TextValues = new LiveTextValues();
         var app = new Node("App");
         app.Add<MultiplayerManager>();
@@ -128,7 +128,7 @@ public sealed class GameRun : IDisposable
         app.Add<App>();
         app.Add<DeeplinkListener>();
         if (_backend is PeerBackend peerBackend) UIManager.instance.Run(peerBackend.ShowWaitingDialog());
-        if (_backend is EmbeddedBackend { Server.Notice: { } notice }) UIManager.instance.Run(ShowStorageNotice(() => StorageMessages.GetText(notice)));
+        if (_backend is EmbeddedBackend { Server.Notice: { } notice }) UIManager.instance.Run(ShowStorageNotice(() => StorageMessages.GetProblemText(notice)));
     }
 
     /// <summary>Writes a report after an unhandled exception, and tells the player where it is. Otherwise the window would just disappear.</summary>

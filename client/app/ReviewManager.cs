@@ -1,13 +1,13 @@
 /// <summary>Asks the player for a review, on pages that he reaches after a success. Opens the game's own dialog, not that of a store.</summary>
 public sealed class ReviewManager
 {
-    private const string ReviewInfo = "question";
+    private const string ReviewRequestToken = "question";
     private string? mPlayReviewInfo;
 
-    public Task<string> RequestReviewFlow() => UsageConsent.IsGiven ? Task.FromResult(ReviewInfo)
+    public Task<string> RequestReviewFlow() => UsageConsent.IsGiven ? Task.FromResult(ReviewRequestToken)
         : Task.FromException<string>(new NotSupportedException("Nobody is asked who keeps his answers to himself."));
 
-    public void LaunchReviewFlow(string review) => UIManager.instance.dialogBoxManager.GetDialog<RateUsDialogBox>()?.Show();
+    public void LaunchReviewFlow(string reviewRequestToken) => UIManager.instance.dialogBoxManager.GetDialog<RateUsDialogBox>()?.Show();
 
     /// <summary>Prepares to ask the player for a review of the game. Call when a page opens; he is asked when he leaves it.</summary>
     public IEnumerator<Wait> RequestReview()

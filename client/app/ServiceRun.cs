@@ -10,8 +10,8 @@ public sealed record ServiceRunOptions
     /// <summary>The port of the service. It is the same at every start, so that players don't need a new address.</summary>
     public int Port { get; init; } = 7300;
     public string Profile { get; init; } = "";
-    public TimeSpan ClockAhead { get; init; }
-    public string? PublishedFolder { get; init; }
+    public TimeSpan ClockOffset { get; init; }
+    public string? PublishedConfigFolder { get; init; }
 
     /// <summary>The name by which other machines reach this one; null to serve only games on this machine.</summary>
     public string? PublicHost { get; init; }
@@ -38,7 +38,7 @@ public sealed record ServiceRunOptions
 /// </summary>
 public sealed class ServiceRun : IDisposable
 {
-    public static string Help => $"""
+    public static string HelpText => $"""
         {LaunchCommands.Service,-38}  runs a server for games on this machine, and prints how to start them
         {LaunchCommands.Service + " --public HOST",-38}  runs a server for other machines, which reach this one as HOST; all traffic is encrypted
         {LaunchCommands.Service + " --backup FILE",-38}  saves all careers and the server's keys to one file, even while the server runs
@@ -62,14 +62,14 @@ public sealed class ServiceRun : IDisposable
     private readonly ServiceRunOptions _options;
     private readonly GameClock _clock = new();
     private readonly ServiceLog _log;
-    private readonly Stack<IDisposable> _runningParts = [];
+    private readonly Stack<IDisposable> _objectsToDispose = [];
     private readonly SemaphoreSlim _stopSignals;
 
     /// <param name="stopSignals">Released whenever the process is asked to stop.</param>
     private ServiceRun(ServiceRunOptions options, SemaphoreSlim stopSignals)
     {
         (_options, _stopSignals) = (options, stopSignals);
-        if (options.ClockAhead != default) _clock.Move(options.ClockAhead);
+        if (options.ClockOffset != default) _clock.Move(options.ClockOffset);
         _log = new(_clock);
     }
 
@@ -89,7 +89,7 @@ public sealed class ServiceRun : IDisposable
         catch (Exception problem) when (problem is StorageException or IOException or InvalidDataException or UnauthorizedAccessException
             or CryptographicException or System.Net.Sockets.SocketException)
         {
-            ServiceLog.Write(Console.Error, GetErrorText(problem));
+            ServiceLog.TryWrite(Console.Error, GetErrorText(problem));
             return 3;
         }
 
@@ -117,23 +117,23 @@ public sealed class ServiceRun : IDisposable
 
     private void Start()
     {
-        if (_options.PublishedFolder is { } folder && Path.Combine(folder, "titledata") is var titleDataFolder && !Directory.Exists(titleDataFolder)) _log.Warn($"The folder {titleDataFolder} doesn't exist, so no published configuration is used.");
+        if (_options.PublishedConfigFolder is { } folder && Path.Combine(folder, "titledata") is var titleDataFolder && !Directory.Exists(titleDataFolder)) _log.Warn($"The folder {titleDataFolder} doesn't exist, so no published configuration is used.");
         DisposeAtEnd(new World(new WorldOptions { ContentFolder = ContentFolder.Root }));
         if (OpenCareers() is not { } server) return;
         if (server.Notice is { } notice) _log.Warn(notice.Message);
         var certificate = _options.PublicHost == null && _options.CertificateFile == null ? null
             : new ServiceCertificate(_options.Profile, _options.PublicHost ?? "localhost", _clock.GetUtcNow(), _options.CertificateFile, _log.Info);
-        var service = DisposeAtEnd(new BackendService(server, new ServiceOptions { Port = _options.Port, Host = _options.PublicHost, Certificate = certificate }));
+        var backendService = DisposeAtEnd(new BackendService(server, new ServiceOptions { Port = _options.Port, Host = _options.PublicHost, Certificate = certificate }));
         var matchServer = DisposeAtEnd(_options.PublicHost is { } host
             ? new MatchServer.MatchServer(CreateMatchServerOptions(System.Net.IPAddress.Any) with { PublicName = host })
             : EmbeddedMatchServer.StartOnThisMachine(CreateMatchServerOptions));
-        _log.Info($"Players start the game with: {LaunchCommands.Game} --backend \"{service.Address}\"");
+        _log.Info($"Players start the game with: {LaunchCommands.Game} --backend \"{backendService.Address}\"");
         var profile = _options.Profile == DefaultProfile ? "" : $" --profile \"{_options.Profile}\"";
         _log.Info(_options.DatabaseConnection == null
             ? $"All data is in {_options.Profile}. Back it up with: {LaunchCommands.Service} --backup FILE{profile}"
             : $"The careers are in the database: back it up with pg_dump. The server's keys are in {_options.Profile}: back up this folder once.");
         _log.Info($"Stop the server with Ctrl+C or: kill {Environment.ProcessId}");
-        ServeUntilStopped(server, service, matchServer, new(_options.Profile, certificate, _clock));
+        ServeUntilStopped(server, backendService, matchServer, new(_options.Profile, certificate, _clock));
 
         MatchServer.MatchServerOptions CreateMatchServerOptions(System.Net.IPAddress address) =>
             new(address, server.Matches, _clock) { KeyFolder = _options.Profile, Log = _log.Warn };
@@ -151,7 +151,7 @@ public sealed class ServiceRun : IDisposable
             {
                 return DisposeAtEnd(new GameServer(new(Path.Combine(_options.Profile, ServiceBackup.CareerFolder))
                 {
-                    Clock = _clock, ClientVersion = VersionUtility.GetFullVersion(), PublishedFolder = _options.PublishedFolder, Log = _log.Warn,
+                    Clock = _clock, ClientVersion = VersionUtility.GetFullVersion(), PublishedConfigFolder = _options.PublishedConfigFolder, Log = _log.Warn,
                     OpenStorage = _options.DatabaseConnection is { } database ? () => new PostgresStorage(database) : null,
                 }));
             }
@@ -165,9 +165,9 @@ public sealed class ServiceRun : IDisposable
     }
 
     /// <summary>Serves until the process is asked to stop. Races that are under way are finished first, unless it is asked again.</summary>
-    private void ServeUntilStopped(GameServer server, BackendService service, MatchServer.MatchServer matchServer, ServiceHealthCheck healthCheck)
+    private void ServeUntilStopped(GameServer server, BackendService backendService, MatchServer.MatchServer matchServer, ServiceHealthCheck healthCheck)
     {
-        var (reportedCalls, reportedLateFrames) = (0L, 0L);
+        var (reportedCallCount, reportedLateFrameCount) = (0L, 0L);
         for (CheckHealth(); !_stopSignals.Wait(Minute); CheckHealth()) LogStatus();
 
         matchServer.RefuseNewRaces();
@@ -178,14 +178,14 @@ public sealed class ServiceRun : IDisposable
         }
         _log.Info("Stopping.");
 
-        void CheckHealth() => healthCheck.Check(_log.Warn, _options.DatabaseConnection == null ? default : QueryStorage(server, session => (session.Time()() + _options.ClockAhead - _clock.UtcNow).Duration(), default));
+        void CheckHealth() => healthCheck.Check(_log.Warn, _options.DatabaseConnection == null ? default : QueryStorage(server, session => (session.Time()() + _options.ClockOffset - _clock.UtcNow).Duration(), default));
 
         void LogStatus()
         {
-            var (answeredCalls, load, errorCount) = (service.AnsweredCallCount, matchServer.Hub.Load.TotalLoad, _log.GetAndResetErrorCount());
-            if (answeredCalls > reportedCalls || matchServer.Hub.MatchCount > 0 || errorCount > 0)
-                _log.Info($"{QueryStorage(server, session => $"{GameServer.CountOnlinePlayers(session, _clock.UtcNow)}", "?")} players, {matchServer.Hub.MatchCount} races, {load.Late - reportedLateFrames} late frames, {answeredCalls - reportedCalls} calls, {errorCount} errors");
-            (reportedCalls, reportedLateFrames) = (answeredCalls, load.Late);
+            var (answeredCallCount, load, errorCount) = (backendService.AnsweredCallCount, matchServer.Hub.Load.TotalLoad, _log.GetAndResetErrorCount());
+            if (answeredCallCount > reportedCallCount || matchServer.Hub.MatchCount > 0 || errorCount > 0)
+                _log.Info($"{QueryStorage(server, session => $"{GameServer.CountOnlinePlayers(session, _clock.UtcNow)}", "?")} players, {matchServer.Hub.MatchCount} races, {load.Late - reportedLateFrameCount} late frames, {answeredCallCount - reportedCallCount} calls, {errorCount} errors");
+            (reportedCallCount, reportedLateFrameCount) = (answeredCallCount, load.Late);
         }
     }
 
@@ -203,14 +203,14 @@ public sealed class ServiceRun : IDisposable
 
     private T DisposeAtEnd<T>(T part) where T : IDisposable
     {
-        _runningParts.Push(part);
+        _objectsToDispose.Push(part);
         return part;
     }
 
     /// <summary>Stops all parts of the service, the last one started first.</summary>
     public void Dispose()
     {
-        while (_runningParts.TryPop(out var part)) part.Dispose();
+        while (_objectsToDispose.TryPop(out var part)) part.Dispose();
     }
 }
 
@@ -218,13 +218,13 @@ public sealed class ServiceRun : IDisposable
 /// Warns the operator of problems that will soon harm the service: clocks that differ, a disk that
 /// fills up, a certificate that expires. Repeats a warning only when things have become worse.
 /// </summary>
-public sealed class ServiceHealthCheck(string folder, ServiceCertificate? certificate, TimeProvider clock)
+public sealed class ServiceHealthCheck(string profileFolder, ServiceCertificate? certificate, TimeProvider clock)
 {
     private const long LowDiskSpaceBytes = 1 << 30;
-    private const int RenewalWarningDays = 14;
+    private const int CertificateWarningDays = 14;
 
     private long _lastReportedFreeSpace = 2 * LowDiskSpaceBytes;
-    private int _lastReportedDaysLeft = RenewalWarningDays + 1;
+    private int _lastReportedCertificateDaysLeft = CertificateWarningDays + 1;
     private TimeSpan _nextClockDifferenceToReport;
 
     /// <param name="clockDifference">How far this machine's clock and that of the shared database are apart.</param>
@@ -237,17 +237,17 @@ public sealed class ServiceHealthCheck(string folder, ServiceCertificate? certif
             warn($"The clocks of this machine and the database differ by {clockDifference.TotalMinutes:0} minutes. Synchronise both over the network (NTP): each server ends events and pays prizes by its own clock, so two players could win the same first prize.");
         }
 
-        var freeSpace = Disk.GetFreeSpace(folder);
+        var freeSpace = Disk.GetFreeSpace(profileFolder);
         if (freeSpace >= LowDiskSpaceBytes) _lastReportedFreeSpace = 2 * LowDiskSpaceBytes;
         else if (freeSpace < _lastReportedFreeSpace && freeSpace <= _lastReportedFreeSpace / 2)
         {
             _lastReportedFreeSpace = freeSpace;
-            warn($"The disk with {folder} has only {freeSpace >> 20} MB left. Free some space: when it is full, no career can be saved.");
+            warn($"The disk with {profileFolder} has only {freeSpace >> 20} MB left. Free some space: when it is full, no career can be saved.");
         }
 
         var days = certificate?.End is { } end ? (int)Math.Floor((end.ToUniversalTime() - clock.GetUtcNow().UtcDateTime).TotalDays) : int.MaxValue;
-        if (days < _lastReportedDaysLeft) warn($"The certificate {(days < 0 ? "has expired" : $"expires in {days} days")}. {certificate!.ReadError ?? "Renew it: players can't connect with an expired one."}");
-        _lastReportedDaysLeft = Math.Min(days, RenewalWarningDays + 1);
+        if (days < _lastReportedCertificateDaysLeft) warn($"The certificate {(days < 0 ? "has expired" : $"expires in {days} days")}. {certificate!.ReadError ?? "Renew it: players can't connect with an expired one."}");
+        _lastReportedCertificateDaysLeft = Math.Min(days, CertificateWarningDays + 1);
     }
 }
 
@@ -259,10 +259,10 @@ public sealed class ServiceLog(TimeProvider clock)
     private readonly HashSet<string> _reportedTexts = [];
     private int _errorCount;
 
-    public void Info(string text) => Write(Console.Out, Line(text));
+    public void Info(string text) => TryWrite(Console.Out, Line(text));
 
     /// <returns>Whether the text could be written. If not, for example because the disk is full, the service goes on without it.</returns>
-    public static bool Write(TextWriter to, string text)
+    public static bool TryWrite(TextWriter to, string text)
     {
         try
         {
@@ -280,7 +280,7 @@ public sealed class ServiceLog(TimeProvider clock)
         lock (_reportedTexts)
         {
             _errorCount++;
-            if (_reportedTexts.Count < MaxReportedErrors && !_reportedTexts.Contains(text) && Write(Console.Error, Line(text))) _reportedTexts.Add(text);
+            if (_reportedTexts.Count < MaxReportedErrors && !_reportedTexts.Contains(text) && TryWrite(Console.Error, Line(text))) _reportedTexts.Add(text);
         }
     }
 

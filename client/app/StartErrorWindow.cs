@@ -5,7 +5,7 @@ using Career;
 public static class StorageMessages
 {
     /// <summary>The text for a code of <see cref="BackendErrorCode"/>; null if it has none.</summary>
-    public static string? GetText(int code) => code switch
+    public static string? GetProblemText(int code) => code switch
     {
         // Only say that the service can't save, because players can neither free disk space on a shared service nor restart it.
         BackendErrorCode.StorageFull or BackendErrorCode.StorageDamaged when Services.Current.Backend is HttpBackend => Localisation.Localise(Texts.ServiceCantSave),
@@ -18,9 +18,9 @@ public static class StorageMessages
     };
 
     public static string GetStartErrorText(Exception error) => error is not StorageException storageError ? error.Message :
-        storageError.Code == BackendErrorCode.ServiceUnavailable ? Localisation.Localise(Texts.StorageInUse) : GetText(storageError.Code) ?? storageError.Message;
+        storageError.Code == BackendErrorCode.ServiceUnavailable ? Localisation.Localise(Texts.StorageInUse) : GetProblemText(storageError.Code) ?? storageError.Message;
 
-    public static string GetText(StorageNotice notice) =>
+    public static string GetProblemText(StorageNotice notice) =>
         Localisation.Format(notice.HoursLost == null ? Texts.StorageAnew : notice.KeptDamagedFile == null ? Texts.CareerFileMissing : Texts.StorageRestored, notice.HoursLost ?? 0);
 
     /// <summary>Tells the player after the login that part of his career couldn't be read.</summary>

@@ -57,7 +57,7 @@ public sealed class BenchmarkCommand : ICommand
         ["--bench-frames", .. var places] => FrameBenchmark.Run(places),
         ["--bench-race", .. var circuits] => RaceBenchmark.Run(circuits),
         ["--bench-motion", .. var arguments] => MotionBenchmark.Run(arguments, options.GetSeedOrDefault(1)),
-        ["--bench-memory", .. var circuits] => RaceMemory.Run(circuits),
+        ["--bench-memory", .. var circuits] => RaceMemoryBenchmark.Run(circuits),
         _ => null,
     };
 }

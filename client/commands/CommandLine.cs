@@ -13,7 +13,7 @@ public static class CommandLine
 {
     private static readonly ICommand[] Commands =
     [
-        new PlayCommand(), new RunUntilScreenCommand(), new GalleryCommand(), new ScreenshotCommand(), new ContactSheetCommand(), new FilmCommand(), new FilmGameCommand(), new RandomPressCommand(), new RandomCareersCommand(),
+        new PlayCommand(), new RunUntilScreenCommand(), new GalleryCommand(), new ScreenshotCommand(), new ContactSheetCommand(), new RunClickScriptCommand(), new RunClickScriptInGameCommand(), new RandomPressCommand(), new RandomCareersCommand(),
         new ListRemindersCommand(), new IntroductionRestartTestCommand(), new PrintCareerTextsCommand(), new TournamentWinnersCommand(), new BenchmarkCommand(), new ShowRemindersCommand(), new ServeCommand(),
     ];
 

@@ -51,7 +51,7 @@ public sealed class CommandLineOptions
     public int Height => _gameOptions.Height;
     public int Seed => GetSeedOrDefault(Environment.TickCount);
     public int GetSeedOrDefault(int fallback) => _gameOptions.Seed ?? fallback;
-    public TimeSpan ClockOffset => _gameOptions.ClockAhead;
+    public TimeSpan ClockOffset => _gameOptions.ClockOffset;
 
     /// <summary>Whether the command line sets the size of the window.</summary>
     public bool HasWindowSize { get; private set; }
@@ -65,11 +65,11 @@ public sealed class CommandLineOptions
     /// <summary>The race to start with; null to start with the career.</summary>
     public QuickRace? Race => _raceCircuit == null ? null : QuickRace.At(_raceCircuit, _lapCount, _weather);
 
-    public ServiceRunOptions Service => _serviceOptions with
+    public ServiceRunOptions ServiceStartOptions => _serviceOptions with
     {
         Profile = _gameOptions.Profile ?? ServiceRun.DefaultProfile,
-        ClockAhead = _gameOptions.ClockAhead,
-        PublishedFolder = _gameOptions.PublishedFolder,
+        ClockOffset = _gameOptions.ClockOffset,
+        PublishedConfigFolder = _gameOptions.PublishedConfigFolder,
     };
 
     private string Next() => _args[++_argumentIndex];
@@ -86,7 +86,7 @@ public sealed class CommandLineOptions
             case "--language": _gameOptions = _gameOptions with { Language = ReadLanguage(Next()) }; break;
             case "--seed": _gameOptions = _gameOptions with { Seed = int.Parse(Next()) }; break;
             case "--profile": _gameOptions = _gameOptions with { Profile = Path.GetFullPath(Next()) }; break;
-            case "--clock": _gameOptions = _gameOptions with { ClockAhead = ReadClockOffset(Next()) }; break;
+            case "--clock": _gameOptions = _gameOptions with { ClockOffset = ReadClockOffset(Next()) }; break;
             case "--backend":
                 _gameOptions = _gameOptions with { BackendAddress = Next() };
                 Backend.ServiceAddress.Parse(_gameOptions.BackendAddress);
@@ -94,7 +94,7 @@ public sealed class CommandLineOptions
             case "--join": _gameOptions = _gameOptions with { OtherGameProfile = RunOptions.DefaultProfile }; break;
             case var _ when argument.StartsWith(JoinOption): _gameOptions = _gameOptions with { OtherGameProfile = argument[JoinOption.Length..] }; break;
             case "--seasoned": _gameOptions = _gameOptions with { HasExperiencedTeam = true }; break;
-            case "--published": _gameOptions = _gameOptions with { PublishedFolder = Path.GetFullPath(Next()) }; break;
+            case "--published": _gameOptions = _gameOptions with { PublishedConfigFolder = Path.GetFullPath(Next()) }; break;
             case "--founded": _hasIntroduction = false; break;
             case "--newcomer": _hasIntroduction = true; break;
             case "--race": _raceCircuit = Next(); break;
@@ -187,5 +187,5 @@ public sealed class CommandLineOptions
     }
 
     /// <summary>Starts only the interface, with sample data instead of a game.</summary>
-    public InterfaceRun StartInterface(bool isLive = false) => new(Width, Height, _gameOptions.Language, _gameOptions.Seed ?? 1, _gameOptions.Profile, isLive);
+    public InterfaceRun StartInterface(bool isRealTime = false) => new(Width, Height, _gameOptions.Language, _gameOptions.Seed ?? 1, _gameOptions.Profile, isRealTime);
 }

@@ -1,5 +1,5 @@
 /// <summary>Runs a film, a script of clicks and checks, on pages with sample data.</summary>
-public sealed class FilmCommand : ICommand
+public sealed class RunClickScriptCommand : ICommand
 {
     public string Help => "./play --film SCRIPT DIR            runs a script of clicks, waits and checks on screens with sample data, and saves a picture of each step";
 
@@ -18,7 +18,7 @@ public sealed class FilmCommand : ICommand
 }
 
 /// <summary>Runs a film, a script of clicks and checks, in the real game.</summary>
-public sealed class FilmGameCommand : ICommand
+public sealed class RunClickScriptInGameCommand : ICommand
 {
     public string Help => """
         ./play --film-game SCRIPT DIR       the same in the real game, with a new career or the one in --profile. If SCRIPT is "-", type the steps;
@@ -36,7 +36,7 @@ public sealed class FilmGameCommand : ICommand
         using var window = Environment.GetEnvironmentVariable("DISPLAY") is { Length: > 0 } ? GameWindow.Open(run.World, "Undercut", hidden: true) : null;
         if (window == null && script == "-") Console.WriteLine("Without a display, races are black in the pictures. Put xvfb-run -a in front of the command to see them.");
         var listener = options.RecordingFile == null ? null : Listener.Start();
-        if (window != null) EndFilmOnQuitSignal(run.World, window);
+        if (window != null) EndScriptOnQuitSignal(run.World, window);
         List<string> failures;
         try
         {
@@ -49,14 +49,14 @@ public sealed class FilmGameCommand : ICommand
             failures = script == "-" ? [] : [stopRequest.Message];
         }
         listener?.Save(options.RecordingFile!);
-        return FilmCommand.Report(failures);
+        return RunClickScriptCommand.Report(failures);
     }
 
     /// <summary>
     /// Ends the script of clicks when the process receives a signal to quit. Checks
     /// for the signal before every frame, because a step of the script can take minutes.
     /// </summary>
-    private static void EndFilmOnQuitSignal(World world, GameWindow window)
+    private static void EndScriptOnQuitSignal(World world, GameWindow window)
     {
         var (pace, isEnding) = (world.FrameLengthAdjuster, false);
         world.FrameLengthAdjuster = seconds =>

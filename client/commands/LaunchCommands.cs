@@ -8,12 +8,12 @@ using System.Text.RegularExpressions;
 public static partial class LaunchCommands
 {
     private const string GameScript = "./play", ServiceScript = "./serve";
-    private static readonly string PackagedGame = OperatingSystem.IsWindows() ? @".\undercut" : "./undercut";
+    private static readonly string PackagedGameCommand = OperatingSystem.IsWindows() ? @".\undercut" : "./undercut";
 
     private static readonly bool IsPackaged = Path.GetFileNameWithoutExtension(Environment.ProcessPath) != "dotnet";
 
-    public static string Game => IsPackaged ? PackagedGame : GameScript;
-    public static string Service => IsPackaged ? $"{PackagedGame} --serve" : ServiceScript;
+    public static string Game => IsPackaged ? PackagedGameCommand : GameScript;
+    public static string Service => IsPackaged ? $"{PackagedGameCommand} --serve" : ServiceScript;
 
     /// <summary>Returns what a process needs to start this program again with other arguments.</summary>
     public static ProcessStartInfo CreateRestartInfo(params string[] arguments) =>
@@ -21,7 +21,7 @@ public static partial class LaunchCommands
 
     /// <summary>Replaces the commands in a help text by those that work in this copy of the game, and keeps its columns aligned.</summary>
     public static string AdaptHelp(string help) =>
-        IsPackaged ? Option().Replace(help, $"{PackagedGame}$1").Replace(GameScript, PackagedGame).Replace(ServiceScript, Service) : help;
+        IsPackaged ? Option().Replace(help, $"{PackagedGameCommand}$1").Replace(GameScript, PackagedGameCommand).Replace(ServiceScript, Service) : help;
 
     [GeneratedRegex(@"\./play(.*?) {4}(?=  )")]
     private static partial Regex Option();

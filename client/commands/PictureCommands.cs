@@ -4,7 +4,7 @@ public sealed class GalleryCommand : ICommand
     public string Help => "./play --gallery                    opens a gallery of all widgets in all states";
 
     public int? Run(CommandLineOptions options) => options.Arguments is not ["--gallery"] ? null
-        : PlayCommand.RunInWindow(options, () => options.StartInterface(isLive: true), run => run.World, _ => Gallery.OpenAll());
+        : PlayCommand.RunInWindow(options, () => options.StartInterface(isRealTime: true), run => run.World, _ => Gallery.OpenAll());
 }
 
 /// <summary>Saves a picture of one page, or of a race.</summary>
@@ -20,12 +20,12 @@ public sealed class ScreenshotCommand : ICommand
             RacePictures.Save(name, file, options.Width, options.Height);
             return 0;
         }
-        SampleFactory.IsBusy = true;
+        SampleFactory.HasWorkingStaff = true;
         using var run = options.StartInterface();
         run.Open(name);
         InterfaceRun.Save(run.World.CaptureImage(), file);
         if (Gallery.PageNames.Contains(name)) return 0;
-        foreach (var complaint in ContactSheet.FindFaults(name).Concat(ContactSheet.FindUnreadableTexts(name))) Console.WriteLine(complaint);
+        foreach (var fault in ContactSheet.FindFaults(name).Concat(ContactSheet.FindUnreadableTexts(name))) Console.WriteLine(fault);
         return 0;
     }
 }
@@ -38,12 +38,12 @@ public sealed class ContactSheetCommand : ICommand
     public int? Run(CommandLineOptions options)
     {
         if (options.Arguments is not ["--contact-sheet", var file]) return null;
-        SampleFactory.IsBusy = true;
+        SampleFactory.HasWorkingStaff = true;
         using var run = options.StartInterface();
         var pages = ContactSheet.Open(run);
         if (file.EndsWith(".png", StringComparison.OrdinalIgnoreCase)) ContactSheet.Save(file, pages);
         else foreach (var page in pages) InterfaceRun.Save(page.Image, Path.Combine(file, $"{page.Name.Replace(':', '-')}.png"));
-        foreach (var complaint in pages.SelectMany(page => page.Faults)) Console.WriteLine(complaint);
+        foreach (var fault in pages.SelectMany(page => page.Faults)) Console.WriteLine(fault);
         return pages.Exists(page => page.Faults.Count > 0) ? 1 : 0;
     }
 }

@@ -37,7 +37,7 @@ public sealed class PlayCommand : ICommand
         catch (Exception error) when (error is Backend.StorageException or InvalidDataException or IOException or UnauthorizedAccessException)
         {
             // Also show the error in a window, because a player who started the game by its icon sees no terminal.
-            ServiceLog.Write(Console.Error, error.Message);
+            ServiceLog.TryWrite(Console.Error, error.Message);
             StartErrorWindow.Show(error);
             return 3;
         }

@@ -8,9 +8,9 @@ public sealed class ServeCommand : ICommand
     {
         switch (options.Arguments)
         {
-            case ["--serve"]: return ServiceRun.Run(options.Service);
+            case ["--serve"]: return ServiceRun.Run(options.ServiceStartOptions);
             case ["--serve", "--help"]:
-                Console.WriteLine(ServiceRun.Help);
+                Console.WriteLine(ServiceRun.HelpText);
                 return 0;
             case ["--serve", var unknownOption, ..]:
                 Console.Error.WriteLine($"Unknown server option: {unknownOption}. See {LaunchCommands.Service} --help.");

@@ -40,8 +40,8 @@ public static partial class GameUtility
     public static SKColor SetColorAccordingToTheLuma(SKColor background, SKColor colourOnDark, SKColor colourOnLight) =>
         GetLumaValue(background) > MinLumaOfLightColour ? colourOnLight : colourOnDark;
 
-    public static SKColor GetFrontEndStatColorRelatedText(float stat, float maximum, IReadOnlyList<ColourWithText>? bands = null) =>
-        GetColourForStat(stat, maximum, bands).useLightText ? UIColors.instance.lightText : UIColors.instance.darkText;
+    public static SKColor GetFrontEndStatColorRelatedText(float stat, float maximum, IReadOnlyList<ColourWithText>? levelColours = null) =>
+        GetColourForStat(stat, maximum, levelColours).useLightText ? UIColors.instance.lightText : UIColors.instance.darkText;
 
     public static SKColor GetCurrencyColor(long amount) => amount switch
     {
@@ -96,8 +96,8 @@ public static partial class GameUtility
     public static void SetAllTextFieldsLocalise(IReadOnlyList<Label?> fields, Enum value) =>
         SetAllTextFieldsLocalise(fields, Localisation.GetEnumLocalisationID(value));
 
-    public static void SetPerRaceLabel(Label? field, bool isPositive, bool inWithSemiColon) =>
-        SetOptionalTextLocalise(field, (isPositive, inWithSemiColon) switch
+    public static void SetPerRaceLabel(Label? field, bool isPositive, bool inShouldAddColon) =>
+        SetOptionalTextLocalise(field, (isPositive, inShouldAddColon) switch
         {
             (true, true) => Texts.IncomePerRaceWithColon,
             (true, false) => Texts.IncomePerRace,
@@ -599,12 +599,12 @@ public static partial class GameUtility
     }
 
     /// <returns>Whether the parent changed.</returns>
-    public static bool SetParent(Node node, Node? parent, bool keepWorldPosition = true)
+    public static bool SetParent(Node node, Node? parent, bool shouldKeepWorldPosition = true)
     {
         if (node.Parent == parent) return false;
         var position = node.Rect.ScreenPosition;
         node.MoveTo(parent);
-        if (keepWorldPosition) node.Rect.ScreenPosition = position;
+        if (shouldKeepWorldPosition) node.Rect.ScreenPosition = position;
         return true;
     }
 

@@ -16,12 +16,12 @@ public static class VersionUtility
     public static string GetFullVersion() => File.ReadAllText(ShippedBundles.GetPath("Version.txt"));
 
     /// <summary>Whether a title ID stands for the development, staging or production backend.</summary>
-    /// <param name="deployments">The title IDs of these three backends, in this order.</param>
+    /// <param name="deploymentTitleIds">The title IDs of these three backends, in this order.</param>
     /// <exception cref="InvalidOperationException">The title ID is unknown.</exception>
-    public static Version GetVersionEnum(string titleId, IReadOnlyList<string> deployments)
+    public static Version GetVersionEnum(string titleId, IReadOnlyList<string> deploymentTitleIds)
     {
-        for (var i = 0; i < deployments.Count; i++)
-            if (deployments[i] == titleId) return (Version)i;
+        for (var i = 0; i < deploymentTitleIds.Count; i++)
+            if (deploymentTitleIds[i] == titleId) return (Version)i;
         throw new InvalidOperationException($"Title ID is not valid - {titleId}");
     }
 }

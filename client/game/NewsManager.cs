@@ -35,7 +35,7 @@ public sealed class NewsManager
     }
 
     private DateTime mLastReadNewsTimestamp;
-    private string? mFirstShownNewsID;
+    private string? mNewsIDToShowFirst;
 
     public List<NewsItem> newsItems { get; } = [];
     public List<NewsItem> allNewsItems { get; } = [];
@@ -63,7 +63,7 @@ public sealed class NewsManager
             }, _ => releaseNotifications());
             return;
         }
-        mFirstShownNewsID = first?.Item.NewsId;
+        mNewsIDToShowFirst = first?.Item.NewsId;
         PlayFabUtils.SendRequest(new GetTitleNewsRequest(), reply => OnNewsFetchedHomescreen(reply.News), _ => NoNewsToShow(), blocksInput: true);
     }
 
@@ -164,7 +164,7 @@ public sealed class NewsManager
     }
 
     private void ShowAllNews() =>
-        UIManager.instance.dialogBoxManager.GetDialog<NewsDialogBox>()?.Show(true, Math.Max(0, allNewsItems.FindIndex(item => item.Item.NewsId == mFirstShownNewsID)));
+        UIManager.instance.dialogBoxManager.GetDialog<NewsDialogBox>()?.Show(true, Math.Max(0, allNewsItems.FindIndex(item => item.Item.NewsId == mNewsIDToShowFirst)));
 
     /// <returns>The picture; null if it can't be downloaded or the file isn't a picture.</returns>
     private static async Task<SKImage?> DownloadImage(Uri address)

@@ -192,7 +192,7 @@ public sealed class PopupNotificationQueue
             case NotificationType.RankUpBundle when RankUpBundleDialogBox.IsBundleAvailable(): Show<RankUpBundleDialogBox>(bundle => bundle.Show()); break;
             case NotificationType.PostRaceBundle: Game.instance.upsellManager.TryShowPopup(false); break;
             case NotificationType.RWFAvailable: Show<FriendsUnlockedDialogBox>(dialog => dialog.Show()); break;
-            case NotificationType.DailyLogin when Game.instance.dailyLoginManager.isReadyToClaim: DailyLoginManager.ShowRewards(); break;
+            case NotificationType.DailyLogin when Game.instance.dailyLoginManager.isReadyToClaim: DailyLoginManager.TryShowRewards(); break;
             case NotificationType.ReferralReward: FacebookFriendsManager.CollectReferralRewards(); break;
         }
     }

@@ -81,7 +81,7 @@ public readonly record struct StatsTraitBonus(StatsTraitBonus.BonusType bonusTyp
 
     public static BonusType Parse(string? name) => Array.IndexOf(BonusNamesInContent, name) is >= 0 and var type ? (BonusType)type : BonusType.NONE;
 
-    public static BonusType OfDriverStat(DriverStat stat) => stat switch
+    public static BonusType GetBonusTypeForDriverStat(DriverStat stat) => stat switch
     {
         DriverStat.Overall => BonusType.Overall,
         >= DriverStat.Overtaking and <= DriverStat.Starts => BonusType.Overtaking + (stat - DriverStat.Overtaking),
@@ -89,10 +89,10 @@ public readonly record struct StatsTraitBonus(StatsTraitBonus.BonusType bonusTyp
     };
 
     /// <summary>The type of the bonus that improves this stat of the other car's driver.</summary>
-    public static BonusType OfTeamMateStat(DriverStat stat) =>
+    public static BonusType GetBonusTypeForTeamMateStat(DriverStat stat) =>
         stat is >= DriverStat.Overall and <= DriverStat.Starts ? BonusType.TeamMateOverall + (int)stat : BonusType.NONE;
 
-    public static BonusType OfCarStat(CarStat stat) => stat switch
+    public static BonusType GetBonusTypeForCarStat(CarStat stat) => stat switch
     {
         CarStat.FuelEfficiency => BonusType.FuelEfficiency,
         CarStat.Reliability => BonusType.Reliability,
@@ -118,8 +118,8 @@ public sealed class StatsTrait : BaseTrait
             return;
         }
         foreach (var (name, value) in balance.B) mBonuses.Add(new(StatsTraitBonus.Parse(name), value));
-        allDriverStatsBonusUI = GetCommonBonus(StatsTraitBonus.OfDriverStat);
-        allTMDriverStatsBonusUI = GetCommonBonus(StatsTraitBonus.OfTeamMateStat);
+        allDriverStatsBonusUI = GetBonusSharedByAllSkills(StatsTraitBonus.GetBonusTypeForDriverStat);
+        allTMDriverStatsBonusUI = GetBonusSharedByAllSkills(StatsTraitBonus.GetBonusTypeForTeamMateStat);
     }
 
     /// <summary>
@@ -138,7 +138,7 @@ public sealed class StatsTrait : BaseTrait
     public bool? betterCar => balance?.BC;
     public override bool IsTemporaryTrait() => balance?.DUR != null;
 
-    private int GetCommonBonus(Func<DriverStat, StatsTraitBonus.BonusType> getBonusType)
+    private int GetBonusSharedByAllSkills(Func<DriverStat, StatsTraitBonus.BonusType> getBonusType)
     {
         var first = (int)GetBonusValue(getBonusType(DriverStat.Overtaking));
         for (var stat = DriverStat.Defending; stat <= DriverStat.Starts; stat++)

@@ -202,6 +202,6 @@ public static class CriteriaSteps
             return this;
         }
 
-        public StepTableBuilder<T> Text(Criteria step, Func<T, string?> readText) => AddTextStep(step, (from, text) => text.Append(readText(from)));
+        public StepTableBuilder<T> Text(Criteria step, Func<T, string?> getText) => AddTextStep(step, (from, text) => text.Append(getText(from)));
     }
 }

@@ -17,8 +17,8 @@ public sealed class DilemmaManager
 
     public void OnTitleDataLoaded()
     {
-        if (Game.instance.player.loginData.data is not { } login) return;
-        mData = new() { Races = login.Races, HasDilemma = login.HasDilemma };
+        if (Game.instance.player.loginData.data is not { } loginData) return;
+        mData = new() { Races = loginData.Races, HasDilemma = loginData.HasDilemma };
         if (mData.HasDilemma) Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.Dilemma);
     }
 

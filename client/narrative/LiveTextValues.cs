@@ -9,12 +9,12 @@ public sealed class LiveTextValues : TextValues
         public ITeamTextValues? team => ActiveGame?.player?.team;
     }
 
-    private static readonly CurrentPlayer PlayerSubject = new();
+    private static readonly CurrentPlayer CurrentPlayerValues = new();
 
     private static Game? ActiveGame => Game.IsActive() ? Game.instance : null;
     private static SessionManager? Session => ActiveGame?.sessionManager is { mStandings.Count: > 0 } session ? session : null;
 
-    public override IPlayerTextValues? Player => ActiveGame == null ? base.Player : PlayerSubject;
+    public override IPlayerTextValues? Player => ActiveGame == null ? base.Player : CurrentPlayerValues;
     public override ITeamTextValues? Team => ActiveGame == null ? base.Team : ActiveGame.player?.team;
     public override IPerson? Engineer => ActiveGame == null ? base.Engineer : ActiveGame.headquarters?.engineerManager.engineer is { } engineer ? new TeamEngineer(engineer) : null;
     public override int SeriesID => ActiveGame?.player?.playerChampionshipData?.currentSeriesID ?? base.SeriesID;

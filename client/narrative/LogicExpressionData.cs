@@ -72,12 +72,12 @@ public sealed class LogicExpressionData
 
         public Predicate<StringVariableParser> Parse()
         {
-            var condition = ParseOrCondition();
+            var condition = ParseDisjunction();
             Skip();
             return _position == text.Length ? condition : throw CreateSyntaxError("an end");
         }
 
-        private Predicate<StringVariableParser> ParseOrCondition()
+        private Predicate<StringVariableParser> ParseDisjunction()
         {
             var left = Both();
             while (TryConsume("||"))
@@ -110,7 +110,7 @@ public sealed class LogicExpressionData
             {
                 try
                 {
-                    var innerCondition = ParseOrCondition();
+                    var innerCondition = ParseDisjunction();
                     if (TryConsume(")") && !IsFollowedByOperator()) return innerCondition;
                 }
                 catch (FormatException) { }

@@ -37,7 +37,7 @@ public sealed class TweetManager
     private void SendTweet(Source source, IPerson? sender, PressDatabase.PressDBEntry? press, UniquePeopleDatabase.UniquePeopleDBEntry? unique,
         Action? onClose, TweetAccesssoryData? extraData, StringVariableParser? values = null)
     {
-        if (CreateEntry(source, sender, press, unique, onClose, extraData, values ?? new() { subject = sender }) is { } entry) SentTweet(entry);
+        if (ChoosePost(source, sender, press, unique, onClose, extraData, values ?? new() { subject = sender }) is { } entry) SentTweet(entry);
         else onClose?.Invoke();
     }
 
@@ -45,7 +45,7 @@ public sealed class TweetManager
     /// Chooses a post and its author; null if there is no suitable post.
     /// The first step in <c>who</c> says what kind of author the post has.
     /// </summary>
-    private TweetQueueEntry? CreateEntry(Source source, IPerson? sender, PressDatabase.PressDBEntry? press, UniquePeopleDatabase.UniquePeopleDBEntry? unique,
+    private TweetQueueEntry? ChoosePost(Source source, IPerson? sender, PressDatabase.PressDBEntry? press, UniquePeopleDatabase.UniquePeopleDBEntry? unique,
         Action? onClose, TweetAccesssoryData? extraData, StringVariableParser values)
     {
         if (Database.GetTweet(source, this, values: values) is not { } tweet) return null;

@@ -28,9 +28,9 @@ public sealed class TweetsDatabase
 
     public static TweetsDatabase LoadBuiltIn()
     {
-        using var stream = new StreamReader(typeof(TweetsDatabase).Assembly.GetManifestResourceStream("texts/Posts")
+        using var reader = new StreamReader(typeof(TweetsDatabase).Assembly.GetManifestResourceStream("texts/Posts")
             ?? throw new FileNotFoundException("The game was built without its posts."));
-        return new(stream.ReadToEnd());
+        return new(reader.ReadToEnd());
     }
 
     public int GetNumberOfTweetsForSource(SourceEnum.Source inSource) => tweets[(int)inSource].tweets.Count;

@@ -54,15 +54,15 @@ public sealed class DeadReckoning
         mPredictedPath = null;
         if (seconds <= 0 || from.currentPathType != (int)PathType.Track || to.currentPathType != (int)PathType.Track) return;
         var gates = car.pathController.GetPathData(PathType.Track).gates.Count;
-        var gatesPassed = PathUtility.WrapIndex(to.previousGateID - from.previousGateID, gates);
-        if (gatesPassed > MaxGatesBetweenUpdates) return;
+        var passedGateCount = PathUtility.WrapIndex(to.previousGateID - from.previousGateID, gates);
+        if (passedGateCount > MaxGatesBetweenUpdates) return;
 
         var pace = Vector2.Distance(new(from.positionX, from.positionZ), new(to.positionX, to.positionZ)) / seconds;
         // Don't learn from a car that has just started, or from the safety car: neither drives at the usual speed.
         mSecondsMoving = pace < StandstillSpeed ? 0 : mSecondsMoving + seconds;
         if (mSecondsMoving < SecondsToUsualSpeed || car is not RacingVehicle) return;
-        if (gatesPassed > 0 && Field.At((float)to.previousGateID / gates) is { } usualPace) mPaceFactor = float.Lerp(mPaceFactor, Math.Clamp(pace / usualPace, MinPaceFactor, MaxPaceFactor), 0.3f);
-        Field.RecordPace(from.previousGateID, gatesPassed, gates, pace);
+        if (passedGateCount > 0 && Field.At((float)to.previousGateID / gates) is { } usualPace) mPaceFactor = float.Lerp(mPaceFactor, Math.Clamp(pace / usualPace, MinPaceFactor, MaxPaceFactor), 0.3f);
+        Field.RecordPace(from.previousGateID, passedGateCount, gates, pace);
     }
 
     /// <returns>The car's predicted position at this many seconds after the update.</returns>
@@ -79,8 +79,8 @@ public sealed class DeadReckoning
             mPrevious = mPredictedPath.Current;
             if (!mPredictedPath.MoveNext()) return mPrevious;
         }
-        var here = mPredictedPath.Current;
-        return here.Time > mPrevious.Time ? here with { Position = SimVector3.Lerp(mPrevious.Position, here.Position, (seconds - mPrevious.Time) / (here.Time - mPrevious.Time)) } : here;
+        var predictedPoint = mPredictedPath.Current;
+        return predictedPoint.Time > mPrevious.Time ? predictedPoint with { Position = SimVector3.Lerp(mPrevious.Position, predictedPoint.Position, (seconds - mPrevious.Time) / (predictedPoint.Time - mPrevious.Time)) } : predictedPoint;
     }
 
     /// <param name="pace">The car's speed at that update, in metres a second. It is kept where no better one is known.</param>
@@ -120,10 +120,10 @@ public sealed class DeadReckoning
                 if (path.type == PathData.Type.Line) yield break;
                 ahead = 0;
             }
-            var here = type != PathType.Track ? PitLaneSpeed : car is RacingVehicle ? GetPaceAt(point, points.Length, time < SecondsAtLastSpeed ? pace : usualPace) : pace;
+            var expectedSpeed = type != PathType.Track ? PitLaneSpeed : car is RacingVehicle ? GetPaceAt(point, points.Length, time < SecondsAtLastSpeed ? pace : usualPace) : pace;
             var distance = Math.Max(0, (points[ahead].position - points[point].position).magnitude - forwardOffset);
             // A car brakes at once, but takes time to speed up.
-            var reachedSpeed = Math.Min(here, MathF.Sqrt(speed * speed + 2 * Acceleration * TimeScale * TimeScale * distance));
+            var reachedSpeed = Math.Min(expectedSpeed, MathF.Sqrt(speed * speed + 2 * Acceleration * TimeScale * TimeScale * distance));
             time += distance / Math.Max(StandstillSpeed, (Math.Min(speed, reachedSpeed) + reachedSpeed) / 2);
             (point, speed, forwardOffset) = (ahead, reachedSpeed, 0);
 
@@ -152,8 +152,8 @@ public sealed class DeadReckoning
             case PathType.PitlaneEntry when isAtEnd: return PathType.Pitlane;
             case PathType.Pitlane when isCalledToPits:
                 var pitLane = car.pathController.GetPathData(type).centerLineSpline;
-                var boxEntrance = car.pathController.GetPathData(PathType.PitboxEntry).centerLineSpline.splinePositions[0].position;
-                return point >= pitLane.FindClosestPointIDToPosition(boxEntrance, -1) ? PathType.PitboxEntry : null;
+                var pitBoxEntrance = car.pathController.GetPathData(PathType.PitboxEntry).centerLineSpline.splinePositions[0].position;
+                return point >= pitLane.FindClosestPointIDToPosition(pitBoxEntrance, -1) ? PathType.PitboxEntry : null;
             case PathType.Pitlane when isAtEnd: return PathType.PitlaneExit;
             case PathType.PitboxEntry when isAtEnd && isCalledToPits: return PathType.PitboxExit;
             case PathType.PitboxExit when isAtEnd: return PathType.Pitlane;
@@ -168,8 +168,8 @@ public sealed class DeadReckoning
 /// <summary>Records how fast the cars usually are at each point of the track.</summary>
 public sealed class TrackPace
 {
-    private const int MinKnownGateCount = 40;
-    private const float MinKnownSpeed = 1;
+    private const int MinMeasuredGateCount = 40;
+    private const float MinValidSpeed = 1;
 
     /// <summary>
     /// The cars' usual speed at each gate (numbered point) of the track; 0 where no car has been.
@@ -179,19 +179,19 @@ public sealed class TrackPace
 
     public void Reset() => mPace = [];
 
-    public void RecordPace(int gate, int gatesPassed, int gates, float pace)
+    public void RecordPace(int gate, int passedGateCount, int gates, float pace)
     {
         if (mPace.Length != gates) mPace = new float[gates];
-        for (var i = 0; i <= gatesPassed; i++)
+        for (var i = 0; i <= passedGateCount; i++)
         {
             ref var gatePace = ref mPace[PathUtility.WrapIndex(gate + i, gates)];
-            gatePace = gatePace > MinKnownSpeed ? float.Lerp(gatePace, pace, 0.3f) : pace;
+            gatePace = gatePace > MinValidSpeed ? float.Lerp(gatePace, pace, 0.3f) : pace;
         }
     }
 
     /// <param name="lapShare">The position on the lap, from 0 to 1.</param>
     /// <returns>The speed there in metres per second; null if no car has been there yet.</returns>
-    public float? At(float lapShare) => mPace.Length > 0 && mPace[(int)(lapShare * mPace.Length) % mPace.Length] is > MinKnownSpeed and var pace ? pace : null;
+    public float? At(float lapShare) => mPace.Length > 0 && mPace[(int)(lapShare * mPace.Length) % mPace.Length] is > MinValidSpeed and var pace ? pace : null;
 
     /// <summary>
     /// The mean speed of all cars round the track. Used in the first lap, while the speed in the
@@ -203,8 +203,8 @@ public sealed class TrackPace
         {
             var (sum, count) = (0f, 0);
             foreach (var gatePace in mPace)
-                if (gatePace > MinKnownSpeed) (sum, count) = (sum + gatePace, count + 1);
-            return count < MinKnownGateCount ? null : sum / count;
+                if (gatePace > MinValidSpeed) (sum, count) = (sum + gatePace, count + 1);
+            return count < MinMeasuredGateCount ? null : sum / count;
         }
     }
 }

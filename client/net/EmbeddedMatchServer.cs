@@ -9,7 +9,7 @@ using MatchServer;
 /// </summary>
 public sealed class EmbeddedMatchServer : IDisposable
 {
-    private const int MaxTries = 20;
+    private const int MaxAddressAttempts = 20;
 
     private readonly MatchServer.MatchServer _server;
     private readonly PeerBackendHost? _peerHost;
@@ -68,9 +68,9 @@ public sealed class EmbeddedMatchServer : IDisposable
         {
             try
             {
-                return new(options(ChooseAddress(attempt == MaxTries)));
+                return new(options(ChooseAddress(attempt == MaxAddressAttempts)));
             }
-            catch (SocketException) when (attempt < MaxTries)
+            catch (SocketException) when (attempt < MaxAddressAttempts)
             {
                 // The address is in use, so try another one.
             }

@@ -9,21 +9,21 @@ public class FrequentStateController : NetworkStateController
 {
     /// <summary>
     /// <c>MinPredictedGapSeconds</c>: if two updates are this many seconds apart, the path between them has to
-    /// be guessed. <c>UpdateInterval</c>: the usual seconds between updates on a good connection.
+    /// be guessed. <c>UpdateIntervalSeconds</c>: the usual seconds between updates on a good connection.
     /// <c>StandstillSpeed</c>: a car that is slower than this, in metres a second, counts as standing.
     /// </summary>
-    private const double MinPredictedGapSeconds = 0.5, UpdateInterval = 0.15, StandstillSpeed = 1;
+    private const double MinPredictedGapSeconds = 0.5, UpdateIntervalSeconds = 0.15, StandstillSpeed = 1;
 
     /// <summary>The number of sections into which the path between two updates is divided.</summary>
-    private const int SectionsBetweenUpdates = 5;
+    private const int SectionCountBetweenUpdates = 5;
 
     /// <summary>
     /// Limits for a car that is shown ahead of the other cars or behind them, and changes its speed until it is level with them again.
     /// <c>MaxSecondsAhead</c>: how many seconds it may be ahead or behind. <c>MaxCatchUpRate</c>: by what share of its speed it speeds up or
-    /// slows down at most. <c>MaxTimeLossRate</c>: by what share it may be slower at first, if it was already slow on screen.
+    /// slows down at most. <c>MaxInitialSlowdownRate</c>: by what share it may be slower at first, if it was already slow on screen.
     /// <c>CatchUpAcceleration</c>: by how much this share can change per second.
     /// </summary>
-    private const double MaxSecondsAhead = 3, MaxCatchUpRate = 0.25, MaxTimeLossRate = 0.8, CatchUpAcceleration = 0.8;
+    private const double MaxSecondsAhead = 3, MaxCatchUpRate = 0.25, MaxInitialSlowdownRate = 0.8, CatchUpAcceleration = 0.8;
 
     /// <summary>
     /// For a car that is shown beside its real path. <c>MaxLateralOffset</c>: if it is further away than this, in metres, it must have
@@ -43,7 +43,7 @@ public class FrequentStateController : NetworkStateController
     /// By how many seconds the car falls behind the other cars in each second; negative if it catches up.
     /// After a wrong prediction, this starts with the value at which the car's speed on screen stays the same.
     /// </summary>
-    private double mTimeLossRate;
+    private double mSlowdownRate;
 
     /// <summary>The car's last position on screen.</summary>
     private SimVector3 mShownPosition;
@@ -51,7 +51,7 @@ public class FrequentStateController : NetworkStateController
     private double mPace;
 
     /// <summary>The moment of the race that was shown last, and the time of the newest update that has been processed.</summary>
-    private double mShownTime, mNewestUpdateTime;
+    private double mLastDisplayedRaceTime, mNewestUpdateTime;
 
     /// <summary>
     /// Set while it is unknown how the car got from one update to the next: the time of the first of
@@ -61,7 +61,7 @@ public class FrequentStateController : NetworkStateController
     private bool mIsPositionGuessed;
 
     protected override float networkDelay => 0.4f;
-    protected override double ShownTime => GetCurrentClientTimeStamp() + mSecondsAhead;
+    protected override double DisplayedRaceTime => GetCurrentClientTimeStamp() + mSecondsAhead;
     protected override double LastShownUpdateTime => mUnknownPathStartTime ?? double.MaxValue;
     protected override double LastProcessedUpdateTime => mNewestUpdateTime;
 
@@ -78,16 +78,16 @@ public class FrequentStateController : NetworkStateController
         SetPosition(inVehicle, GetStatePosition(GetState(inEntry)), GetState(inEntry).heading, GetStatePath(GetState(inEntry)));
         // If this update is old, for example from the starting grid, the car has probably
         // moved on since. Remember that its position on screen is only a guess.
-        var secondsSinceUpdate = ShownTime - inEntry.serverTime;
+        var secondsSinceUpdate = DisplayedRaceTime - inEntry.serverTime;
         mIsPositionGuessed = secondsSinceUpdate > MinPredictedGapSeconds;
         // If the player joins a running race, keep the scene covered: in a moment, the next updates tell where the cars are.
-        if (networkStates.Count == 1 && secondsSinceUpdate is >= 0 and <= MinPredictedGapSeconds && Fade.CoverOpacity > 0) Fade.Request(mShownTime);
+        if (networkStates.Count == 1 && secondsSinceUpdate is >= 0 and <= MinPredictedGapSeconds && Fade.CoverOpacity > 0) Fade.Request(mLastDisplayedRaceTime);
     }
 
     private void ResetPositionCorrection(Vehicle car)
     {
         car.ClearPositions();
-        (mSecondsAhead, mTimeLossRate, mLateralOffset, mUnknownPathStartTime) = (0, 0, default, null);
+        (mSecondsAhead, mSlowdownRate, mLateralOffset, mUnknownPathStartTime) = (0, 0, default, null);
         mDeadReckoning.DiscardPath();
     }
 
@@ -96,16 +96,16 @@ public class FrequentStateController : NetworkStateController
     protected override void Prepare(Vehicle inVehicle)
     {
         var currentTime = GetCurrentClientTimeStamp();
-        var secondsPassed = Math.Clamp(currentTime - mShownTime, 0, 1);
+        var secondsPassed = Math.Clamp(currentTime - mLastDisplayedRaceTime, 0, 1);
         // Only measure the speed in the first step of a frame, because further steps in the same frame don't move the car.
         if (secondsPassed > 0) (mPace, mShownPosition) = (Flatten(inVehicle.position - mShownPosition).magnitude / secondsPassed, inVehicle.position);
         if (Fade.ShouldPlaceCars) ResetPositionCorrection(inVehicle);
         else if (mUnknownPathStartTime == null && networkStates[^1].serverTime > mNewestUpdateTime) ProcessNewUpdates(inVehicle);
 
-        mShownTime = currentTime;
+        mLastDisplayedRaceTime = currentTime;
         if (mLateralOffset.magnitude is > 0 and var lateralDistance) mLateralOffset *= Math.Max(MathF.Exp((float)-secondsPassed / ReturnToPathSeconds), 1 - MaxReturnToPathSpeed * (float)secondsPassed / lateralDistance);
-        mTimeLossRate += Math.Clamp(Math.Clamp(mSecondsAhead, -MaxCatchUpRate, MaxCatchUpRate) - mTimeLossRate, -CatchUpAcceleration * secondsPassed, CatchUpAcceleration * secondsPassed);
-        mSecondsAhead -= mTimeLossRate * secondsPassed;
+        mSlowdownRate += Math.Clamp(Math.Clamp(mSecondsAhead, -MaxCatchUpRate, MaxCatchUpRate) - mSlowdownRate, -CatchUpAcceleration * secondsPassed, CatchUpAcceleration * secondsPassed);
+        mSecondsAhead -= mSlowdownRate * secondsPassed;
     }
 
     private void ProcessNewUpdates(Vehicle car)
@@ -118,7 +118,7 @@ public class FrequentStateController : NetworkStateController
 
         var (last, newUpdateTime, isPathKnown) = (networkStates[first - 1].serverTime, networkStates[first].serverTime, true);
         for (var i = first; i < networkStates.Count; i++) mDeadReckoning.MeasurePace(car, GetState(networkStates[i - 1]), GetState(networkStates[i]), (float)GetSecondsSincePreviousUpdate(i));
-        for (var i = networkStates.Count - 1; i >= first; i--) isPathKnown &= GetSecondsSincePreviousUpdate(i) < MinPredictedGapSeconds || FillGapBefore(car, i);
+        for (var i = networkStates.Count - 1; i >= first; i--) isPathKnown &= GetSecondsSincePreviousUpdate(i) < MinPredictedGapSeconds || FillGapBeforeUpdate(car, i);
         if (!mIsPositionGuessed || isPathKnown && TryContinueFromShownPosition(car, networkStates.Count)) return;
         TryContinueFromShownPosition(car, first);
         mUnknownPathStartTime = last;
@@ -134,16 +134,16 @@ public class FrequentStateController : NetworkStateController
     /// <returns>False if the car is too far from its path, or too far ahead of the other cars or behind them.</returns>
     private bool TryContinueFromShownPosition(Vehicle car, int count)
     {
-        var shownTime = mShownTime + mSecondsAhead;
+        var shownTime = mLastDisplayedRaceTime + mSecondsAhead;
         var last = networkStates[count - 1];
         var duration = 2 * Math.Max(0, shownTime - last.serverTime) + MaxSecondsAhead;
         List<(double Time, SimVector3 Place)> pathPoints = [.. GetShownPath(count),
             .. IsStillDriving(GetState(last), GetPace(count - 1)) ? PredictPath(car, count - 1, duration) : [(last.serverTime + duration, GetStatePosition(GetState(last)))]];
         var (time, position) = FindNearestPoint(pathPoints, Flatten(car.position), shownTime);
-        (mSecondsAhead, mLateralOffset) = (time - mShownTime, Flatten(car.position) - position);
-        var next = pathPoints.Find(point => point.Time > time + UpdateInterval);
+        (mSecondsAhead, mLateralOffset) = (time - mLastDisplayedRaceTime, Flatten(car.position) - position);
+        var next = pathPoints.Find(point => point.Time > time + UpdateIntervalSeconds);
         var pace = (next.Place - position).magnitude / (next.Time - time);
-        if (next.Time > 0 && pace > StandstillSpeed) mTimeLossRate = Math.Clamp(1 - mPace / pace, -MaxCatchUpRate, MaxTimeLossRate);
+        if (next.Time > 0 && pace > StandstillSpeed) mSlowdownRate = Math.Clamp(1 - mPace / pace, -MaxCatchUpRate, MaxInitialSlowdownRate);
         return mLateralOffset.magnitude < MaxLateralOffset && Math.Abs(mSecondsAhead) < MaxSecondsAhead;
     }
 
@@ -152,9 +152,9 @@ public class FrequentStateController : NetworkStateController
     {
         yield return (networkStates[0].serverTime, GetStatePosition(GetState(networkStates[0])));
         for (var i = 1; i < count; i++)
-            for (var step = 1; step <= SectionsBetweenUpdates; step++)
+            for (var step = 1; step <= SectionCountBetweenUpdates; step++)
             {
-                var t = (float)step / SectionsBetweenUpdates;
+                var t = (float)step / SectionCountBetweenUpdates;
                 yield return (networkStates[i - 1].serverTime + GetSecondsSincePreviousUpdate(i) * t, GetPosition(i, t));
             }
     }
@@ -181,8 +181,8 @@ public class FrequentStateController : NetworkStateController
     /// <summary>The car's velocity at the time of an update, calculated from the updates before and after it.</summary>
     private SimVector3 GetVelocity(int updateIndex)
     {
-        var (velocityBefore, velocityAfter) = (GetVelocityBefore(updateIndex), GetVelocityBefore(updateIndex + 1));
-        if (velocityBefore is not { } incomingVelocity || velocityAfter is not { } outgoingVelocity) return velocityBefore ?? velocityAfter ?? default;
+        var (velocityBeforeUpdate, velocityAfterUpdate) = (GetVelocityBefore(updateIndex), GetVelocityBefore(updateIndex + 1));
+        if (velocityBeforeUpdate is not { } incomingVelocity || velocityAfterUpdate is not { } outgoingVelocity) return velocityBeforeUpdate ?? velocityAfterUpdate ?? default;
         var (last, next) = (GetInterval(networkStates[updateIndex - 1], networkStates[updateIndex]), GetInterval(networkStates[updateIndex], networkStates[updateIndex + 1]));
         var velocity = SimVector3.Lerp(incomingVelocity, outgoingVelocity, last / (last + next));
         // Limit the velocity, because a car that comes to a stop would otherwise be seen rolling forwards and back.
@@ -232,7 +232,7 @@ public class FrequentStateController : NetworkStateController
     /// the car would cut the corners on a straight line to its new position.
     /// </summary>
     /// <returns>False if the car can't have come along the road.</returns>
-    private bool FillGapBefore(Vehicle car, int updateIndex)
+    private bool FillGapBeforeUpdate(Vehicle car, int updateIndex)
     {
         var (last, newUpdate, gapSeconds) = (networkStates[updateIndex - 1], networkStates[updateIndex], GetSecondsSincePreviousUpdate(updateIndex));
         var (from, to) = (GetState(last), GetState(newUpdate));
@@ -240,7 +240,7 @@ public class FrequentStateController : NetworkStateController
         if ((GetStatePosition(to) - nearestPosition).magnitude > MaxLateralOffset || Math.Abs(arrivalTime - newUpdate.serverTime) > MaxSecondsAhead) return false;
         var (driveSeconds, pace) = ((float)(arrivalTime - last.serverTime), GetPace(updateIndex - 1));
         var offsetAtArrival = GetStatePosition(to) - mDeadReckoning.Predict(car, from, pace, driveSeconds).Position;
-        var count = (int)(gapSeconds / UpdateInterval);
+        var count = (int)(gapSeconds / UpdateIntervalSeconds);
         for (var i = 1; i < count; i++)
         {
             var t = (float)i / count;

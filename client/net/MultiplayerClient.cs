@@ -222,7 +222,7 @@ public abstract class MatchStage(MultiplayerClient client)
     internal static void ReportLogout(BackendError error)
     {
         if (error.Code is BackendErrorCode.NotLoggedIn or BackendErrorCode.SessionExpired)
-            UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()?.Show(StorageMessages.GetText(error.Code)!, true, null, "");
+            UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()?.Show(StorageMessages.GetProblemText(error.Code)!, true, null, "");
     }
 
     protected static void NotifyGameState(MultiplayerStageMSG message)

@@ -70,7 +70,7 @@ public sealed class MultiplayerGame
         session.StartSession();
         vehicles.OnSessionStart();
         instance.pace.Reset();
-        instance.resyncFade.StartCovered();
+        instance.resyncFade.StartWithCoveredScene();
         readFirstUpdates();
         instance.mNewestUpdateTime = 0;
         session.SimulationUpdate();

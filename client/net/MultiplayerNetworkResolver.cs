@@ -29,7 +29,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
         if (client.data.mGameMode == GameModes.PlayWithFriends && client.playWithFriends.loginManager.TargetServer is { } roomServer)
         {
             if (client.network.security.SetCertificate(roomServer.certificate)) ResolveAddress(run, new() { ServerDns = Socket.OSSupportsIPv4 ? roomServer.ipv4Address : roomServer.ipv6Address });
-            else Finish(false);
+            else FinishSearch(false);
             return;
         }
         PlayFabUtils.SendRequest(new GetTitleDataRequest(["VersionData"]), reply =>
@@ -38,10 +38,10 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
             var versions = reply.Data.TryGetValue("VersionData", out var text) ? Json.Read<Dictionary<string, VersionData?>>(text) : [];
             if (versions.GetValueOrDefault(PlayFabUtils.GetClientFullVersion()) is { ServerDns.Length: > 0 } server && client.network.security.SetCertificate(server.ServerCertificate))
                 ResolveAddress(run, server);
-            else Finish(false);
+            else FinishSearch(false);
         }, _ =>
         {
-            if (run == mAttemptNumber) Finish(false);
+            if (run == mAttemptNumber) FinishSearch(false);
         });
     }
 
@@ -95,7 +95,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
     {
         if (addresses.Length == 0)
         {
-            Finish(false);
+            FinishSearch(false);
             return;
         }
         var (sentCount, max) = (0, iterationsNumber * addresses.Length);
@@ -115,19 +115,19 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
                 // If this isn't the server of the last match, the player has to log in, because this server doesn't know him.
                 if (!address.Equals(mLastIPServerUsed)) client.managers.serverLoginManager.SetPlayerToReauth();
                 mLastIPServerUsed = address;
-                Finish(packet.ReadBody<RSPHealthPacket>().response == 0);
+                FinishSearch(packet.ReadBody<RSPHealthPacket>().response == 0);
                 return true;
             },
             timeoutHandler = () =>
             {
                 mHasRequestTimedOut = true;
-                Finish(false);
+                FinishSearch(false);
             },
         });
         mLoop.Start();
     }
 
-    private void Finish(bool isServerFound)
+    private void FinishSearch(bool isServerFound)
     {
         mLoop?.Stop();
         var then = isServerFound ? mSuccessHandler : mTimeoutHandler;

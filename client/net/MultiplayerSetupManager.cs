@@ -20,9 +20,9 @@ public sealed class MultiplayerSetupManager : MatchStage
             [.. commonReplyTypes, MessageType.MATCH_response_ResourceData, MessageType.MATCH_response_Setup_QualifyingResults, MessageType.MATCH_response_Setup_FrequentData, MessageType.MATCH_response_Setup_RegularData]));
         mPingPreRaceLoop = Loop(CreateSettings(MessageType.PING_PreRace, 5, 60, commonReplyTypes));
 
-        MultiplayerMessageLoopSettings CreateSettings(MessageType requestType, float interval, float limit, MessageType[] replyTypes) => new()
+        MultiplayerMessageLoopSettings CreateSettings(MessageType requestType, float intervalSeconds, float limit, MessageType[] replyTypes) => new()
         {
-            clientMessageType = requestType, sendMessageIntervalSeconds = interval, timeoutMaxTimeSec = limit, serverMessageTypes = replyTypes,
+            clientMessageType = requestType, sendMessageIntervalSeconds = intervalSeconds, timeoutMaxTimeSec = limit, serverMessageTypes = replyTypes,
             sendMessageHandler = OnSendMessageHandler, receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = OnTimeoutHandler,
             // No limit on attempts, because a player can still join the running race when his connection is back.
             timeoutMessageMaxCounter = 0,

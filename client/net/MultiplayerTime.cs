@@ -5,19 +5,19 @@
 /// </summary>
 public sealed class MultiplayerTime
 {
-    private const double MaxGradualCorrection = 0.2, ClockCorrectionRate = 0.05;
+    private const double MaxGradualClockCorrection = 0.2, ClockCorrectionRate = 0.05;
 
     /// <summary>
     /// In seconds: the gap between updates that the usual delay covers, the margin added
     /// to the longest gap, and the length from which a gap counts as a lost connection.
     /// </summary>
-    private const double UsualGapSeconds = 0.4, GapMarginSeconds = 0.15, LostConnectionSeconds = 1;
+    private const double UsualUpdateGapSeconds = 0.4, UpdateGapMarginSeconds = 0.15, LostConnectionSeconds = 1;
 
     /// <summary>
     /// By how many seconds the extra delay can change in each second, and by how
     /// many seconds the longest gap between updates is shortened in each second.
     /// </summary>
-    private const double ExtraDelayChangeRate = 0.1, LongestGapDecayRate = 0.01;
+    private const double ExtraDelayChangeRate = 0.1, LongestUpdateGapDecayRate = 0.01;
 
     private double mSecondsBehindServer, mLongestUpdateGap;
 
@@ -35,17 +35,17 @@ public sealed class MultiplayerTime
     public double extraDisplayDelay { get; private set; }
 
     /// <summary>Call when an update of the race has arrived.</summary>
-    /// <param name="inSecondsSincePrevious">How many seconds have passed since the previous update.</param>
-    public void OnRaceUpdate(double inSecondsSincePrevious)
+    /// <param name="inSecondsSincePreviousUpdate">How many seconds have passed since the previous update.</param>
+    public void OnRaceUpdate(double inSecondsSincePreviousUpdate)
     {
-        if (inSecondsSincePrevious < LostConnectionSeconds) mLongestUpdateGap = Math.Max(mLongestUpdateGap, inSecondsSincePrevious);
+        if (inSecondsSincePreviousUpdate < LostConnectionSeconds) mLongestUpdateGap = Math.Max(mLongestUpdateGap, inSecondsSincePreviousUpdate);
     }
 
     private void UpdateExtraDisplayDelay()
     {
-        mLongestUpdateGap -= Clock.RealDelta * LongestGapDecayRate;
+        mLongestUpdateGap -= Clock.RealDelta * LongestUpdateGapDecayRate;
         var max = Clock.RealDelta * ExtraDelayChangeRate;
-        extraDisplayDelay += Math.Clamp(Math.Max(0, mLongestUpdateGap + GapMarginSeconds - UsualGapSeconds) - extraDisplayDelay, -max, max);
+        extraDisplayDelay += Math.Clamp(Math.Max(0, mLongestUpdateGap + UpdateGapMarginSeconds - UsualUpdateGapSeconds) - extraDisplayDelay, -max, max);
     }
 
     /// <summary>Advances the clock by the whole frame, even by a long one while something loads.</summary>
@@ -58,15 +58,15 @@ public sealed class MultiplayerTime
         time += Clock.RealDelta + correction;
     }
 
-    public void UpdateNetworkTime(double inMilliseconds) => (time, mSecondsBehindServer) = (inMilliseconds / 1000, 0);
+    public void UpdateNetworkTime(double inServerTimeMS) => (time, mSecondsBehindServer) = (inServerTimeMS / 1000, 0);
 
     /// <summary>Follows the server's time: small differences are made up little by little, large ones at once.</summary>
-    /// <param name="inUncertainty">By how much that time may be wrong, in milliseconds. A difference within that is ignored.</param>
-    public void Synchronise(double inMilliseconds, double inUncertainty = 0)
+    /// <param name="inUncertaintyMS">By how much that time may be wrong, in milliseconds. A difference within that is ignored.</param>
+    public void Synchronise(double inServerTimeMS, double inUncertaintyMS = 0)
     {
-        var behind = inMilliseconds / 1000 - time;
-        behind -= Math.Clamp(behind, -inUncertainty / 1000, inUncertainty / 1000);
-        if (Math.Abs(behind) > MaxGradualCorrection) UpdateNetworkTime(inMilliseconds);
+        var behind = inServerTimeMS / 1000 - time;
+        behind -= Math.Clamp(behind, -inUncertaintyMS / 1000, inUncertaintyMS / 1000);
+        if (Math.Abs(behind) > MaxGradualClockCorrection) UpdateNetworkTime(inServerTimeMS);
         else mSecondsBehindServer = behind;
     }
 }

@@ -26,7 +26,7 @@ public abstract class NetworkStateController
 
     public void ReceiveNetworkState(NetworkStateEntry inEntry)
     {
-        var playbackTime = Math.Min(Math.Min(LastShownUpdateTime, LastProcessedUpdateTime), Math.Min(ShownTime, GetCurrentClientTimeStamp()));
+        var playbackTime = Math.Min(Math.Min(LastShownUpdateTime, LastProcessedUpdateTime), Math.Min(DisplayedRaceTime, GetCurrentClientTimeStamp()));
         // Keep one update more than needed, because a car that falls behind
         // the others is shown at a slightly earlier moment in the next step.
         while (mNetworkStates.Count >= MaxNetworkStates && mNetworkStates[2].serverTime < playbackTime)
@@ -49,7 +49,7 @@ public abstract class NetworkStateController
     {
         if (mNetworkStates.Count == 0) return;
         Prepare(inVehicle);
-        var playbackTime = ShownTime;
+        var playbackTime = DisplayedRaceTime;
         var mostRecentEntry = GetMostRecentState(playbackTime);
         if (GetPreviousMostRecentState(mostRecentEntry) is not { } previous || !Game.instance.sessionManager.isSessionActive) SetState(inVehicle, mostRecentEntry);
         else if (playbackTime > mostRecentEntry.serverTime) Extrapolate(inVehicle, mostRecentEntry, previous, playbackTime - mostRecentEntry.serverTime);
@@ -61,7 +61,7 @@ public abstract class NetworkStateController
     protected virtual void Prepare(Vehicle inVehicle) { }
 
     /// <summary>The moment of the race at which the car is shown.</summary>
-    protected virtual double ShownTime => GetCurrentClientTimeStamp();
+    protected virtual double DisplayedRaceTime => GetCurrentClientTimeStamp();
 
     /// <summary>Updates after this time aren't shown yet.</summary>
     protected virtual double LastShownUpdateTime => double.MaxValue;
@@ -145,7 +145,7 @@ public sealed class RegularStateController : NetworkStateController
     protected override void SetStateData(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry)
     {
         var (data, state, time) = (inVehicle.vehicleData, GetState(inMostRecentEntry), inMostRecentEntry.serverTime);
-        if (Game.instance.sessionManager.mLap >= state.currentLap) data.UpdateStartAndFinish(state);
+        if (Game.instance.sessionManager.mLap >= state.currentLap) data.UpdateStartAndFinishState(state);
         data.UpdateEngineModeAndDrivingStyle(time, state.engineMode, state.drivingStyle, state.teamOrders);
         data.SetERSMode(time, (ERSController.Mode)state.ERSMode);
         data.SetAttackMode(time, (AttackModeController.Mode)state.attackMode);
@@ -178,14 +178,14 @@ public sealed class SafetyCarStateController : FrequentStateController
         if (networkStates is [.., { networkState: FrequentNetworkState last } previousEntry] && time > previousEntry.serverTime)
         {
             var (from, seconds) = (new SimVector3(last.positionX, 0, last.positionZ), (float)(time - previousEntry.serverTime));
-            if (last.currentPathType == (int)PathController.PathType.Pitlane && !IsInGarage(car, from) && IsInGarage(car, position)) position = PredictPathIntoGarage(car, last, seconds, state);
+            if (last.currentPathType == (int)PathController.PathType.Pitlane && !IsInGarage(car, from) && IsInGarage(car, position)) position = PredictPositionOnWayToGarage(car, last, seconds, state);
             state.speed = (int)((position - from).magnitude / seconds / DesignData.instance.sessionData.timeScale);
         }
         ReceiveNetworkState(new(time, state));
     }
 
     /// <summary>Shows the safety car driving into its garage, although the race puts it there as soon as it leaves the pit lane.</summary>
-    private static SimVector3 PredictPathIntoGarage(Vehicle car, FrequentNetworkState last, float seconds, FrequentNetworkState state)
+    private static SimVector3 PredictPositionOnWayToGarage(Vehicle car, FrequentNetworkState last, float seconds, FrequentNetworkState state)
     {
         var pace = last.speed * DesignData.instance.sessionData.timeScale;
         state.Clone(last);

@@ -78,5 +78,5 @@ public static class PacketValidator
     public static bool CanBeUnencrypted(MessageType inType) => inType is MessageType.HUB_response_RequestAuth or MessageType.SERVICE_response_status
         or >= MessageType.AUTH_response_Success and <= MessageType.AUTH_response_LoginQueue;
 
-    public static bool IsValidTime(double inMilliseconds) => double.IsFinite(inMilliseconds) && inMilliseconds is >= 0 and < 1e15;
+    public static bool IsValidTime(double inTimeMS) => double.IsFinite(inTimeMS) && inTimeMS is >= 0 and < 1e15;
 }

@@ -8,7 +8,7 @@ public sealed class ResyncFade
     /// In seconds: how long the scene stays covered before and after the
     /// cars are put in place, and how long it takes to cover or uncover it.
     /// </summary>
-    private const double CoveredSeconds = 0.1, FadeSeconds = 0.25;
+    private const double SceneCoveredSeconds = 0.1, FadeSeconds = 0.25;
 
     /// <summary>When the scene is fully covered, and when the cars are put in place, by the match server's clock.</summary>
     private double mFullyCoveredTime = double.MinValue, mCarPlacementTime = double.MinValue;
@@ -20,21 +20,21 @@ public sealed class ResyncFade
     public bool ShouldPlaceCars { get; private set; }
 
     /// <summary>How opaque the cover over the scene is, from 0 to 1.</summary>
-    public float CoverOpacity => (float)Math.Clamp(1 - Math.Max(mFullyCoveredTime - Now, Now - mCarPlacementTime - CoveredSeconds) / FadeSeconds, 0, 1);
+    public float CoverOpacity => (float)Math.Clamp(1 - Math.Max(mFullyCoveredTime - Now, Now - mCarPlacementTime - SceneCoveredSeconds) / FadeSeconds, 0, 1);
 
     /// <summary>
     /// Call when the cars have been placed for a race. The scene is covered at first and then
     /// fades in, because a player who joins a running race still waits for the first updates.
     /// </summary>
-    public void StartCovered() => (mFullyCoveredTime, mCarPlacementTime, mLastStepTime, ShouldPlaceCars) = (Now, Now, double.MaxValue, false);
+    public void StartWithCoveredScene() => (mFullyCoveredTime, mCarPlacementTime, mLastStepTime, ShouldPlaceCars) = (Now, Now, double.MaxValue, false);
 
     /// <param name="time">The earliest time at which the cars can be put in place, by the match server's clock.</param>
     public void Request(double time)
     {
         var (coverOpacity, soonestCoveredTime) = (CoverOpacity, Now + (1 - CoverOpacity) * FadeSeconds);
-        mCarPlacementTime = Math.Max(Now > mCarPlacementTime ? soonestCoveredTime + CoveredSeconds : mCarPlacementTime, time);
+        mCarPlacementTime = Math.Max(Now > mCarPlacementTime ? soonestCoveredTime + SceneCoveredSeconds : mCarPlacementTime, time);
         // If the scene is already covered, keep it covered. Otherwise cars would be seen in the wrong places for a moment.
-        mFullyCoveredTime = coverOpacity > 0 ? soonestCoveredTime : mCarPlacementTime - CoveredSeconds;
+        mFullyCoveredTime = coverOpacity > 0 ? soonestCoveredTime : mCarPlacementTime - SceneCoveredSeconds;
     }
 
     /// <summary>Call in each step before the cars move.</summary>

@@ -296,7 +296,7 @@ public static class PlayFabUtils
             if (!NoInternetConnectionDialogBox.IsOnline) dialogManager.GetDialog<NoInternetConnectionDialogBox>()?.Show();
             else if (!Game.IsActive() || Game.instance.stateManager?.mCurrentState?.IsSimulation() != true)
             {
-                if (Game.IsActive()) dialogManager.GetDialog<PlayfabErrorDialogBox>()?.Show(StorageMessages.GetText(error.Code) ?? text, true, null, "");
+                if (Game.IsActive()) dialogManager.GetDialog<PlayfabErrorDialogBox>()?.Show(StorageMessages.GetProblemText(error.Code) ?? text, true, null, "");
             }
             Debug.LogWarning($"Playfab Error:\n{text}");
         }

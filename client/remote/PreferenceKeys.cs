@@ -1,16 +1,16 @@
 /// <summary>The keys of all settings and other values that are stored on this machine.</summary>
 public static class PreferenceKeys
 {
-    public const string ShowLoginButtons = "SHOW_LOGIN_BUTTONS", DeviceID = "DeviceID", Language = "Language", SelectedLanguage = "SelectedLanguage";
+    public const string ShowLoginButtons = "SHOW_LOGIN_BUTTONS", DeviceID = "DeviceID", Language = "Language", HasSelectedLanguage = "SelectedLanguage";
 
     public const string Music = "MusicPreference", Sfx = "SfxPreference", AutoManageERS = "AutoManageERSPreference",
         AutoOpenRadioMessages = "AutoOpenRadioMessagesPreference", VibrationLevel = "VibrationLevel", GraphicsQuality = "GraphicsQualitySetting",
-        ShowCarVisualMode = "ShowCarVisualMode", PlayerLivery = "PlayerLiveryCachePref";
+        CarDisplayMode = "ShowCarVisualMode", PlayerLivery = "PlayerLiveryCachePref";
 
     /// <summary>The window's last position and size.</summary>
     public const string WindowPlacement = "Window";
 
-    public const string LastLiveryStoreIndex = "LastLiveryStoreIndex", LastSeenDealsDay = "DEALS_DAY", LastLiveryId = "LastLiveryId", LastReadNewsID = "ReadNewsID",
+    public const string LastSeenLiveryStoreDay = "LastLiveryStoreIndex", LastSeenDealsDay = "DEALS_DAY", LastLiveryId = "LastLiveryId", LastReadNewsID = "ReadNewsID",
         RateUsVersion = "RateUs_Version", LastUpsellData = "lastUpsellData",
         LastFreezeTimestamp = "LastANRTimeStamp", TargetedAdsNoticeVersion = "TARGETED_ADS_NOTICE_VERSION";
 
@@ -37,7 +37,7 @@ public static class PreferenceKeys
     // ---- Keys of the career that is open; each career on this machine has its own ----
 
     public static string WasProjectRunning => GetCareerKey("HasProj");
-    public static string ShowEndGame => GetCareerKey("ShowEndGame");
+    public static string ShouldShowEndGame => GetCareerKey("ShowEndGame");
     public static string HasShownEndGame => GetCareerKey("HasShownEndGame");
     public static string StoredRaceNotificationTime => GetCareerKey("StoredRaceNotificationTime");
 

@@ -41,8 +41,8 @@ public static partial class ServerTime
             var (min, max) = (reply.Time - Now, reply.Time - requestTime);
             // The game's time should rather be behind the backend's than ahead of it: just
             // after midnight, the backend would otherwise still answer for the old day.
-            var maxOffset = (max < TimeSpan.Zero ? max : TimeSpan.Zero) - TimeSpan.FromSeconds(1);
-            Services.Current.ServerTimeOffset = min > maxOffset ? min : maxOffset;
+            var maxClockOffset = (max < TimeSpan.Zero ? max : TimeSpan.Zero) - TimeSpan.FromSeconds(1);
+            Services.Current.ServerTimeOffset = min > maxClockOffset ? min : maxClockOffset;
             onDone();
         }, error =>
         {

@@ -56,7 +56,7 @@ public sealed class CameraMotion
         TurnDegrees = 2 * MathF.Acos(Math.Clamp(MathF.Abs(Quaternion.Dot(rotation, _cameraRotation)), 0, 1)) * 180 / MathF.PI;
         JumpDistance = (cameraPosition - _cameraPosition - (carPosition - _carPosition)).Length();
         YawJitter = _yawJitter.Update(MathF.IEEERemainder(yaw - _previousYaw, 360) / seconds, time);
-        while (_recentYaws.TryPeek(out var oldest) && time - oldest.Time > 1) _recentYaws.Dequeue();
+        while (_recentYaws.TryPeek(out var oldestYaw) && time - oldestYaw.Time > 1) _recentYaws.Dequeue();
         DegreesInLastSecond = _recentYaws.Count == 0 ? 0 : _recentYaws.Max(then => MathF.Abs(MathF.IEEERemainder(yaw - then.Yaw, 360)));
         _recentYaws.Enqueue((time, yaw));
         IsCarInView = camera.ToViewport(car.modelPosition) is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 };

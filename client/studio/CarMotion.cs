@@ -94,7 +94,7 @@ public sealed class CarMotion(VisualVehicle car)
         Vector2 Line(int ahead)
         {
             var i = track.Wrap(nearestIndex + ahead);
-            var (right, _, lineOffset, pitLaneOffset) = track.LocateAcrossRoad(track.RoadMiddle[i], i);
+            var (right, _, lineOffset, pitLaneOffset) = track.GetOffsetsAcrossRoad(track.RoadMiddle[i], i);
             return track.RoadMiddle[i] + right * (IsInPits ? pitLaneOffset : lineOffset);
         }
     }

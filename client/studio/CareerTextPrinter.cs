@@ -48,7 +48,7 @@ public static class CareerTextPrinter
             void SendEvent(Source source)
             {
                 Send(source);
-                ReadPosts(PrintText);
+                PrintAndClosePosts(PrintText);
                 if (source is Source.ChampionshipPromotion or Source.TierPromotion && championshipIds.TryDequeue(out var newChampionshipId)) AnswerInterview(newChampionshipId);
             }
 
@@ -82,7 +82,7 @@ public static class CareerTextPrinter
                 dialog.continueButton!.Clicked.Raise();
                 world.RunUntil(() => !dialog.IsActive(), 300);
                 world.RunFrames(10);
-                ReadPosts(PrintText);
+                PrintAndClosePosts(PrintText);
             }
         }
         return repeatedTextCount;
@@ -100,7 +100,7 @@ public static class CareerTextPrinter
         else tweetManager.SendTweet(source, source is >= Source.TraitHappy and <= Source.TraitOpentoOffers ? driver : null);
     }
 
-    private static void ReadPosts(Action<string, string, string> printText)
+    private static void PrintAndClosePosts(Action<string, string, string> printText)
     {
         var dialog = UIManager.instance.dialogBoxManager.GetDialog<TweetDialogBox>()!;
         while (dialog.IsActive())

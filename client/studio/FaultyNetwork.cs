@@ -11,7 +11,7 @@ public sealed class FaultyNetwork : IDisposable
     private const double DuplicateShare = 0.05, RecoverySeconds = 10;
 
     private readonly Socket _listeningSocket;
-    private IPEndPoint _server;
+    private IPEndPoint _serverAddress;
     private readonly Random _random = new(1);
     private readonly Dictionary<IPEndPoint, Socket> _playerSockets = [];
     private readonly List<Socket> _abandonedSockets = [];
@@ -22,7 +22,7 @@ public sealed class FaultyNetwork : IDisposable
 
     public FaultyNetwork(IPAddress server)
     {
-        _server = new(server, Port);
+        _serverAddress = new(server, Port);
         // Uses the address after the server's. It is free, because each run of the game chooses its server's address at random.
         var bytes = server.GetAddressBytes();
         Address = new([127, bytes[1], bytes[2], (byte)(bytes[3] % 254 + 1)]);
@@ -30,7 +30,7 @@ public sealed class FaultyNetwork : IDisposable
     }
 
     public IPAddress Address { get; }
-    public int LostCount { get; private set; }
+    public int LostDatagramCount { get; private set; }
     public double LossShare { get; set; } = 0.05;
 
     /// <summary>Whether the connection has no faults: nothing is lost, delayed, duplicated or reordered.</summary>
@@ -50,7 +50,7 @@ public sealed class FaultyNetwork : IDisposable
     /// <summary>
     /// Sends the datagrams to another server address from now on. Call after a restart of the server, which gives it a new address.
     /// </summary>
-    public void SetServerAddress(IPAddress server) => _server = new(server, Port);
+    public void SetServerAddress(IPAddress server) => _serverAddress = new(server, Port);
 
     /// <summary>
     /// Gives each player a new port, as if his router had been restarted. What the server still sends to the old ports is lost.
@@ -79,7 +79,7 @@ public sealed class FaultyNetwork : IDisposable
             EndPoint from = new IPEndPoint(IPAddress.Any, 0);
             var bytes = _buffer[.._listeningSocket.ReceiveFrom(_buffer, ref from)];
             if (!_playerSockets.TryGetValue((IPEndPoint)from, out var playerSocket)) _playerSockets[(IPEndPoint)from] = playerSocket = Open(new(IPAddress.Loopback, 0));
-            ForwardDatagram(() => playerSocket.SendTo(bytes, _server));
+            ForwardDatagram(() => playerSocket.SendTo(bytes, _serverAddress));
         }
         foreach (var (player, playerSocket) in _playerSockets)
             while (playerSocket.Available > 0)
@@ -87,17 +87,17 @@ public sealed class FaultyNetwork : IDisposable
                 var bytes = _buffer[..playerSocket.Receive(_buffer)];
                 ForwardDatagram(() => _listeningSocket.SendTo(bytes, player));
             }
-        while (!IsHoldingDatagrams && _delayedDatagrams.TryPeek(out var send, out var sendingOrder) && sendingOrder.Time <= _now)
+        while (!IsHoldingDatagrams && _delayedDatagrams.TryPeek(out var sendDatagram, out var sendingOrder) && sendingOrder.Time <= _now)
         {
             _delayedDatagrams.Dequeue();
-            send();
+            sendDatagram();
         }
     }
 
     private void ForwardDatagram(Action sendDatagram)
     {
         for (var copiesToSend = !IsFaultless && _random.NextDouble() < DuplicateShare ? 2 : 1; copiesToSend > 0; copiesToSend--)
-            if (_random.NextDouble() < LossShare) LostCount++;
+            if (_random.NextDouble() < LossShare) LostDatagramCount++;
             else _delayedDatagrams.Enqueue(sendDatagram, (_now + DelaySeconds * (0.8 + 0.4 * _random.NextDouble()), ++_datagramCount));
     }
 

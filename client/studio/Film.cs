@@ -18,7 +18,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     private static World world => World.Current;
 
     private const int Timeout = 300, MaxPlayFrames = 30 * 3600 * 10, TierCount = 7;
-    private readonly HashSet<(World, string)> _readDialogs = [];
+    private readonly HashSet<(World, string)> _alreadyReadDialogs = [];
     private readonly Dictionary<World, InvariantChecker> _checkersByGame = [];
     private int _stepNumber;
 
@@ -65,10 +65,10 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         { IsBackground = true, Name = "Typed lines" }.Start();
         // With a window, the game runs on while the developer types nothing,
         // because other players take part. Without one, it waits for the next line.
-        var isLive = Services.Current.HasWindow;
+        var hasWindow = Services.Current.HasWindow;
         while (!lines.IsCompleted)
-            if (lines.TryTake(out var line, isLive ? 0 : 100)) yield return line;
-            else if (isLive || window is { HasReceivedQuitSignal: true }) world.RunFrames(1);
+            if (lines.TryTake(out var line, hasWindow ? 0 : 100)) yield return line;
+            else if (hasWindow || window is { HasReceivedQuitSignal: true }) world.RunFrames(1);
     }
 
     private void SavePicture(string file)
@@ -155,7 +155,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         new("click CONTROL", "clicks a control, found by its \"text\", its name in the code, or its path: /HomeScreen/Button#2 is the third one with that name", a => Click(a[1])),
         new("press CONTROL", "clicks a control even if the tutorial covers it", a => Press(a[1])),
         new("focus CONTROL", "gives a control the keyboard focus", a => { Engine.Input.FocusedControl = FindControl(a[1])?.Get<Control>() ?? throw new InvalidDataException(NotFoundMessage); world.RunFrames(12); }),
-        new("key KEY", "presses a key, such as Escape", a => { Checker?.PreparePress(null); world.TapKey(Enum.Parse<Key>(a[1], true)); world.RunFrames(12); }),
+        new("key KEY", "presses a key, such as Escape", a => { Checker?.RecordStateBeforePress(null); world.TapKey(Enum.Parse<Key>(a[1], true)); world.RunFrames(12); }),
         new("type code", "types the room code from the link that was copied last", _ => { world.Type(DeeplinkListener.ExtractCode(Clipboard.Text)); world.RunFrames(2); }),
         new("type TEXT", "types into the focused control", a => { world.Type(Unquote(a[1])); world.RunFrames(2); }),
         new("scroll NOTCHES", "turns the mouse wheel", a => { world.ScrollWheel(Number(a[1])); world.RunFrames(20); }),
@@ -176,7 +176,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
             world.RunFrames(12);
             Checker?.Race.ForgetPanelPosition();
             // Gives the page some frames, because a control may be covered for a moment.
-            return world.RunUntil(() => findLostControl?.Invoke() == null, MaxDisabledFrames) ? null : findLostControl!();
+            return world.RunUntil(() => findLostControl?.Invoke() == null, MaxFramesUntilEnabled) ? null : findLostControl!();
         }),
         new("away MINUTES", "minimises the game for this long", a => MinimiseFor(TimeSpan.FromMinutes(Number(a[1])))),
         new("at pass", "minimises it until two minutes before the season pass ends", _ => MinimiseFor(Game.instance.seasonPassManager.GetSeasonPassEndTimeSpan() - TimeSpan.FromMinutes(2))),
@@ -222,15 +222,15 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         }),
         new("play series SERIES", "plays on like this until the team reaches this series", a => Play(() => UIManager.instance.currentScreen is HomeScreen && Game.instance.player.playerChampionshipData.currentSeriesID >= int.Parse(a[2]))),
         new("survive", "plays the introduction, with the game killed once", _ => new NovicePlayer(world, moment => SurvivalTest.KillProcessOnce(folder, moment)).PlayUntil(() => NovicePlayer.IsTutorialOver, MaxPlayFrames)),
-        new("read", "collects and closes all dialogs on the home screen, and checks that none comes twice", _ => ReadDialogs()),
+        new("read", "collects and closes all dialogs on the home screen, and checks that none comes twice", _ => ReadAndCloseDialogs()),
         new("home", "finishes the current race, then presses on until the home screen", _ => ContinueToHome(world) ? null : NotFoundMessage),
         new("home or PAGE", "the same, but stops at this screen if it comes first", a => ContinueToHome(world, a[2]) ? null : NotFoundMessage),
         new("alone", "closes all news and messages in front of the screen", _ => CloseMessages(world) ? null : $"does not end; the screen shows {Seen()}"),
         new("race KIND", "enters an Exhibition, Championship, Event or Tournament race and waits for its start", a => EnterRace(Enum.Parse<GameModes>(a[1], true))),
         new("laps NUMBER", "sets the length of races on the game's own match server; use it before that server starts", a =>
         {
-            var (configure, laps) = (Services.Current.ConfigureMatchServer, Number(a[1], 1, QuickRace.MaxLaps));
-            Services.Current.ConfigureMatchServer = options => (configure?.Invoke(options) ?? options) with { LapCount = laps };
+            var (configureMatchServer, laps) = (Services.Current.ConfigureMatchServer, Number(a[1], 1, QuickRace.MaxLaps));
+            Services.Current.ConfigureMatchServer = options => (configureMatchServer?.Invoke(options) ?? options) with { LapCount = laps };
         }),
         new("network held", "holds back all traffic with the match server until the next network step", _ => Games.Network.IsHoldingDatagrams = true),
         new("network good", "removes delay and losses", _ => RunStep("network 0 0")),
@@ -313,15 +313,15 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
             StartProject();
             notifications.PlanReminders();
         }
-        IEnumerable<DateTime> ends = target switch
+        IEnumerable<DateTime> endTimes = target switch
         {
             "day" => [Calendar.DayStart(Calendar.DayIndex(clock.UtcNow) + 1)],
             // Leaves out the money that can be collected every few hours, because its time would always come first.
             "work" => notifications.PlannedReminders.Where(entry => entry.Id != AppNotifications.MONEY_TO_COLLET_3_HOURS).Select(entry => entry.Reminder.Due),
             ['/', ..] => ScreenInspector.FindNode(target)?.Get<UITextCountdown>() is { } countdown ? [countdown.targetTime] : [],
-            _ => ScreenInspector.GetCountdowns(includesClosedPages: !ScreenInspector.GetCountdowns().Any()).Select(countdown => countdown.targetTime),
+            _ => ScreenInspector.GetCountdowns(shouldIncludeClosedPages: !ScreenInspector.GetCountdowns().Any()).Select(countdown => countdown.targetTime),
         };
-        var left = ends.Select(end => end - clock.UtcNow).Where(left => left > TimeSpan.Zero).DefaultIfEmpty(TimeSpan.FromMinutes(1)).Min();
+        var left = endTimes.Select(end => end - clock.UtcNow).Where(left => left > TimeSpan.Zero).DefaultIfEmpty(TimeSpan.FromMinutes(1)).Min();
         var end = clock.UtcNow + left;
         // Moves the clock by one week at a time, and lets the game call the backend in between. Otherwise, its login would expire.
         for (var week = TimeSpan.FromDays(7); end - clock.UtcNow > week; world.RunFrames(20 * 30)) clock.Move(week);
@@ -359,7 +359,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         if (!world.RunUntil(() => entered && !run.stateManager.IsInState(EGameState.Frontend) || FindQuestion() != null, 600 * 30)) return $"does not begin; the screen shows {Seen()}";
         if (FindQuestion() is { } question)
         {
-            world.RunUntil(() => world.Click(question.continueButton!.Node), MaxDisabledFrames);
+            world.RunUntil(() => world.Click(question.continueButton!.Node), MaxFramesUntilEnabled);
             // Allows the home screen, too: the player stays there if the match has ended or goes on without him.
             if (!world.RunUntil(() => Game.IsActive() && Game.instance.stateManager.currentState?.IsSimulation() == true || UIManager.instance.currentScreen is PostRaceRewardsScreen, 120 * 30)
                 && UIManager.instance.currentScreen is not HomeScreen)
@@ -371,7 +371,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         static GenericConfirmationDialogBox? FindQuestion() => UIManager.instance.dialogBoxManager?.openDialogs.OfType<GenericConfirmationDialogBox>().FirstOrDefault();
     }
 
-    private string? ReadDialogs()
+    private string? ReadAndCloseDialogs()
     {
         while (true)
         {
@@ -387,7 +387,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
             var (name, dialogText) = (dialog.GetType().Name, GetText(dialog));
             SavePicture(Path.Combine(folder, $"{++_stepNumber:000}-{name}.png"));
             // Fails if a dialog opens a second time with the same text. Offers may come again, and so may daily presents on another day.
-            if (name != nameof(OpenAppBundleDialogBox) && !_readDialogs.Add((world, $"{name} {(dialog is DailyLoginDialogBox ? Calendar.DayIndex(Services.Current.Clock.UtcNow) : dialogText)}"))) return $"{name} came twice: {dialogText}";
+            if (name != nameof(OpenAppBundleDialogBox) && !_alreadyReadDialogs.Add((world, $"{name} {(dialog is DailyLoginDialogBox ? Calendar.DayIndex(Services.Current.Clock.UtcNow) : dialogText)}"))) return $"{name} came twice: {dialogText}";
 
             if (dialog is DailyLoginDialogBox loginDialog && Array.Find(loginDialog.days, day => day.today.Active) is { } today)
             {
@@ -410,10 +410,10 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     private string? PlayAsNovice(Func<NovicePlayer, string?> play)
     {
         var pictureNumber = 0;
-        return play(new(world, query =>
+        return play(new(world, pageDescription =>
         {
-            Console.WriteLine(query);
-            SavePicture(Path.Combine(folder, $"{_stepNumber + 1:000}-{++pictureNumber:000}-{GetFileName(query)}.png"));
+            Console.WriteLine(pageDescription);
+            SavePicture(Path.Combine(folder, $"{_stepNumber + 1:000}-{++pictureNumber:000}-{GetFileName(pageDescription)}.png"));
         }));
     }
 
@@ -434,7 +434,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
                 if (parts.continueButton.Interactable) parts.continueButton.Click();
                 else if (screen.Node.GetAllBelow<UIWornStat>(shouldIncludeInactive: false).FirstOrDefault(stat => stat.toggle is { Interactable: true, On: false }) is { } wornPart) wornPart.toggle.On = true;
             }
-            else if (ui.navigationBars is { } bars) bars.GetTopBar(bars.GetActiveTopBar())?.OnContinueButton();
+            else if (ui.navigationBars is { } navBars) navBars.GetTopBar(navBars.GetActiveTopBar())?.OnContinueButton();
             return false;
         }, 60_000);
     }
@@ -552,14 +552,14 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     /// For how many frames a step waits for a disabled control before it fails. The buttons
     /// that lead into a race are disabled for the last two seconds before its start.
     /// </summary>
-    private const int MaxDisabledFrames = 90;
+    private const int MaxFramesUntilEnabled = 90;
 
     private string? Press(string query)
     {
         Node? target = null;
-        if (!world.RunUntil(() => (target = FindControl(query)) is { Active: true } && !IsDisabled(target), MaxDisabledFrames))
+        if (!world.RunUntil(() => (target = FindControl(query)) is { Active: true } && !IsDisabled(target), MaxFramesUntilEnabled))
             return target is { Active: true } ? Closed : NotFoundMessage;
-        Checker?.PreparePress(target!.Get<Control>());
+        Checker?.RecordStateBeforePress(target!.Get<Control>());
         world.ClickEvenIfCovered(target!);
         world.RunFrames(14);
         return null;
@@ -571,12 +571,12 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         bool IsClickable(Node? node) => node != null && world.CanClick(node) && !IsDisabled(node);
         // If the control can't be clicked, looks for another one with the same
         // text, because a page and the dialog that covers it may both have one.
-        if (!world.RunUntil(() => IsClickable(target = FindControl(query)), MaxDisabledFrames) && FindByText(query).FirstOrDefault(IsClickable) is { } other) target = other;
+        if (!world.RunUntil(() => IsClickable(target = FindControl(query)), MaxFramesUntilEnabled) && FindByText(query).FirstOrDefault(IsClickable) is { } other) target = other;
         if (target == null) return FindLabels(query).Any() ? $"that is a text: click \"{query}\"" : NotFoundMessage;
         if (!IsClickable(target)) return IsDisabled(target) ? Closed : "something covers this control; use \"press\" to click it anyway";
-        Checker?.PreparePress(target.Get<Control>());
+        Checker?.RecordStateBeforePress(target.Get<Control>());
         world.Click(target);
-        if (Checker is { } checker) checker.RecordPress();
+        if (Checker is { } checker) checker.RunFramesAfterPress();
         else world.RunFrames(14);
         return null;
     }
@@ -612,9 +612,9 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         if (query.StartsWith('/')) return ScreenInspector.FindNode(query);
         if (query.StartsWith('"')) return FindByText(query).FirstOrDefault();
         var manager = UIManager.instance;
-        var bar = manager.navigationBars is { } bars ? bars.GetTopBar(bars.GetActiveTopBar()) : null;
+        var bar = manager.navigationBars is { } navBars ? navBars.GetTopBar(navBars.GetActiveTopBar()) : null;
         foreach (var place in new Component?[] { NovicePlayer.Lesson, manager.dialogBoxManager?.openDialogs.LastOrDefault(), manager.currentScreen, bar })
-            if (place != null && Field(place, query) is { } found) return found;
+            if (place != null && Field(place, query) is { } fieldNode) return fieldNode;
         return null;
     }
 

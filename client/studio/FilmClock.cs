@@ -23,7 +23,7 @@ public sealed class FilmClock : Component
 public sealed class RealTimePacer
 {
     private readonly System.Diagnostics.Stopwatch _stopwatch = System.Diagnostics.Stopwatch.StartNew();
-    private readonly ManualResetEventSlim _pause = new();
+    private readonly ManualResetEventSlim _neverSetEvent = new();
     private TimeSpan _lastFrameTime;
 
     public static void Start() => World.Current.FrameLengthAdjuster = new RealTimePacer().WaitForNextFrame;
@@ -31,7 +31,7 @@ public sealed class RealTimePacer
     private float WaitForNextFrame(float seconds)
     {
         var timeToWait = _lastFrameTime + TimeSpan.FromSeconds(seconds) - _stopwatch.Elapsed;
-        if (timeToWait > TimeSpan.Zero) _pause.Wait(timeToWait);
+        if (timeToWait > TimeSpan.Zero) _neverSetEvent.Wait(timeToWait);
         var (previousFrameTime, now) = (_lastFrameTime, _stopwatch.Elapsed);
         _lastFrameTime = now;
         return (float)(now - previousFrameTime).TotalSeconds;

@@ -24,7 +24,7 @@ public sealed class FrameTimes
         window.Step(1 / 30f);
         var time = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
         threadTime = GetThreadTime() - threadTime;
-        if (time > _frameTimes.DefaultIfEmpty().Max()) _slowestFrameDetails = $"logic {window.LogicMilliseconds:0}, scene {window.SceneMilliseconds:0}, interface {window.InterfaceMilliseconds:0}";
+        if (time > _frameTimes.DefaultIfEmpty().Max()) _slowestFrameDetails = $"logic {window.LogicFrameMilliseconds:0}, scene {window.SceneDrawMilliseconds:0}, interface {window.InterfaceDrawMilliseconds:0}";
         _frameTimes.Add(time);
         _timesOnIdleMachine.Add(threadTime + Math.Max(0, Environment.CpuUsage.TotalTime.TotalMilliseconds - processorTime - threadTime) / Environment.ProcessorCount);
     }

@@ -21,17 +21,17 @@ public sealed class GameGroup : IDisposable
     private readonly List<Member> _games = [new()];
     private FaultyNetwork? _network;
     private int _activeGame = 1;
-    private bool _isStepping;
+    private bool _shouldSkipOtherGames;
 
     /// <param name="first">The first game. All others use its backend and match server. It runs on the current thread.</param>
     public GameGroup(World first)
     {
-        StepOtherGamesWith(first);
+        RunOtherGamesAlongside(first);
         if (Services.Current is not { HasWindow: false } run) return;
-        var configure = run.ConfigureMatchServer;
+        var configureMatchServer = run.ConfigureMatchServer;
         run.ConfigureMatchServer = options =>
         {
-            options = configure?.Invoke(options) ?? options;
+            options = configureMatchServer?.Invoke(options) ?? options;
             _network?.Dispose();
             _network = new(options.Address) { LossShare = 0, DelaySeconds = 0 };
             return options with { PublicName = $"{_network.Address}" };
@@ -126,14 +126,14 @@ public sealed class GameGroup : IDisposable
         })
         { IsBackground = true, Name = $"Game {Count}" }.Start();
         // Stops the other games while the new one starts, because the number of frames that this takes depends on the machine.
-        _isStepping = true;
+        _shouldSkipOtherGames = true;
         try
         {
             RunInGame(Count, () => Start(game, options, server, matchServer, now));
         }
         finally
         {
-            _isStepping = false;
+            _shouldSkipOtherGames = false;
         }
     }
 
@@ -159,10 +159,10 @@ public sealed class GameGroup : IDisposable
         while (!run.RunUntil(nameof(UIScreenType.HomeScreen)))
             if (stopwatch.Elapsed.TotalSeconds > Timeout) throw new InvalidDataException($"The new game is stuck on {UIManager.instance.currentScreenName}.");
         FilmClock.Start();
-        StepOtherGamesWith(run.World);
+        RunOtherGamesAlongside(run.World);
     }
 
-    private void StepOtherGamesWith(World world)
+    private void RunOtherGamesAlongside(World world)
     {
         var pace = world.FrameLengthAdjuster;
         world.FrameLengthAdjuster = seconds =>
@@ -174,8 +174,8 @@ public sealed class GameGroup : IDisposable
 
     private void StepOtherGames(float seconds)
     {
-        if (_isStepping) return;
-        _isStepping = true;
+        if (_shouldSkipOtherGames) return;
+        _shouldSkipOtherGames = true;
         try
         {
             _network?.Step(seconds);
@@ -185,7 +185,7 @@ public sealed class GameGroup : IDisposable
         }
         finally
         {
-            _isStepping = false;
+            _shouldSkipOtherGames = false;
         }
     }
 

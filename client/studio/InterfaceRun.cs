@@ -7,10 +7,10 @@ public sealed class InterfaceRun : IDisposable
     /// <summary>The player's account and its backend.</summary>
     public SampleGame Account => _game;
 
-    public InterfaceRun(int width = 1280, int height = 720, string? language = null, int seed = 1, string? folder = null, bool isLive = false)
+    public InterfaceRun(int width = 1280, int height = 720, string? language = null, int seed = 1, string? folder = null, bool shouldRunInRealTime = false)
     {
         var clock = new GameClock();
-        if (!isLive) clock.Hold(new DateTimeOffset(2031, 6, 14, 18, 0, 0, TimeSpan.Zero));
+        if (!shouldRunInRealTime) clock.Hold(new DateTimeOffset(2031, 6, 14, 18, 0, 0, TimeSpan.Zero));
         World = new World(new WorldOptions { Width = width, Height = height, DataFolder = folder, ContentFolder = ContentFolder.Root, Seed = seed });
         Services.Current = new Services(clock, seed);
         Localisation.Start();
@@ -20,8 +20,8 @@ public sealed class InterfaceRun : IDisposable
         SampleGameData.Fill();
         var manager = UIManager.Create();
         manager.Load();
-        new Node("Sample game").Add(new BackendPump());
-        if (!isLive) FilmClock.Start();
+        new Node("Sample game").Add(new BackendUpdater());
+        if (!shouldRunInRealTime) FilmClock.Start();
         if (!World.RunUntil(() => manager.isReady, 60)) throw new InvalidOperationException("The interface does not start.");
         Game.instance.stateManager.SetState(EGameState.Frontend, GameStateManager.StateChangeType.NoScreenChange);
     }
@@ -77,7 +77,7 @@ public sealed class InterfaceRun : IDisposable
     }
 
     /// <summary>Delivers the backend's replies in each frame, and updates the races that can be entered, as the game does.</summary>
-    private sealed class BackendPump : Component
+    private sealed class BackendUpdater : Component
     {
         private readonly Dictionary<Career.CurrencyType, int> _previousAmounts = [];
 
@@ -88,7 +88,7 @@ public sealed class InterfaceRun : IDisposable
             foreach (var currency in new[] { Career.CurrencyType.Money, Career.CurrencyType.Tokens })
             {
                 var now = Game.instance.financeManager.Get(currency);
-                if (_previousAmounts.TryGetValue(currency, out var previousAmount) && previousAmount != now) UIGame.Current.Wallet[currency] = now;
+                if (_previousAmounts.TryGetValue(currency, out var previousAmount) && previousAmount != now) GameUIFacade.Current.BalancesByCurrency[currency] = now;
                 _previousAmounts[currency] = now;
             }
             Game.instance.raceQueueManager.Update();

@@ -15,7 +15,7 @@ public sealed class LegibilityChecker
     /// The brightest and the darkest colour that a 3D scene can have behind texts. <c>Track</c> is for races: white clouds
     /// by day, and the night. The other pair is for pages that show the team: a floor in the evening sun, and darkness.
     /// </summary>
-    private static readonly SKColor[] Track = [Theme.Hex("E4E2DC"), Theme.Dark0], TeamPageSceneColours = [Theme.SkyColours[3], Theme.Dark0];
+    private static readonly SKColor[] Track = [Theme.FromHex("E4E2DC"), Theme.Dark0], TeamPageSceneColours = [Theme.SkyColours[3], Theme.Dark0];
 
     /// <summary>Texts that were readable in an earlier run of the game, so that later runs needn't check them again.</summary>
     [ThreadStatic] private static HashSet<(string Path, SKColor Colour, bool On, DeviceLanguage Language)>? _readableTexts;
@@ -32,14 +32,14 @@ public sealed class LegibilityChecker
         var readableTexts = _readableTexts ??= [];
         var front = UIManager.instance.dialogBoxManager?.openDialogs.LastOrDefault()?.Node;
         var labels = ScreenInspector.VisibleLabels.Where(label => !_checkedTexts.Contains(GetStyle(label)) && (front == null || label.Node.IsAtOrBelow(front)) && ShouldBeReadable(label) && IsMostlyVisible(label)
-            && !(readableTexts.Contains(GetStyleForAllRuns(label)) && _checkedTexts.Add(GetStyle(label)))).ToList();
+            && !(readableTexts.Contains(GetStyleWithPathAndLanguage(label)) && _checkedTexts.Add(GetStyle(label)))).ToList();
         var contrasts = MeasureContrasts(labels);
         _unreadableLabels.Clear();
         for (var i = 0; i < labels.Count; i++)
         {
             if (contrasts[i] < MinContrast) _unreadableLabels.Add(labels[i]);
             else _checkedTexts.Add(GetStyle(labels[i]));
-            if (contrasts[i] >= MinContrast) readableTexts.Add(GetStyleForAllRuns(labels[i]));
+            if (contrasts[i] >= MinContrast) readableTexts.Add(GetStyleWithPathAndLanguage(labels[i]));
         }
         return _unreadableLabels is [var unreadableLabel, ..] ? $"{UIManager.instance.currentScreenName} {ScreenInspector.GetPath(unreadableLabel.Node)} \"{unreadableLabel.VisibleText}\"" : null;
     }
@@ -57,12 +57,12 @@ public sealed class LegibilityChecker
     /// Identifies a text and its style in every run of the game. Includes the
     /// language, because the text may be longer than its background in another language.
     /// </summary>
-    private static (string, SKColor, bool, DeviceLanguage) GetStyleForAllRuns(Label label) => (ScreenInspector.GetPath(label.Node), label.Color, GetStyle(label).On, Localisation.currentLanguage);
+    private static (string, SKColor, bool, DeviceLanguage) GetStyleWithPathAndLanguage(Label label) => (ScreenInspector.GetPath(label.Node), label.Color, GetStyle(label).On, Localisation.currentLanguage);
 
     public static IEnumerable<string> FindUnreadableTexts(Node root)
     {
         var labels = root.GetAllBelow<Label>(shouldIncludeInactive: false).Where(ShouldBeReadable).ToList();
-        return MeasureContrasts(labels).Zip(labels).Where(measured => measured.First < MinContrast).Select(measured => measured.Second.VisibleText);
+        return MeasureContrasts(labels).Zip(labels).Where(contrastAndLabel => contrastAndLabel.First < MinContrast).Select(contrastAndLabel => contrastAndLabel.Second.VisibleText);
     }
 
     /// <returns>

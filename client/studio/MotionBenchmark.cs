@@ -97,19 +97,19 @@ public sealed class MotionBenchmark
     public class Weather : DispatchProxy
     {
         private IMatchBackend _backend = null!;
-        private int _weatherCurve;
+        private int _weatherCurveIndex;
 
         public static IMatchBackend Wrap(IMatchBackend backend, bool isWet)
         {
             var wrappedBackend = Create<IMatchBackend, Weather>();
-            (((Weather)wrappedBackend)._backend, ((Weather)wrappedBackend)._weatherCurve) = (backend, isWet ? new QuickRace(0).WettestWeatherCurve : -1);
+            (((Weather)wrappedBackend)._backend, ((Weather)wrappedBackend)._weatherCurveIndex) = (backend, isWet ? new QuickRace(0).WettestWeatherCurve : -1);
             return wrappedBackend;
         }
 
         protected override object? Invoke(MethodInfo? method, object?[]? arguments)
         {
             var result = method!.Invoke(_backend, BindingFlags.DoNotWrapExceptions, null, arguments, null);
-            if (result is MatchPlan plan) plan.WeatherCurve = _weatherCurve;
+            if (result is MatchPlan matchPlan) matchPlan.WeatherCurve = _weatherCurveIndex;
             return result;
         }
     }

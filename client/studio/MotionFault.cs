@@ -5,7 +5,7 @@
 /// <param name="limit">The amount that is allowed per race.</param>
 public sealed class MotionFault(string name, string unit, float limit)
 {
-    private float _worstSize;
+    private float _worstMovementSize;
     private string _worstCase = "";
     private bool _isReported;
 
@@ -19,8 +19,8 @@ public sealed class MotionFault(string name, string unit, float limit)
     public void Add(float amount, float size, string sizeUnit, string situation)
     {
         Amount += amount;
-        if (size <= _worstSize) return;
-        (_worstSize, _worstCase) = (size, $"{size:0.0##} {sizeUnit}, {situation}");
+        if (size <= _worstMovementSize) return;
+        (_worstMovementSize, _worstCase) = (size, $"{size:0.0##} {sizeUnit}, {situation}");
     }
 
     /// <returns>Whether the limit is exceeded. Returns true only the first time.</returns>

@@ -9,7 +9,7 @@ public sealed class NovicePlayer(World world, Action<string> onNewPage)
     /// For how many frames the player reads a page before he clicks anything,
     /// waits before he tries any control, and waits before he gives up.
     /// </summary>
-    private const int ReadingFrames = 45, FramesUntilGuessing = 5 * 30, FramesUntilGivingUp = 60 * 30;
+    private const int FramesUntilFirstClick = 45, FramesUntilGuessing = 5 * 30, FramesUntilGivingUp = 60 * 30;
 
     private const float WornTyreCondition = .3f;
 
@@ -36,7 +36,7 @@ public sealed class NovicePlayer(World world, Action<string> onNewPage)
             var dialog = ui.dialogBoxManager?.openDialogs.LastOrDefault();
             var lesson = Lesson;
             UpdateCurrentPage($"{screen.GetType().Name}{(dialog == null ? "" : $" {dialog.GetType().Name}")}{(lesson == null ? "" : $" {lesson.Node.Name}")}");
-            if (_frameNumber - _lastChangeFrame < ReadingFrames) continue;
+            if (_frameNumber - _lastChangeFrame < FramesUntilFirstClick) continue;
             if (ScreenInspector.CutOffText is { } text) return $"no room for {text}";
             if (_seenPages.Add(_currentPage)) onNewPage($"{_frameNumber / 1800}m{_frameNumber / 30 % 60:00} {_currentPage}");
             if (lesson != null && FollowLessonStep(lesson.Node) || PressNextControl(dialog, screen, ui)) _lastChangeFrame = _frameNumber;
@@ -85,15 +85,15 @@ public sealed class NovicePlayer(World world, Action<string> onNewPage)
         }
         if (screen is SessionHUD race) return Array.Exists(race.sessionDriverWidgets, CallIntoPits);
         if (screen is HomeScreen home) return Click(home.CareerRaceButton.Node);
-        if (ClickMainButton(screen.Node) || ui.navigationBars is { } bars && ClickMainButton(bars.Node)) return true;
+        if (ClickMainButton(screen.Node) || ui.navigationBars is { } navBars && ClickMainButton(navBars.Node)) return true;
         // If the player can't leave the page, he waits, because it will continue by itself.
-        if (_frameNumber - _lastChangeFrame < FramesUntilGuessing || ui.navigationBars?.GetTopBar(ui.navigationBars.GetActiveTopBar()) is not { } top
-            || !world.CanClick(top.homeButton.Node) && !world.CanClick(top.backButton.Node)) return false;
+        if (_frameNumber - _lastChangeFrame < FramesUntilGuessing || ui.navigationBars?.GetTopBar(ui.navigationBars.GetActiveTopBar()) is not { } topBar
+            || !world.CanClick(topBar.homeButton.Node) && !world.CanClick(topBar.backButton.Node)) return false;
 
         // Clicks the largest control. If that has already been tried on this page, goes to the home screen.
         if (_triedPages.Add(_currentPage) && screen.Node.GetAllBelow<Control>(shouldIncludeInactive: false).Where(control => control is { Interactable: true } and not Scrollbar).MaxBy(GetArea) is { } largestControl && Click(largestControl.Node)) return true;
         _triedPages.Remove(_currentPage);
-        return Click(top.homeButton.Node);
+        return Click(topBar.homeButton.Node);
     }
 
     private static float GetArea(Control control) => control.Node.Rect.Width * control.Node.Rect.Height;
@@ -113,7 +113,7 @@ public sealed class NovicePlayer(World world, Action<string> onNewPage)
     }
 
     private bool ClickMainButton(Node place) => place.GetAllBelow<ButtonFace>(shouldIncludeInactive: false)
-        .Any(face => face.Kind == ButtonKind.Main && face.Node.Get<Control>() is { Interactable: true } && Click(face.Node));
+        .Any(buttonFace => buttonFace.Kind == ButtonKind.Main && buttonFace.Node.Get<Control>() is { Interactable: true } && Click(buttonFace.Node));
 
     private bool Click(Control control) => control.Interactable && Click(control.Node);
 

@@ -10,7 +10,7 @@ public sealed class PhotographedRace : IDisposable
     private readonly GameWindow _window;
 
     /// <summary>The camera for views that the game's own cameras don't have.</summary>
-    private Camera? _ownCamera;
+    private Camera? _freeCamera;
 
     /// <param name="light">The time of day; null for the usual one of the circuit.</param>
     public PhotographedRace(QuickRace race, int width, int height, TimeOfDay? light = null)
@@ -48,7 +48,7 @@ public sealed class PhotographedRace : IDisposable
     /// <summary>Runs the race until a moment such as the start or a pit stop, and moves the camera to the best position for it.</summary>
     public void GoToMoment(string moment)
     {
-        if (_ownCamera != null) _ownCamera.Enabled = false;
+        if (_freeCamera != null) _freeCamera.Enabled = false;
         Effects.Camera = Controller.GetCamera();
         Effects.Camera.Enabled = true;
         switch (moment)
@@ -98,7 +98,7 @@ public sealed class PhotographedRace : IDisposable
         var from = Vector3.Distance(one, grid) > Vector3.Distance(other, grid) ? one : other;
         PointCamera(from, grid);
         // Removes the camera's focus point, because everything between the camera and that point would be hidden.
-        _ownCamera!.FocusPoint = null;
+        _freeCamera!.FocusPoint = null;
     }
 
     /// <summary>Puts the camera on the inside of the first sharp corner, so that it looks back at the approaching cars.</summary>
@@ -113,12 +113,12 @@ public sealed class PhotographedRace : IDisposable
 
     private void PointCamera(Vector3 from, Vector3 to)
     {
-        _ownCamera ??= new Node("Photographer").Add<Camera>();
-        (_ownCamera.Enabled, Controller.GetCamera().Enabled) = (true, false);
-        _ownCamera.Node.Transform.Position = from;
-        _ownCamera.Node.Transform.LookAt(to);
-        (_ownCamera.FocusPoint, _ownCamera.NearDistance) = (Vector3.Lerp(from, to, .6f), .3f);
-        Effects.Camera = _ownCamera;
+        _freeCamera ??= new Node("Photographer").Add<Camera>();
+        (_freeCamera.Enabled, Controller.GetCamera().Enabled) = (true, false);
+        _freeCamera.Node.Transform.Position = from;
+        _freeCamera.Node.Transform.LookAt(to);
+        (_freeCamera.FocusPoint, _freeCamera.NearDistance) = (Vector3.Lerp(from, to, .6f), .3f);
+        Effects.Camera = _freeCamera;
     }
 
     public void Save(string file)

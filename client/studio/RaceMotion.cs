@@ -49,7 +49,7 @@ public sealed class RaceMotion
     {
         // Measures nothing while a match corrects the positions of all cars. The
         // cars then jump, but the player doesn't see it, because the race is covered.
-        if (!IsSeen || MultiplayerGame.instance.resyncFade.CoverOpacity > 0)
+        if (!IsRaceVisible || MultiplayerGame.instance.resyncFade.CoverOpacity > 0)
         {
             foreach (var car in _cars) car.Reset();
             _cameraMotion?.Reset();
@@ -75,8 +75,8 @@ public sealed class RaceMotion
     /// <summary>
     /// Whether the race is running and visible. It isn't while a dialog pauses or covers it, or after the player has left it.
     /// </summary>
-    private static bool IsSeen => App.instance.stateManager.IsCurrentState(AppState.StateType.Playing) && Game.instance.stateManager is { isChangingState: false, currentState: IRaceState or TutorialSessionState } && !LocalSimRaceState.IsRaceCovered
-        && RaceDisplay.ViewDeltaTime > 0 && SessionCameraController.instance.GetCamera().Enabled;
+    private static bool IsRaceVisible => App.instance.stateManager.IsCurrentState(AppState.StateType.Playing) && Game.instance.stateManager is { isChangingState: false, currentState: IRaceState or TutorialSessionState } && !LocalSimRaceState.IsRaceCoveredByDialog
+        && RaceDisplay.UnpausedDeltaTime > 0 && SessionCameraController.instance.GetCamera().Enabled;
 
     private void CheckMotion(CarMotion car, float seconds, bool arePositionsGuessed)
     {

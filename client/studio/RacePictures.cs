@@ -146,14 +146,14 @@ public static class RacePictures
             (new RenderTexture(width, height, 2), 26, Atmosphere.Showroom, CameraClear.Color, SKColors.Transparent, null);
         camera.Node.Transform.Position = new(-5.6f, 2.1f, 7.2f);
         camera.Node.Transform.LookAt(new(0, 0.45f, 0));
-        foreach (var onlyShadow in new[] { false, true })
+        foreach (var isShadowOnly in new[] { false, true })
         {
-            carModel.EnableBakeShadowMode(onlyShadow);
-            carModel.Node.Find("ShadowPlane")!.SetActive(onlyShadow);
+            carModel.EnableBakeShadowMode(isShadowOnly);
+            carModel.Node.Find("ShadowPlane")!.SetActive(isShadowOnly);
             window.Step(1 / 30f);
             window.Step(1 / 30f);
             using var picture = camera.Target.Read();
-            if (picture != null) InterfaceRun.Save(SKImage.FromBitmap(picture), onlyShadow ? Path.ChangeExtension(file, null) + "_shadow.png" : file);
+            if (picture != null) InterfaceRun.Save(SKImage.FromBitmap(picture), isShadowOnly ? Path.ChangeExtension(file, null) + "_shadow.png" : file);
         }
         camera.Target.Dispose();
         root.Destroy();

@@ -40,7 +40,7 @@ public static class SampleCareer
 
         var seasonPass = SeasonPassFunctions.GetCurrentProgress(call);
         (seasonPass.totalValue, seasonPass.freeClaims) = (64, [.. Enumerable.Range(0, 10).Select(level => new PlayerSeasonPassClaim { level = level })]);
-        if (SampleFactory.IsBusy) SampleFactory.SetUpFactory(call);
+        if (SampleFactory.HasWorkingStaff) SampleFactory.SetUpFactory(call);
 
         // Gives the team good drivers for this series, but not the best one, so that the player can still negotiate with him.
         var best = player.Items.Where(item => ItemClassCodes.GetInventoryItemType(item.ItemClass) == InventoryItemType.Driver)
@@ -50,11 +50,11 @@ public static class SampleCareer
             var driver = call.Driver(best[1 + car * 2]).State;
             (driver.Level, driver.XP, driver.ContractRaceCount) = (4 - car, 640 - car * 470, 6 - car);
             driver.Contract = new() { CarQuality = GameEnums.CarQuality.Equal + car, Cost = 52, Staff = 2 - car, Length = 8 };
-            call.Deck.Drivers[car].ItemId = best[1 + car * 2];
+            call.CurrentTeam.Drivers[car].ItemId = best[1 + car * 2];
         }
         var bannedStrategies = GoverningBody.GetBannedStrategies(call, progress.Series);
         var allowedStrategies = player.Items.Where(item => ItemClassCodes.GetInventoryItemType(item.ItemClass) == InventoryItemType.Strategy && !bannedStrategies.Contains(item.ItemId)).Take(2).ToList();
-        for (var car = 0; car < 2; car++) call.Deck.Strategies[car].ItemId = allowedStrategies[car].ItemId;
+        for (var car = 0; car < 2; car++) call.CurrentTeam.Strategies[car].ItemId = allowedStrategies[car].ItemId;
     }
 
     /// <summary>
@@ -70,7 +70,7 @@ public static class SampleCareer
     /// <summary>Opens a page, and gives it the sample data that it needs, such as the driver whom it shows.</summary>
     public static void Prepare(UIScreenType type)
     {
-        if (SampleFactory.IsBusy) SampleFactory.Prepare(type);
+        if (SampleFactory.HasWorkingStaff) SampleFactory.Prepare(type);
         SampleShop.SetUpTournament();
         Game.instance.tutorialManager.OnTooltipSeen(GMAIntroduction.Number);
         Game.instance.tutorialManager.OnTooltipSeen(ProjectsIntroduction.Number);
@@ -83,9 +83,9 @@ public static class SampleCareer
             DriverContracts.SetContractOptions(1, 2, 1, 2);
             ReplaceStaffScreen.OpenWithDriver(FindBestCandidate());
         }
-        else if (SampleFactory.IsBusy && type == UIScreenType.PartRevealScreen) PartRevealScreen.Open(PartType.Gearbox);
-        else if (SampleFactory.IsBusy && type == UIScreenType.PartLevelUpScreen) PartLevelUpScreen.Open(PartType.Brakes, 5);
-        else if (SampleFactory.IsBusy && type == UIScreenType.FitPartsScreen) FitPartsScreen.OpenWithBuiltPart(PartType.Gearbox);
+        else if (SampleFactory.HasWorkingStaff && type == UIScreenType.PartRevealScreen) PartRevealScreen.Open(PartType.Gearbox);
+        else if (SampleFactory.HasWorkingStaff && type == UIScreenType.PartLevelUpScreen) PartLevelUpScreen.Open(PartType.Brakes, 5);
+        else if (SampleFactory.HasWorkingStaff && type == UIScreenType.FitPartsScreen) FitPartsScreen.OpenWithBuiltPart(PartType.Gearbox);
         else
         {
             if (type == UIScreenType.SessionHUD) SampleRace.Show();
@@ -116,7 +116,7 @@ public static class SampleCareer
                 (game.endTournamentRewards.results.RewardsToCollect, game.endTournamentRewards.results.PlayerTournamentPosition, game.endTournamentRewards.results.TournamentPlayerCount) =
                     (EndSeasonRewardsStatus.Available, 8, 121);
                 return eventEndedDialog.Show(GameModes.Tournament);
-            case WelcomeToEndgameDialogBox top: top.Show(championship); return true;
+            case WelcomeToEndgameDialogBox endgameDialog: endgameDialog.Show(championship); return true;
             case RaceStartDialogBox start:
                 game.player.playerChampionshipData.raceIndex = 0;
                 MultiplayerClient.instance.data.SetGameMode(GameModes.Championship);
@@ -125,7 +125,7 @@ public static class SampleCareer
             case ContractNegotiationDialogBox negotiationDialog:
                 var candidate = FindBestCandidate();
                 candidate.UpdateContractData(new() { Patience = 4, DealPoint = 45, DealOffer = [52, 1, 2, 2, 2] });
-                negotiationDialog.Show(candidate, $"{ContractFormat.FormatMoney(450)}   {ContractFormat.FormatStaff(4)}   {ContractFormat.FormatRaces(14)}");
+                negotiationDialog.Show(candidate, $"{ContractFormat.FormatMoney(450)}   {ContractFormat.FormatStaff(4)}   {ContractFormat.FormatRaceCount(14)}");
                 negotiationDialog.AcceptedOffer();
                 return true;
             case FinanceDialogBox pay: pay.Show(new() { title = Texts.BuildPart, money = 95, staff = 3 }, null); return true;
@@ -159,8 +159,8 @@ public static class SampleCareer
             case CustomEngineUpgradeFinishedDialogBox finished: SampleFactory.GiveOwnEngine(); return finished.Show();
             case InstantResearchDialogBox research: research.Show(); return true;
             case SponsorSelectDialogBox sponsors:
-                var offers = game.titleDataManager.careerContent.Sponsors.Objectives;
-                sponsors.Show(new() { A = offers[0], B = offers[1] });
+                var sponsorObjectives = game.titleDataManager.careerContent.Sponsors.Objectives;
+                sponsors.Show(new() { A = sponsorObjectives[0], B = sponsorObjectives[1] });
                 return true;
             case StaffDialogBox staffDialog: staffDialog.Show(StaffDialogBox.State.InsufficientStaff); return true;
             case StaffWarningDialogBox staff: staff.Show(FindBestCandidate(), 6, 1, 2, 5, () => { }); return true;

@@ -40,10 +40,10 @@ public static class SampleCompletedCareer
             player.Statistics.Set(statistic, HighAmount);
         new CosmeticFunctions(call).CosmeticRewards_CollectAllAchievements();
 
-        var pass = SeasonPassFunctions.GetCurrentProgress(call);
-        var steps = call.Server.TitleData.GetSeasonPassByNumber(pass.seasonPassID).levels;
-        pass.totalValue = 10_000;
-        (pass.freeClaims, pass.premiumClaims) = (Claimed(), Claimed());
+        var seasonPass = SeasonPassFunctions.GetCurrentProgress(call);
+        var steps = call.Server.TitleData.GetSeasonPassByNumber(seasonPass.seasonPassID).levels;
+        seasonPass.totalValue = 10_000;
+        (seasonPass.freeClaims, seasonPass.premiumClaims) = (Claimed(), Claimed());
 
         var customEngine = CustomEngineFunctions.GetCurrentEngine(call).Data;
         for (var step = 0; step < 18; step++)

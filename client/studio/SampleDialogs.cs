@@ -26,16 +26,16 @@ public static class SampleDialogs
                 dataRequestDialog.Show(null, Texts.Cancel, () => { }, Texts.Continue, Texts.RequestDataInfo, Texts.RequestDataTitle);
                 dataRequestDialog.emailInputField.Text = "ines@corvane.example";
                 break;
-            case UsageDialogBox usage: usage.Show(); break;
+            case UsageConsentDialogBox usage: usage.Show(); break;
             case RecoveryKeyDialogBox key: key.Show("7QF3M-K0XWT-9RBZC-4HN2E", () => { }); break;
             case EnterRecoveryKeyDialogBox key:
                 key.Show(null, Texts.Cancel, () => { }, Texts.Continue, Texts.EnterKeyInfo, Texts.RecoverAccount);
                 break;
-            case SponsorCardDialogBox card: card.Show(new() { sponsor = 3, seconds = 15 }, () => { }, _ => { }); break;
+            case AdvertDialogBox card: card.Show(new() { sponsor = 3, seconds = 15 }, () => { }, _ => { }); break;
             case GDPRDialogBox adverts: adverts.Show(GDPRDialogBox.Type.RevokePerm, null, () => { }); break;
             case ExperiencingProblemsDialogBox problemsDialog: problemsDialog.Show(); break;
             case FacebookLoginDialogBox loginDialog: loginDialog.Show(); break;
-            case EndGameDialogBox top: top.Show(); break;
+            case EndGameDialogBox endGameDialog: endGameDialog.Show(); break;
             case FacebookDialogBox accountLinkDialog: accountLinkDialog.Show(FacebookDialogBox.OpenMode.LinkAccount); break;
             case SecureAccountManagementDialogBox accountManagementDialog:
                 SignInService.Current = new RecoveryKeySignIn();

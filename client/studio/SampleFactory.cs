@@ -5,7 +5,7 @@ using Career;
 public static class SampleFactory
 {
     /// <summary>Whether staff work in the sample factory. They do in pictures of screens, but test scripts begin with an empty factory.</summary>
-    [field: ThreadStatic] public static bool IsBusy { get; set; }
+    [field: ThreadStatic] public static bool HasWorkingStaff { get; set; }
 
     public static void SetUpFactory(ServerCall call)
     {
@@ -48,12 +48,12 @@ public static class SampleFactory
     public static void Prepare(UIScreenType type)
     {
         var game = Game.instance;
-        (UIGame.Current.AvailableStaffCount, UIGame.Current.BusyStaffCount) = (game.headquarters.GetAvalibleStaff(), game.headquarters.GetAssignedStaff());
-        game.financeManager.SetTournamentTokens(UIGame.Current.Wallet[CurrencyType.TournamentTokens], true);
+        (GameUIFacade.Current.AvailableStaffCount, GameUIFacade.Current.BusyStaffCount) = (game.headquarters.GetAvalibleStaff(), game.headquarters.GetAssignedStaff());
+        game.financeManager.SetTournamentTokens(GameUIFacade.Current.BalancesByCurrency[CurrencyType.TournamentTokens], true);
         if (type == UIScreenType.SponsorsScreen) game.userDataManager.SetSponsorData(new() { state = SponsorState.Complete, tier = 2, sponsorID = 210, raceComplete = true });
         if (type != UIScreenType.PowertrainDevelopmentScreen) return;
         game.financeManager.SetMoney(84_200, true);
-        UIGame.Current.Wallet[CurrencyType.Money] = 84_200;
+        GameUIFacade.Current.BalancesByCurrency[CurrencyType.Money] = 84_200;
         if (game.userDataManager.GetDevelopmentItems() is { } items) Array.Fill(items, 150);
         GiveOwnEngine();
         Game.instance.tutorialManager.OnTooltipSeen(CustomEngineIntroduction.Number);

@@ -5,17 +5,17 @@ public static class SampleGameData
 {
     public static void Fill()
     {
-        var game = new UIGame
+        var game = new GameUIFacade
         {
             IsActive = true, IsPlaying = true, State = EGameState.Frontend, SeriesId = 2, StaffUnlockTier = 1, OnlinePlayerCount = 840,
             AvailableStaffCount = 4, BusyStaffCount = 2, PlayerName = "Ines", TeamName = "Corvane", PlayerId = "7C41-88A0",
             Race = new("Porto Vale", "Portugal", 12),
         };
-        game.Wallet[CurrencyType.Money] = 12_480;
-        game.Wallet[CurrencyType.Tokens] = 340;
-        game.Wallet[CurrencyType.TournamentTokens] = 95;
-        game.Wallet[CurrencyType.InstantResearchTokens] = 5;
-        Services.Current.UIGame = game;
+        game.BalancesByCurrency[CurrencyType.Money] = 12_480;
+        game.BalancesByCurrency[CurrencyType.Tokens] = 340;
+        game.BalancesByCurrency[CurrencyType.TournamentTokens] = 95;
+        game.BalancesByCurrency[CurrencyType.InstantResearchTokens] = 5;
+        Services.Current.GameUIFacade = game;
         SampleMessages.Fill();
 
         LeaderboardRewardsPanel.GetBrackets = type => type == LeaderboardType.HallOfFame ? [new(Texts.Top10, 0, false, 0) { CosmeticsText = "Livery, Banner" }, new(Texts.Top50, 0, true, 0) { CosmeticsText = "Logo" }] :

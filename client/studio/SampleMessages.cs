@@ -4,7 +4,7 @@ using Career;
 public static class SampleMessages
 {
     private static LogoLook CreateLogo(string colours, string field, string charge, string division = "plain") =>
-        TeamLooks.Of(colours) with { Field = field, Charge = charge, FieldDivision = division };
+        TeamLooks.GetLogo(colours) with { Field = field, Charge = charge, FieldDivision = division };
 
     private static readonly LogoLook
         TinHareLogo = CreateLogo("Solmare", "round", "bolt", "half"), LanternLogo = CreateLogo("Kestrel Nord", "shield", "sun"), BreakfastLogo = CreateLogo("Greywick", "hex", "drop", "band"),
@@ -29,9 +29,9 @@ public static class SampleMessages
         RaceWithFriendsResultsScreen.Result = () => (
         [
             Team("Lantern Row", LanternLogo, 42, 2), new("Corvane", PlayersLogo, 41, true, false), Team("Tin Hare", TinHareLogo, 32, 4),
-            new("Pelagos", TeamLooks.Of("Pelagos"), 29, false, true), Team("Late Apex", ApexLogo, 26, 6), new("Arrowden", TeamLooks.Of("Arrowden"), 23, false, true),
-            Team("Second Breakfast", BreakfastLogo, 15, 8), new("Tarnhollow", TeamLooks.Of("Tarnhollow"), 15, false, true),
-            new("Ostrand", TeamLooks.Of("Ostrand"), 9, false, true), new("Vesterholm", TeamLooks.Of("Vesterholm"), 5, false, true),
+            new("Pelagos", TeamLooks.GetLogo("Pelagos"), 29, false, true), Team("Late Apex", ApexLogo, 26, 6), new("Arrowden", TeamLooks.GetLogo("Arrowden"), 23, false, true),
+            Team("Second Breakfast", BreakfastLogo, 15, 8), new("Tarnhollow", TeamLooks.GetLogo("Tarnhollow"), 15, false, true),
+            new("Ostrand", TeamLooks.GetLogo("Ostrand"), 9, false, true), new("Vesterholm", TeamLooks.GetLogo("Vesterholm"), 5, false, true),
         ], [.. new[] { (Game.instance.player.team.driver1!, 1, 25), (Game.instance.player.team.driver2!, 6, 16) }.Select(one =>
         {
             var data = DriverCardData.Of(one.Item1.data);
@@ -47,9 +47,9 @@ public static class SampleMessages
 
     public static void Show(TweetDialogBox post)
     {
-        var mood = new TweetAccesssoryData(TweetAccesssoryData.TweetDecoration.PersonalityTrait);
-        mood.traits.Add(new() { ID = TraitManager.GetTraitIDFromDesignString("DS26") });
-        Game.instance.tweetManager.SendTweet(SourceEnum.Source.TraitInForm, Game.instance.player.team.driver2, extraData: mood);
+        var postDecoration = new TweetAccesssoryData(TweetAccesssoryData.TweetDecoration.PersonalityTrait);
+        postDecoration.traits.Add(new() { ID = TraitManager.GetTraitIDFromDesignString("DS26") });
+        Game.instance.tweetManager.SendTweet(SourceEnum.Source.TraitInForm, Game.instance.player.team.driver2, extraData: postDecoration);
     }
 
     public static void Show(DilemmaDialogBox dialog)

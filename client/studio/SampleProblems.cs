@@ -9,7 +9,7 @@ public static class SampleProblems
 {
     public static void CauseProblems(ServerCall call, Random random)
     {
-        foreach (var driverSlot in call.Deck.Drivers)
+        foreach (var driverSlot in call.CurrentTeam.Drivers)
         {
             var state = call.Driver(driverSlot.ItemId).State;
             (state.ContractRaceCount, state.Renew, state.XP) = (random.Next(2) == 0 ? 0 : random.Next(1, 8), random.Next(2) == 0, random.Next(3) * 4000);

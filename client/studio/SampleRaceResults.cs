@@ -19,9 +19,9 @@ public static class SampleRaceResults
         if (page == Type.RacePodiumScreen) SetPlacesOfOwnCars(Game.instance.sessionManager, kind == Midfield ? FirstMidfieldPlace : First, kind == Midfield ? SecondMidfieldPlace : Second);
         if (kind == TopTier)
         {
-            var (progress, top) = (Game.instance.player.playerChampionshipData, Game.instance.seriesManager.series[^1]);
-            progress.data!.Series = top.ID;
-            progress.SetEndgameChampionship(top.Championships[0]);
+            var (progress, topSeries) = (Game.instance.player.playerChampionshipData, Game.instance.seriesManager.series[^1]);
+            progress.data!.Series = topSeries.ID;
+            progress.SetEndgameChampionship(topSeries.Championships[0]);
         }
         SetRewards(Game.instance);
         if (kind.Length > 0) ChangeRaceKind(Game.instance, PostRaceRewards.GetPostRaceRewards()!, kind);

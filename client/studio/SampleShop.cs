@@ -7,7 +7,7 @@ public static class SampleShop
     {
         Game.instance.userDataManager.vehicleOwnership.liveries.Add(86);
         LeaderboardPanel.GetRows = CreateLeaderboard;
-        LeaderboardLastSeasonWinner.FindLastWinner = type => type == LeaderboardType.HallOfFame ? null : (new(0, "Thistlow", TeamLooks.Of("Thistlow"), 11_320), Livery(86));
+        LeaderboardLastSeasonWinner.FindLastWinner = type => type == LeaderboardType.HallOfFame ? null : (new(0, "Thistlow", TeamLooks.GetLogo("Thistlow"), 11_320), Livery(86));
         var levels = new PlayerAchievementLevels();
         foreach (var (stat, level) in levels.achievements.Zip([4, 5, 3, 4, 5, 4, 4, 4])) stat.level = level;
         Game.instance.userDataManager.achievementLevels = levels;
@@ -44,8 +44,8 @@ public static class SampleShop
         .. Enumerable.Range(0, 40).Select(i =>
         {
             var name = TeamNames[i % TeamNames.Length];
-            var (fields, emblemNames, colours) = (LogoArt.FieldNames.ToArray(), LogoArt.EmblemNames.ToArray(), TeamLooks.Of(TeamLooks.TeamNames.ElementAt((i * 3 + 2) % 10)));
-            var logo = name == "Corvane" ? UICharacterPortraitBody.GetPlayersLogo() : TeamLooks.TeamNames.Contains(name) ? TeamLooks.Of(name)
+            var (fields, emblemNames, colours) = (LogoArt.FieldNames.ToArray(), LogoArt.EmblemNames.ToArray(), TeamLooks.GetLogo(TeamLooks.TeamNames.ElementAt((i * 3 + 2) % 10)));
+            var logo = name == "Corvane" ? UICharacterPortraitBody.GetPlayersLogo() : TeamLooks.TeamNames.Contains(name) ? TeamLooks.GetLogo(name)
                 : colours with { Field = fields[i * 5 % fields.Length], Charge = emblemNames[(i * 7 + 3) % emblemNames.Length] };
             return new LeaderboardTableEntry(i, i < TeamNames.Length ? name : $"{name} {(char)('A' + i % 26)}", logo, 9_840 - i * 213 - i * i * (1 + (int)type), i == 3)
             {

@@ -23,7 +23,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
     public SimVector3[] RacingLinePoints => [.. race.Race.circuitScene.GetTrackPath().data.gates.Select(gate => gate.position)];
     public int LeaderLap => Math.Min(Session.lap, LapCount);
     public int LapCount => Session.lapCount;
-    public float RaceProgress => ReadRace(() => Session.GetNormalizedSessionTime());
+    public float RaceProgress => ReadInRaceContext(() => Session.GetNormalizedSessionTime());
     public RaceFlag Flag => Session.flag;
     public float SafetyCarPhaseProgress => Session.raceDirector.safetyCarDirector.stateDuration01;
     public RaceRules Rules => Session.raceRules;
@@ -43,10 +43,10 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
     public int RivalTeamIndex => 1;
     public System.Numerics.Vector3? AttackZonePosition => null;
     public System.Numerics.Vector3? SafetyCarPosition => null;
-    public PitLaneView PitLane => ReadRace(() => PitLaneView.Of(this, race.Race.circuitScene));
+    public PitLaneView PitLane => ReadInRaceContext(() => PitLaneView.Create(this, race.Race.circuitScene));
     public PitAdvisor PitAdvisor => field ??= new(this);
 
-    private T ReadRace<T>(Func<T> readValue)
+    private T ReadInRaceContext<T>(Func<T> readValue)
     {
         using (race.Context.Enter()) return readValue();
     }
@@ -116,7 +116,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         public bool CanCancelPit => IsGoingToPit && !IsInPitLane
             && SessionStrategy.HasTimeToCancelPit(car.pathController.GetPreviousGate()?.id ?? 0, race.Race.circuitScene.pitlaneEntryTrackPathID);
 
-        public float PitCallDeadline => race.Race.circuitScene.lastPitCallLapShare;
+        public float PitCallDeadline => race.Race.circuitScene.maxLapShareForPitCall;
 
         public bool HasPassedPitEntry => In(() => !car.pathController.IsOnPitlanePath()
             && (car.pathController.GetPreviousGate()?.id ?? 0) >= race.Race.circuitScene.pitlaneEntryTrackPathID);
@@ -152,7 +152,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         public void Pit(Compound? tyres, bool repair, float? fuelLaps)
         {
             (OrderedTyres, IsRepairOrdered) = (tyres, repair);
-            var reply = In(() => car.strategy.OrderPit(tyres != null, GetTyreOption(tyres ?? Tyres), repair, fuelLaps != null, fuelLaps ?? 0));
+            var reply = In(() => car.strategy.OrderPitStop(tyres != null, GetTyreOption(tyres ?? Tyres), repair, fuelLaps != null, fuelLaps ?? 0));
             (_pitTime, PitStepSeconds) = (reply.TotalTime, (reply.TyreTime, reply.FuelTime, reply.RepairTime));
         }
 

@@ -24,14 +24,14 @@ public static class SurvivalTest
     public static int Run(string folder)
     {
         Directory.CreateDirectory(folder);
-        var script = Path.Combine(folder, "survive.film");
-        File.WriteAllText(script, "survive\n");
+        var scriptPath = Path.Combine(folder, "survive.film");
+        File.WriteAllText(scriptPath, "survive\n");
         const int exitCodeWhenKilled = 137, max = 200;
         for (var start = 1; start <= max; start++)
         {
             var info = new ProcessStartInfo(Environment.ProcessPath!);
             if (Path.GetFileNameWithoutExtension(info.FileName) == "dotnet") info.ArgumentList.Add(Environment.GetCommandLineArgs()[0]);
-            foreach (var argument in new[] { "--film-game", script, folder, "--newcomer", "--profile", Path.Combine(folder, "profile"), "--seed", $"{start}" }) info.ArgumentList.Add(argument);
+            foreach (var argument in new[] { "--film-game", scriptPath, folder, "--newcomer", "--profile", Path.Combine(folder, "profile"), "--seed", $"{start}" }) info.ArgumentList.Add(argument);
             using var game = Process.Start(info)!;
             game.WaitForExit();
             if (game.ExitCode == exitCodeWhenKilled) continue;

@@ -20,14 +20,14 @@ public class FullScreenTooltip : Tooltip
     {
         Setup();
         mAnimator?.SetBool(AnimationHashes.RunOutroAnim, false);
-        UIGame.Current.PlaySound("rewardingJingle");
+        GameUIFacade.Current.PlaySound("rewardingJingle");
     }
 
     public override void OnUpdate()
     {
         base.OnUpdate();
         if (mAnimator is { Speed: FastAnimationSpeed, Done: true }) mAnimator.Speed = 1;
-        if (Node.IsSwitchedOn && !Manager.tutorialsActive && Manager.CanShowTooltip(ID) && Input.TakeBackPress()) Hide();
+        if (Node.IsSwitchedOn && !Manager.tutorialsActive && Manager.CanShowTooltip(ID) && Input.ConsumeBackKeyPress()) Hide();
     }
 
     /// <summary>

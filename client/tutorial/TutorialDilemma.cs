@@ -38,7 +38,7 @@ public class TutorialDilemma : UIElement
             panel.Text(out _driverName, "", TextStyles.NameSmall).At(Person + 14, 16, 230, 18);
             panel.Text(out _questionText, "", TextStyles.Text).At(Person + 14, 40, 240, 72);
             panel.Add(out tyreInfoWidget).Right(16, 32, 95, 52);
-        }, "Panel").As(out _panel);
+        }, "Panel").GetNode(out _panel);
         (_questionText.Wrap, _questionText.Vertical, _driverName.IsPlainText) = (true, Align.Start, true);
         buttonMask.OnPressed = OnTutorialDilemmaCompleted;
     }
@@ -52,7 +52,7 @@ public class TutorialDilemma : UIElement
         SetActive(true);
         if (Game.instance.player.team.GetCar(Car).driver is { } driver)
         {
-            characterPortrait.body.picture.Look = DriverCards.CreateCardData(driver).Portrait;
+            characterPortrait.body.picture.Look = DriverCardFactory.CreateCardData(driver).Portrait;
             _driverName.Text = driver.name;
         }
         _questionText.SetLocalisedText(dilemmaType == SessionDilemma.Driver2TyresLow ? Texts.TutorialTyresLow : Texts.TutorialTyresGone);

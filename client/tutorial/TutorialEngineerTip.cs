@@ -18,7 +18,7 @@ public sealed class TutorialEngineerTip : Tooltip
     private void LayoutTip()
     {
         if (_isAtBottom) Node.Rect.PlaceBottomLeft(24, 12, 800, Height);
-        else if (UIGame.Current.IsInRaceQueue || UIGame.Current.IsRaceReminderOn) Node.Rect.PlaceTopLeft(84, 8, Width, Height);
+        else if (GameUIFacade.Current.IsInRaceQueue || GameUIFacade.Current.IsRaceReminderOn) Node.Rect.PlaceTopLeft(84, 8, Width, Height);
         else Node.Rect.PlaceTopRight(424, 8, Width, Height);
     }
 

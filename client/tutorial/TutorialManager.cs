@@ -76,7 +76,7 @@ public sealed partial class TutorialManager
     public int? nextTutorialIdNullable => mNextTutorial;
 
     /// <summary>The driver and the strategy that the player received in earlier steps. The texts of later steps name them.</summary>
-    public readonly StringVariableParser receivedCards = new();
+    public readonly StringVariableParser receivedCardTextVariables = new();
 
     /// <summary>The step that is on screen; null if there is none.</summary>
     public Tutorial? currentTutorial { get; private set; }
@@ -179,5 +179,5 @@ public sealed partial class TutorialManager
 public sealed partial class Services
 {
     /// <summary>Whether a new career begins with the tutorial.</summary>
-    public bool StartsWithTutorial { get; init; }
+    public bool NewCareersStartWithTutorial { get; init; }
 }

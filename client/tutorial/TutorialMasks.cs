@@ -50,7 +50,7 @@ public class TutorialMask : UIElement
     {
         ui.Node.Rect.Fill();
         ui.Put("Highlight", out highlightImage).Fill();
-        ui.Box(name: "Frame").As(out var frame);
+        ui.Box(name: "Frame").GetNode(out var frame);
         highlightTransforms = [frame];
         highlightImage.Target = frame;
     }
@@ -90,7 +90,7 @@ public class TutorialMask : UIElement
     {
         SetActive(true);
         mTargetWithoutMarker = source;
-        UpdateFrame();
+        UpdateHighlightFrame();
     }
 
     public virtual void Show()
@@ -99,15 +99,15 @@ public class TutorialMask : UIElement
         // Lays out the target first, because its page may have only just opened.
         if (Source.IsAlive()) Source.Rect.UpdateLayout();
         if (mTarget is { scrollToMove: { } scroll }) scroll.SetTarget(mTarget.alternateScrollTarget ?? mTarget.targetTransform);
-        UpdateFrame();
+        UpdateHighlightFrame();
         highlightImage.SetActive(true);
     }
 
     public void Hide() => SetActive(false);
 
-    protected override void OnLateFrame() => UpdateFrame();
+    protected override void OnLateFrame() => UpdateHighlightFrame();
 
-    protected virtual void UpdateFrame()
+    protected virtual void UpdateHighlightFrame()
     {
         if (Source.IsAlive())
             foreach (var frame in highlightTransforms) LayoutFrameOver(frame, Source, widthPadding - 5, heightPadding - 5);
@@ -152,9 +152,9 @@ public class TutorialButtonMask : TutorialMask
         ButtonTarget?.OnTutorialEnabled(true);
     }
 
-    protected override void UpdateFrame()
+    protected override void UpdateHighlightFrame()
     {
-        base.UpdateFrame();
+        base.UpdateHighlightFrame();
         if (Source.IsAlive()) LayoutFrameOver(fakeButton.Node, ButtonTarget?.hitArea ?? Source, -5, -5);
     }
 
@@ -163,7 +163,7 @@ public class TutorialButtonMask : TutorialMask
     {
         while (true)
         {
-            UIGame.Current.PlaySound("screenTransition");
+            GameUIFacade.Current.PlaySound("screenTransition");
             for (var time = 0f; time < PulseSeconds;)
             {
                 time += Clock.Delta;
@@ -230,8 +230,8 @@ public sealed class TutorialHighlight : Graphic
         using (var targetArea = new SKRoundRect(bounds, Theme.PanelCorner)) canvas.ClipRoundRect(targetArea, SKClipOperation.Difference, true);
         if (ShouldDarkenPage) canvas.Fill(rect, Theme.Dark0.Alpha(.56f));
         var colour = UIColors.instance.tutorialInfoHighlightColor;
-        var pulse = .5f + .5f * MathF.Cos(_pulseTime * MathF.Tau);
-        using (var glowPaint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 10, Color = colour.Alpha(.2f + .25f * pulse) })
+        var pulseStrength = .5f + .5f * MathF.Cos(_pulseTime * MathF.Tau);
+        using (var glowPaint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 10, Color = colour.Alpha(.2f + .25f * pulseStrength) })
             canvas.DrawRoundRect(bounds, Theme.PanelCorner, Theme.PanelCorner, glowPaint);
         canvas.Restore();
         canvas.Outline(bounds, colour, 3, Theme.PanelCorner);

@@ -252,8 +252,8 @@ public class TutorialStep : Tutorial
         inventory.AddInventoryItems(response.UserItemResponse);
         foreach (var item in response.UserItemResponse)
         {
-            if (item.ItemId.StartsWith("DC", StringComparison.Ordinal)) Manager.receivedCards.selectedDriver = inventory.GetDriverCard(item.ItemId);
-            else if (item.ItemId.StartsWith("MC", StringComparison.Ordinal)) Manager.receivedCards.selectedManager = inventory.GetStrategyCard(item.ItemId);
+            if (item.ItemId.StartsWith("DC", StringComparison.Ordinal)) Manager.receivedCardTextVariables.selectedDriver = inventory.GetDriverCard(item.ItemId);
+            else if (item.ItemId.StartsWith("MC", StringComparison.Ordinal)) Manager.receivedCardTextVariables.selectedManager = inventory.GetStrategyCard(item.ItemId);
         }
         foreach (var reward in response.Rewards)
         {

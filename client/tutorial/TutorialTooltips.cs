@@ -101,22 +101,22 @@ public sealed class TutorialTooltip : Tooltip
     public Button backgroundCloseButton;
     public TutorialMask highlightMask;
     private readonly AnimatedFloat mLerp = new();
-    private TutorialTooltipRow mRow = new();
+    private TutorialTooltipRow mTooltipRow = new();
     private Label mText = null!;
     private Node? mControl;
     private State mCurrentState;
 
     public bool IsVisible => mCurrentState == State.Open;
 
-    public void Setup(TutorialTooltipRow row) => (mRow, mID) = (row, row.Id);
+    public void Setup(TutorialTooltipRow row) => (mTooltipRow, mID) = (row, row.Id);
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Fill();
-        ui.ClickableBox(out backgroundCloseButton, _ => { }).Fill().As(out background).Hidden();
+        ui.ClickableBox(out backgroundCloseButton, _ => { }).Fill().GetNode(out background).Hidden();
         ui.Add(out highlightMask).Hidden();
         highlightMask.highlightImage.CatchesTouches = false;
-        ui.Box(panel => panel.Text(out mText, "", TextStyles.Text).Fill(16, 12, 16, 12)).On(Surface.Dialog).As(out tutorial).Hidden();
+        ui.Box(panel => panel.Text(out mText, "", TextStyles.Text).Fill(16, 12, 16, 12)).On(Surface.Dialog).GetNode(out tutorial).Hidden();
         (mText.Wrap, mText.Vertical) = (true, Align.Centre);
         ui.Add(out openButton);
         openButton.button.Clicked.AddPermanent(() =>
@@ -129,7 +129,7 @@ public sealed class TutorialTooltip : Tooltip
 
     public override void Setup()
     {
-        mControl = TutorialControlFinder.FindControl(mRow.Control);
+        mControl = TutorialControlFinder.FindControl(mTooltipRow.Control);
         mCurrentState = State.Closed;
         if (mControl == null || !Manager.CanShowTooltip(ID) || Manager.IsIntroductionOrTipOpen())
         {
@@ -154,14 +154,14 @@ public sealed class TutorialTooltip : Tooltip
     {
         if (mCurrentState != State.Closed) return;
         mCurrentState = State.Open;
-        mText.SetLocalisedText(UITutorialStep.GetTextKey(mRow.Text));
+        mText.SetLocalisedText(UITutorialStep.GetTextKey(mTooltipRow.Text));
         highlightMask.PointAtNode(mControl!);
         mLerp.SetValue(0, 1, AnimatedFloat.Animation.Animate, 0, Fade, EasingUtility.Easing.Linear);
         Show(true);
         SetTextAlpha(0);
         openButton.Open();
         Manager.OnTooltipOpened();
-        UIGame.Current.PlaySound("tutorialClick");
+        GameUIFacade.Current.PlaySound("tutorialClick");
     }
 
     public void CloseTutorial()
@@ -171,7 +171,7 @@ public sealed class TutorialTooltip : Tooltip
             Manager.OnTooltipSeen(ID);
             mLerp.SetValue(1, 0, AnimatedFloat.Animation.Animate, 0, Fade, EasingUtility.Easing.Linear);
             background.SetActive(false);
-            UIGame.Current.PlaySound("tutorialClick");
+            GameUIFacade.Current.PlaySound("tutorialClick");
         }
         else FinallyTurnOff();
         mCurrentState = State.Off;

@@ -33,7 +33,7 @@ public sealed class UITutorialAnimationStep : TutorialStep
             (field.CatchesTouches, field.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Dark0.Alpha(.72f)));
             band.Text(out mTextLabel, "", TextStyles.Banner, alignment: Align.Centre).Fill();
             mTextLabel.CatchesTouches = false;
-        }).AlongTop(220, High).As(out var textBand);
+        }).AlongTop(220, High).GetNode(out var textBand);
         mAnimator = ui.Node.Add<Animator>();
         mAnimator.Add(Play, new Motion(Seconds, (_, t) =>
         {
@@ -48,7 +48,7 @@ public sealed class UITutorialAnimationStep : TutorialStep
         mIsAnimationOver = false;
         mTextLabel.SetLocalisedText(mText);
         mAnimator.Play(Play);
-        UIGame.Current.PlaySound("rewardingJingle");
+        GameUIFacade.Current.PlaySound("rewardingJingle");
     }
 
     protected override void OnFrame()
@@ -62,7 +62,7 @@ public sealed class UITutorialAnimationStep : TutorialStep
     {
         base.Hide();
         Manager.ProcessCommand(TutorialScreen.TutorialCommand.RefreshScreen);
-        UIGame.Current.PlaySound("tutorialClick");
+        GameUIFacade.Current.PlaySound("tutorialClick");
     }
 
     /// <summary>If the page under the step is closed, the step is shown again when the page opens the next time.</summary>

@@ -106,18 +106,18 @@ public class UITutorialStep : TutorialStep
                 textColumn.Heading(out headerText).ShrinkToFit(16);
                 textColumn.Text(out bodyText, "", TextStyles.Text).Grow();
                 (bodyText.Wrap, bodyText.Vertical) = (true, Align.Start);
-                textColumn.Box(field => field.Input(out teamName, "", ProfaneUtility.MAX_NAME_LENGTH + 1).Fill(0, 0, 0, 8)).Height(48).As(out mNameField).Hidden();
+                textColumn.Box(field => field.Input(out teamName, "", ProfaneUtility.MAX_NAME_LENGTH + 1).Fill(0, 0, 0, 8)).Height(48).GetNode(out mNameField).Hidden();
                 teamName.Label!.IsPlainText = true;
                 textColumn.Row(footer =>
                 {
                     footer.Add(out tutorialToggleHolder).Height(48).Grow();
-                    footer.TextLine(out invalidNameReason, "", TextColour.Bad).Height(48).Grow().ShrinkToFit(11).As(out invalidNameContainer);
+                    footer.TextLine(out invalidNameReason, "", TextColour.Bad).Height(48).Grow().ShrinkToFit(11).GetNode(out invalidNameContainer);
                     (invalidNameReason.Wrap, invalidNameReason.Vertical) = (true, Align.Centre);
                     footer.MainButton(out gotItButton, Texts.TutorialGotIt, "").Width(150).Label(out mConfirmLabel);
                 }, 12, Align.End).Height(48);
             }, 4).Fill(SpeakerWidth + 20, 16, 16, 14);
             panel.Add(out mRivalPrincipal).Hidden();
-        }, "Panel").As(out mPanel);
+        }, "Panel").GetNode(out mPanel);
         mAnimator = mPanel.Add<Animator>().Add(AnimationHashes.RunOutroAnim, Motions.SlideOut).At(AnimationHashes.RunOutroAnim, 1, () => Node.SetActive(false));
         mAnimator.DefaultState = "Enter";
         ui.Put("Arrow", out mArrow);
@@ -135,7 +135,7 @@ public class UITutorialStep : TutorialStep
 
         void AddBlocker(string name, out Node blocker)
         {
-            ui.Put(name, out Graphic graphic).Fill().As(out blocker).Hidden();
+            ui.Put(name, out Graphic graphic).Fill().GetNode(out blocker).Hidden();
             graphic.Painter = (canvas, rect) =>
             {
                 if (IsPageDarkened) canvas.Fill(rect, Theme.Dark0.Alpha(.56f));
@@ -240,7 +240,7 @@ public class UITutorialStep : TutorialStep
         SetInteractable(true);
         SetGotitInteractable(!isNameRequired && (options.Count == 0 || optionChoiceId >= 0));
         UIManager.instance.currentScreen?.UpdateTutorialLocks();
-        if (!HasNoPanel) UIGame.Current.PlaySound("screenTransition");
+        if (!HasNoPanel) GameUIFacade.Current.PlaySound("screenTransition");
     }
 
     private void ShowTexts()
@@ -264,12 +264,12 @@ public class UITutorialStep : TutorialStep
 
     private void ShowSpeaker()
     {
-        var driver = mStepRow.SubjectDriver ? Manager.receivedCards.selectedDriver as DriverInventoryItem ?? Game.instance.player.team.driver1 : null;
+        var driver = mStepRow.SubjectDriver ? Manager.receivedCardTextVariables.selectedDriver as DriverInventoryItem ?? Game.instance.player.team.driver1 : null;
         talmarImage.SetActive(driver == null);
         driverPortrait.SetActive(driver != null);
         if (driver != null)
         {
-            driverPortrait.body.picture.Look = DriverCards.CreateCardData(driver).Portrait;
+            driverPortrait.body.picture.Look = DriverCardFactory.CreateCardData(driver).Portrait;
             personName.Text = driver.lastName;
             personJob.SetLocalisedText(Texts.TutorialDriverJob, driver);
             return;
@@ -304,14 +304,14 @@ public class UITutorialStep : TutorialStep
         if (mStepRow.Beside.Length > 0 && TutorialControlFinder.FindControl(mStepRow.Beside) is { Active: true } controlToKeepVisible) free.Union(mask.highlightImage.Node.Rect.GetLocalArea(controlToKeepVisible.Rect));
         var head = Person - Low + 8;    // how far the speaker's head reaches above the panel
         var left = Math.Clamp(bounds.MidX - Width * .62f, PageMargin, canvas.X - Width - PageMargin);
-        var top = Math.Clamp(bounds.MidY - height / 2, PageMargin + head, canvas.Y - height - PageMargin);
+        var panelTop = Math.Clamp(bounds.MidY - height / 2, PageMargin + head, canvas.Y - height - PageMargin);
         // There has to be room for the arrow between the panel and the control. If the control is part of a larger
         // element that stays visible, the arrow fits inside that element, so the panel may be nearer to the element.
         if (free.Top - (free == bounds ? GapToControl : GapToChoice) - height - head > 0) PlacePanel(left, Math.Max(head, free.Top - GapToControl - height), bounds.MidX, bounds.Top - GapToControl / 2, 0);
         else if (bounds.Top - GapToControl - height - head > 0) PlacePanel(left, bounds.Top - GapToControl - height, bounds.MidX, bounds.Top - GapToControl / 2, 0);
         else if (bounds.Bottom + GapToControl + head + height + PageMargin < canvas.Y) PlacePanel(left, bounds.Bottom + GapToControl + head, bounds.MidX, bounds.Bottom + GapToControl / 2, 180);
-        else if (bounds.Left - GapToControl - Width > PageMargin) PlacePanel(bounds.Left - GapToControl - Width, top, bounds.Left - GapToControl / 2, bounds.MidY, -90);
-        else if (bounds.Right + GapToControl + Width + PageMargin < canvas.X) PlacePanel(bounds.Right + GapToControl, top, bounds.Right + GapToControl / 2, bounds.MidY, 90);
+        else if (bounds.Left - GapToControl - Width > PageMargin) PlacePanel(bounds.Left - GapToControl - Width, panelTop, bounds.Left - GapToControl / 2, bounds.MidY, -90);
+        else if (bounds.Right + GapToControl + Width + PageMargin < canvas.X) PlacePanel(bounds.Right + GapToControl, panelTop, bounds.Right + GapToControl / 2, bounds.MidY, 90);
         else PlacePanel((canvas.X - Width) / 2, canvas.Y - height - PageMargin, 0, 0, null);
 
         void PlacePanel(float x, float y, float arrowX, float arrowY, float? arrowRotation)
@@ -468,7 +468,7 @@ public class UITutorialStep : TutorialStep
 
     public override void Hide()
     {
-        if (!HasNoPanel) UIGame.Current.PlaySound("tutorialClick");
+        if (!HasNoPanel) GameUIFacade.Current.PlaySound("tutorialClick");
         if (mIsLaidOut && mPanel.Active)
         {
             // Hide everything except the panel, so that the page can be used while the panel is still fading out.

@@ -51,9 +51,9 @@ internal sealed class ContentTable
     public ContentTable(string? root)
     {
         if (root == null) return;
-        foreach (var top in new[] { "resources", "bundles" })
+        foreach (var topFolder in new[] { "resources", "bundles" })
         {
-            var folder = Path.Combine(root, top);
+            var folder = Path.Combine(root, topFolder);
             if (!Directory.Exists(folder)) continue;
             foreach (var file in Directory.EnumerateFiles(folder, "*", SearchOption.AllDirectories))
             {

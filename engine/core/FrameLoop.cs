@@ -34,14 +34,14 @@ internal sealed class FrameLoop
         ResumeRoutines(isEndOfFrame: false);
         for (var i = 0; i < count; i++)
             if (_runningComponents[i] is Animator { Running: true } animator) animator.Advance();
-        RunLateFrames(_runningComponents, count);
+        RunLateFrameCallbacks(_runningComponents, count);
     }
 
     /// <summary>
     /// Calls <c>OnLateFrame</c> on components, which are sorted by <see cref="Component.FrameOrder"/>. All components with the
     /// same order form a group. The layout is updated before each group, because the previous group may have changed it.
     /// </summary>
-    private static void RunLateFrames(IReadOnlyList<Component> components, int count)
+    private static void RunLateFrameCallbacks(IReadOnlyList<Component> components, int count)
     {
         for (var i = 0; i < count; i++)
         {
@@ -62,7 +62,7 @@ internal sealed class FrameLoop
             if (component.Running) component.Begin();
         foreach (var component in activeComponents)
             if (component.Running) component.InvokeCallback(Component.Callbacks.Frame);
-        RunLateFrames(activeComponents, activeComponents.Length);
+        RunLateFrameCallbacks(activeComponents, activeComponents.Length);
         return true;
     }
 

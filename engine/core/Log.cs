@@ -29,7 +29,7 @@ public static class Log
 
     private static void Once(LogLevel level, string text)
     {
-        if (!World.Exists || World.Current.Log.IsFirstTime(text)) Write(level, text);
+        if (!World.Exists || World.Current.Log.TryMarkAsLogged(text)) Write(level, text);
     }
 
     public static event Action<LogLine> Received
@@ -58,7 +58,7 @@ internal sealed class LogSink
     /// <summary>The lowest level of lines that are also written to the terminal.</summary>
     public LogLevel MinPrintedLevel { get; set; } = LogLevel.Warning;
 
-    public bool IsFirstTime(string text) => _loggedTexts.TryAdd(text, true);
+    public bool TryMarkAsLogged(string text) => _loggedTexts.TryAdd(text, true);
 
     public void Write(LogLine line)
     {

@@ -13,24 +13,24 @@ public static partial class Platform
     /// <summary>Opens a web page in the player's browser. Addresses that don't begin with http or https are refused.</summary>
     public static bool OpenPage(string address)
     {
-        if (!Uri.TryCreate(address, UriKind.Absolute, out var page) || page.Scheme is not ("https" or "http"))
+        if (!Uri.TryCreate(address, UriKind.Absolute, out var pageUri) || pageUri.Scheme is not ("https" or "http"))
         {
             Log.Warning($"Not a web page: {address}");
             return false;
         }
         if (PageOpener != null || World.Current.IsHeadless)
         {
-            PageOpener?.Invoke(page.AbsoluteUri);
+            PageOpener?.Invoke(pageUri.AbsoluteUri);
             return PageOpener != null;
         }
         try
         {
-            using var started = Process.Start(new ProcessStartInfo(page.AbsoluteUri) { UseShellExecute = true });
+            using var started = Process.Start(new ProcessStartInfo(pageUri.AbsoluteUri) { UseShellExecute = true });
             return true;
         }
         catch (Exception error) when (error is Win32Exception or InvalidOperationException or FileNotFoundException)
         {
-            Log.Warning($"No browser could open {page.AbsoluteUri}: {error.Message}");
+            Log.Warning($"No browser could open {pageUri.AbsoluteUri}: {error.Message}");
             return false;
         }
     }

@@ -76,7 +76,7 @@ public sealed class Transform
     }
 }
 
-internal static class TransformSearch
+internal static class TransformExtensions
 {
     /// <summary>This node's transform, or that of the nearest node above that has one; null if none has.</summary>
     public static Transform? FindNearestTransform(this Node node)

@@ -238,9 +238,9 @@ public sealed partial class World : IDisposable
     /// Whether the window keeps showing its last frame because the new page isn't complete yet, for half a second at most.
     /// Meanwhile, the 3D scene isn't redrawn either: it would have holes where the panels of the new page will cover it.
     /// </summary>
-    public bool IsFrameHeld => SecondsSinceHold < Timeout;
+    public bool IsFrameHeld => SecondsSinceFrameHold < Timeout;
 
-    public double SecondsSinceHold => Clock.RealTime - _frameHoldStart;
+    public double SecondsSinceFrameHold => Clock.RealTime - _frameHoldStart;
     public void HoldFrame() => _frameHoldStart = Clock.RealTime;
     public void ReleaseFrame() => _frameHoldStart = -Timeout;
 

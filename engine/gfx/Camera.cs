@@ -101,8 +101,8 @@ public sealed class Camera : Component
     {
         var transform = Node.Transform;
         var tan = MathF.Tan(FieldOfView * MathF.PI / 360);
-        var local = new Vector3((viewport.X * 2 - 1 - Shift.X) * tan * AspectRatio, (viewport.Y * 2 - 1 - Shift.Y) * tan, 1);
-        return (transform.Position, Vector3.Normalize(Vector3.Transform(local, transform.Rotation)));
+        var localDirection = new Vector3((viewport.X * 2 - 1 - Shift.X) * tan * AspectRatio, (viewport.Y * 2 - 1 - Shift.Y) * tan, 1);
+        return (transform.Position, Vector3.Normalize(Vector3.Transform(localDirection, transform.Rotation)));
     }
 
     public (Vector3 From, Vector3 Direction) GetScreenRay(Vector2 pixel)

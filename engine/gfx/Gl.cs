@@ -56,7 +56,7 @@ internal static unsafe class Gl
     /// <summary>The address of a newer OpenGL function; 0 if it is missing. Some systems only provide it while a window is open.</summary>
     private static nint FindNewerFunction(string name)
     {
-        if (NativeLibrary.TryGetExport(Library, name, out var call)) return call;
+        if (NativeLibrary.TryGetExport(Library, name, out var functionAddress)) return functionAddress;
         if (!OperatingSystem.IsWindows()) return 0;
         var getAddress = (delegate* unmanaged<byte*, nint>)FindFunction("wglGetProcAddress");
         fixed (byte* text = System.Text.Encoding.ASCII.GetBytes(name + '\0')) return getAddress(text);

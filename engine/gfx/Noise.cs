@@ -3,36 +3,36 @@ namespace Engine;
 /// <summary>The noise texture that clouds, grass, asphalt and puddles share. Its four channels have noise of different scales.</summary>
 internal static class Noise
 {
-    public const int Size = 512;
+    public const int TextureSize = 512;
 
     public static Texture CreateTexture()
     {
-        var pixels = new byte[Size * Size * 4];
+        var pixels = new byte[TextureSize * TextureSize * 4];
         ReadOnlySpan<int> cellCounts = [7, 26, 90, 256];
         for (var channel = 0; channel < 4; channel++)
         {
-            var values = new float[Size * Size];
+            var values = new float[TextureSize * TextureSize];
             var strength = 1f;
             for (var octave = 0; octave < (channel == 0 ? 3 : 2); octave++, strength *= 0.5f)
-                Add(values, Math.Min(Size, cellCounts[channel] << octave), strength, channel * 7 + octave);
+                Add(values, Math.Min(TextureSize, cellCounts[channel] << octave), strength, channel * 7 + octave);
             var (low, high) = (values.Min(), values.Max());
             for (var i = 0; i < values.Length; i++)
                 pixels[i * 4 + channel] = (byte)((values[i] - low) / (high - low) * 255);
         }
-        return Texture.FromBytes(Size, Size, pixels, isTiled: true);
+        return Texture.FromBytes(TextureSize, TextureSize, pixels, isTiled: true);
     }
 
     private static void Add(float[] values, int cellCount, float strength, int seed)
     {
-        for (var y = 0; y < Size; y++)
-            for (var x = 0; x < Size; x++)
+        for (var y = 0; y < TextureSize; y++)
+            for (var x = 0; x < TextureSize; x++)
             {
-                var (cellX, cellY) = (x * cellCount / (float)Size, y * cellCount / (float)Size);
+                var (cellX, cellY) = (x * cellCount / (float)TextureSize, y * cellCount / (float)TextureSize);
                 var (cellIndexX, cellIndexY) = ((int)cellX, (int)cellY);
                 var (u, v) = (Soft(cellX - cellIndexX), Soft(cellY - cellIndexY));
-                var top = Value(cellIndexX, cellIndexY) + (Value(cellIndexX + 1, cellIndexY) - Value(cellIndexX, cellIndexY)) * u;
-                var bottom = Value(cellIndexX, cellIndexY + 1) + (Value(cellIndexX + 1, cellIndexY + 1) - Value(cellIndexX, cellIndexY + 1)) * u;
-                values[y * Size + x] += (top + (bottom - top) * v) * strength;
+                var topValue = Value(cellIndexX, cellIndexY) + (Value(cellIndexX + 1, cellIndexY) - Value(cellIndexX, cellIndexY)) * u;
+                var bottomValue = Value(cellIndexX, cellIndexY + 1) + (Value(cellIndexX + 1, cellIndexY + 1) - Value(cellIndexX, cellIndexY + 1)) * u;
+                values[y * TextureSize + x] += (topValue + (bottomValue - topValue) * v) * strength;
             }
 
         float Value(int x, int y)

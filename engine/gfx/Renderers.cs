@@ -3,7 +3,7 @@ using System.Numerics;
 namespace Engine;
 
 /// <summary>One level of detail of an object, used while the object is at least <c>MinPixels</c> large on screen.</summary>
-public readonly record struct MeshLevel(Mesh Mesh, Material Material, float MinPixels);
+public readonly record struct MeshDetailLevel(Mesh Mesh, Material Material, float MinPixels);
 
 /// <summary>Draws a mesh at its node's position.</summary>
 public sealed class MeshRenderer : Component
@@ -15,7 +15,7 @@ public sealed class MeshRenderer : Component
     public Material? Material { get; set; }
 
     /// <summary>The levels of detail, from the finest to the coarsest. If they are set, they replace mesh and material.</summary>
-    public MeshLevel[]? DetailLevels { get; set; }
+    public MeshDetailLevel[]? DetailLevels { get; set; }
 
     /// <summary>Shader values for this object only, which replace those of its material.</summary>
     public MaterialValues? MaterialOverrides { get; set; }
@@ -60,9 +60,9 @@ public sealed class MeshRenderer : Component
 public sealed class InstancedRenderer : Component
 {
     internal Vector3 Low, High;
-    internal Instance[] InstancesByLevel = [];
-    internal int[] CountsByLevel = [];
-    internal bool[] LevelsInShadowMap = [];
+    internal Instance[] InstancesByDetailLevel = [];
+    internal int[] InstanceCountsByDetailLevel = [];
+    internal bool[] IsDetailLevelInShadowMap = [];
     internal uint InstanceBufferId;
     internal int InstanceBufferCapacity;
 
@@ -83,7 +83,7 @@ public sealed class InstancedRenderer : Component
     } = [];
 
     /// <summary>The levels of detail, from the finest to the coarsest. Objects that are too small even for the last one aren't drawn.</summary>
-    public MeshLevel[] DetailLevels { get; set; } = [];
+    public MeshDetailLevel[] DetailLevels { get; set; } = [];
     public bool CastsShadows { get; set; }
     public bool HasReflection { get; set; }
 

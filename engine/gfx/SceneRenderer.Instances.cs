@@ -22,7 +22,7 @@ internal sealed unsafe partial class SceneRenderer
     /// has to reach the camera's view. The lower the sun, the longer the shadow.
     /// </summary>
     private bool IsInView(Vector3 centre, float radius) =>
-        IsWithinPlanes(_frustumPlanes, centre, radius) && (_passKind != PassKind.Shadow || IsWithinPlanes(_cameraPlanes, centre, radius * _shadowLengthFactor));
+        IsWithinPlanes(_passFrustumPlanes, centre, radius) && (_passKind != PassKind.Shadow || IsWithinPlanes(_cameraFrustumPlanes, centre, radius * _shadowLengthFactor));
 
     private static bool IsWithinPlanes(Vector4[] planes, Vector3 centre, float radius)
     {
@@ -129,17 +129,17 @@ internal sealed unsafe partial class SceneRenderer
                     if (material.Blending != Blending.None) return;
                     if (!material.HasHoles) material = _shadowMaterial;
                 }
-                var inShadowMap = IsInShadowMap(centre, mesh.Radius * scale);
+                var isInShadowMap = IsInShadowMap(centre, mesh.Radius * scale);
                 var hasSmoothEdges = material.Blending == Blending.None ? HasSmoothEdges(centre, mesh.Radius * scale) : !IsBelowSmoothEdgesBox(place.M42 + mesh.Max.Y * scale);
                 if (hasSmoothEdges && material.Blending == Blending.None) ExpandAreaWithSmoothEdges(mesh, place);
                 if ((material.UsesInstancing || material == _shadowMaterial) && renderer.MaterialOverrides == null && !mesh.Uses32BitIndices)
                 {
-                    AddToBatch(mesh, material, distance, inShadowMap, hasSmoothEdges, place);
+                    AddToBatch(mesh, material, distance, isInShadowMap, hasSmoothEdges, place);
                     return;
                 }
                 _itemsToDraw.Add(new Item
                 {
-                    Key = Key(material, distance), Mesh = mesh, Material = material, MaterialOverrides = renderer.MaterialOverrides, IsInShadowMap = inShadowMap, HasSmoothEdges = hasSmoothEdges,
+                    Key = Key(material, distance), Mesh = mesh, Material = material, MaterialOverrides = renderer.MaterialOverrides, IsInShadowMap = isInShadowMap, HasSmoothEdges = hasSmoothEdges,
                     X = new(place.M11, place.M21, place.M31, place.M41), Y = new(place.M12, place.M22, place.M32, place.M42),
                     Z = new(place.M13, place.M23, place.M33, place.M43),
                 });
@@ -185,7 +185,7 @@ internal sealed unsafe partial class SceneRenderer
     /// is too small to be drawn. Shadows and reflections use coarser levels than the picture. On a slow machine, an object
     /// has to be twice as large for the same level, except in pictures that show one large object.
     /// </summary>
-    private int Level(Camera camera, MeshLevel[] levels, float pixels)
+    private int Level(Camera camera, MeshDetailLevel[] levels, float pixels)
     {
         var reducedPixels = _passKind == PassKind.Picture && Quality.ReductionLevel >= 2 && camera.SmoothEdgesBox == null ? pixels / 2 : pixels;
         for (var i = 0; i < levels.Length; i++)
@@ -203,18 +203,18 @@ internal sealed unsafe partial class SceneRenderer
         if (!IsInView((instancedRenderer.Low + instancedRenderer.High) / 2, Vector3.Distance(instancedRenderer.Low, instancedRenderer.High) / 2 + mesh.Radius * 3)) return;
 
         // First count the instances of each level of detail, then copy each into its level's part of the buffer.
-        if (instancedRenderer.InstancesByLevel.Length < instancedRenderer.Instances.Length)
+        if (instancedRenderer.InstancesByDetailLevel.Length < instancedRenderer.Instances.Length)
         {
-            instancedRenderer.InstancesByLevel = new Instance[instancedRenderer.Instances.Length];
-            instancedRenderer.CountsByLevel = new int[levels.Length * 2];
-            instancedRenderer.LevelsInShadowMap = new bool[levels.Length];
+            instancedRenderer.InstancesByDetailLevel = new Instance[instancedRenderer.Instances.Length];
+            instancedRenderer.InstanceCountsByDetailLevel = new int[levels.Length * 2];
+            instancedRenderer.IsDetailLevelInShadowMap = new bool[levels.Length];
         }
-        var inShadowMap = instancedRenderer.LevelsInShadowMap;
-        Array.Clear(inShadowMap);
-        var counts = instancedRenderer.CountsByLevel.AsSpan(0, levels.Length);
-        var starts = instancedRenderer.CountsByLevel.AsSpan(levels.Length, levels.Length);
+        var isInShadowMap = instancedRenderer.IsDetailLevelInShadowMap;
+        Array.Clear(isInShadowMap);
+        var counts = instancedRenderer.InstanceCountsByDetailLevel.AsSpan(0, levels.Length);
+        var starts = instancedRenderer.InstanceCountsByDetailLevel.AsSpan(levels.Length, levels.Length);
         counts.Clear();
-        var chosenLevels = _chosenLevels.Length < instancedRenderer.Instances.Length ? _chosenLevels = new sbyte[instancedRenderer.Instances.Length] : _chosenLevels;
+        var chosenDetailLevels = _chosenDetailLevels.Length < instancedRenderer.Instances.Length ? _chosenDetailLevels = new sbyte[instancedRenderer.Instances.Length] : _chosenDetailLevels;
         var distanceFactor = Quality.DrawDistanceFactor;
         // Only hide obstructing objects if the camera is close to what it follows. From farther away, they hide little.
         var focusOffset = instancedRenderer.HidesWhenObstructing && _passKind == PassKind.Picture && camera.FocusPoint is { } focus && Vector3.Distance(focus, _eyePosition) < 120 ? focus - _eyePosition : default;
@@ -223,14 +223,14 @@ internal sealed unsafe partial class SceneRenderer
             ref readonly var instance = ref instancedRenderer.Instances[i];
             var position = instance.Position;
             var scale = instance.Scale;
-            chosenLevels[i] = -1;
+            chosenDetailLevels[i] = -1;
             if (!IsInView(position + mesh.Centre * scale, mesh.Radius * scale)) continue;
             var level = _isPreparingShaders ? i % levels.Length : Level(camera, levels, mesh.Radius * 2 * scale * _pixelsPerUnit * distanceFactor / Math.Max(0.1f, Vector3.Distance(position, _eyePosition)));
             if (level < 0) continue;
             if (focusOffset != default && IsBlockingView(instance, instancedRenderer.LargerMesh ?? mesh, focusOffset)) continue;
-            chosenLevels[i] = (sbyte)level;
+            chosenDetailLevels[i] = (sbyte)level;
             counts[level]++;
-            inShadowMap[level] = inShadowMap[level] || IsInShadowMap(position + mesh.Centre * scale, mesh.Radius * scale);
+            isInShadowMap[level] = isInShadowMap[level] || IsInShadowMap(position + mesh.Centre * scale, mesh.Radius * scale);
         }
         var total = 0;
         for (var level = 0; level < levels.Length; level++)
@@ -240,15 +240,15 @@ internal sealed unsafe partial class SceneRenderer
         }
         if (total == 0) return;
         for (var i = 0; i < instancedRenderer.Instances.Length; i++)
-            if (chosenLevels[i] >= 0) instancedRenderer.InstancesByLevel[starts[chosenLevels[i]]++] = instancedRenderer.Instances[i];
-        UploadInstances(instancedRenderer.InstancesByLevel, total, ref instancedRenderer.InstanceBufferId, ref instancedRenderer.InstanceBufferCapacity);
+            if (chosenDetailLevels[i] >= 0) instancedRenderer.InstancesByDetailLevel[starts[chosenDetailLevels[i]]++] = instancedRenderer.Instances[i];
+        UploadInstances(instancedRenderer.InstancesByDetailLevel, total, ref instancedRenderer.InstanceBufferId, ref instancedRenderer.InstanceBufferCapacity);
         for (var level = 0; level < levels.Length; level++)
             if (counts[level] > 0)
             {
                 var material = _passKind == PassKind.Shadow && !levels[level].Material.HasHoles ? _shadowMaterial : levels[level].Material;
                 _itemsToDraw.Add(new Item
                 {
-                    Key = Key(material, 0), Mesh = levels[level].Mesh, Material = material, IsInShadowMap = inShadowMap[level], InstanceBufferId = instancedRenderer.InstanceBufferId,
+                    Key = Key(material, 0), Mesh = levels[level].Mesh, Material = material, IsInShadowMap = isInShadowMap[level], InstanceBufferId = instancedRenderer.InstanceBufferId,
                     First = starts[level] - counts[level], Count = counts[level],
                 });
             }
@@ -268,7 +268,7 @@ internal sealed unsafe partial class SceneRenderer
         return (centre - focusOffset * share).LengthSquared() < (radius + margin) * (radius + margin) && instance.IntersectsLine(mesh, _eyePosition, _eyePosition + focusOffset * 0.92f, margin);
     }
 
-    private sbyte[] _chosenLevels = new sbyte[1024];
+    private sbyte[] _chosenDetailLevels = new sbyte[1024];
 
     private static void UploadInstances(Instance[] data, int count, ref uint buffer, ref int size)
     {
@@ -392,7 +392,7 @@ internal sealed unsafe partial class SceneRenderer
         program.Set("mirrorMap", MirrorTextureUnit);
         program.Set("lightPlaces", _lightPositions);
         program.Set("lightColors", _lightColors);
-        program.Set("shadowInfo", _shadowSettings);
+        program.Set("shadowInfo", _shadowShaderValues);
         program.Set("shadowMatrix", _shadowMatrix * ToUnitRange);
     }
 

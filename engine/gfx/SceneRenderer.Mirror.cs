@@ -11,23 +11,23 @@ internal sealed unsafe partial class SceneRenderer
     private RenderTexture? DrawReflections(World world, Camera camera, in Matrix4x4 view, in Matrix4x4 projection, Vector3 eye, float floor,
         int width, int height)
     {
-        var (wide, high) = Quality.GetMirrorSize(width, height);
-        if (wide == 0 || eye.Y <= floor) return null;
+        var (mirrorWidth, mirrorHeight) = Quality.GetMirrorSize(width, height);
+        if (mirrorWidth == 0 || eye.Y <= floor) return null;
         var isWet = _atmosphere.RoadWetness > 0.01f;
-        if (!isWet) (wide, high) = (2 * BlurredReflectionSize.Width, 2 * BlurredReflectionSize.Height);
-        if (_mirrorTexture == null || _mirrorTexture.PixelWidth != wide || _mirrorTexture.PixelHeight != high)
+        if (!isWet) (mirrorWidth, mirrorHeight) = (2 * BlurredReflectionSize.Width, 2 * BlurredReflectionSize.Height);
+        if (_mirrorTexture == null || _mirrorTexture.PixelWidth != mirrorWidth || _mirrorTexture.PixelHeight != mirrorHeight)
         {
             _mirrorTexture?.Dispose();
-            _mirrorTexture = new RenderTexture(wide, high);
+            _mirrorTexture = new RenderTexture(mirrorWidth, mirrorHeight);
         }
         var mirroredView = Matrix4x4.CreateScale(1, -1, 1) * Matrix4x4.CreateTranslation(0, 2 * floor, 0) * view;
         var pixels = _pixelsPerUnit;
-        _pixelsPerUnit = high * projection.M22 / 2;
+        _pixelsPerUnit = mirrorHeight * projection.M22 / 2;
         var keywords = _shaderKeywords;
         _shaderKeywords = $"{keywords.Replace("WET", "")} MIRROR";
-        BeginPass(PassKind.Mirror, mirroredView * projection, eye with { Y = 2 * floor - eye.Y }, view, (wide, high));
+        BeginPass(PassKind.Mirror, mirroredView * projection, eye with { Y = 2 * floor - eye.Y }, view, (mirrorWidth, mirrorHeight));
         Rlgl.EnableFramebuffer(_mirrorTexture.Framebuffer);
-        Gl.Viewport(0, 0, wide, high);
+        Gl.Viewport(0, 0, mirrorWidth, mirrorHeight);
         Gl.ClearColor(0, 0, 0, 0);
         Gl.Clear(Gl.ColorBit | Gl.DepthBit);
         Gl.FrontFace(Gl.CounterClockwise);

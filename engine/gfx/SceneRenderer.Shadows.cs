@@ -31,9 +31,9 @@ internal sealed unsafe partial class SceneRenderer
         var up = Vector3.Cross(sunDirection, right);
 
         // Move the shadow map by whole texels only, otherwise the edges of the shadows flicker when the camera moves.
-        var texel = halfSize * 2 / size;
-        var x = MathF.Floor(Vector3.Dot(focus, right) / texel) * texel;
-        var y = MathF.Floor(Vector3.Dot(focus, up) / texel) * texel;
+        var texelSize = halfSize * 2 / size;
+        var x = MathF.Floor(Vector3.Dot(focus, right) / texelSize) * texelSize;
+        var y = MathF.Floor(Vector3.Dot(focus, up) / texelSize) * texelSize;
         var z = Vector3.Dot(focus, sunDirection);
         const float depth = 260;
         _shadowMatrix = new Matrix4x4(
@@ -41,7 +41,7 @@ internal sealed unsafe partial class SceneRenderer
             right.Y / halfSize, up.Y / halfSize, -sunDirection.Y / depth, 0,
             right.Z / halfSize, up.Z / halfSize, -sunDirection.Z / depth, 0,
             -x / halfSize, -y / halfSize, z / depth, 1);
-        _shadowSettings = new(2.4f * halfSize / size * 2, 0.9f / size, Math.Min(1, _atmosphere.ShadowStrength) * GetShadowStrength(camera), 0);
+        _shadowShaderValues = new(2.4f * halfSize / size * 2, 0.9f / size, Math.Min(1, _atmosphere.ShadowStrength) * GetShadowStrength(camera), 0);
     }
 
     private void DrawShadows(World world, Camera camera)

@@ -48,7 +48,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     // The fields below are set again for each camera or rendering pass.
     private PassKind _passKind;
     private Matrix4x4 _viewProjection, _shadowMatrix;
-    private Vector4 _shadowSettings;
+    private Vector4 _shadowShaderValues;
     private Vector3 _eyePosition, _forwardDirection, _rightDirection, _upDirection;
     private float _pixelsPerUnit;
     private (int Width, int Height) _passSize;
@@ -58,7 +58,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     private float _shadowHalfSize, _shadowLengthFactor;
     private (Vector3 Centre, Vector3 Half)? _smoothEdgesBox;
     private Vector2 _smoothEdgesAreaMin, _smoothEdgesAreaMax;
-    private readonly Vector4[] _frustumPlanes = new Vector4[6], _cameraPlanes = new Vector4[6];
+    private readonly Vector4[] _passFrustumPlanes = new Vector4[6], _cameraFrustumPlanes = new Vector4[6];
     private readonly Vector4[] _lightPositions = new Vector4[3], _lightColors = new Vector4[3];
     private uint _skyTexture;
     private float _skyScale, _cloudOffset;
@@ -212,7 +212,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         var hasShadows = camera.HasShadows && Quality.ReductionLevel < 4 && _atmosphere.ShadowStrength > 0.02f && _atmosphere.Sun != default && GetShadowStrength(camera) > 0;
         if (hasShadows)
         {
-            FindFrustumPlanes(view * projection, _cameraPlanes);
+            FindFrustumPlanes(view * projection, _cameraFrustumPlanes);
             UpdateShadowMatrix(camera, eye, ahead);
             DrawShadows(world, camera);
         }
@@ -334,7 +334,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         _passSize = size;
         _rightDirection = new(view.M11, view.M21, view.M31);
         _upDirection = new(view.M12, view.M22, view.M32);
-        FindFrustumPlanes(viewProjection, _frustumPlanes);
+        FindFrustumPlanes(viewProjection, _passFrustumPlanes);
     }
 
     private void BindSharedTextures(Texture mirror)
@@ -373,7 +373,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     public void FreeUnusedTextures()
     {
         _multisampleBuffer.Release();
-        _skyMaps.FreeUnused(minUnusedCount: 30);
+        _skyMaps.FreeUnused(minPicturesSinceUse: 30);
     }
 
     public void Dispose()

@@ -9,7 +9,7 @@ namespace Engine;
 /// </summary>
 internal sealed class SkyMaps(Mesh screen) : IDisposable
 {
-    private const int Size = 1024, StripCount = 4;
+    private const int TextureSize = 1024, StripCount = 4;
 
     /// <summary>
     /// Clouds move without being redrawn, because the picture of the sky is shown with a growing offset. If the
@@ -20,7 +20,7 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
     private sealed class SkyMap
     {
         public Atmosphere Air = null!;
-        public readonly RenderTexture Texture = RenderTexture.CreateWithMipmaps(Size, Size);
+        public readonly RenderTexture Texture = RenderTexture.CreateWithMipmaps(TextureSize, TextureSize);
         public int DrawnStripCount;
         public float CloudOffset;
         public long Used;
@@ -64,17 +64,17 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
             Draw(next, noiseTexture);
         }
         bestMap.Used = _requestCount;
-        FreeUnused(minUnusedCount: 900);
+        FreeUnused(minPicturesSinceUse: 900);
         return (bestMap.Texture.Id, Scale(bestMap.Air), cloudOffset - bestMap.CloudOffset);
     }
 
     /// <summary>Frees pictures of the sky that haven't been shown for a while.</summary>
-    /// <param name="minUnusedCount">How many pictures the cameras must have drawn without a picture of the sky before it is freed.</param>
-    public void FreeUnused(int minUnusedCount)
+    /// <param name="minPicturesSinceUse">How many pictures the cameras must have drawn without a picture of the sky before it is freed.</param>
+    public void FreeUnused(int minPicturesSinceUse)
     {
         for (var i = _maps.Count - 1; i >= 0; i--)
         {
-            if (_maps[i] is not { DrawnStripCount: StripCount } map || _requestCount - map.Used < minUnusedCount) continue;
+            if (_maps[i] is not { DrawnStripCount: StripCount } map || _requestCount - map.Used < minPicturesSinceUse) continue;
             map.Texture.Dispose();
             _maps.RemoveAt(i);
         }
@@ -111,9 +111,9 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
         }
         var atmosphere = map.Air;
         Rlgl.EnableFramebuffer(map.Texture.Framebuffer);
-        Gl.Viewport(0, 0, Size, Size);
+        Gl.Viewport(0, 0, TextureSize, TextureSize);
         Gl.Enable(Gl.ScissorTest);
-        Gl.Scissor(0, Size / StripCount * map.DrawnStripCount, Size, Size / StripCount);
+        Gl.Scissor(0, TextureSize / StripCount * map.DrawnStripCount, TextureSize, TextureSize / StripCount);
         Gl.Disable(Gl.DepthTest);
         Gl.Disable(Gl.CullFace);
         Gl.Disable(Gl.Blend);

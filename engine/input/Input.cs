@@ -49,7 +49,7 @@ public static class Input
     /// <summary>
     /// Marks the back key as handled, so that one press closes only one dialog or screen. Returns whether there was a press to handle.
     /// </summary>
-    public static bool TakeBackPress()
+    public static bool ConsumeBackKeyPress()
     {
         var wasPressed = State.Back;
         State.Back = false;
@@ -168,7 +168,7 @@ internal sealed class InputState(World world)
             case EventKind.Move: Move(next.At); break;
             case EventKind.Press: Press(next.At); break;
             case EventKind.Release: Release(next.At); break;
-            case EventKind.Wheel: Wheel(next.Amount); break;
+            case EventKind.Wheel: HandleWheel(next.Amount); break;
             case EventKind.Pinch: PinchDistance += next.Amount; break;
             case EventKind.Type:
                 if (!string.IsNullOrWhiteSpace(next.Text)) FocusOnlyTextField();
@@ -215,9 +215,9 @@ internal sealed class InputState(World world)
     private void Move(Vector2 point)
     {
         Position = point;
-        var pointer = At(point);
+        var pointerEvent = At(point);
         if (!Down) return;
-        if (!IsPressOnInterface) DragDistance += pointer.Delta;
+        if (!IsPressOnInterface) DragDistance += pointerEvent.Delta;
         if (!_isDragging)
         {
             if (IsSamePosition(_pressPosition, point)) return;
@@ -228,13 +228,13 @@ internal sealed class InputState(World world)
             // If a list or another target takes over the drag, the pressed control isn't clicked.
             if (_dragTarget != _pressedTarget)
             {
-                _pressedTarget?.OnPointerUp(pointer);
+                _pressedTarget?.OnPointerUp(pointerEvent);
                 _pressedTarget = null;
             }
-            pointer.Delta = FlipY(point) - FlipY(_pressPosition);
-            _dragTarget.OnDragStart(pointer);
+            pointerEvent.Delta = FlipY(point) - FlipY(_pressPosition);
+            _dragTarget.OnDragStart(pointerEvent);
         }
-        if (_dragTarget is { Running: true }) _dragTarget.OnDrag(pointer);
+        if (_dragTarget is { Running: true }) _dragTarget.OnDrag(pointerEvent);
     }
 
     /// <summary>Whether two points are so close that they count as the same position, because the pointer moves a little during a click.</summary>
@@ -254,8 +254,8 @@ internal sealed class InputState(World world)
         // place, ignore the second half: it could buy or delete something by accident.
         _pressedTarget = hit == _clickedTarget || _secondsSinceClick >= NewControlDelay || !IsSamePosition(_clickPosition, point) ? hit : null;
         if (FocusedControl != null && FocusedControl != hit) SetFocus(null);
-        var pointer = At(point);
-        _pressedTarget?.OnPointerDown(pointer);
+        var pointerEvent = At(point);
+        _pressedTarget?.OnPointerDown(pointerEvent);
 
         // If the list under the pointer is still scrolling after a swipe, stop it.
         if (FindTargetAbove(_pressedNode, static target => target.AcceptsDrags) is ScrollView view) view.StopMovement();
@@ -267,31 +267,31 @@ internal sealed class InputState(World world)
         if (point != Position) Move(point);
         Down = false;
         WasPointerReleased = true;
-        var pointer = At(point);
-        var pressed = _pressedTarget;
-        var drag = _dragTarget;
+        var pointerEvent = At(point);
+        var pressedTarget = _pressedTarget;
+        var dragTarget = _dragTarget;
         _pressedTarget = _dragTarget = null;
-        if (pressed is { Running: true }) pressed.OnPointerUp(pointer);
-        if (drag is { Running: true }) drag.OnDragEnd(pointer);
+        if (pressedTarget is { Running: true }) pressedTarget.OnPointerUp(pointerEvent);
+        if (dragTarget is { Running: true }) dragTarget.OnDragEnd(pointerEvent);
         if (!IsPressOnInterface)
         {
             if (!_isDragging && world.Clock.RealTime - _pressTime < 0.4) TapPosition = FlipY(point);
             return;
         }
-        if (pressed is not { Running: true } || (drag != null && drag == pressed && pressed is not Control)) return;
-        if (FindTargetAbove(world.Canvases.FindTouchedNode(point), static target => target.AcceptsClicks) != pressed) return;
-        (_clickedTarget, _clickPosition, _secondsSinceClick) = (pressed, point, 0);
-        pressed.OnPointerClick(pointer);
+        if (pressedTarget is not { Running: true } || (dragTarget != null && dragTarget == pressedTarget && pressedTarget is not Control)) return;
+        if (FindTargetAbove(world.Canvases.FindTouchedNode(point), static target => target.AcceptsClicks) != pressedTarget) return;
+        (_clickedTarget, _clickPosition, _secondsSinceClick) = (pressedTarget, point, 0);
+        pressedTarget.OnPointerClick(pointerEvent);
     }
 
-    private void Wheel(float notches)
+    private void HandleWheel(float notches)
     {
         var hit = world.Canvases.FindTouchedNode(Position);
         if (FindTargetAbove(hit, static target => target.AcceptsScrolling) is { } target)
         {
-            var pointer = At(Position);
-            pointer.WheelNotches = notches;
-            target.OnScroll(pointer);
+            var pointerEvent = At(Position);
+            pointerEvent.WheelNotches = notches;
+            target.OnScroll(pointerEvent);
         }
         else if (hit == null) PinchDistance += notches * Input.PinchPerWheelNotch;
     }

@@ -9,7 +9,7 @@ public sealed class RunningEngine(EngineSound sound, int seed)
     private readonly EngineVoice _voice = new(sound, (uint)seed + 1);
     private float _leftVolume, _rightVolume;
     private int _playedFrameCount;
-    private StateFilter _airFilter;
+    private StateVariableFilter _airFilter;
 
     public int Seed => seed;
 

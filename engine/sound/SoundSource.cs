@@ -40,7 +40,7 @@ public sealed class SoundSource
     /// The longest pause after <see cref="Stop"/>, in seconds, after which the same recording
     /// continues where it was stopped. After a longer pause, it starts from the beginning.
     /// </summary>
-    public float MaxPauseToContinue { get; init; }
+    public float ResumeWithinSeconds { get; init; }
 
     public float Volume { get => _volume; set { _volume = value; Update(); } }
 
@@ -80,7 +80,7 @@ public sealed class SoundSource
 
         var previousVoice = _voices[_nextVoiceIndex];
         var from = 0;
-        if (previousVoice?.Clip == recording && now - _lastStopTime < MaxPauseToContinue) from = previousVoice.Position;
+        if (previousVoice?.Clip == recording && now - _lastStopTime < ResumeWithinSeconds) from = previousVoice.Position;
         previousVoice?.FadeOut(0.03f);
 
         var voice = new Mixer.Voice(recording, Group, Loop, ShouldDuckOthers) { Position = from };

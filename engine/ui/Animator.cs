@@ -48,7 +48,7 @@ public sealed class Animator : Component
         return this;
     }
 
-    public bool HasState(string state) => _motionsByState.ContainsKey(state) || Motions.ByName.ContainsKey(state);
+    public bool HasState(string state) => _motionsByState.ContainsKey(state) || Motions.MotionsByStateName.ContainsKey(state);
 
     public bool HasParameter(string name) => HasState(name);
 
@@ -69,7 +69,7 @@ public sealed class Animator : Component
     }
 
     private Motion? FindMotion(string state) =>
-        _motionsByState.TryGetValue(state, out var own) ? own : Motions.ByName.GetValueOrDefault(state);
+        _motionsByState.TryGetValue(state, out var own) ? own : Motions.MotionsByStateName.GetValueOrDefault(state);
 
     /// <summary>Plays the state with this name in the next frame. If several states are triggered, one is played in each frame.</summary>
     public void SetTrigger(string name)

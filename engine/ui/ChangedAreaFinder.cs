@@ -27,7 +27,7 @@ internal sealed class ChangedAreaFinder
     private SKRect _screenArea;
     private static long _lastPassNumber = 1;
     private long _previousPassNumber, _currentPassNumber, _visualVersion = -1;
-    private int _lastUnchangedOrder;
+    private int _lastUnchangedGraphicOrder;
     private bool _hasMovingNodes;
 
     /// <summary>Makes the next frame redraw everything.</summary>
@@ -48,7 +48,7 @@ internal sealed class ChangedAreaFinder
         _hasMovingNodes = false;
         _previousPassNumber = _currentPassNumber;
         _currentPassNumber = Interlocked.Add(ref _lastPassNumber, 2);
-        _lastUnchangedOrder = -1;
+        _lastUnchangedGraphicOrder = -1;
         _currentGraphics.Clear();
         foreach (var canvas in canvases.VisibleCanvases)
         {
@@ -107,12 +107,12 @@ internal sealed class ChangedAreaFinder
 
     private SKRect CompareGraphic(Graphic graphic, Vector2 size, in Matrix3x2 matrix, float alpha, in SKRect clipArea)
     {
-        var spread = graphic.DrawMargin;
-        var bounds = Intersect(clipArea, TransformBounds(new(-spread, -spread, size.X + spread, size.Y + spread), matrix, 4));
+        var drawMargin = graphic.DrawMargin;
+        var bounds = Intersect(clipArea, TransformBounds(new(-drawMargin, -drawMargin, size.X + drawMargin, size.Y + drawMargin), matrix, 4));
         if (bounds.Width <= 0 || bounds.Height <= 0) return default;
         ref var lastDrawnState = ref graphic.LastDrawnState;
         var transform = new Vector4(matrix.M11, matrix.M12, matrix.M31, matrix.M32);
-        var isSameOrder = lastDrawnState.Order > _lastUnchangedOrder;
+        var isSameOrder = lastDrawnState.Order > _lastUnchangedGraphicOrder;
         if (lastDrawnState.Pass != _previousPassNumber || lastDrawnState.Version != graphic.Version || lastDrawnState.Alpha != alpha || lastDrawnState.Transform != transform
             || lastDrawnState.Area != bounds || !isSameOrder)
         {
@@ -120,7 +120,7 @@ internal sealed class ChangedAreaFinder
             Add(bounds);
             graphic.PrepareSafely(new(size.X, size.Y), MathF.Sqrt(matrix.M11 * matrix.M11 + matrix.M12 * matrix.M12));
         }
-        else _lastUnchangedOrder = lastDrawnState.Order;
+        else _lastUnchangedGraphicOrder = lastDrawnState.Order;
         lastDrawnState = new() { Area = bounds, Transform = transform, Alpha = alpha, Version = graphic.Version, Order = _currentGraphics.Count, Pass = _currentPassNumber };
         _currentGraphics.Add(graphic);
         return bounds;

@@ -57,6 +57,6 @@ public static class Fonts
     public static float MeasureWidth(string text, TextStyle style)
     {
         using var font = CreateFont(style);
-        return font.MeasureText(text) + Kerning.Of(style.Weight, style.Width).Of(text, style.Size);
+        return font.MeasureText(text) + Kerning.GetKerning(style.Weight, style.Width).GetKerning(text, style.Size);
     }
 }

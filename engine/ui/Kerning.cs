@@ -10,7 +10,7 @@ namespace Engine;
 /// </summary>
 internal sealed class Kerning
 {
-    private const int UnitsPerFontSize = 2048;
+    private const int FontUnitsPerEm = 2048;
 
     private static readonly ConcurrentDictionary<(int Weight, int Width), Kerning> KerningByTypeface = new();
     private static readonly Lazy<Face> FontFace = new(() => new Face(Blob.FromFile(Fonts.FontPath), 0));
@@ -22,11 +22,11 @@ internal sealed class Kerning
     private Kerning(int weight, int width)
     {
         _font = new Font(FontFace.Value);
-        _font.SetScale(UnitsPerFontSize, UnitsPerFontSize);
+        _font.SetScale(FontUnitsPerEm, FontUnitsPerEm);
         _font.SetVariations([new() { Tag = Tag.Parse("wght"), Value = weight }, new() { Tag = Tag.Parse("wdth"), Value = width }]);
     }
 
-    public static Kerning Of(int weight, int width) => KerningByTypeface.GetOrAdd((weight, width), static key => new Kerning(key.Weight, key.Width));
+    public static Kerning GetKerning(int weight, int width) => KerningByTypeface.GetOrAdd((weight, width), static key => new Kerning(key.Weight, key.Width));
 
     /// <summary>The space to add between two letters at a font size of 1; nearly always 0 or less.</summary>
     public float GetSpacingBetween(char a, char b)
@@ -40,7 +40,7 @@ internal sealed class Kerning
     {
         lock (_textBuffer)
         {
-            return (Width([a, b]) - Width([a]) - Width([b])) / (float)UnitsPerFontSize;
+            return (Width([a, b]) - Width([a]) - Width([b])) / (float)FontUnitsPerEm;
         }
     }
 
@@ -56,7 +56,7 @@ internal sealed class Kerning
     }
 
     /// <summary>The sum of the kerning in a text at this font size; nearly always 0 or less.</summary>
-    public float Of(ReadOnlySpan<char> text, float size)
+    public float GetKerning(ReadOnlySpan<char> text, float size)
     {
         var sum = 0f;
         for (var i = 1; i < text.Length; i++) sum += GetSpacingBetween(text[i - 1], text[i]);
@@ -70,8 +70,8 @@ internal sealed class Kerning
         var glyphs = font.GetGlyphs(text);
 
         // Characters that need two code units have no kerning here, so texts with them are drawn without it.
-        if (glyphs.Length != text.Length || Of(text, 1) == 0) return SKTextBlob.Create(text, font);
-        var widths = font.GetGlyphWidths(glyphs);
+        if (glyphs.Length != text.Length || GetKerning(text, 1) == 0) return SKTextBlob.Create(text, font);
+        var glyphWidths = font.GetGlyphWidths(glyphs);
         using var builder = new SKTextBlobBuilder();
         var run = builder.AllocateHorizontalRun(font, glyphs.Length, 0);
         glyphs.CopyTo(run.Glyphs);
@@ -80,7 +80,7 @@ internal sealed class Kerning
         {
             if (i > 0) x += GetSpacingBetween(text[i - 1], text[i]) * font.Size;
             run.Positions[i] = x;
-            x += widths[i];
+            x += glyphWidths[i];
         }
         return builder.Build();
     }

@@ -135,8 +135,8 @@ public partial class Label : Graphic, IHasPreferredSize
         var maxLines = MaxLines;
         if (Wrap)
         {
-            var fittingLines = Math.Max(1, (int)((size.Y + _style.LineGap + _style.LineHeight * 0.3f) / _style.Step));
-            maxLines = maxLines == 0 ? fittingLines : Math.Min(maxLines, fittingLines);
+            var fittingLineCount = Math.Max(1, (int)((size.Y + _style.LineGap + _style.LineHeight * 0.3f) / _style.Step));
+            maxLines = maxLines == 0 ? fittingLineCount : Math.Min(maxLines, fittingLineCount);
         }
         _textBlock = new TextBlock(_text, _style, IsPlainText, size.X + 0.5f, maxLines, Wrap);
         if (!IsPlainText || ShouldAvoidInitials || Wrap || !_textBlock.IsTruncated || ShortenToInitials(_text) is not { } name) return _textBlock;
@@ -330,7 +330,7 @@ public partial class Label : Graphic, IHasPreferredSize
                     continue;
                 }
                 using var font = Fonts.CreateFont(_style, run.Scale, GetWeight(run));
-                var kerning = Kerning.Of(GetWeight(run), _style.Width);
+                var kerning = Kerning.GetKerning(GetWeight(run), _style.Width);
                 foreach (var range in run.Text.AsSpan().Split('\n'))
                 {
                     if (range.Start.Value > 0) StartNewLine();
@@ -385,7 +385,7 @@ public partial class Label : Graphic, IHasPreferredSize
             void AddPiece(string part, SKFont font, Kerning kerning, Run run)
             {
                 if (part.Length == 0) return;
-                var pieceWidth = font.MeasureText(part) + kerning.Of(part, font.Size);
+                var pieceWidth = font.MeasureText(part) + kerning.GetKerning(part, font.Size);
                 _pieces.Add(new TextPiece
                 {
                     Line = lineIndex, X = x, Width = pieceWidth, Size = font.Size, Color = run.Color, Link = run.Link,
@@ -404,17 +404,17 @@ public partial class Label : Graphic, IHasPreferredSize
         /// </summary>
         private static int CountFittingCharacters(ReadOnlySpan<char> text, SKFont font, Kerning kerning, float width, bool isLineStart)
         {
-            if (font.MeasureText(text) + kerning.Of(text, font.Size) <= width) return text.Length;
+            if (font.MeasureText(text) + kerning.GetKerning(text, font.Size) <= width) return text.Length;
             var best = 0;
             for (var i = 1; i <= text.Length; i++)
             {
                 if (i < text.Length && (text[i] != ' ' || IsBeforeUnit(text, i))) continue;
-                if (font.MeasureText(text[..i]) + kerning.Of(text[..i], font.Size) > width) break;
+                if (font.MeasureText(text[..i]) + kerning.GetKerning(text[..i], font.Size) > width) break;
                 best = i;
             }
             if (best > 0 || !isLineStart) return best;
             var wordEnd = text.IndexOf(' ') is > 0 and var end ? end : text.Length;
-            if ((font.MeasureText(text[..wordEnd]) + kerning.Of(text[..wordEnd], font.Size)) * MinWidthFactor <= width) return wordEnd;
+            if ((font.MeasureText(text[..wordEnd]) + kerning.GetKerning(text[..wordEnd], font.Size)) * MinWidthFactor <= width) return wordEnd;
             return Math.Clamp(font.BreakText(text, width), 1, text.Length);
         }
 
@@ -443,7 +443,7 @@ public partial class Label : Graphic, IHasPreferredSize
                 if (_pieceTexts.TryGetValue(i, out var source))
                 {
                     using var font = Fonts.CreateFont(_style, source.Run.Scale, GetWeight(source.Run));
-                    var kerning = Kerning.Of(GetWeight(source.Run), _style.Width);
+                    var kerning = Kerning.GetKerning(GetWeight(source.Run), _style.Width);
                     var ellipsisWidth = font.MeasureText("…");
                     if (piece.X + ellipsisWidth <= width)
                     {
@@ -452,7 +452,7 @@ public partial class Label : Graphic, IHasPreferredSize
                         var shortenedText = source.Text.AsSpan(0, count).TrimEnd(" .,").ToString() + "…";
                         piece.Blob?.Dispose();
                         piece.Blob = kerning.Set(shortenedText, font);
-                        piece.Width = font.MeasureText(shortenedText) + kerning.Of(shortenedText, font.Size);
+                        piece.Width = font.MeasureText(shortenedText) + kerning.GetKerning(shortenedText, font.Size);
                         _pieces[i] = piece;
                         _lineWidths[lineIndex] = piece.X + piece.Width;
                         return;

@@ -93,8 +93,8 @@ public abstract class LayoutGroup : Component
     internal void FitToContent(Rect rect, Vector2 parent)
     {
         if (!ShouldFitContentWidth && !ShouldFitContentHeight) return;
-        if (!NeedsArranging && !float.IsNaN(ShouldFitContentWidth ? rect.ContentWidth : rect.ContentHeight) && _fittedParentSize == parent) return;
-        _fittedParentSize = parent;
+        if (!NeedsArranging && !float.IsNaN(ShouldFitContentWidth ? rect.ContentWidth : rect.ContentHeight) && _lastParentSize == parent) return;
+        _lastParentSize = parent;
         var width = ShouldFitContentWidth ? PreferredWidth() : float.NaN;
         if (!rect.ContentWidth.Equals(width))
         {
@@ -107,7 +107,7 @@ public abstract class LayoutGroup : Component
         World.Current.Canvases.MarkLayoutChanged();
     }
 
-    private Vector2 _fittedParentSize;
+    private Vector2 _lastParentSize;
 
     private void Collect()
     {
@@ -280,7 +280,7 @@ public sealed class HorizontalGroup : LinearGroup
         for (var i = 0; i < Items.Count; i++)
         {
             var own = ShouldStretchChildren ? height : GetHeight(Items[i], ChildSizes[i]);
-            Items[i].Rect.SetAreaFromGroup(x, PaddingTop + GetAlignmentOffset(CrossAxisAlignment, height - own), ChildSizes[i], own);
+            Items[i].Rect.SetAreaFromLayoutGroup(x, PaddingTop + GetAlignmentOffset(CrossAxisAlignment, height - own), ChildSizes[i], own);
             x += ChildSizes[i] + Spacing;
         }
     }
@@ -314,7 +314,7 @@ public sealed class VerticalGroup : LinearGroup
         for (var i = 0; i < Items.Count; i++)
         {
             var own = ShouldStretchChildren ? width : Math.Min(width, GetWidth(Items[i]));
-            Items[i].Rect.SetAreaFromGroup(PaddingLeft + GetAlignmentOffset(CrossAxisAlignment, width - own), y, own, ChildSizes[i]);
+            Items[i].Rect.SetAreaFromLayoutGroup(PaddingLeft + GetAlignmentOffset(CrossAxisAlignment, width - own), y, own, ChildSizes[i]);
             y += ChildSizes[i] + Spacing;
         }
     }
@@ -361,7 +361,7 @@ public sealed class GridGroup : LayoutGroup
         var left = width - Math.Min(columnCount, Items.Count) * (cellWidth + Spacing) + Spacing;
         var start = PaddingLeft + (MainAxisAlignment == Align.Centre ? left / 2 : MainAxisAlignment == Align.End ? left : 0);
         for (var i = 0; i < Items.Count; i++)
-            Items[i].Rect.SetAreaFromGroup(start + i % columnCount * (cellWidth + Spacing),
+            Items[i].Rect.SetAreaFromLayoutGroup(start + i % columnCount * (cellWidth + Spacing),
                 PaddingTop + i / columnCount * (CellHeight + ActualRowSpacing), cellWidth, CellHeight);
     }
 }

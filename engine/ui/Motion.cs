@@ -67,7 +67,7 @@ public static class Motions
     public static readonly Motion Pulse = new(1, static (node, t) =>
         node.Rect.Fade = 0.775f + 0.225f * MathF.Cos(t * MathF.Tau), isLooping: true);
 
-    public static readonly Dictionary<string, Motion> ByName = new(StringComparer.Ordinal)
+    public static readonly Dictionary<string, Motion> MotionsByStateName = new(StringComparer.Ordinal)
     {
         ["Reveal"] = SlideIn, ["Show"] = SlideIn, ["Play"] = SlideIn, ["Enter"] = SlideIn, ["TurnOn"] = SlideIn, ["LiveryReveal"] = SlideIn,
         ["OnActivated"] = SlideIn, ["Active"] = Hold, ["ToAhead"] = SlideIn, ["ToBehind"] = SlideIn,

@@ -16,8 +16,8 @@ public sealed class Rect
     private float _rotation, _fade = 1;
 
     // The area that a layout group has given to this rectangle, from the parent's top left corner, y down.
-    private bool _isPlacedByGroup;
-    private SKRect _areaFromGroup;
+    private bool _isPlacedByLayoutGroup;
+    private SKRect _areaFromLayoutGroup;
 
     private long _sizeVersion = -1, _matrixVersion = -1;
     private Vector2 _size;
@@ -74,7 +74,7 @@ public sealed class Rect
         {
             var version = World.Current.Canvases.Version;
             if (_sizeVersion == version) return _size;
-            _size = ComputeSize(_isPlacedByGroup || _node.Parent == null ? default : ParentSize);
+            _size = ComputeSize(_isPlacedByLayoutGroup || _node.Parent == null ? default : ParentSize);
             _sizeVersion = version;
             return _size;
         }
@@ -152,12 +152,12 @@ public sealed class Rect
         var size = Size;
         var matrix = MatrixToScreen;
         float height = World.Current.Height;
-        corners[0] = ToYUp(Vector2.Transform(new(0, size.Y), matrix));
-        corners[1] = ToYUp(Vector2.Transform(default, matrix));
-        corners[2] = ToYUp(Vector2.Transform(new(size.X, 0), matrix));
-        corners[3] = ToYUp(Vector2.Transform(size, matrix));
+        corners[0] = FlipY(Vector2.Transform(new(0, size.Y), matrix));
+        corners[1] = FlipY(Vector2.Transform(default, matrix));
+        corners[2] = FlipY(Vector2.Transform(new(size.X, 0), matrix));
+        corners[3] = FlipY(Vector2.Transform(size, matrix));
 
-        Vector2 ToYUp(Vector2 point) => new(point.X, height - point.Y);
+        Vector2 FlipY(Vector2 point) => new(point.X, height - point.Y);
     }
 
     /// <summary>The middle of the rectangle in screen pixels, y up.</summary>
@@ -246,7 +246,7 @@ public sealed class Rect
     internal Vector2 ComputeSize(Vector2 parent)
     {
         if (_node.Canvas is { IsRoot: true } canvas) return canvas.Size;
-        if (_isPlacedByGroup) return new(_areaFromGroup.Width, _areaFromGroup.Height);
+        if (_isPlacedByLayoutGroup) return new(_areaFromLayoutGroup.Width, _areaFromLayoutGroup.Height);
         var size = (_anchorMax - _anchorMin) * parent + _sizeBeyondAnchors;
         if (!float.IsNaN(ContentWidth)) size.X = ContentWidth;
         if (!float.IsNaN(ContentHeight)) size.Y = ContentHeight;
@@ -255,7 +255,7 @@ public sealed class Rect
 
     internal SKRect ComputeArea(Vector2 parent)
     {
-        if (_isPlacedByGroup) return _areaFromGroup;
+        if (_isPlacedByLayoutGroup) return _areaFromLayoutGroup;
         var size = ComputeSize(parent);
         var pivot = (_anchorMin + (_anchorMax - _anchorMin) * _pivot) * parent + _position;
         var left = pivot.X - _pivot.X * size.X;
@@ -263,19 +263,19 @@ public sealed class Rect
         return new(left, top, left + size.X, top + size.Y);
     }
 
-    internal void SetAreaFromGroup(float left, float top, float width, float height)
+    internal void SetAreaFromLayoutGroup(float left, float top, float width, float height)
     {
         var bounds = new SKRect(left, top, left + width, top + height);
-        if (_isPlacedByGroup && _areaFromGroup == bounds) return;
-        _isPlacedByGroup = true;
-        _areaFromGroup = bounds;
+        if (_isPlacedByLayoutGroup && _areaFromLayoutGroup == bounds) return;
+        _isPlacedByLayoutGroup = true;
+        _areaFromLayoutGroup = bounds;
         World.Current.Canvases.MarkLayoutChanged();
     }
 
     internal void LeaveGroup()
     {
-        if (!_isPlacedByGroup) return;
-        _isPlacedByGroup = false;
+        if (!_isPlacedByLayoutGroup) return;
+        _isPlacedByLayoutGroup = false;
         World.Current.Canvases.MarkLayoutChanged();
     }
 

@@ -174,12 +174,12 @@ public sealed class ScrollView : PointerTarget
         var by = new Vector2(-pointer.Delta.X, pointer.Delta.Y) / scale;
         var range = Range;
         var from = Offset;
-        var to = from + new Vector2(SlowBeyondEnd(from.X, by.X, range.X), SlowBeyondEnd(from.Y, by.Y, range.Y));
+        var to = from + new Vector2(ReduceDragBeyondEnd(from.X, by.X, range.X), ReduceDragBeyondEnd(from.Y, by.Y, range.Y));
         Offset = SpringBackSeconds > 0 ? to : Vector2.Clamp(to, default, range);
         _dragDistance += by;
 
         // Beyond the end, the content follows the pointer less and less.
-        static float SlowBeyondEnd(float position, float by, float range)
+        static float ReduceDragBeyondEnd(float position, float by, float range)
         {
             var distanceBeyondEnd = position < 0 ? -position : position > range ? position - range : 0;
             return by / (1 + distanceBeyondEnd / 40);

@@ -26,7 +26,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     private readonly ChangedAreaFinder _changedAreaFinder = new();
     private SKSurface? _windowSurface, _interfaceSurface;
     private GRBackendRenderTarget? _windowTarget;
-    private static readonly TimeSpan MinFrameGapOfSleep = TimeSpan.FromMinutes(1), MinSleepTime = TimeSpan.FromSeconds(.5);
+    private static readonly TimeSpan MinFrameGapToAssumeSleep = TimeSpan.FromMinutes(1), MinSleepTime = TimeSpan.FromSeconds(.5);
     private TimeSpan? _lastFrameTime, _lastTotalSleepTime;
     private long _lastStepTimestamp = Stopwatch.GetTimestamp();
     private float _frameSeconds = 1f / MaxFrameRate;
@@ -36,9 +36,9 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     private static bool _isHidden;
 
     /// <summary>How many milliseconds it took to draw the interface in the last frame.</summary>
-    public double InterfaceMilliseconds { get; private set; }
-    public double SceneMilliseconds { get; private set; }
-    public double LogicMilliseconds { get; private set; }
+    public double InterfaceDrawMilliseconds { get; private set; }
+    public double SceneDrawMilliseconds { get; private set; }
+    public double LogicFrameMilliseconds { get; private set; }
 
     private GameWindow(World world)
     {
@@ -168,7 +168,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         {
             var start = Stopwatch.GetTimestamp();
             _world.RunFrame(step);
-            LogicMilliseconds = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
+            LogicFrameMilliseconds = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
         }
         _world.Clock.InterpolationFactor = seconds != null ? 1 : _frameTiming.GetBlendFactor(_world.Clock.RealDelta);
         _world.Canvases.AdvanceTransitions(secondsPassed);
@@ -192,8 +192,8 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         Raylib.EndDrawing();
     }
 
-    private long _shownVisualVersion = -1, _lastChangeFrameNumber;
-    private int _shownWindowSize, _unchangedDrawCount;
+    private long _lastDrawnInterfaceVersion = -1, _lastChangeFrameNumber;
+    private int _lastWindowSizeCode, _unchangedDrawCount;
 
     /// <summary>
     /// Whether the window can keep its last frame, because no camera draws a scene and the interface hasn't changed
@@ -202,9 +202,9 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     private bool CanKeepLastFrame()
     {
         var (picture, frame, width) = (_world.Canvases.VisualVersion, _world.Clock.FrameNumber, _world.Width * 10_000 + _world.Height);
-        if (picture != _shownVisualVersion || width != _shownWindowSize || _world.ActiveObjects.Cameras.Count > 0)
+        if (picture != _lastDrawnInterfaceVersion || width != _lastWindowSizeCode || _world.ActiveObjects.Cameras.Count > 0)
         {
-            (_shownVisualVersion, _lastChangeFrameNumber, _shownWindowSize, _unchangedDrawCount) = (picture, frame, width, 0);
+            (_lastDrawnInterfaceVersion, _lastChangeFrameNumber, _lastWindowSizeCode, _unchangedDrawCount) = (picture, frame, width, 0);
             return false;
         }
         return frame > _lastChangeFrameNumber + 2 && ++_unchangedDrawCount > 3 && _unchangedDrawCount % 120 != 0;
@@ -216,7 +216,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         _world.Loop.InterpolateAnimations(_world.Clock.InterpolationFactor);
         _world.Canvases.Layout();
         _world.Renderer!.Draw(_world);
-        SceneMilliseconds = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
+        SceneDrawMilliseconds = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
 
         start = Stopwatch.GetTimestamp();
         _graphicsContext.ResetContext();
@@ -225,7 +225,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         using (var paint = new SKPaint { BlendMode = _world.ActiveObjects.Cameras.Count > 0 ? SKBlendMode.SrcOver : SKBlendMode.Src })
             _interfaceSurface.Draw(surface.Canvas, 0, 0, paint);
         _graphicsContext.Flush();
-        InterfaceMilliseconds = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
+        InterfaceDrawMilliseconds = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
     }
 
     private bool HasSurfaceOfWindowSize => _windowTarget?.Width == _world.Width && _windowTarget.Height == _world.Height;
@@ -276,7 +276,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     {
         var now = MonotonicTime.Now;
         var totalSleepTime = now - Stopwatch.GetElapsedTime(0);
-        if (_lastFrameTime is { } last && now - last > MinFrameGapOfSleep) _world.ResumeAfterSleep(now - last);
+        if (_lastFrameTime is { } last && now - last > MinFrameGapToAssumeSleep) _world.ResumeAfterSleep(now - last);
         if (_lastTotalSleepTime is { } previousSleepTime && totalSleepTime - previousSleepTime > MinSleepTime)
         {
             // Some graphics drivers lose the contents of video memory while the machine sleeps, so have everything drawn anew.

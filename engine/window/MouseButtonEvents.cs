@@ -9,10 +9,10 @@ namespace Engine;
 /// </summary>
 internal static unsafe partial class MouseButtonEvents
 {
-    private const int Press = 4, Release = 5, Left = 1;
+    private const int ButtonPressEvent = 4, ButtonReleaseEvent = 5, LeftButton = 1;
 
     // Offsets in the XButtonEvent of a 64-bit system.
-    private const int XOffset = 64, YOffset = 68, ButtonOffset = 84;
+    private const int XByteOffset = 64, YByteOffset = 68, ButtonByteOffset = 84;
 
     public readonly record struct ButtonChange(bool IsDown, int X, int Y);
 
@@ -31,7 +31,7 @@ internal static unsafe partial class MouseButtonEvents
             || !NativeLibrary.TryLoad("libX11.so.6", out var x11Library) || !NativeLibrary.TryGetExport(x11Library, "XESetWireToEvent", out var set)) return;
         var display = ((delegate* unmanaged[Cdecl]<nint>)current)();
         if (display == 0) return;
-        foreach (var kind in new[] { Press, Release })
+        foreach (var kind in new[] { ButtonPressEvent, ButtonReleaseEvent })
             _originalX11Reader = ((delegate* unmanaged[Cdecl]<nint, int, delegate* unmanaged[Cdecl]<nint, byte*, byte*, int>, delegate* unmanaged[Cdecl]<nint, byte*, byte*, int>>)set)(display, kind, &Read);
     }
 
@@ -48,7 +48,7 @@ internal static unsafe partial class MouseButtonEvents
     private static int Read(nint display, byte* eventData, byte* wireData)
     {
         var shouldKeepEvent = _originalX11Reader(display, eventData, wireData);
-        if (*(int*)(eventData + ButtonOffset) == Left) PendingChanges.Add(new(*(int*)eventData == Press, *(int*)(eventData + XOffset), *(int*)(eventData + YOffset)));
+        if (*(int*)(eventData + ButtonByteOffset) == LeftButton) PendingChanges.Add(new(*(int*)eventData == ButtonPressEvent, *(int*)(eventData + XByteOffset), *(int*)(eventData + YByteOffset)));
         return shouldKeepEvent;
     }
 

@@ -31,7 +31,7 @@ public sealed record MatchServerOptions(IPAddress Address, IMatchBackend Backend
 
     /// <summary>For tests: how many laps every race has; null to go by the race's length.</summary>
     public int? LapCount { get; init; }
-    public MatchTimes StageDurations { get; init; } = new();
+    public MatchStageDurations StageDurations { get; init; } = new();
 
     /// <summary>Receives the server's log messages.</summary>
     public Action<string> Log { get; init; } = _ => { };
@@ -129,7 +129,7 @@ public sealed class MatchServer : IDisposable
 
     private void RunMatches(List<Match> share)
     {
-        using var pause = new ManualResetEventSlim();
+        using var neverSetEvent = new ManualResetEventSlim();
         for (var last = Now; !_isClosing;)
         {
             lock (share)
@@ -138,7 +138,7 @@ public sealed class MatchServer : IDisposable
             var (frame, secondsToWait) = (now - last, last + FrameSeconds - now);
             if (secondsToWait > 0.0005)
             {
-                pause.Wait(Math.Max(1, (int)(secondsToWait * 1000)));
+                neverSetEvent.Wait(Math.Max(1, (int)(secondsToWait * 1000)));
                 continue;
             }
             last = now;
@@ -216,7 +216,7 @@ public sealed class MatchServer : IDisposable
     {
         while (_pendingCallbacks.TryDequeue(out var then)) then();
         for (var i = _pendingRetries.Count - 1; i >= 0; i--)
-            if (_pendingRetries[i] is var (due, work) && due <= Now)
+            if (_pendingRetries[i] is var (dueTime, work) && dueTime <= Now)
             {
                 _pendingRetries.RemoveAt(i);
                 work();

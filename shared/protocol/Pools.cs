@@ -34,9 +34,9 @@ public static class NetworkStatePool<T> where T : NetworkState, new()
 
     public static T Get() => mPool.Get();
 
-    public static void Return(T inState, bool inReset)
+    public static void Return(T inState, bool inShouldReset)
     {
-        if (inReset) inState.Reset();
+        if (inShouldReset) inState.Reset();
         mPool.Return(inState);
     }
 }
@@ -53,9 +53,9 @@ public static class FrequentUpdateMessagePool
         return message;
     }
 
-    public static void Return(MSG_Update_FrequentState inMessage, bool inReset)
+    public static void Return(MSG_Update_FrequentState inMessage, bool inShouldReset)
     {
-        if (inReset) inMessage.Reset();
+        if (inShouldReset) inMessage.Reset();
         mPool.Return(inMessage);
     }
 }
@@ -72,9 +72,9 @@ public static class RegularUpdateMessagePool
         return message;
     }
 
-    public static void Return(MSG_Update_RegularState inMessage, bool inReset)
+    public static void Return(MSG_Update_RegularState inMessage, bool inShouldReset)
     {
-        if (inReset) inMessage.Reset();
+        if (inShouldReset) inMessage.Reset();
         mPool.Return(inMessage);
     }
 }

@@ -92,7 +92,7 @@ public class AccountTests
             var previousStrategy = "";
             career.ChangeRecord(call =>
             {
-                var deck = call.Deck;
+                var deck = call.CurrentTeam;
                 (previousStrategy, deck.Strategies[0].ItemId) = (deck.Strategies[0].ItemId, strategy(call));
                 call.Player.Set("Team", deck);
             });
@@ -144,7 +144,7 @@ public class AccountTests
     }
 
     [Fact]
-    public void The_first_team_name_is_free_and_each_later_one_is_paid_only_once()
+    public void The_first_team_name_is_free_and_each_later_one_is_charged_only_once()
     {
         using var career = new TestCareer();
         // A new team already has a name, but its player hasn't chosen it.

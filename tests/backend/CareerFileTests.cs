@@ -34,23 +34,23 @@ public class CareerFileTests
     [InlineData(8192)]
     [InlineData(0)]
     [InlineData(-1)]
-    public void A_damaged_empty_or_missing_career_file_is_restored_from_its_copy(int damagedBytes)
+    public void A_damaged_empty_or_missing_career_file_is_restored_from_its_copy(int damagedByteCount)
     {
         using var career = new TestCareer();
         career.Race(1, 2);
         career.Backend.Dispose();
         var file = Path.Combine(career.Folder, SqliteStorage.FileName);
-        if (damagedBytes < 0) File.Delete(file);
+        if (damagedByteCount < 0) File.Delete(file);
         else
             using (var stream = File.OpenWrite(file))
             {
-                stream.Write(new byte[damagedBytes]);
-                if (damagedBytes == 0) stream.SetLength(0);
+                stream.Write(new byte[damagedByteCount]);
+                if (damagedByteCount == 0) stream.SetLength(0);
             }
 
         career.RestartServer();
         Assert.Contains("restored from a copy", career.Server.Notice!.Message);
-        Assert.Equal(damagedBytes >= 0, File.Exists(career.Server.Notice.KeptDamagedFile));
+        Assert.Equal(damagedByteCount >= 0, File.Exists(career.Server.Notice.KeptDamagedFile));
         Assert.False(career.Login.NewlyCreated);
         Assert.Equal(1, career.SendRequest(new GetStatisticsRequest(["Races"])).Statistics.Single().Value);
     }
@@ -169,8 +169,8 @@ public class CareerFileTests
     public void A_full_disk_is_reported_and_the_career_can_continue_afterwards()
     {
         using var career = new TestCareer();
-        var pages = career.QueryNumber("PRAGMA page_count");
-        career.QueryNumber($"PRAGMA max_page_count = {pages}");
+        var pageCount = career.QueryNumber("PRAGMA page_count");
+        career.QueryNumber($"PRAGMA max_page_count = {pageCount}");
         var full = Assert.Throws<RequestFailedException>(() =>
         {
             for (var i = 0; i < 200; i++)
@@ -308,7 +308,7 @@ public class CareerFileTests
     [Fact]
     public void A_damaged_career_without_a_copy_is_replaced_by_a_new_one_and_its_records_are_kept()
     {
-        const string CountDamagedRecords = "SELECT (SELECT count(*) FROM data WHERE player LIKE 'damaged-%') + (SELECT count(*) FROM items WHERE player LIKE 'damaged-%')";
+        const string DamagedRecordCountSql = "SELECT (SELECT count(*) FROM data WHERE player LIKE 'damaged-%') + (SELECT count(*) FROM items WHERE player LIKE 'damaged-%')";
         using var career = new TestCareer();
         career.SendRequest(new UpdateDisplayNameRequest("Day Shift"));
         career.ChangeRows("UPDATE data SET value = '' WHERE key = 'Team' AND player = $1");
@@ -320,7 +320,7 @@ public class CareerFileTests
         career.RestartServer();
         Assert.Equal("Late Shift", career.Login.Payload.Profile.DisplayName);
         career.Race(1, 2);
-        Assert.InRange(career.QueryNumber(CountDamagedRecords), 10, 300);
+        Assert.InRange(career.QueryNumber(DamagedRecordCountSql), 10, 300);
         career.Log.Clear();
 
         // The damaged records still belong to the player: he can export them, and they are deleted with his account.
@@ -328,7 +328,7 @@ public class CareerFileTests
         career.Call(server => server.GDPR_DeleteAccount());
         career.Clock.Move(TimeSpan.FromDays(31));
         career.RestartServer();
-        Assert.Equal(0, career.QueryNumber(CountDamagedRecords));
+        Assert.Equal(0, career.QueryNumber(DamagedRecordCountSql));
     }
 
     /// <summary>In earlier versions, two teams could have names that differ only in their accents.</summary>

@@ -34,10 +34,10 @@ public class CareerFlowTests
         // even in an older career, because the shop doesn't sell them.
         career.ChangeRecord(call => call.Player.Set("LiveriesOwned", new VehicleOwnership { vehicles = [0], liveries = [LiveryPropertiesEntry.DefaultLiveryID] }));
         career.RestartServer();
-        var ownedAfterStart = career.Data<VehicleOwnership>("LiveriesOwned");
+        var vehiclesOwnedAfterStart = career.Data<VehicleOwnership>("LiveriesOwned");
         career.Call(server => server.ResetProgress());
         career.Call(server => server.Liveries_TutorialLiveryPick(new() { optionIndex = option }));
-        Assert.Equivalent(career.Data<VehicleOwnership>("LiveriesOwned"), ownedAfterStart, strict: true);
+        Assert.Equivalent(career.Data<VehicleOwnership>("LiveriesOwned"), vehiclesOwnedAfterStart, strict: true);
         Assert.Equal(livery, career.Data<int>("LiveryID"));
         // Each car keeps the livery that was last chosen for it.
         var liverySelections = career.Data<LiverySelections>("LiveriesSelected").selections;

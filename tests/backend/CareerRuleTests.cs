@@ -15,7 +15,7 @@ public class CareerRuleTests
     [InlineData(1000, -150, 2000)]
     [InlineData(999, 10, 899)]
     [InlineData(999, 0, 999)]
-    public void A_cost_changes_by_a_percentage_of_at_most_a_hundred(int cost, int percentage, int result) =>
+    public void A_bonus_changes_a_cost_by_at_most_100_percent(int cost, int percentage, int result) =>
         Assert.Equal(result, FrontendBonuses.ModifyCostByPercentage(cost, percentage));
 
     [Theory]

@@ -15,12 +15,12 @@ public sealed partial class ContentChecker(string root)
     private sealed record Value(string Text, string File, int Line);
     private sealed record ContentValue(string EntryPath, string Path, string Name, string Text, int Line);
 
-    private const string Cards = "bundles/cardbalancedata/", Title = "titledata/", EventDataFile = "bundles/eventdata/EventData ";
+    private const string Cards = "bundles/cardbalancedata/", Title = "titledata/", EventDataFilePrefix = "bundles/eventdata/EventData ";
 
     private readonly Dictionary<string, List<ContentValue>> _valuesByFile = [];
 
     /// <summary>One line for each reference to something that doesn't exist, with its file, line and target.</summary>
-    public IEnumerable<string> FindMissingTargets()
+    public IEnumerable<string> FindAllDanglingReferences()
     {
         var traits = ReadNames($"{Title}StatsTraits [].ID", "bundles/simbalancedata/RaceTraitsRedisData [].ID");
         var strategies = ReadNames($"{Cards}BalanceData Strategies[].ID");
@@ -30,9 +30,9 @@ public sealed partial class ContentChecker(string root)
         var vehicles = ReadNames("bundles/vehicledata/VehicleAndLiveryData vehicleData[].id");
         var circuitLayouts = ReadNames("bundles/circuitdata/CircuitData Circuits[].CircuitEnum+Layout");
         var championships = ReadNames($"{Cards}SeriesAndChampionshipData Championships[].ID");
-        var payments = ReadNames($"{Cards}SeriesAndChampionshipData PerRacePayments[].Id");
+        var paymentIds = ReadNames($"{Cards}SeriesAndChampionshipData PerRacePayments[].Id");
         var points = ReadNames($"{Cards}SeriesAndChampionshipData PointsDistribution[].DistributionType");
-        var rules = ReadNames($"{Cards}TitleBalanceData Rulesets[].id");
+        var rulesetIds = ReadNames($"{Cards}TitleBalanceData Rulesets[].id");
         var logos = ReadNames("bundles/cardimages/PlayerLogos *[].ID");
         var logoBackgrounds = ReadNames("bundles/cardimages/PlayerLogoBackgrounds *[].ID");
         var banners = ReadNames("bundles/cardimages/PlayerBanners *[].ID");
@@ -40,7 +40,7 @@ public sealed partial class ContentChecker(string root)
         HashSet<string> eventRewards = [.. CombineWithKind(EventRewardType.Motto, mottos), .. CombineWithKind(EventRewardType.Banner, banners), .. CombineWithKind(EventRewardType.Logo, logos),
             .. CombineWithKind(EventRewardType.LogoBackground, logoBackgrounds), .. CombineWithKind(EventRewardType.Livery, liveries)];
         var nodes = ReadNames($"{Title}CustomEngineBonuses [].ID");
-        var offers = ReadNames($"{Title}CosmeticCosts [].id");
+        var cosmeticOfferIds = ReadNames($"{Title}CosmeticCosts [].id");
         var projects = ReadNames($"{Cards}ProjectData Projects[].id").Append("-1").ToHashSet();
         var icons = File.ReadLines(Path.Combine(root, "ui", "icons.txt")).Select(line => line.Split(' ')[0]).ToHashSet();
 
@@ -50,35 +50,35 @@ public sealed partial class ContentChecker(string root)
                 $"{Cards}BalanceData Engines[].Traits[]", $"{Title}CustomEngineBonuses [].Trait"),
             .. FindDanglingReferences("strategy", strategies, $"{Title}GMAVotesList [].StratIds[]", $"{Title}TutorialSimTeams [].team.Strategies[].ItemId",
                 $"{Cards}TitleBalanceData ValidationDefaultCards.Car1_Strategy", $"{Cards}TitleBalanceData ValidationDefaultCards.Car2_Strategy",
-                $"{EventDataFile}EventsTeamsData[].strategyCar1", $"{EventDataFile}EventsTeamsData[].strategyCar2"),
+                $"{EventDataFilePrefix}EventsTeamsData[].strategyCar1", $"{EventDataFilePrefix}EventsTeamsData[].strategyCar2"),
             .. FindDanglingReferences("driver", drivers, $"{Title}TutorialSimTeams [].team.Drivers[].ItemId", $"{Title}RemovedDrivers [].DriverIds[]",
-                $"{EventDataFile}EventsTeamsData[].driversCar1[]", $"{EventDataFile}EventsTeamsData[].driversCar2[]"),
+                $"{EventDataFilePrefix}EventsTeamsData[].driversCar1[]", $"{EventDataFilePrefix}EventsTeamsData[].driversCar2[]"),
             .. FindDanglingReferences("engine", engines, $"{Title}TutorialSimTeams [].team.Engines[].ItemId",
                 $"{Cards}TitleBalanceData ValidationDefaultCards.Car1_Engine", $"{Cards}TitleBalanceData ValidationDefaultCards.Car2_Engine"),
             .. FindDanglingReferences("card", [.. drivers, .. strategies, .. engines], $"{Cards}SeriesAndChampionshipData SeriesAwards[].Items[]",
                 $"{Title}TutorialData Data[].itemIds[]", $"{Title}TutorialData Data[].optionData[].itemIds[]"),
             .. FindDanglingReferences("livery", liveries, $"{Cards}SeriesAndChampionshipData Series[].Liveries[]",
-                "bundles/vehicledata/VehicleAndLiveryData vehicleData[].defaultLiveryID", "store/* [].Details.B.Li[]", $"{EventDataFile}EventsTeamsData[].liveryID",
+                "bundles/vehicledata/VehicleAndLiveryData vehicleData[].defaultLiveryID", "store/* [].Details.B.Li[]", $"{EventDataFilePrefix}EventsTeamsData[].liveryID",
                 $"{Title}TournamentShortStore [].liveryID", $"{Title}TournamentLongStore [].liveryID"),
             .. FindDanglingReferences("car", vehicles, "bundles/vehicledata/VehicleAndLiveryData liveryData[].VehicleID",
                 "bundles/vehicledata/VehicleAndLiveryData championshipFilters[].vehiclesIDs[]", "store/* [].Details.B.Ve[]"),
             .. FindDanglingReferences("layout", circuitLayouts, $"{Cards}SeriesAndChampionshipData Championships[].Races[].circuit+layout",
                 $"{Title}TournamentRoster [].races[].circuit+layout", "bundles/circuitdata/CircuitData PWFCircuits[].circuit+layout",
-                $"{EventDataFile}EventsChampionshipData[].races[].circuit+layout"),
+                $"{EventDataFilePrefix}EventsChampionshipData[].races[].circuit+layout"),
             .. FindDanglingReferences("championship", championships, $"{Cards}SeriesAndChampionshipData Series[].Championships[]",
                 $"{Cards}SeriesAndChampionshipData Series[].PromotionChampionship", $"{Title}TutorialSimTeams [].championshipID"),
-            .. FindDanglingReferences("payment", payments, $"{Cards}SeriesAndChampionshipData Championships[].PerRacePaymentID",
+            .. FindDanglingReferences("payment", paymentIds, $"{Cards}SeriesAndChampionshipData Championships[].PerRacePaymentID",
                 $"{Cards}SeriesAndChampionshipData Series[].ExPerRacePayment"),
             .. FindDanglingReferences("table of points", points, $"{Cards}SeriesAndChampionshipData Championships[].PointsDist",
                 $"{Cards}SeriesAndChampionshipData Series[].ExPointsDist", $"{Title}TournamentRoster [].pointsDistribution"),
-            .. FindDanglingReferences("set of rules", rules, $"{Cards}SeriesAndChampionshipData Championships[].Ruleset",
-                $"{Cards}SeriesAndChampionshipData Series[].Ruleset", $"{Title}TournamentRoster [].ruleset", $"{EventDataFile}EventsChampionshipData[].ruleset"),
+            .. FindDanglingReferences("set of rules", rulesetIds, $"{Cards}SeriesAndChampionshipData Championships[].Ruleset",
+                $"{Cards}SeriesAndChampionshipData Series[].Ruleset", $"{Title}TournamentRoster [].ruleset", $"{EventDataFilePrefix}EventsChampionshipData[].ruleset"),
             .. FindDanglingReferences("car type", ReadNames("bundles/vehicledata/VehicleAndLiveryData championshipFilters[].name"),
-                $"{Cards}SeriesAndChampionshipData Championships[].CarType", $"{EventDataFile}EventsChampionshipData[].carType", $"{EventDataFile}EventsTeamsData[].carType"),
-            .. FindDanglingReferences("event team", ReadNames($"{EventDataFile}EventsTeamsData[].teamID"), $"{EventDataFile}EventsChampionshipData[].teamIds[]"),
-            .. FindDanglingReferences("table of event prizes", GetEventRewardTables(), $"{EventDataFile}EventsChampionshipData[].rewardStructure+rewardID"),
-            .. FindDanglingReferences("event prize", eventRewards, $"{EventDataFile}LeaderboardRewards[].brackets[].rewards[].type+value"),
-            .. FindDanglingReferences("event prize", [.. eventRewards, ""], prize => IsMoneyOrTokens(prize) ? "" : prize, $"{EventDataFile}LadderRewards[].levels[].rewardType+value"),
+                $"{Cards}SeriesAndChampionshipData Championships[].CarType", $"{EventDataFilePrefix}EventsChampionshipData[].carType", $"{EventDataFilePrefix}EventsTeamsData[].carType"),
+            .. FindDanglingReferences("event team", ReadNames($"{EventDataFilePrefix}EventsTeamsData[].teamID"), $"{EventDataFilePrefix}EventsChampionshipData[].teamIds[]"),
+            .. FindDanglingReferences("table of event prizes", GetEventRewardTables(), $"{EventDataFilePrefix}EventsChampionshipData[].rewardStructure+rewardID"),
+            .. FindDanglingReferences("event prize", eventRewards, $"{EventDataFilePrefix}LeaderboardRewards[].brackets[].rewards[].type+value"),
+            .. FindDanglingReferences("event prize", [.. eventRewards, ""], prize => IsMoneyOrTokens(prize) ? "" : prize, $"{EventDataFilePrefix}LadderRewards[].levels[].rewardType+value"),
             .. FindDanglingReferences("logo", logos, $"{Cards}SeriesAndChampionshipData Series[].Logos[]", "store/* [].Details.B.Lo[]"),
             .. FindDanglingReferences("background", logoBackgrounds, $"{Cards}SeriesAndChampionshipData Series[].LogoBackgrounds[]", "store/* [].Details.B.Bg[]"),
             .. FindDanglingReferences("banner", banners, $"{Cards}SeriesAndChampionshipData Series[].Banners[]", "store/* [].Details.B.Ba[]"),
@@ -86,10 +86,10 @@ public sealed partial class ContentChecker(string root)
             .. FindDanglingReferences("prize", GetPossibleRewards(logos, mottos, banners), $"{Title}SeasonPassData [].*[][].reward.rewardType+rewardItemID",
                 $"{Title}DailyLoginRewards data.*[].reward.rewardType+rewardItemID"),
             .. FindDanglingReferences("engine node", nodes, $"{Title}CustomEngineTechTree [].Cols[][].ID"),
-            .. FindDanglingReferences("tournament offer", offers, $"{Title}TournamentShortStore [].cosmeticIDs[]", $"{Title}TournamentLongStore [].cosmeticIDs[]"),
+            .. FindDanglingReferences("tournament offer", cosmeticOfferIds, $"{Title}TournamentShortStore [].cosmeticIDs[]", $"{Title}TournamentLongStore [].cosmeticIDs[]"),
             .. FindDanglingReferences("project", projects, $"{Cards}ProjectData Projects[].parent"),
             .. FindDanglingReferences("icon", icons, GetIconName, $"{Cards}statsTraitsData [].I", $"{Cards}raceTraitsData [].I", $"{Cards}TrackTraits *.I",
-                $"{Cards}ProjectData Projects[].icon", $"{Cards}EngineerBalanceData bonuses[].icon", $"{EventDataFile}EventsLocalData[].logo"),
+                $"{Cards}ProjectData Projects[].icon", $"{Cards}EngineerBalanceData bonuses[].icon", $"{EventDataFilePrefix}EventsLocalData[].logo"),
             .. FindMissingTexts(),
         ];
     }
@@ -101,9 +101,9 @@ public sealed partial class ContentChecker(string root)
     /// <summary>The reward tables of events, each as its kind and ID.</summary>
     private HashSet<string> GetEventRewardTables() =>
     [
-        .. CombineWithKind(EventRewardStructureType.Ladder, ReadNames($"{EventDataFile}LadderRewards[].id")),
-        .. CombineWithKind(EventRewardStructureType.Leaderboard, ReadNames($"{EventDataFile}LeaderboardRewards[].id")),
-        .. CombineWithKind(EventRewardStructureType.Store, ReadNames($"{EventDataFile}StoreRewards[].id")),
+        .. CombineWithKind(EventRewardStructureType.Ladder, ReadNames($"{EventDataFilePrefix}LadderRewards[].id")),
+        .. CombineWithKind(EventRewardStructureType.Leaderboard, ReadNames($"{EventDataFilePrefix}LeaderboardRewards[].id")),
+        .. CombineWithKind(EventRewardStructureType.Store, ReadNames($"{EventDataFilePrefix}StoreRewards[].id")),
     ];
 
     private const int FirstCheckedTextNumber = 20_000_000;
@@ -203,13 +203,13 @@ public sealed partial class ContentChecker(string root)
         var reader = new Utf8JsonReader(bytes, new() { CommentHandling = JsonCommentHandling.Skip, AllowTrailingCommas = true });
         // The JSON objects and lists that contain the next value. Count is the number of values already read from a list.
         var parents = new Stack<(string Name, bool List, int Count)>();
-        var property = "";
+        var propertyName = "";
         while (reader.Read())
         {
             switch (reader.TokenType)
             {
                 case JsonTokenType.PropertyName:
-                    property = reader.GetString()!;
+                    propertyName = reader.GetString()!;
                     break;
                 case JsonTokenType.StartObject or JsonTokenType.StartArray:
                     parents.Push((Step(), reader.TokenType == JsonTokenType.StartArray, 0));
@@ -219,7 +219,7 @@ public sealed partial class ContentChecker(string root)
                     break;
                 default:
                     for (; scannedByteCount < reader.TokenStartIndex; scannedByteCount++) if (bytes[scannedByteCount] == '\n') lineNumber++;
-                    var inList = parents.TryPeek(out var top) && top.List;
+                    var inList = parents.TryPeek(out var container) && container.List;
                     var name = Step();
                     var text = reader.TokenType == JsonTokenType.String ? reader.GetString()! : Encoding.UTF8.GetString(reader.ValueSpan);
                     if (reader.TokenType == JsonTokenType.Null) break;
@@ -239,7 +239,7 @@ public sealed partial class ContentChecker(string root)
 
         string Step()
         {
-            if (!parents.TryPeek(out var parent) || !parent.List) return property;
+            if (!parents.TryPeek(out var parent) || !parent.List) return propertyName;
             parents.Pop();
             parents.Push(parent with { Count = parent.Count + 1 });
             return $"[{parent.Count}]";

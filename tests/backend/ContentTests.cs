@@ -72,7 +72,7 @@ public class ContentTests
         .Select(file => $"content/{file.Key} was changed by hand, or its formula was: see tools/career"));
 
     [Fact]
-    public void Everything_that_the_content_refers_to_exists() => AssertNoFaults(new ContentChecker(ContentFolder.Root).FindMissingTargets());
+    public void Everything_that_the_content_refers_to_exists() => AssertNoFaults(new ContentChecker(ContentFolder.Root).FindAllDanglingReferences());
 
     [Fact]
     public void Every_text_is_used() => AssertNoFaults(new ContentChecker(ContentFolder.Root).FindUnusedTexts());
@@ -100,7 +100,7 @@ public class ContentTests
         });
 
         var engines = Content.Cards.Engines.Where(engine => !engine.IsCustom && progress.IsUnlocked(Content, engine)).ToList();
-        if (series.EndGame) engines.AddRange(GetFullyUpgradedOwnEngines());
+        if (series.EndGame) engines.AddRange(GetFullyUpgradedCustomEngines());
         Assert.All(engines, engine =>
         {
             var car = new RaceCar { Driver = Content.Cards.Drivers[0], Engine = engine, TopSpeedLevel = engine.MaxTSLevel, EngineTraitIds = [.. engine.Traits], PartsPerformance = parts };
@@ -109,7 +109,7 @@ public class ContentTests
     });
 
     /// <summary>The engines that players build themselves, with all upgrades.</summary>
-    private static IEnumerable<EngineBalanceData> GetFullyUpgradedOwnEngines()
+    private static IEnumerable<EngineBalanceData> GetFullyUpgradedCustomEngines()
     {
         var steps = Json.ReadFile<CustomEngineBonus[]>(ContentFolder.Path("titledata", "CustomEngineBonuses.json")).ToDictionary(step => step.ID);
         foreach (var tree in Json.ReadFile<CustomEngineTechTree[]>(ContentFolder.Path("titledata", "CustomEngineTechTree.json")))

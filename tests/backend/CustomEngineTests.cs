@@ -111,7 +111,7 @@ public class CustomEngineTests
         using var career = CreateTopSeriesCareer(6);
         career.ChangeRecord(call =>
         {
-            var (functions, engine) = (new CustomEngineFunctions(call), CustomEngineFunctions.GetCurrentEngine(call).Data);
+            var (engineFunctions, engine) = (new CustomEngineFunctions(call), CustomEngineFunctions.GetCurrentEngine(call).Data);
             var steps = call.Server.TitleData.GetData<CustomEngineBonus[]>("CustomEngineBonuses").ToDictionary(step => step.ID);
             var tree = call.Server.TitleData.GetData<CustomEngineTechTree[]>("CustomEngineTechTree").Single(tree => tree.ID == engine.EngineID);
             foreach (var (column, slots) in tree.Cols.Index())
@@ -119,16 +119,16 @@ public class CustomEngineTests
                 {
                     (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens], call.Player[CurrencyType.InstantResearchTokens]) = (1_000_000, 1_000, 9);
                     var (step, previousValues) = (steps[slot.ID], (engine.Perf, engine.Rel, engine.FE));
-                    functions.CustomEngine_ResearchUpgrade(new() { column = column, index = index });
+                    engineFunctions.CustomEngine_ResearchUpgrade(new() { column = column, index = index });
                     Assert.Single(tree.Cols.Index().SelectMany(other => other.Item.Index().Select(place => CustomEngineRules.GetStepState(engine, tree, other.Index, place.Index, 6))), Project.State.InProgress);
-                    for (var press = 0; press < 2; press++) functions.CustomEngine_Rush();
-                    functions.CustomEngine_TryFinishBuild();
+                    for (var press = 0; press < 2; press++) engineFunctions.CustomEngine_Rush();
+                    engineFunctions.CustomEngine_TryFinishBuild();
                     Assert.Equal((previousValues.Perf + (step.Perf ?? 0), previousValues.Rel + (step.Rel ?? 0), previousValues.FE + (step.FE ?? 0), 8),
                         (engine.Perf, engine.Rel, engine.FE, call.Player[CurrencyType.InstantResearchTokens]));
                     Assert.True((step.Mode is not { } mode || engine.Modes.Contains(mode)) && (step.Trait is not { } trait || engine.Traits.Contains(trait)));
                 }
 
-            call.Deck.Engines[1].ItemId = call.Content.Cards.Engines.Find(card => card.IsCustom)!.ID;
+            call.CurrentTeam.Engines[1].ItemId = call.Content.Cards.Engines.Find(card => card.IsCustom)!.ID;
             var drivenEngine = TeamBuilder.BuildPlayerTeam(call, call.Player).Cars[1].Engine;
             Assert.Equal((engine.Perf, engine.Rel, engine.FE), (drivenEngine.TopSpeedBase, drivenEngine.ReliabilityBase, drivenEngine.FuelEfficiencyBase));
         });

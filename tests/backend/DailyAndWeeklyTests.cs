@@ -27,7 +27,7 @@ public class DailyAndWeeklyTests
     }
 
     [Fact]
-    public void Days_without_a_reward_are_skipped()
+    public void The_reward_calendar_skips_days_without_a_reward()
     {
         using var career = new TestCareer();
         var publishedFolder = Directory.CreateDirectory(Path.Combine(career.Folder, "published", "titledata")).FullName;
@@ -89,9 +89,9 @@ public class DailyAndWeeklyTests
     {
         using var career = new TestCareer();
         career.ChangeRecord(call => call.Player.Statistics.Set("PrizeMoneyBronze", 1));
-        var top = career.SendRequest(new GetLeaderboardRequest("PrizeMoneyBronze", MaxResultsCount: 50)).Leaderboard;
-        Assert.Equal(Enumerable.Range(0, 50), top.Select(row => row.Position));
-        Assert.All(top, row => Assert.NotEqual("", row.DisplayName));
+        var topEntries = career.SendRequest(new GetLeaderboardRequest("PrizeMoneyBronze", MaxResultsCount: 50)).Leaderboard;
+        Assert.Equal(Enumerable.Range(0, 50), topEntries.Select(row => row.Position));
+        Assert.All(topEntries, row => Assert.NotEqual("", row.DisplayName));
         var ownEntry = career.SendRequest(new GetLeaderboardAroundPlayerRequest("PrizeMoneyBronze")).Leaderboard.Single();
         Assert.Equal((career.Login.PlayerId, 1), (ownEntry.PlayerId, ownEntry.StatValue));
         Assert.Equal(61, career.SendRequest(new GetLeaderboardAroundPlayerRequest("PrizeMoneyBronze",
@@ -100,7 +100,7 @@ public class DailyAndWeeklyTests
     }
 
     [Fact]
-    public void There_is_always_a_banned_strategy_of_both_kinds()
+    public void There_is_always_a_banned_strategy_of_each_kind()
     {
         using var career = new TestCareer();
         for (var day = 0; day < 9; day++)
@@ -122,11 +122,11 @@ public class DailyAndWeeklyTests
         var (votesForA, votesForB) = GoverningBody.GetComputerVotes(week);
         using var career = new TestCareer();
         career.Clock.Hold(Calendar.WeekStart(week).AddDays(3));
-        var loser = votesForA >= votesForB ? 1 : 0;
-        career.Call(server => server.GMA_CAST_PUBLIC_VOTE(new() { ChoiceIndex = loser }));
+        var losingOptionIndex = votesForA >= votesForB ? 1 : 0;
+        career.Call(server => server.GMA_CAST_PUBLIC_VOTE(new() { ChoiceIndex = losingOptionIndex }));
         career.Clock.Move(TimeSpan.FromDays(7));
 
-        Assert.Equal(loser, GetBanSchedule(career).PublicBanEvents[0].BannedPublicStratOptionIndex);
+        Assert.Equal(losingOptionIndex, GetBanSchedule(career).PublicBanEvents[0].BannedPublicStratOptionIndex);
     }
 
     [Fact]

@@ -37,15 +37,15 @@ public class EventRaceTests
         GoToEvent(career, eventData => eventData.isEventCurrencyPayment);
         var (number, end) = (EventSchedule.GetOccurrenceNumber(GetCurrentEvent(career)), Calendar.FromMilliseconds(GetCurrentEvent(career).data.startDateUTCMS).AddDays(6));
         // Nobody can enter shortly before the daily reset, because the day's last race has already begun.
-        foreach (var closingTime in new[] { end.AddDays(-1).AddMinutes(-1), end.AddMinutes(-2).AddSeconds(-1), end.AddMinutes(-1) })
+        foreach (var refusedEntryTime in new[] { end.AddDays(-1).AddMinutes(-1), end.AddMinutes(-2).AddSeconds(-1), end.AddMinutes(-1) })
         {
-            career.Clock.Hold(closingTime);
+            career.Clock.Hold(refusedEntryTime);
             Assert.Contains("last race", career.CallAndGetRefusal(server => server.Championship_PayForRace(EntryRequest)));
         }
         career.Clock.Hold(end.AddMinutes(-7));
-        var plan = EnterRace(career);
+        var matchPlan = EnterRace(career);
         career.Clock.Hold(end.AddMinutes(2));
-        var result = FinishRace(career, plan);
+        var result = FinishRace(career, matchPlan);
         Assert.Equal((number, 47, 47), (result.EventNumber, result.EventPts, result.Rewards!.EC));
         // Event races count neither in the career's statistics nor in the weekly ones.
         career.ChangeRecord(call => Assert.Equal((0, 0), (call.Player.Statistics["WeeklyRaces"], call.Player.Statistics["Races"])));
@@ -125,16 +125,16 @@ public class EventRaceTests
     public void Each_event_uses_the_race_rules_that_fit_its_name()
     {
         using var career = new TestCareer(series: 1);
-        Dictionary<string, string> rules = new() { ["Knockout Cup"] = "Elimination", ["Electric Series"] = "Electric", ["Back to Front"] = "Reverse" };
+        Dictionary<string, string> ruleSetsByEvent = new() { ["Knockout Cup"] = "Elimination", ["Electric Series"] = "Electric", ["Back to Front"] = "Reverse" };
         foreach (var eventData in career.Server.Content.Events.EventsChampionshipData)
         {
             GoToEvent(career, other => other.id == eventData.id);
             if (eventData.hasTeamSelect) career.Call(server => server.Event_SelectTeam(new()));
-            var plan = EnterRace(career);
-            var (raceConfig, expectedConfig) = (plan.CreateConfig(), SimContent.CreateConfig(new(Circuit.ECircuit.Tondela) { RuleSet = rules.GetValueOrDefault(eventData.name, SimContent.StandardRules) }));
+            var matchPlan = EnterRace(career);
+            var (raceConfig, expectedConfig) = (matchPlan.CreateConfig(), SimContent.CreateConfig(new(Circuit.ECircuit.Tondela) { RuleSet = ruleSetsByEvent.GetValueOrDefault(eventData.name, SimContent.StandardRules) }));
             Assert.Equal((eventData.name, expectedConfig.rulesetJSON), (eventData.name, raceConfig.rulesetJSON));
             Assert.Equal(expectedConfig.simulationDesignData.eventDesignData, raceConfig.simulationDesignData.eventDesignData);
-            FinishRace(career, plan);
+            FinishRace(career, matchPlan);
         }
     }
 
@@ -173,12 +173,12 @@ public class EventRaceTests
             // In the next event, the player still has the borrowed team that he chose, even if he has raced with his own team meanwhile.
             if (week == 0) career.Call(server => server.Event_SelectTeam(new() { teamIndex = 1 }));
             else career.ChangeRecord(call => EventFunctions.PrepareTeam(call, new()));
-            var plan = EnterRace(career);
+            var matchPlan = EnterRace(career);
             career.ChangeRecord(call => Assert.Equal(content.EventsTeamsData[1].driversCar1[0], EventFunctions.FindLentTeam(call.Player)!.Drivers[0].ItemId));
-            Assert.Equal(EventFunctions.FindChampionship(career.Server.Content, 2)!.races[1].circuit, plan.Circuit);
+            Assert.Equal(EventFunctions.FindChampionship(career.Server.Content, 2)!.races[1].circuit, matchPlan.Circuit);
             // The team that the player has borrowed has a star driver, so it is the strongest in the race.
-            Assert.Equal(Array.FindIndex(plan.Teams, team => !team.isBot), Array.IndexOf(plan.QualifyingPowers, plan.QualifyingPowers.MaxBy(cars => cars.Sum())));
-            FinishRace(career, plan);
+            Assert.Equal(Array.FindIndex(matchPlan.Teams, team => !team.isBot), Array.IndexOf(matchPlan.QualifyingPowers, matchPlan.QualifyingPowers.MaxBy(carPowers => carPowers.Sum())));
+            FinishRace(career, matchPlan);
             Assert.Null(career.Call(server => server.Event_CollectRewards()).Currencies);
             career.Clock.Hold(first.AddDays(3));
             Assert.Equal(EventData.State.Finished, GetCurrentEvent(career).state);
@@ -244,12 +244,12 @@ public class EventRaceTests
         var (experience, races) = (0, 0);
         career.ChangeRecord(call =>
         {
-            call.Deck.Strategies[0].ItemId = GoverningBody.GetBannedStrategies(call, call.CareerProgress.Series).First();
+            call.CurrentTeam.Strategies[0].ItemId = GoverningBody.GetBannedStrategies(call, call.CareerProgress.Series).First();
             (experience, races) = Drivers(call);
         });
-        var plan = EnterRace(career);
+        var matchPlan = EnterRace(career);
         var prizes = career.Server.Content.GetPerRacePayment("Exhibition0")!;
-        Store(career, plan, 1, 2);
+        Store(career, matchPlan, 1, 2);
         var result = career.Call(server => server.PostRace_ProcessResults());
         Assert.Empty(result.DriverResults);
         Assert.Empty(result.TicksResult.driverContracts);
@@ -262,7 +262,7 @@ public class EventRaceTests
         Assert.Empty(career.Call(server => server.PostRace_ForfeitRace()).driverContracts);
         career.ChangeRecord(call => Assert.Equal((experience, races), Drivers(call)));
 
-        static (int, int) Drivers(ServerCall call) => (call.Deck.Drivers.Sum(driverInCar => call.Driver(driverInCar.ItemId).State.XP), call.Deck.Drivers.Sum(driverInCar => call.Driver(driverInCar.ItemId).State.ContractRaceCount!.Value));
+        static (int, int) Drivers(ServerCall call) => (call.CurrentTeam.Drivers.Sum(driverInCar => call.Driver(driverInCar.ItemId).State.XP), call.CurrentTeam.Drivers.Sum(driverInCar => call.Driver(driverInCar.ItemId).State.ContractRaceCount!.Value));
     }
 
     [Fact]
@@ -338,18 +338,18 @@ public class EventRaceTests
         return career.Server.Matches.Open("server", $"{Guid.NewGuid():N}", career.Server.Matches.GetCriteria(career.Login.PlayerId, GameModes.Event)!, [career.Login.PlayerId]);
     }
 
-    private static RewardsResult FinishRace(TestCareer career, MatchPlan plan, int first = 1, int second = 2)
+    private static RewardsResult FinishRace(TestCareer career, MatchPlan matchPlan, int first = 1, int second = 2)
     {
-        Store(career, plan, first, second);
+        Store(career, matchPlan, first, second);
         return career.Call(server => server.PostRace_ProcessResults()).RewardsResult;
     }
 
-    private static void Store(TestCareer career, MatchPlan plan, int first, int second)
+    private static void Store(TestCareer career, MatchPlan matchPlan, int first, int second)
     {
         var places = new Queue<int>(Enumerable.Range(1, 20).Where(place => place != first && place != second));
-        career.Server.Matches.Store(plan, new()
+        career.Server.Matches.Store(matchPlan, new()
         {
-            Results = [.. plan.Teams.Select(team => new PlayfabPlayerResults.TeamResults { ID = team.playerPlayfabID, D1Pos = team.isBot ? places.Dequeue() : first, D2Pos = team.isBot ? places.Dequeue() : second })],
+            Results = [.. matchPlan.Teams.Select(team => new PlayfabPlayerResults.TeamResults { ID = team.playerPlayfabID, D1Pos = team.isBot ? places.Dequeue() : first, D2Pos = team.isBot ? places.Dequeue() : second })],
         });
     }
 }

@@ -33,7 +33,7 @@ public class GroupTests
         RunAs(career, founder, call => Invite(call, friend));
         Assert.Equal(group, Assert.Single(RunAs(career, friend, call => new GroupFunctions(call).Groups_ListMembershipOpportunities())).GroupId);
         RunAs(career, friend, Accept);
-        Assert.Throws<RefusedException>(() => RunAs(career, friend, call => Change(call, founder, "admins", "members")));
+        Assert.Throws<RefusedException>(() => RunAs(career, friend, call => ChangeRole(call, founder, "admins", "members")));
         Assert.Throws<RefusedException>(() => RunAs(career, stranger, call => new GroupFunctions(call).Groups_ListGroupMembers(new() { GroupId = group })));
 
         RunAs(career, founder, Leave);
@@ -45,7 +45,7 @@ public class GroupTests
         bool Invite(ServerCall call, string player) => ReturnTrueAfter(() => new GroupFunctions(call).Groups_InviteToGroup(new() { GroupId = group, EntityId = player }));
         bool Accept(ServerCall call) => ReturnTrueAfter(() => new GroupFunctions(call).Groups_AcceptGroupInvitation(new() { GroupId = group }));
         bool Leave(ServerCall call) => ReturnTrueAfter(() => new GroupFunctions(call).Groups_RemoveMembers(new() { GroupId = group }));
-        bool Change(ServerCall call, string who, string from, string to) =>
+        bool ChangeRole(ServerCall call, string who, string from, string to) =>
             ReturnTrueAfter(() => new GroupFunctions(call).Groups_ChangeMemberRole(new() { GroupId = group, EntityId = who, OriginRoleId = from, DestinationRoleId = to }));
     }
 

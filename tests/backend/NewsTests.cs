@@ -63,10 +63,10 @@ public class NewsTests
         foreach (var (day, isInNews) in new[] { (5, false), (6, true), (7, false) })
         {
             career.Clock.Hold(Calendar.DayStart(tuesday + day).AddHours(6));
-            var news = career.SendRequest(new GetTitleNewsRequest()).News.Find(item => item.Title == NewsTexts.Title(NewsTopic.EventEnds));
-            Assert.Equal(isInNews, news != null);
+            var newsItem = career.SendRequest(new GetTitleNewsRequest()).News.Find(item => item.Title == NewsTexts.Title(NewsTopic.EventEnds));
+            Assert.Equal(isInNews, newsItem != null);
             var place = career.SendRequest(new GetLeaderboardAroundPlayerRequest(EventFunctions.LeaderboardName, Version: tuesday)).Leaderboard.Single().Position + 1;
-            if (news != null) Assert.Equal(("78", place), (Json.Read<TitleNewsBody>(news.Body).Words[1], Json.Read<TitleNewsBody>(news.Body).Number));
+            if (newsItem != null) Assert.Equal(("78", place), (Json.Read<TitleNewsBody>(newsItem.Body).Words[1], Json.Read<TitleNewsBody>(newsItem.Body).Number));
         }
     }
 }

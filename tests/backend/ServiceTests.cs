@@ -18,14 +18,14 @@ public class ServiceTests
         using var career = new TestCareer();
         using var service = new BackendService(career.Server, 0);
         using var other = new HttpBackend(service.Address, shouldWaitForReplies: true);
-        using var stranger = new HttpBackend(service.Address, shouldWaitForReplies: true);
+        using var loggedOutBackend = new HttpBackend(service.Address, shouldWaitForReplies: true);
 
         Assert.Equal(BackendErrorCode.NotLoggedIn,
-            Assert.Throws<RequestFailedException>(() => SendAndWait(stranger, new GetInventoryRequest())).Error.Code);
-        var login = SendAndWait(other, new LoginRequest("another-device"));
-        Assert.NotEqual(career.Login.PlayerId, login.PlayerId);
+            Assert.Throws<RequestFailedException>(() => SendAndWait(loggedOutBackend, new GetInventoryRequest())).Error.Code);
+        var loginReply = SendAndWait(other, new LoginRequest("another-device"));
+        Assert.NotEqual(career.Login.PlayerId, loginReply.PlayerId);
         SendAndWait(other, new UpdateDisplayNameRequest("Night Shift"));
-        Assert.Equal("Night Shift", career.SendRequest(new GetPlayerProfileRequest(login.PlayerId)).DisplayName);
+        Assert.Equal("Night Shift", career.SendRequest(new GetPlayerProfileRequest(loginReply.PlayerId)).DisplayName);
 
         // Other players can read which cosmetics a player has chosen, but not which ones he owns.
         Assert.Equal(["CosmeticSelection", "LiveryID"],
@@ -77,7 +77,7 @@ public class ServiceTests
         using var first = new ServiceClient(service.Address);
         using var second = new ServiceClient(service.Address.Replace("localhost", "127.0.0.1"));
         var players = new[] { await first.Send(new LoginRequest("first-device"), null), await second.Send(new LoginRequest("second-device"), null) };
-        Assert.Equal(2, players.Select(answer => answer.Reply!.PlayerId).Distinct().Count());
+        Assert.Equal(2, players.Select(loginResult => loginResult.Reply!.PlayerId).Distinct().Count());
 
         var (address, fingerprint) = ServiceAddress.Parse(service.Address);
         using var clientWithWrongFingerprint = new ServiceClient($"{address}#{new string([.. fingerprint!.Reverse()])}");
@@ -122,8 +122,8 @@ public class ServiceTests
         async Task<string?[]> GetCertificatesByInvitation() => await Task.WhenAll(invitations.Select(async invitation =>
         {
             using var game = new ServiceClient(invitation);
-            var answer = await game.Send(new LoginRequest("test-device"), null);
-            return answer.Reply == null ? null : await GetServedCertificate();
+            var loginResult = await game.Send(new LoginRequest("test-device"), null);
+            return loginResult.Reply == null ? null : await GetServedCertificate();
         }));
 
         async Task<string> GetServedCertificate()
@@ -145,8 +145,8 @@ public class ServiceTests
         using (var service = new BackendService(server, new ServiceOptions { Host = "localhost", Certificate = new ServiceCertificate(folder, "localhost", TestCareer.Start) }))
         using (var game = new ServiceClient(service.Address.Replace("localhost", "127.0.0.1")))
         {
-            var (login, _, ticket) = await game.Send(new LoginRequest("test-device"), null);
-            Assert.Equal("{\"cardimages_1\":2}", login!.Payload.TitleData["AssetBundleVersions_2024.1.0"]);
+            var (loginReply, _, ticket) = await game.Send(new LoginRequest("test-device"), null);
+            Assert.Equal("{\"cardimages_1\":2}", loginReply!.Payload.TitleData["AssetBundleVersions_2024.1.0"]);
             var url = (await game.Send(new GetContentAddressRequest("V2/cardimages_1"), ticket)).Reply!.Url;
             using var downloadClient = ServiceAddress.CreateClient(url);
             Assert.Equal("new", await downloadClient.GetStringAsync("", TestContext.Current.CancellationToken));
@@ -175,7 +175,7 @@ public class ServiceTests
         {
             for (var isRefused = false; !isRefused;)
                 isRefused = (await Task.WhenAll(Enumerable.Range(0, 400).Select(i => game.Send(new GetServerTimeRequest(), ticket(i)))))
-                    .Any(answer => answer.Error?.Code == BackendErrorCode.APIClientRequestRateLimitExceeded);
+                    .Any(result => result.Error?.Code == BackendErrorCode.APIClientRequestRateLimitExceeded);
         }
     }
 
@@ -209,17 +209,17 @@ public class ServiceTests
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public async Task A_call_on_a_slow_connection_arrives_if_the_game_closes_but_not_if_it_times_out(bool closes)
+    public async Task A_call_on_a_slow_connection_arrives_if_the_game_closes_but_not_if_it_times_out(bool isGameClosing)
     {
         // The socket accepts only the beginning of the call, and the rest only after the game has stopped waiting.
         using var listener = new Socket(AddressFamily.InterNetwork, SocketType.Stream, ProtocolType.Tcp) { ReceiveBufferSize = 4000 };
         listener.Bind(new IPEndPoint(IPAddress.Loopback, 0));
         listener.Listen();
         using var game = ServiceAddress.CreateClient($"http://{listener.LocalEndPoint}/");
-        game.Timeout = TimeSpan.FromSeconds(closes ? 30 : 1);
+        game.Timeout = TimeSpan.FromSeconds(isGameClosing ? 30 : 1);
         using var call = new ByteArrayContent(new byte[30_000]);
         var sendTask = game.PostAsync("", call, TestContext.Current.CancellationToken);
-        if (closes)
+        if (isGameClosing)
         {
             await Task.Delay(1000, TestContext.Current.CancellationToken);
             game.Dispose();
@@ -235,7 +235,7 @@ public class ServiceTests
         {
             // The game has closed the connection, so no more bytes arrive.
         }
-        if (closes) Assert.InRange(receivedByteCount, 30_000, 31_000);
+        if (isGameClosing) Assert.InRange(receivedByteCount, 30_000, 31_000);
         else Assert.InRange(receivedByteCount, 1, 29_999);
     }
 
@@ -260,8 +260,8 @@ public class ServiceTests
         }
         Assert.Equal(200, CountAcceptedCalls("home", 1, 5000));
 
-        int CountAcceptedCalls(string address, int callerCount, int calls, string name = "") =>
-            Enumerable.Range(0, callerCount).Sum(caller => Enumerable.Range(0, calls).Count(_ => limiter.TryTakeCall(address, $"{name}{caller}")));
+        int CountAcceptedCalls(string address, int callerCount, int callsPerCaller, string name = "") =>
+            Enumerable.Range(0, callerCount).Sum(caller => Enumerable.Range(0, callsPerCaller).Count(_ => limiter.TryAcceptCall(address, $"{name}{caller}")));
     }
 
     [Fact]

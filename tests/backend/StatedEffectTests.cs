@@ -61,7 +61,7 @@ public class StatedEffectTests
 
             void AssertEffect(string text, int bonus, Action activate)
             {
-                foreach (var driverInCar in call.Deck.Drivers) call.Driver(driverInCar.ItemId).State.TemporaryTraits.Clear();
+                foreach (var driverInCar in call.CurrentTeam.Drivers) call.Driver(driverInCar.ItemId).State.TemporaryTraits.Clear();
                 // Some bonuses exist in several versions, such as Sponsor_Income and Sponsor_Income_2. All versions change the same value.
                 var getValue = valueGettersByBonus[$"{(FrontendBonuses.Type)bonus}".TrimEnd([.. "_0123456789"])];
                 var previousValue = getValue();
@@ -70,7 +70,7 @@ public class StatedEffectTests
             }
 
             RaceTeam Team() => TeamBuilder.BuildPlayerTeam(call, call.Player);
-            double GetAverageMoodCount() => call.Deck.Drivers.Average(driverInCar => call.Driver(driverInCar.ItemId).State.TemporaryTraits.Count);
+            double GetAverageMoodCount() => call.CurrentTeam.Drivers.Average(driverInCar => call.Driver(driverInCar.ItemId).State.TemporaryTraits.Count);
             double GetWearReduction(PartType part) => -100 * PartsRules.GetWearFactor(call.Content, part, call.Bonuses);
             double GetNewPartPerformance(PartType part) => PartsRules.CreatePart(call.Content, part, 3, call.Bonuses).performance;
             PlayfabContractResult OfferContract(int carQuality = 1) => new DriverFunctions(call).Driver_OfferContract(new() { DriverID = "DC25", Option0 = carQuality, Option3 = 4 });
@@ -92,7 +92,7 @@ public class StatedEffectTests
 
             double FitPart()
             {
-                var driver = call.Driver(call.Deck.Drivers[1].ItemId).State;
+                var driver = call.Driver(call.CurrentTeam.Drivers[1].ItemId).State;
                 var previousValue = driver.XP;
                 call.Parts.Building[0] = new();
                 new PartsFunctions(call).Parts_FitPart(new() { Part = new(), CarIndex = 1 });
@@ -140,7 +140,7 @@ public class StatedEffectTests
         career.ChangeRecord(call =>
         {
             var engineer = call.Headquarters.Engineer!;
-            var drivers = call.Deck.Drivers.Select(driverInCar => call.Driver(driverInCar.ItemId)).OrderBy(driver => DriverRules.GetOverall(call.Content, driver.Item.ItemId, driver.State)).ToArray();
+            var drivers = call.CurrentTeam.Drivers.Select(driverInCar => call.Driver(driverInCar.ItemId)).OrderBy(driver => DriverRules.GetOverall(call.Content, driver.Item.ItemId, driver.State)).ToArray();
             foreach (var dilemma in call.Content.Dilemmas)
                 for (var i = 0; i < dilemma.options.Count; i++)
                 {
@@ -173,7 +173,7 @@ public class StatedEffectTests
         career.ChangeRecord(call =>
         {
             call.GiveCard(engine.ID);
-            foreach (var engineInCar in call.Deck.Engines) engineInCar.ItemId = engine.ID;
+            foreach (var engineInCar in call.CurrentTeam.Engines) engineInCar.ItemId = engine.ID;
             call.Headquarters.CompletedProjects = [50, 60];
             CareerUpkeep.RefreshBonuses(call);
             Array.Fill(call.Materials.DevItems, 9_999);
@@ -379,7 +379,7 @@ public class StatedEffectTests
         using var career = new TestCareer();
         career.ChangeRecord(call =>
         {
-            var driver = call.Driver(call.Deck.Drivers[1].ItemId).State;
+            var driver = call.Driver(call.CurrentTeam.Drivers[1].ItemId).State;
             driver.Contract!.CarQuality = promisedCar;
             (hasWorseCar ? call.Parts.CarParts.Car1 : call.Parts.CarParts.Car2)[0].performance += 5;
             Race(call);
@@ -435,7 +435,7 @@ public class StatedEffectTests
 
             PostRaceProcessingResult RaceWithTrait(int trait)
             {
-                foreach (var driverInCar in call.Deck.Drivers) call.Driver(driverInCar.ItemId).State.TemporaryTraits = driverInCar == call.Deck.Drivers[1] ? [new() { ID = trait }] : [];
+                foreach (var driverInCar in call.CurrentTeam.Drivers) call.Driver(driverInCar.ItemId).State.TemporaryTraits = driverInCar == call.CurrentTeam.Drivers[1] ? [new() { ID = trait }] : [];
                 return Race(call);
             }
         });

@@ -136,12 +136,12 @@ public class StorageTests
     {
         using var career = new TestCareer();
         using var server = new GameServer(new(Path.Combine(career.Folder, "new")));
-        Assert.NotEqual(LogIn("second-window", hasFolder: false), LogIn("first-window", hasFolder: true));
+        Assert.NotEqual(LogIn("second-window", hasFolderAccess: false), LogIn("first-window", hasFolderAccess: true));
 
-        string LogIn(string device, bool hasFolder)
+        string LogIn(string device, bool hasFolderAccess)
         {
             string? ticket = null;
-            return ((LoginReply)server.HandleRequest(new LoginRequest(device), ref ticket, hasFolder).Reply!).PlayerId;
+            return ((LoginReply)server.HandleRequest(new LoginRequest(device), ref ticket, hasFolderAccess).Reply!).PlayerId;
         }
     }
 
@@ -161,11 +161,11 @@ public class StorageTests
             call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
         }
         var (matchBackend, own) = (career.Server.Matches, career.Login.PlayerId);
-        var plan = matchBackend.Open("server", "match", matchBackend.GetCriteria(own, GameModes.Exhibition)!, [deletedPlayer, own]);
+        var matchPlan = matchBackend.Open("server", "match", matchBackend.GetCriteria(own, GameModes.Exhibition)!, [deletedPlayer, own]);
         career.Clock.Move(TimeSpan.FromHours(2));
         LogIn("another-machine-02");
         Assert.Equal(0, career.QueryNumber("SELECT count(*) FROM players WHERE id = $1", deletedPlayer));
-        matchBackend.Store(plan, new() { Results = [.. plan.Teams.Select((team, i) => new PlayfabPlayerResults.TeamResults { ID = team.playerPlayfabID, D1Pos = 2 * i + 1, D2Pos = 2 * i + 2 })] });
+        matchBackend.Store(matchPlan, new() { Results = [.. matchPlan.Teams.Select((team, i) => new PlayfabPlayerResults.TeamResults { ID = team.playerPlayfabID, D1Pos = 2 * i + 1, D2Pos = 2 * i + 2 })] });
         career.ChangeRecord(call => Assert.NotNull(RaceSettlement.Waiting(call)));
 
         string LogIn(string device) => ((LoginReply)career.Server.HandleRequest(new LoginRequest(device, IsSeasoned: true), ref ticket).Reply!).PlayerId;
@@ -203,7 +203,7 @@ public class StorageTests
         lists["StoreSegmentOrder"]!.AsArray().RemoveAt(0);
         File.WriteAllText(Path.Combine(titleDataFolder, "BalanceDataArray_2024.1.0.json"), lists.ToJsonString());
         var left = new List<string>();
-        using (var backend = new EmbeddedBackend(new BackendOptions(folder) { PublishedFolder = Path.GetDirectoryName(titleDataFolder), Log = left.Add }))
+        using (var backend = new EmbeddedBackend(new BackendOptions(folder) { PublishedConfigFolder = Path.GetDirectoryName(titleDataFolder), Log = left.Add }))
         {
             Assert.Equal(3, left.Count);
             var data = TestCareer.SendRequest(backend, new LoginRequest("test-device")).Payload.TitleData;
@@ -237,7 +237,7 @@ public class StorageTests
         var folder = Path.Combine(career.Folder, "published");
         File.WriteAllText(Path.Combine(Directory.CreateDirectory(Path.Combine(folder, "titledata")).FullName, $"{key}.json"), text);
         var log = new List<string>();
-        using var server = new GameServer(new(Path.Combine(career.Folder, "other")) { PublishedFolder = folder, Log = log.Add });
+        using var server = new GameServer(new(Path.Combine(career.Folder, "other")) { PublishedConfigFolder = folder, Log = log.Add });
         Assert.Contains(expectedMessage, Assert.Single(log));
         // The service starts in spite of the faulty configuration, so that players can log in.
         string? ticket = null;

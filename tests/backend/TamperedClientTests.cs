@@ -51,7 +51,7 @@ public class TamperedClientTests
             career.ChangeRecord(call =>
             {
                 (call.Dilemmas.Races, call.Dilemmas.Stops, call.Headquarters.Engineer!.performance) = (0, 0, 20);
-                foreach (var driverInCar in call.Deck.Drivers) call.Driver(driverInCar.ItemId).State.Level = 10;
+                foreach (var driverInCar in call.CurrentTeam.Drivers) call.Driver(driverInCar.ItemId).State.Level = 10;
             });
             var question = career.Call(server => server.Dilemmas_GetDilemma()).Dilemma;
             Assert.DoesNotContain(question.criteria, criteria => criteria.criteria == "Stops");
@@ -284,7 +284,7 @@ public class TamperedClientTests
         Assert.Contains("banned", career.CallAndGetRefusal(server => server.Team_SubmitTeam(deck)));
 
         // A strategy that was fitted before its ban may stay on the car until the player pays for the next race.
-        career.ChangeRecord(call => call.Deck.Strategies[0].ItemId = bannedStrategy);
+        career.ChangeRecord(call => call.CurrentTeam.Strategies[0].ItemId = bannedStrategy);
         career.Call(server => server.Team_SubmitTeam(deck));
         Assert.True(career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 })).UsingBannedStrats);
     }

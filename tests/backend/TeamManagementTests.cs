@@ -74,9 +74,9 @@ public class TeamManagementTests
         var (player, matchBackend) = (career.Login.PlayerId, career.Server.Matches);
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
-        var plan = matchBackend.Open("server", "match", matchBackend.GetCriteria(player, GameModes.Exhibition)!, [player]);
-        Assert.All(plan.Teams, team => Assert.Equal(team.playerTeamIndex, plan.Teams[team.rivalTeamIndex].rivalTeamIndex));
-        Assert.All(plan.Teams.Where(team => team.isBot), team => Assert.True(ComputerTeams.TryParse(team.playerPlayfabID, out var championship, out _) && championship == 9));
+        var matchPlan = matchBackend.Open("server", "match", matchBackend.GetCriteria(player, GameModes.Exhibition)!, [player]);
+        Assert.All(matchPlan.Teams, team => Assert.Equal(team.playerTeamIndex, matchPlan.Teams[team.rivalTeamIndex].rivalTeamIndex));
+        Assert.All(matchPlan.Teams.Where(team => team.isBot), team => Assert.True(ComputerTeams.TryParse(team.playerPlayfabID, out var championship, out _) && championship == 9));
     }
 
     [Fact]

@@ -59,7 +59,7 @@ public sealed class TestCareer : IDisposable
     private IStorage OpenPostgres() => new PostgresStorage($"{Postgres!.ConnectionString};Search Path={_schema}", Clock);
 
     /// <summary>Opens another server for the same careers. A career file can only be open in one at a time.</summary>
-    public GameServer OpenServer(string version = "2024.1.0") => new(new(Folder) { ClientVersion = version, PublishedFolder = _publishedFolder, Clock = Clock, Seed = 1, Log = Log.Add, OpenStorage = IsOnPostgres ? OpenPostgres : null });
+    public GameServer OpenServer(string version = "2024.1.0") => new(new(Folder) { ClientVersion = version, PublishedConfigFolder = _publishedFolder, Clock = Clock, Seed = 1, Log = Log.Add, OpenStorage = IsOnPostgres ? OpenPostgres : null });
 
     private (GameServer, IGameBackend, LoginReply) Open()
     {

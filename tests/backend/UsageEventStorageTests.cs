@@ -7,7 +7,7 @@ namespace Tests;
 public sealed class UsageEventStorageTests : IDisposable
 {
     private readonly TestCareer _career = new();
-    private readonly string _sourceId = $"{Guid.NewGuid()}";
+    private readonly string _installationId = $"{Guid.NewGuid()}";
 
     public void Dispose() => _career.Dispose();
 
@@ -19,14 +19,14 @@ public sealed class UsageEventStorageTests : IDisposable
     [Fact]
     public void Usage_events_are_stored_once_and_deleted_on_request()
     {
-        var key = _career.SendRequest(new StartEventsRequest(_sourceId)).Key;
-        Assert.Equal(key, _career.SendRequest(new StartEventsRequest(_sourceId)).Key);
-        for (var i = 0; i < 2; i++) _career.SendRequest(new EventPackageRequest(_sourceId, UsageEventCollector.ComputeChecksum(Body(_sourceId), key), Body(_sourceId)));
+        var key = _career.SendRequest(new StartEventsRequest(_installationId)).Key;
+        Assert.Equal(key, _career.SendRequest(new StartEventsRequest(_installationId)).Key);
+        for (var i = 0; i < 2; i++) _career.SendRequest(new EventPackageRequest(_installationId, UsageEventCollector.ComputeChecksum(Body(_installationId), key), Body(_installationId)));
         Assert.Equal(["{\"session_length\":42}", "{}"], StoredEvents.Select(entry => entry.Body));
 
-        _career.SendRequest(new ForgetEventsRequest(_sourceId));
+        _career.SendRequest(new ForgetEventsRequest(_installationId));
         Assert.Empty(StoredEvents);
-        Assert.Throws<RequestFailedException>(() => _career.SendRequest(new EventPackageRequest(_sourceId, UsageEventCollector.ComputeChecksum(Body(_sourceId), key), Body(_sourceId))));
+        Assert.Throws<RequestFailedException>(() => _career.SendRequest(new EventPackageRequest(_installationId, UsageEventCollector.ComputeChecksum(Body(_installationId), key), Body(_installationId))));
     }
 
     /// <summary>
@@ -56,17 +56,17 @@ public sealed class UsageEventStorageTests : IDisposable
     [Fact]
     public void Usage_events_with_a_wrong_checksum_sender_or_format_are_refused()
     {
-        var key = _career.SendRequest(new StartEventsRequest(_sourceId)).Key;
-        foreach (var (body, with) in new[] { (Body(_sourceId), "another"), (Body("somebody"), key), ("[]", key), ("{\"events\":7}", key), (Body(_sourceId).Replace("_age\":0", "_age\":0}, 3, {\"a\":1"), key) })
-            Assert.Equal(BackendErrorCode.InvalidRequest, Assert.Throws<RequestFailedException>(() => _career.SendRequest(new EventPackageRequest(_sourceId, UsageEventCollector.ComputeChecksum(body, with), body))).Error.Code);
+        var key = _career.SendRequest(new StartEventsRequest(_installationId)).Key;
+        foreach (var (body, with) in new[] { (Body(_installationId), "another"), (Body("somebody"), key), ("[]", key), ("{\"events\":7}", key), (Body(_installationId).Replace("_age\":0", "_age\":0}, 3, {\"a\":1"), key) })
+            Assert.Equal(BackendErrorCode.InvalidRequest, Assert.Throws<RequestFailedException>(() => _career.SendRequest(new EventPackageRequest(_installationId, UsageEventCollector.ComputeChecksum(body, with), body))).Error.Code);
         Assert.Empty(StoredEvents);
     }
 
     [Fact]
     public void The_stored_events_of_one_player_have_a_size_limit()
     {
-        _career.SendRequest(new StartEventsRequest(_sourceId));
-        var logs = new RequestLogAnalytics { source = _sourceId, logs = [.. Enumerable.Repeat(new AnalyticsLog { category = "Session", json = new('x', 9_000) }, 100)] };
+        _career.SendRequest(new StartEventsRequest(_installationId));
+        var logs = new RequestLogAnalytics { source = _installationId, logs = [.. Enumerable.Repeat(new AnalyticsLog { category = "Session", json = new('x', 9_000) }, 100)] };
         for (var i = 0; i < 20; i++)
         {
             _career.Clock.Move(TimeSpan.FromSeconds(1));
@@ -78,16 +78,16 @@ public sealed class UsageEventStorageTests : IDisposable
     [Fact]
     public void Logged_events_are_only_stored_with_the_players_consent()
     {
-        var logs = new RequestLogAnalytics { source = _sourceId, logs = [new() { category = "Session", json = "{}" }] };
+        var logs = new RequestLogAnalytics { source = _installationId, logs = [new() { category = "Session", json = "{}" }] };
         _career.Call(server => server.Analytics_Log(logs));
         // The player has agreed to the collection of usage events, but only on another machine.
         _career.SendRequest(new StartEventsRequest($"{Guid.Empty}"));
         _career.Call(server => server.Analytics_Log(logs));
         Assert.Empty(StoredEvents);
-        _career.SendRequest(new StartEventsRequest(_sourceId));
+        _career.SendRequest(new StartEventsRequest(_installationId));
         _career.Call(server => server.Analytics_Log(logs));
         Assert.Equal("log Session", StoredEvents.Single().Type);
-        _career.SendRequest(new ForgetEventsRequest(_sourceId));
+        _career.SendRequest(new ForgetEventsRequest(_installationId));
         Assert.Empty(StoredEvents);
     }
 }

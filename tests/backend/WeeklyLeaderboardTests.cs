@@ -148,7 +148,7 @@ public class WeeklyLeaderboardTests
     }
 
     [Fact]
-    public void Leaderboard_scores_rise_within_an_hour()
+    public void Scores_of_computer_teams_rise_within_an_hour()
     {
         using var career = new TestCareer();
         career.Clock.Hold(Calendar.LeaderboardWeekStart(Calendar.LeaderboardWeek(TestCareer.Start.UtcDateTime)).AddHours(60));
@@ -215,8 +215,8 @@ public class WeeklyLeaderboardTests
     [InlineData(75, 100, 75, true)]
     [InlineData(76, 100, 75, false)]
     [InlineData(3, 0, 75, false)]
-    public void A_place_is_in_a_tournament_bracket_up_to_the_brackets_percentage(int place, int teams, int bracketPercentage, bool inside) =>
-        Assert.Equal(inside, LeaderboardBrackets.IsInTournamentBracket(place, teams, -1, bracketPercentage));
+    public void A_tournament_bracket_includes_the_given_percentage_of_teams(int place, int teams, int bracketPercentage, bool isInBracket) =>
+        Assert.Equal(isInBracket, LeaderboardBrackets.IsInTournamentBracket(place, teams, -1, bracketPercentage));
 
     [Theory]
     [InlineData(0, 3, EventBracketPercentage.Top1)]    // the first place always counts as the top 1 per cent

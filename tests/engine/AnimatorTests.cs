@@ -6,7 +6,7 @@ public class AnimatorTests : IDisposable
 {
     private readonly World _world = new();
     private readonly Animator _animator = new Node("a", null).Add<Animator>();
-    private readonly List<string> _events = [];
+    private readonly List<string> _raisedEventNames = [];
 
     public void Dispose() => _world.Dispose();
 
@@ -16,13 +16,13 @@ public class AnimatorTests : IDisposable
     [InlineData("Idle")]
     public void Every_animation_raises_its_events_once_although_its_time_continues_after_the_end(string state)
     {
-        _animator.At(state, 1, () => _events.Add("ended"));
+        _animator.At(state, 1, () => _raisedEventNames.Add("ended"));
         _animator.Play(state);
         _world.RunFrames(10);
         Assert.True(_animator.Time > 1);
-        Assert.Equal(["ended"], _events);
+        Assert.Equal(["ended"], _raisedEventNames);
         _world.RunFrames(10);
-        Assert.Single(_events);
+        Assert.Single(_raisedEventNames);
     }
 
     [Fact]
@@ -46,13 +46,13 @@ public class AnimatorTests : IDisposable
     [Fact]
     public void An_interrupted_animation_still_raises_the_events_that_must_always_happen()
     {
-        _animator.At("Show", 0.9f, () => _events.Add("change"), isAlwaysRaised: true);
-        _animator.At("Show", 0.9f, () => _events.Add("sparkle"));
+        _animator.At("Show", 0.9f, () => _raisedEventNames.Add("change"), isAlwaysRaised: true);
+        _animator.At("Show", 0.9f, () => _raisedEventNames.Add("sparkle"));
         _animator.Play("Show");
         _world.RunFrame();
         _animator.Play("Close");
         _world.RunFrames(10);
-        Assert.Equal(["change"], _events);
+        Assert.Equal(["change"], _raisedEventNames);
     }
 
     [Fact]

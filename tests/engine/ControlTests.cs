@@ -196,8 +196,8 @@ public class ControlTests : IDisposable
         _world.ReleaseKey(Key.Escape);
         _world.RunFrame();
         Assert.True(Input.Back);
-        Assert.True(Input.TakeBackPress());
-        Assert.False(Input.TakeBackPress());
+        Assert.True(Input.ConsumeBackKeyPress());
+        Assert.False(Input.ConsumeBackKeyPress());
         _world.TapKey(Key.Escape);
         _world.RunFrame();
         Assert.False(Input.Back);

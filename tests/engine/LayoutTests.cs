@@ -315,7 +315,7 @@ public class LayoutTests : IDisposable
     }
 
     [Fact]
-    public void A_held_frame_is_not_redrawn_until_the_window_needs_a_new_one()
+    public void A_frame_that_is_kept_on_screen_is_not_redrawn_until_the_window_needs_a_new_one()
     {
         using var surface = SKSurface.Create(new SKImageInfo(1280, 720, SKColorType.Rgba8888, SKAlphaType.Premul));
         var changedAreas = new ChangedAreaFinder();

@@ -34,7 +34,7 @@ public class LifeCycleTests : IDisposable
         protected internal override void OnActivate() => RecordedCallbacks.Add("must not run");
     }
 
-    private sealed class ActivatingComponent : Component
+    private sealed class NodeActivatingComponent : Component
     {
         public Node Behind = null!;
         protected internal override void OnFrame() => Behind.SetActive(true);
@@ -84,7 +84,7 @@ public class LifeCycleTests : IDisposable
     {
         var page = new Node("page", null, active: false);
         page.Add<RecordingComponent>();
-        new Node("door", null).Add<ActivatingComponent>().Behind = page;
+        new Node("door", null).Add<NodeActivatingComponent>().Behind = page;
         _world.RunFrame();
         Assert.Equal("page create, page activate, page begin, page frame, page late", TakeRecordedCallbacks());
     }

@@ -73,7 +73,7 @@ internal static class RaceTestScene
     }
 
     /// <summary>Creates a scene with a single car on a polished floor.</summary>
-    public static Camera BuildStudio()
+    public static Camera BuildShowroom()
     {
         var root = new Node("Studio", null, active: false);
         var car = new Node("Car", root).Add<MeshRenderer>();
@@ -111,20 +111,20 @@ internal static class RaceTestScene
     private static void AddGround(Node root)
     {
         var builder = new MeshBuilder { Color = SKColors.White };
-        const int halfGridSize = 40;
-        for (var z = -halfGridSize; z <= halfGridSize; z++)
-            for (var x = -halfGridSize; x <= halfGridSize; x++)
+        const int halfGroundVertexCount = 40;
+        for (var z = -halfGroundVertexCount; z <= halfGroundVertexCount; z++)
+            for (var x = -halfGroundVertexCount; x <= halfGroundVertexCount; x++)
             {
-                var position = new Vector2(GetGridPosition(x), GetGridPosition(z));
+                var position = new Vector2(GetGroundVertexPosition(x), GetGroundVertexPosition(z));
                 var hillDistance = MathF.Max(0, position.Length() - 420);
                 var hillHeight = MathF.Min(hillDistance * 0.14f, 90) * (0.65f + 0.35f * MathF.Sin(position.X * 0.004f) * MathF.Cos(position.Y * 0.005f));
                 builder.Point(new(position.X, -0.12f + hillHeight, position.Y));
             }
-        for (var z = 0; z < halfGridSize * 2; z++)
-            for (var x = 0; x < halfGridSize * 2; x++)
+        for (var z = 0; z < halfGroundVertexCount * 2; z++)
+            for (var x = 0; x < halfGroundVertexCount * 2; x++)
             {
-                var a = z * (halfGridSize * 2 + 1) + x;
-                builder.AddQuad(a, a + halfGridSize * 2 + 1, a + halfGridSize * 2 + 2, a + 1);
+                var a = z * (halfGroundVertexCount * 2 + 1) + x;
+                builder.AddQuad(a, a + halfGroundVertexCount * 2 + 1, a + halfGroundVertexCount * 2 + 2, a + 1);
             }
         var ground = new Node("Ground", root).Add<MeshRenderer>();
         ground.Mesh = builder.Build("ground");
@@ -133,7 +133,7 @@ internal static class RaceTestScene
         ground.Material.Set("_GroundArea", new Vector3(-650, -500, 1000));
         ground.CastsShadows = ground.HasReflection = false;
 
-        static float GetGridPosition(int i) => MathF.Sign(i) * (MathF.Abs(i) * 18 + MathF.Pow(MathF.Abs(i), 3) * 0.09f);
+        static float GetGroundVertexPosition(int i) => MathF.Sign(i) * (MathF.Abs(i) * 18 + MathF.Pow(MathF.Abs(i), 3) * 0.09f);
     }
 
     /// <summary>
@@ -235,19 +235,19 @@ internal static class RaceTestScene
         trees.HasReflection = true;
     }
 
-    private static Mesh CreateTree(int sides, int rings)
+    private static Mesh CreateTree(int sideCount, int ringCount)
     {
         var builder = new MeshBuilder { Color = new SKColor(0xFF5A4630) };
         builder.AddRoundShape(default, [new(.28f, 0), new(.2f, 3)], 5);
         builder.Color = new SKColor(0xFF7F9A3C);
-        var profile = new Vector2[rings + 1];
-        for (var i = 0; i <= rings; i++)
+        var profile = new Vector2[ringCount + 1];
+        for (var i = 0; i <= ringCount; i++)
         {
-            var angle = MathF.PI * i / rings;
+            var angle = MathF.PI * i / ringCount;
             profile[i] = new(MathF.Sin(angle) * 2.9f, 5.4f - MathF.Cos(angle) * 2.9f);
         }
-        profile[0].X = profile[rings].X = 0;
-        builder.AddRoundShape(default, profile, sides);
+        profile[0].X = profile[ringCount].X = 0;
+        builder.AddRoundShape(default, profile, sideCount);
         builder.SmoothShading(80);
         for (var i = 0; i < builder.Count; i++)
         {
@@ -290,23 +290,23 @@ internal static class RaceTestScene
             (-2.3f, [new(.8f, .25f), new(.9f, .56f), new(.75f, .76f), new(0, .8f)]),
         ];
         var builder = new MeshBuilder { Color = SKColors.White, Gloss = .86f };
-        var subdivisions = level == 0 ? 5 : level == 1 ? 2 : 1;
-        var rows = (sections.Length - 1) * subdivisions + 1;
-        var columns = 3 * subdivisions + 1;
+        var subdivisionCount = level == 0 ? 5 : level == 1 ? 2 : 1;
+        var rows = (sections.Length - 1) * subdivisionCount + 1;
+        var columnCount = 3 * subdivisionCount + 1;
         for (var row = 0; row < rows; row++)
-            for (var column = 0; column < columns; column++)
+            for (var column = 0; column < columnCount; column++)
             {
                 Vector3 At(int section)
                 {
                     section = Math.Clamp(section, 0, sections.Length - 1);
                     var points = sections[section].Points;
-                    var k = Math.Min(column / subdivisions, 2);
-                    var u = column / (float)subdivisions - k;
+                    var k = Math.Min(column / subdivisionCount, 2);
+                    var u = column / (float)subdivisionCount - k;
                     Vector2 P(int i) => i > 3 ? points[2] with { X = -points[2].X } : points[Math.Max(i, 0)];
                     return new(CatmullRom(P(k - 1), P(k), P(k + 1), P(k + 2), u), sections[section].Z);
                 }
-                var s = Math.Min(row / subdivisions, sections.Length - 2);
-                var v = row / (float)subdivisions - s;
+                var s = Math.Min(row / subdivisionCount, sections.Length - 2);
+                var v = row / (float)subdivisionCount - s;
                 var (p0, p1, p2, p3) = (At(s - 1), At(s), At(s + 1), At(s + 2));
                 var point = 0.5f * (2 * p1 + (p2 - p0) * v + (2 * p0 - 5 * p1 + 4 * p2 - p3) * v * v + (3 * p1 - p0 - 3 * p2 + p3) * v * v * v);
                 var isGlass = point.Y > .86f && point.Y < 1.08f && point.Z < .8f && point.Z > -1.2f;
@@ -315,10 +315,10 @@ internal static class RaceTestScene
                 builder.Point(point);
             }
         for (var row = 0; row + 1 < rows; row++)
-            for (var column = 0; column + 1 < columns; column++)
+            for (var column = 0; column + 1 < columnCount; column++)
             {
-                var a = row * columns + column;
-                builder.AddQuad(a, a + columns, a + columns + 1, a + 1);
+                var a = row * columnCount + column;
+                builder.AddQuad(a, a + columnCount, a + columnCount + 1, a + 1);
             }
         builder.AddMirrorImage();
         builder.SmoothShading();
@@ -329,10 +329,10 @@ internal static class RaceTestScene
             0.5f * (2 * b + (c - a) * t + (2 * a - 5 * b + 4 * c - d) * t * t + (3 * b - a - 3 * c + d) * t * t * t);
     }
 
-    private static Mesh CreateWheel(int sides)
+    private static Mesh CreateWheel(int sideCount)
     {
         var builder = new MeshBuilder { Color = new SKColor(30, 30, 33) };
-        builder.AddRoundShape(default, [new(0, -.16f), new(.34f, -.16f), new(.36f, -.12f), new(.36f, .12f), new(.34f, .16f), new(0, .16f)], sides);
+        builder.AddRoundShape(default, [new(0, -.16f), new(.34f, -.16f), new(.36f, -.12f), new(.36f, .12f), new(.34f, .16f), new(0, .16f)], sideCount);
         builder.SmoothShading();
         return builder.Build("wheel");
     }

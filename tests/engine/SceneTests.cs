@@ -69,18 +69,18 @@ public class SceneTests
             {
                 var keywordSets = keywords.Split(' ').Append("").Append(shader == "CarPaint" ? "BAKED FAR" : keywords).Distinct();
                 foreach (var set in keywordSets)
-                    foreach (var instancing in shader == "Spot" ? [""] : new[] { "", "INSTANCED" })
-                        if (shader != "Spot" || set.Contains("INSTANCED")) Shader.FindByName(shader).GetProgram($"{renderPass} {set} {instancing}");
+                    foreach (var instancingKeyword in shader == "Spot" ? [""] : new[] { "", "INSTANCED" })
+                        if (shader != "Spot" || set.Contains("INSTANCED")) Shader.FindByName(shader).GetProgram($"{renderPass} {set} {instancingKeyword}");
             }
         Assert.Empty(warnings);
 
         using var picture = camera.Target.Read()!;
-        var sky = picture.GetPixel(320, 20);
-        var grass = picture.GetPixel(20, 250);
-        var road = picture.GetPixel(420, 320);
-        Assert.True(sky.Blue > sky.Red, $"sky {sky}");
-        Assert.True(grass.Green > grass.Blue * 1.5f, $"grass {grass}");
-        Assert.True(Math.Abs(road.Red - road.Blue) < 30 && road.Red is > 40 and < 150, $"road {road}");
+        var skyColour = picture.GetPixel(320, 20);
+        var grassColour = picture.GetPixel(20, 250);
+        var roadColour = picture.GetPixel(420, 320);
+        Assert.True(skyColour.Blue > skyColour.Red, $"sky {skyColour}");
+        Assert.True(grassColour.Green > grassColour.Blue * 1.5f, $"grass {grassColour}");
+        Assert.True(Math.Abs(roadColour.Red - roadColour.Blue) < 30 && roadColour.Red is > 40 and < 150, $"road {roadColour}");
     }
 
     /// <summary>Touchpads and remote desktops may press and release within one frame.</summary>

@@ -71,10 +71,10 @@ public class SoundTests : IDisposable
     [Fact]
     public void A_sound_that_is_started_twice_at_once_is_heard_only_once()
     {
-        var click = new SoundSource(SoundGroup.Front);
-        click.Play(CreateTone(1, 0.2f));
+        var clickSound = new SoundSource(SoundGroup.Front);
+        clickSound.Play(CreateTone(1, 0.2f));
         _world.RunFrame();
-        click.Play(CreateTone(1, 0.4f));
+        clickSound.Play(CreateTone(1, 0.4f));
         Assert.InRange(MeasurePeak(10), 0.19f, 0.21f);
     }
 
@@ -85,7 +85,7 @@ public class SoundTests : IDisposable
         var samples = new float[SoundClip.SampleRate * 2];
         CreateTone(0.1f).Copy().CopyTo(samples, 0);
         var musicPiece = new SoundClip("piece", samples);
-        var music = new SoundSource(SoundGroup.Music) { Loop = true, MaxPauseToContinue = 0.1f };
+        var music = new SoundSource(SoundGroup.Music) { Loop = true, ResumeWithinSeconds = 0.1f };
         music.Play(musicPiece);
         _world.RunFrames(10);
         music.Stop();

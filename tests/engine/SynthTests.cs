@@ -40,9 +40,9 @@ public class SynthTests
     {
         var file = Path.GetTempFileName();
         File.WriteAllLines(file, ["piece hum bpm=120 beats=4", "chords Dm=D2,A3,C4,D4,F4", "parts A=Dm,Dm", "form A", "track pad : hold", "track bass : root"]);
-        var piece = MusicPiece.Read(file).Single();
+        var musicPiece = MusicPiece.Read(file).Single();
         File.Delete(file);
-        AssertSmoothLoop(Studio.Render(piece, isQuiet: false));
+        AssertSmoothLoop(Studio.Render(musicPiece, isQuiet: false));
     }
 
     [Fact]
@@ -66,6 +66,6 @@ public class SynthTests
         var engineNames = EngineSound.Read(ContentFolder.Path("sounds", "engines.txt")).Keys;
         foreach (var sound in Studio.Sounds.Where(sound => sound.Seconds < 1)) Assert.NotEmpty(Render(sound.Name));
         Assert.Equal(7, engineNames.Count());
-        Assert.All(Studio.Pieces, piece => Assert.InRange(piece.Seconds, 120, 150));
+        Assert.All(Studio.Pieces, musicPiece => Assert.InRange(musicPiece.Seconds, 120, 150));
     }
 }

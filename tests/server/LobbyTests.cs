@@ -48,7 +48,7 @@ public sealed class LobbyTests : IDisposable
         _fullDiskBackend.Backend = _backend.Matches;
         _server = new(new(LoopbackAddress.ChooseRandom(), matchBackend, _clock)
         {
-            HasManualClock = true, LapCount = 2, Log = _log.Add, StageDurations = new() { Setup = 3, Grid = 1, Lights = 1, StayOpenAfterRace = 5 },
+            HasManualClock = true, LapCount = 2, Log = _log.Add, StageDurations = new() { Setup = 3, Grid = 1, Lights = 1, OpenAfterRaceSeconds = 5 },
         });
     }
 
@@ -93,7 +93,7 @@ public sealed class LobbyTests : IDisposable
     {
         for (var end = _server.Now + seconds; !condition();)
         {
-            _replyWaiter.Wait(_friends.Select(friend => friend.Client));
+            _replyWaiter.PauseForReplies(_friends.Select(friend => friend.Client));
             Assert.True(_server.Now < end, $"{string.Join(", ", _friends.Select(friend => friend.Client.CurrentStage))}\n{string.Join('\n', _log)}");
             _clock.Move(TimeSpan.FromSeconds(1 / 30.0));
             _server.Step(1 / 30.0);
@@ -125,7 +125,7 @@ public sealed class LobbyTests : IDisposable
         Assert.Equal((GroupState.Lobby, 7, true), (guest.Lobby.state, guest.Lobby.raceDetails.circuitName, guest.Lobby.lobbyOptions.friendsOnly));
         Assert.True(host.Client.ReceivedMessageCounts.ContainsKey(MessageType.GROUP_response_sync_Chat));
 
-        var previousAssets = QueryBackend(host.Id, GetAssets);
+        var previousCareerSnapshot = QueryBackend(host.Id, GetCareerSnapshot);
         Race(2);
         Assert.Equal((7, 1), (host.Client.Match!.name, host.Client.Match.raceLength));
         Assert.True(host.Client.Match.weatherCurve >= 0);
@@ -135,7 +135,7 @@ public sealed class LobbyTests : IDisposable
 
         // A race with friends costs and pays nothing, but counts in the player's statistics.
         QueryBackend(host.Id, RaceSettlement.SettleLastRace);
-        Assert.Equal(previousAssets, QueryBackend(host.Id, GetAssets));
+        Assert.Equal(previousCareerSnapshot, QueryBackend(host.Id, GetCareerSnapshot));
         Assert.Equal(1, QueryBackend(host.Id, call => call.Player.Statistics["Races"]));
         Assert.Equal(guest.Id, Assert.Single(QueryBackend(host.Id, call => new FriendFunctions(call).Friends_GetFriendsData())).PlayfabID);
 
@@ -180,10 +180,10 @@ public sealed class LobbyTests : IDisposable
         }
 
         static RaceOutcome GetOutcome(ServerCall call) => call.Player.Get<RaceOutcome>(RaceSettlement.RaceOutcomeKey);
-        static string GetAssets(ServerCall call) => Json.Write(new
+        static string GetCareerSnapshot(ServerCall call) => Json.Write(new
         {
-            Balances = call.Player.GetBalances(), call.Materials, call.Parts, XP = call.Deck.Drivers.Select(driver => call.Driver(driver.ItemId).State.XP),
-            Contracts = call.Deck.Drivers.Select(driver => call.Driver(driver.ItemId).State.ContractRaceCount), Prizes = call.Player.Statistics["PrizeMoney"],
+            Balances = call.Player.GetBalances(), call.Materials, call.Parts, XP = call.CurrentTeam.Drivers.Select(driver => call.Driver(driver.ItemId).State.XP),
+            Contracts = call.CurrentTeam.Drivers.Select(driver => call.Driver(driver.ItemId).State.ContractRaceCount), Prizes = call.Player.Statistics["PrizeMoney"],
         });
     }
 

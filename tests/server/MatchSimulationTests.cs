@@ -63,7 +63,7 @@ public class MatchSimulationTests
     private int Count(MessageType type) => _receivedMessages.Count(message => message.Type == type);
 
     [Fact]
-    public void Only_the_host_can_start_a_race_and_players_control_only_their_own_cars()
+    public void Only_the_match_server_can_start_a_race_and_players_control_only_their_own_cars()
     {
         SendMessage(MessageType.WRAPPER_command_StartSession, from: 3);
         RunFrames(30);
@@ -128,16 +128,16 @@ public class MatchSimulationTests
     [InlineData(-.05f, true)]
     [InlineData(.01f, false)]
     [InlineData(.5f, false)]
-    public void No_car_can_be_called_in_at_the_end_of_the_last_lap(float lapOffset, bool isCalled)
+    public void No_car_can_be_called_in_at_the_end_of_the_last_lap(float lapOffset, bool isPitStopAccepted)
     {
         SendMessage(MessageType.WRAPPER_command_StartSession);
         RunFrames(30);
         var car = (RacingVehicle)_simulation.raceManager.vehicleManager.GetVehicle(7)!;
-        Run(() => car.timer.lap + car.pathController.GetDistanceAlongPath01(PathController.PathType.Track) > 1 + _simulation.raceManager.sessionManager.circuit.lastPitCallLapShare + lapOffset);
+        Run(() => car.timer.lap + car.pathController.GetDistanceAlongPath01(PathController.PathType.Track) > 1 + _simulation.raceManager.sessionManager.circuit.maxLapShareForPitCall + lapOffset);
         SendMessage(MessageType.MATCH_order_PitVehicle, new MSG_ORDER_PitVehicle { orderID = 1, vehicleID = 7, changeTyre = true, tyreOption = 2 }, 3);
         RunFrames(2);
-        Assert.Equal((1, isCalled), (Count(MessageType.MATCH_order_PitVehicle_Acknowledgement), car.strategy.IsGoingToPit()));
-        if (isCalled) Run(() => car.timer.stops == 1);
+        Assert.Equal((1, isPitStopAccepted), (Count(MessageType.MATCH_order_PitVehicle_Acknowledgement), car.strategy.IsGoingToPit()));
+        if (isPitStopAccepted) Run(() => car.timer.stops == 1);
     }
 
     [Theory]
@@ -249,7 +249,7 @@ public class MatchSimulationTests
     }
 
     [Fact]
-    public void The_result_of_a_race_is_sent_repeatedly_until_the_host_confirms_it()
+    public void The_result_of_a_race_is_sent_repeatedly_until_the_match_server_confirms_it()
     {
         SendMessage(MessageType.WRAPPER_command_StartSession);
         SendMessage(MessageType.WRAPPER_event_OnPlayerDisconnect, _simulation.players.players[3].playerID, 3);

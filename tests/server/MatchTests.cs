@@ -31,9 +31,9 @@ public sealed class MatchTests : IDisposable
         _server = Start();
     }
 
-    private Server Start(bool isStepped = true, string? folder = null, MatchTimes? matchTimes = null) => new(new(LoopbackAddress.ChooseRandom(), _backend.Matches, _clock)
+    private Server Start(bool hasManualClock = true, string? folder = null, MatchStageDurations? matchTimes = null) => new(new(LoopbackAddress.ChooseRandom(), _backend.Matches, _clock)
     {
-        HasManualClock = isStepped, LapCount = 3, Log = _log.Add, StageDurations = matchTimes ?? new() { Setup = 3, Grid = 1, Lights = 1, StayOpenAfterRace = 5 }, KeyFolder = folder,
+        HasManualClock = hasManualClock, LapCount = 3, Log = _log.Add, StageDurations = matchTimes ?? new() { Setup = 3, Grid = 1, Lights = 1, OpenAfterRaceSeconds = 5 }, KeyFolder = folder,
     });
 
     /// <summary>Logs in a player, and pays his entry fee for an exhibition race.</summary>
@@ -65,7 +65,7 @@ public sealed class MatchTests : IDisposable
     {
         for (var end = _server.Now + seconds; !condition();)
         {
-            _replyWaiter.Wait(_clients);
+            _replyWaiter.PauseForReplies(_clients);
             Assert.True(_server.Now < end, $"{string.Join(", ", _clients.Select(client => client.CurrentStage))}\n{string.Join('\n', _log)}");
             _clock.Move(TimeSpan.FromSeconds(1 / 30.0));
             _server.Step(1 / 30.0);
@@ -85,7 +85,7 @@ public sealed class MatchTests : IDisposable
         Assert.Equal((one.Match!.matchUuid, 10, 20), (two.Match!.matchUuid, one.RaceData!.playerData.Length,
             two.Grid!.SelectMany(team => new[] { team.car1QualifyingPosition, team.car2QualifyingPosition }).Distinct().Count()));
         Assert.False(HasRecord(first.Id, RaceEntryFunctions.FeeKey));
-        Assert.True(GetRecord<PlayerInRace>(first.Id, "PlayerInRace").raceFlag);
+        Assert.True(GetRecord<RunningMatchData>(first.Id, "PlayerInRace").raceFlag);
 
         RunUntil(() => one.LatestState != null);
         one.SendMessage(_server.Now, MessageType.MATCH_order_SetStrategy, new MSG_ORDER_SetStrategy { orderID = 1, vehicleID = (short)(2 * one.Team + 1), engineMode = (short)EngineMode.Low, drivingStyle = (short)DrivingStyle.Conserve });
@@ -95,7 +95,7 @@ public sealed class MatchTests : IDisposable
         Assert.Equal(1, one.ReceivedMessageCounts[MessageType.MATCH_order_Acknowledgement]);
 
         RunUntil(() => _clients.TrueForAll(client => client.CurrentStage == ProtocolClient.Stage.Home));
-        Assert.All(_clients, client => Assert.InRange(client.MaxDatagramLength, 300, 508));
+        Assert.All(_clients, client => Assert.InRange(client.LongestReceivedDatagramLength, 300, 508));
         RunUntil(() => !HasRecord(first.Id, "PlayerInRace") && !HasRecord(second.Id, "PlayerInRace"));
         var (a, b) = (GetRecord<RaceOutcome>(first.Id, RaceSettlement.RaceOutcomeKey), GetRecord<RaceOutcome>(second.Id, RaceSettlement.RaceOutcomeKey));
         Assert.Equal(4, new[] { a.D1Pos, a.D2Pos, b.D1Pos, b.D2Pos }.Distinct().Count());
@@ -155,18 +155,18 @@ public sealed class MatchTests : IDisposable
         _clients.Clear();
         (one, two) = (AddClient(first), AddClient(second));
         RunUntil(() => one.RaceData != null && two.RaceData != null);
-        Assert.Equal((wets, 0), (GetTyresOfFirst(one), GetTyresOfFirst(two)));
+        Assert.Equal((wets, 0), (GetTyresOfFirstPlayer(one), GetTyresOfFirstPlayer(two)));
 
-        int GetTyresOfFirst(ProtocolClient receivingClient) => receivingClient.RaceData!.playerData.Single(team => team.playerPlayfabID == first.Id).car2TyreOption;
+        int GetTyresOfFirstPlayer(ProtocolClient receivingClient) => receivingClient.RaceData!.playerData.Single(team => team.playerPlayfabID == first.Id).car2TyreOption;
     }
 
     [Theory]
     [InlineData(false)]
     [InlineData(true)]    // the player was away, and comes back before the start lights
-    public void Tyre_choices_that_arrive_after_the_countdown_are_still_fitted(bool isGridDrawn)
+    public void Tyre_choices_that_arrive_after_the_countdown_are_still_fitted(bool hasGridArrived)
     {
         var client = AddClient(Pay("slow"));
-        RunUntil(() => isGridDrawn ? client.Grid != null : client.RaceData is { } timetable && _server.Now * 1000 > timetable.setupEndTimeSynced + 1500);
+        RunUntil(() => hasGridArrived ? client.Grid != null : client.RaceData is { } raceData && _server.Now * 1000 > raceData.setupEndTimeSynced + 1500);
         client.SendMessage(_server.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup { car1TyreOption = (short)SessionStrategy.TyreOption.Wets, car2TyreOption = (short)SessionStrategy.TyreOption.Intermediates });
         RunUntil(() => client.LatestState != null);
         Assert.Equal([(int)TyreSet.Compound.Wet, (int)TyreSet.Compound.Intermediate], new[] { 0, 1 }.Select(car => client.LatestState!.carStates[2 * client.Team + car]!.tyreCompound));
@@ -227,7 +227,7 @@ public sealed class MatchTests : IDisposable
         // he is led back into the first.
         _backend.RunAs(who.Id, call => call.Player.Remove("PlayerInRace"));
         Assert.True(_backend.RunAs(who.Id, call => new RaceEntryFunctions(call).Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition })).IsInMatch);
-        Assert.True(GetRecord<PlayerInRace>(who.Id, "PlayerInRace").raceFlag);
+        Assert.True(GetRecord<RunningMatchData>(who.Id, "PlayerInRace").raceFlag);
 
         var secondClient = AddClient(who);
         RunUntil(() => secondClient.LatestState != null);
@@ -240,11 +240,11 @@ public sealed class MatchTests : IDisposable
     [Theory]
     [InlineData(false)]
     [InlineData(true)]    // the player gives up before the cars are set up
-    public void A_player_who_gave_up_a_race_without_a_connection_is_not_led_back_into_it(bool isEarly)
+    public void A_player_who_gave_up_a_race_without_a_connection_is_not_led_back_into_it(bool hasGivenUpBeforeSetup)
     {
         var who = Pay("torn");
         var (firstClient, other) = (AddClient(who), AddClient(Pay("faithful")));
-        RunUntil(() => _clients.TrueForAll(client => isEarly ? client.RaceData != null : client.LatestState != null));
+        RunUntil(() => _clients.TrueForAll(client => hasGivenUpBeforeSetup ? client.RaceData != null : client.LatestState != null));
         _clients.Remove(firstClient);
         firstClient.Dispose();
         // The player's game reports to the backend, but not to the match server, that he gives up.
@@ -262,10 +262,10 @@ public sealed class MatchTests : IDisposable
     {
         _server.Dispose();
         _clock.Release();
-        _server = Start(isStepped: false);
+        _server = Start(hasManualClock: false);
         var client = AddClient(Pay("live"));
-        using var pause = new ManualResetEventSlim();
-        for (var end = _server.Now + 600; client.LatestState == null; pause.Wait(5))
+        using var neverSetEvent = new ManualResetEventSlim();
+        for (var end = _server.Now + 600; client.LatestState == null; neverSetEvent.Wait(5))
         {
             Assert.True(_server.Now < end, $"{client.CurrentStage}\n{string.Join('\n', _log)}");
             client.Update(_server.Now);
@@ -300,9 +300,9 @@ public sealed class MatchTests : IDisposable
         // The player has lost his connection and is back on the home screen, where he changes his team during the race.
         var (racingDriver, signed) = _backend.RunAs(who.Id, call =>
         {
-            var (drivers, replacedDriver) = (new DriverFunctions(call), call.Deck.Drivers[0].ItemId);
+            var (drivers, replacedDriver) = (new DriverFunctions(call), call.CurrentTeam.Drivers[0].ItemId);
             call.Player.Earn(CurrencyType.Money, 100_000);
-            var free = call.Content.Cards.Drivers.First(driver => call.Player.HasItem(driver.ID) && call.CareerProgress.IsUnlocked(call.Content, driver) && !TeamFunctions.IsAssignedToCar(call.Deck, driver.ID)).ID;
+            var free = call.Content.Cards.Drivers.First(driver => call.Player.HasItem(driver.ID) && call.CareerProgress.IsUnlocked(call.Content, driver) && !TeamFunctions.IsAssignedToCar(call.CurrentTeam, driver.ID)).ID;
             call.Driver(free).State.DealPoint = 1;
             drivers.Driver_OfferContract(new() { DriverID = free, Option0 = 1, Option1 = 4, Option2 = 1 });
             drivers.Driver_HireDriver(new() { DriverID = free, DriverToReplaceID = replacedDriver });

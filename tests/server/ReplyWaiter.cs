@@ -9,13 +9,13 @@ namespace Tests;
 /// </summary>
 public sealed class ReplyWaiter
 {
-    private const int FramesBeforeWait = 3, MaxWaitingFrames = 40;
+    private const int FramesBeforePause = 3, MaxWaitingFrames = 40;
 
     private int _waitingFrameCount;
 
-    public void Wait(IEnumerable<ProtocolClient> clients)
+    public void PauseForReplies(IEnumerable<ProtocolClient> clients)
     {
         _waitingFrameCount = clients.Any(static client => client.IsAwaitingReply) ? _waitingFrameCount + 1 : 0;
-        if (_waitingFrameCount is > FramesBeforeWait and < MaxWaitingFrames) SpinWait.SpinUntil(static () => false, 20);
+        if (_waitingFrameCount is > FramesBeforePause and < MaxWaitingFrames) SpinWait.SpinUntil(static () => false, 20);
     }
 }

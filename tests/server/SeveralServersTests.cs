@@ -46,7 +46,7 @@ public sealed class SeveralServersTests : IDisposable
     {
         for (var frame = 0; !condition(); frame++)
         {
-            _replyWaiter.Wait(_clients);
+            _replyWaiter.PauseForReplies(_clients);
             Assert.True(frame < seconds * 30, $"{string.Join(", ", _clients.Select(client => client.CurrentStage))}\n{string.Join('\n', _log)}");
             RunSeconds(1 / 30.0);
             foreach (var machine in _runningMachines) machine.MatchServer.Step(1 / 30.0);
@@ -63,7 +63,7 @@ public sealed class SeveralServersTests : IDisposable
         {
             var (reply, error) = backend.HandleRequest(request, ref Ticket);
             Assert.Null(error);
-            if (reply is LoginReply login) Id = login.PlayerId;
+            if (reply is LoginReply loginReply) Id = loginReply.PlayerId;
             return (T)reply!;
         }
 

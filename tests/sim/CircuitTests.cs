@@ -32,7 +32,7 @@ public class CircuitTests
     }
 
     [Fact]
-    public void A_lap_of_a_kilometre_has_65_gates_in_three_sectors()
+    public void A_track_of_one_kilometre_has_65_gates_along_it_and_three_sectors()
     {
         var track = Loop(1000 / (2 * MathF.PI));
 
@@ -117,14 +117,14 @@ public class CircuitTests
     [InlineData(9, 9)]
     [InlineData(10, 0)]
     [InlineData(23, 3)]
-    public void Gate_numbers_start_again_at_0_after_the_last_one(int index, int expectedIndex) => Assert.Equal(expectedIndex, PathUtility.WrapIndex(index, 10));
+    public void Track_gate_numbers_start_again_at_0_after_the_last_gate(int index, int expectedIndex) => Assert.Equal(expectedIndex, PathUtility.WrapIndex(index, 10));
 
     [Theory]
     [InlineData(60, 5, 2, true)]
     [InlineData(60, 5, 62, true)]
     [InlineData(60, 5, 30, false)]
     [InlineData(10, 20, 20, true)]
-    public void A_range_of_gates_may_cross_the_start_line(int start, int end, int gate, bool isInside) =>
+    public void A_range_of_track_gates_may_cross_the_start_line(int start, int end, int gate, bool isInside) =>
         Assert.Equal(isInside, PathUtility.IsGateInBetweenOthersInclusive(start, end, gate));
 
     [Fact]

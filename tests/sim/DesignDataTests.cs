@@ -51,7 +51,7 @@ public class DesignDataTests
         Encoding.UTF8.GetBytes("<!DOCTYPE d [<!ENTITY e 'x'>]><DesignData><A>&e;</A></DesignData>")));
 
     [Fact]
-    public void An_XML_attribute_can_switch_off_parts_of_the_simulation_and_lists_are_replaced_completely()
+    public void Parts_of_the_simulation_can_be_switched_off_in_XML_and_an_XML_list_replaces_the_whole_default_list()
     {
         var performance = Load(generic: """
             <CarPerformance>

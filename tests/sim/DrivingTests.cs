@@ -85,17 +85,17 @@ public class DrivingTests
     [Theory]
     [InlineData(2, new[] { false, false, false, true, true })]    // a danger beside the car also blocks everything beyond it
     [InlineData(3, new[] { false, false, false, true, false })]    // if the car itself is on the dangerous part of the road, only this part is blocked
-    public void A_danger_blocks_the_part_of_the_road_beyond_it(int ownSlot, bool[] isBlocked)
+    public void A_car_does_not_cross_a_dangerous_part_of_the_road_to_reach_the_part_beyond_it(int ownRoadSlot, bool[] areSlotsBlocked)
     {
         using var race = new TestRace();
         var steering = race.Car(0).steeringManager;
-        race.Car(0).pathController.GetCurrentPath().pathSpace = SteeringContextMap.slotPositionPathSpace[ownSlot];
+        race.Car(0).pathController.GetCurrentPath().pathSpace = SteeringContextMap.slotPositionPathSpace[ownRoadSlot];
         steering.PrepareContextMapsForUpdate();
         steering.dangerMap.SetSlotValue(3, 0.8f);
         steering.CalculateDangerMasks();
         steering.interestMap.WritePathWideSlots(0, 1);
         steering.CalculateSteeringMap();
-        Assert.Equal(isBlocked, Enumerable.Range(0, 5).Select(slot => steering.steeringMap.GetSlotValue(slot) == 0));
+        Assert.Equal(areSlotsBlocked, Enumerable.Range(0, 5).Select(slot => steering.steeringMap.GetSlotValue(slot) == 0));
     }
 
     [Fact]
@@ -104,20 +104,20 @@ public class DrivingTests
         using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 12 });
         race.Session.SetDesiredFlag(SessionManager.Flag.VirtualSafetyCar);
         var car = race.Car(0);
-        var plan = new AIPitPlan();
-        plan.Start(car);
-        plan.stints.Clear();
-        plan.stints.AddRange([Stint(4), Stint(8), Stint(AIPitPlan.kNever)]);
+        var pitPlan = new AIPitPlan();
+        pitPlan.Start(car);
+        pitPlan.stints.Clear();
+        pitPlan.stints.AddRange([Stint(4), Stint(8), Stint(AIPitPlan.kNever)]);
 
-        Assert.Equal([false, false, true], Enumerable.Range(0, 3).Select(_ => plan.IsReadyToPit()));
-        plan.MoveToNextStint();
-        Assert.Equal([false, false, false, true], Enumerable.Range(0, 4).Select(_ => plan.IsReadyToPit()));
+        Assert.Equal([false, false, true], Enumerable.Range(0, 3).Select(_ => pitPlan.IsReadyToPit()));
+        pitPlan.MoveToNextStint();
+        Assert.Equal([false, false, false, true], Enumerable.Range(0, 4).Select(_ => pitPlan.IsReadyToPit()));
 
         // A stop for rain tyres isn't brought forward while the road is still dry.
-        plan.Start(car);
-        plan.stints.Clear();
-        plan.stints.AddRange([Stint(4), new() { tyre = car.strategy.GetNewTyre(SessionStrategy.TyreOption.Wets), lapToPitOn = AIPitPlan.kNever }]);
-        Assert.Equal([false, false, false, true], Enumerable.Range(0, 4).Select(_ => plan.IsReadyToPit()));
+        pitPlan.Start(car);
+        pitPlan.stints.Clear();
+        pitPlan.stints.AddRange([Stint(4), new() { tyre = car.strategy.GetNewTyre(SessionStrategy.TyreOption.Wets), lapToPitOn = AIPitPlan.kNever }]);
+        Assert.Equal([false, false, false, true], Enumerable.Range(0, 4).Select(_ => pitPlan.IsReadyToPit()));
 
         AIPitPlan.Stint Stint(int lap) => new() { tyre = car.setup.tyreSet, lapToPitOn = lap };
     }
@@ -159,7 +159,7 @@ public class DrivingTests
         using var race = new TestRace(players: 1);
         var car = race.Car(0);
         race.RunUntil(() => car.timer.hasCrossedStartLine);
-        car.strategy.OrderPit(true, SessionStrategy.TyreOption.First, false, false, 0);
+        car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.First, false, false, 0);
         race.RunUntil(() => car.timer.stops == 1 && !car.pathState.IsInPitlaneArea());
         Assert.Equal(1, car.timer.lap);
         Assert.NotEqual(AIBehaviourStateManager.Behaviour.RaceStart, car.behaviourManager.currentBehaviourType);
@@ -173,9 +173,9 @@ public class DrivingTests
             DesignDataManager.GetTyrePerformanceData(option).highPerformanceLapCount = 30;
         foreach (var car in race.Cars)
         {
-            var plan = new AIPitPlan();
-            plan.Start(car);
-            Assert.Single(plan.stints);
+            var pitPlan = new AIPitPlan();
+            pitPlan.Start(car);
+            Assert.Single(pitPlan.stints);
         }
     }
 

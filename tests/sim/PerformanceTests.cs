@@ -18,7 +18,7 @@ public class PerformanceTests
     }
 
     [Fact]
-    public void Small_time_costs_have_no_effect_and_larger_ones_lengthen_the_lap_by_about_as_much()
+    public void Small_time_losses_are_ignored_and_larger_ones_lengthen_the_lap_by_about_the_lost_time()
     {
         using var race = new TestRace();
         var car = race.Car(0);

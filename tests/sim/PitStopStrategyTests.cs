@@ -31,7 +31,7 @@ public class PitStopStrategyTests
         using var race = StartOnSecondLap(out var car, new RaceSetup(Circuit.ECircuit.Tondela) { RuleSet = "Refuelling" });
         car.performance.carCondition.ReduceCarCondition(0.3f);
 
-        var reply = car.strategy.OrderPit(true, SessionStrategy.TyreOption.Third, true, true, 2.4f);
+        var reply = car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Third, true, true, 2.4f);
         Assert.Equal(Status.Pitting, car.strategy.status);
         Assert.True(reply.TotalTime >= reply.TyreTime + reply.RepairTime && reply.TyreTime > 0 && reply.RepairTime > 0);
 
@@ -50,11 +50,11 @@ public class PitStopStrategyTests
     [Theory]
     [InlineData(40, true)]
     [InlineData(10, false)]
-    public void A_pit_order_can_be_cancelled_until_the_car_is_close_to_the_pit_lane(int gatesBefore, bool isCancelled)
+    public void A_pit_order_can_be_cancelled_until_the_car_is_close_to_the_pit_lane(int gatesBeforePitEntry, bool isCancelled)
     {
         using var race = StartOnSecondLap(out var car);
-        var gate = race.Session.circuit.pitlaneEntryTrackPathID - gatesBefore;
-        car.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, false, false, 0);
+        var gate = race.Session.circuit.pitlaneEntryTrackPathID - gatesBeforePitEntry;
+        car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Second, false, false, 0);
         race.RunUntil(() => car.pathController.GetPreviousGate()!.id >= gate);
 
         Assert.Equal(isCancelled, car.strategy.OrderPitCancellation());
@@ -67,10 +67,10 @@ public class PitStopStrategyTests
     {
         using var race = StartOnSecondLap(out var car);
         var currentTyres = car.setup.tyreSet;
-        car.strategy.OrderPit(true, SessionStrategy.TyreOption.Wets, true, false, 0);
+        car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Wets, true, false, 0);
         Assert.True(car.strategy.OrderPitCancellation());
 
-        var reply = car.strategy.OrderPit(false, SessionStrategy.TyreOption.First, true, false, 0);
+        var reply = car.strategy.OrderPitStop(false, SessionStrategy.TyreOption.First, true, false, 0);
         Assert.Equal((0, currentTyres.GetCompound()), (reply.TyreTime, reply.Compound));
         race.RunUntil(() => car.timer.stops == 1);
         Assert.Same(currentTyres, car.setup.tyreSet);
@@ -80,8 +80,8 @@ public class PitStopStrategyTests
     public void A_pit_stop_whose_order_was_changed_takes_the_time_of_the_work_ordered_last()
     {
         using var race = StartOnSecondLap(out var car);
-        var stopWithoutWork = car.strategy.OrderPit(false, SessionStrategy.TyreOption.First, false, false, 0);
-        var stopWithTyresAndRepair = car.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, true, false, 0);
+        var stopWithoutWork = car.strategy.OrderPitStop(false, SessionStrategy.TyreOption.First, false, false, 0);
+        var stopWithTyresAndRepair = car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Second, true, false, 0);
         Assert.True(stopWithTyresAndRepair.TotalTime >= stopWithoutWork.TotalTime + stopWithTyresAndRepair.TyreTime + stopWithTyresAndRepair.RepairTime - .1f && stopWithTyresAndRepair.TyreTime > 0 && stopWithTyresAndRepair.RepairTime > 0);
         race.RunUntil(() => car.timer.stops == 1);
         Assert.InRange(car.timer.pitstopData[0].stopTime, stopWithTyresAndRepair.TotalTime, stopWithTyresAndRepair.TotalTime + 1);
@@ -95,14 +95,14 @@ public class PitStopStrategyTests
         Assert.True(car.strategy.OrderPitCancellation());
         Assert.Equal(first, Order());
 
-        float Order() => car.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, false, false, 0).TotalTime;
+        float Order() => car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Second, false, false, 0).TotalTime;
     }
 
     [Fact]
     public void The_crew_does_not_cancel_the_stop_of_a_car_whose_tyres_are_worn_out()
     {
         using var race = StartOnSecondLap(out var car);
-        car.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, false, false, 0);
+        car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Second, false, false, 0);
         car.setup.tyreSet.SetCondition(0);
         car.strategy.CancelPit();
         Assert.Equal(Status.Pitting, car.strategy.status);
@@ -217,8 +217,8 @@ public class PitStopStrategyTests
         Assert.Equal(100, CountOvertakes(race.Car(1)));
         Assert.InRange(CountOvertakes(race.Car(2)), 1, 99);
 
-        int CountOvertakes(RacingVehicle attacker) => Enumerable.Range(0, 100)
-            .Count(_ => OvertakeDirector.CalculateOvertakeAttempt(attacker, race.Car(0), null, null));
+        int CountOvertakes(RacingVehicle attackingCar) => Enumerable.Range(0, 100)
+            .Count(_ => OvertakeDirector.CalculateOvertakeAttempt(attackingCar, race.Car(0), null, null));
     }
 
     [Fact]
@@ -293,9 +293,9 @@ public class PitStopStrategyTests
     public void Before_a_late_shower_some_cars_behind_the_first_three_start_on_harder_tyres()
     {
         Assert.Equal(0, CountCarsOnHarderTyres(-1, 1, 9));
-        var showerIndex = SimContent.WeatherCurveNames.ToList().IndexOf("Late shower");
-        Assert.Equal(0, CountCarsOnHarderTyres(showerIndex, 1, 3));
-        Assert.InRange(CountCarsOnHarderTyres(showerIndex, 4, 9), 3, 15);
+        var showerCurveIndex = SimContent.WeatherCurveNames.ToList().IndexOf("Late shower");
+        Assert.Equal(0, CountCarsOnHarderTyres(showerCurveIndex, 1, 3));
+        Assert.InRange(CountCarsOnHarderTyres(showerCurveIndex, 4, 9), 3, 15);
 
         // Counts the cars from place 'first' to place 'last' that don't start on the softest tyres, in five races together.
         static int CountCarsOnHarderTyres(int weather, int first, int last) => Enumerable.Range(1, 5).Sum(seed =>
@@ -329,8 +329,8 @@ public class PitStopStrategyTests
     [Fact]
     public void A_car_that_is_surprised_by_rain_does_not_stop_for_the_last_lap_only()
     {
-        var drizzleIndex = SimContent.WeatherCurveNames.ToList().IndexOf("Drizzle");
-        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Doha, 1) { WeatherCurve = drizzleIndex }, seed: 111);
+        var drizzleCurveIndex = SimContent.WeatherCurveNames.ToList().IndexOf("Drizzle");
+        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Doha, 1) { WeatherCurve = drizzleCurveIndex }, seed: 111);
         race.RunToEnd();
         Assert.DoesNotContain(race.Session.standings, car => car.timer.pitstopData.Exists(stop => stop.lapNumber == race.Session.lapCount - 1));
     }

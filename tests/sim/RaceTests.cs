@@ -51,7 +51,7 @@ public class RaceTests
     }
 
     [Fact]
-    public void Of_two_cars_that_finish_in_the_same_step_the_one_ahead_gets_the_better_place()
+    public void Of_two_cars_that_finish_in_the_same_simulation_step_the_one_ahead_gets_the_better_place()
     {
         var closeFinishCount = 0;
         for (var seed = 1; closeFinishCount < 6; seed++)
@@ -60,19 +60,19 @@ public class RaceTests
             race.Race.UseSingleStepFrames();
             var cars = race.Cars.ToArray();
             var finishLine = race.Session.circuit.GetTrackPath().data.gates[0];
-            var (lineDistances, finishingPairs) = (new float[cars.Length], new List<(RacingVehicle Ahead, RacingVehicle Behind)>());
+            var (finishLineDistances, finishingPairs) = (new float[cars.Length], new List<(RacingVehicle Ahead, RacingVehicle Behind)>());
             while (!race.Race.HasEnded)
             {
                 var racingCars = cars.Where(car => !car.timer.hasSeenChequeredFlag).ToArray();
-                foreach (var car in racingCars) lineDistances[car.id] = GetLineDistance(car);
+                foreach (var car in racingCars) finishLineDistances[car.id] = GetFinishLineDistance(car);
                 race.Race.RunFrame();
                 var finishedCars = racingCars.Where(car => car.timer.hasSeenChequeredFlag && !car.behaviourManager.isOutOfRace).ToArray();
-                finishingPairs.AddRange(from ahead in finishedCars from behind in finishedCars where lineDistances[ahead.id] > lineDistances[behind.id] && GetLineDistance(ahead) > GetLineDistance(behind) select (ahead, behind));
+                finishingPairs.AddRange(from ahead in finishedCars from behind in finishedCars where finishLineDistances[ahead.id] > finishLineDistances[behind.id] && GetFinishLineDistance(ahead) > GetFinishLineDistance(behind) select (ahead, behind));
             }
             foreach (var (carAhead, carBehind) in finishingPairs) Assert.True(carAhead.standingsPosition < carBehind.standingsPosition, $"Car {carAhead.id} was ahead of car {carBehind.id}.");
             closeFinishCount += finishingPairs.Count;
 
-            float GetLineDistance(RacingVehicle car) => SimVector3.Dot(car.transform.position - finishLine.position, finishLine.normal);
+            float GetFinishLineDistance(RacingVehicle car) => SimVector3.Dot(car.transform.position - finishLine.position, finishLine.normal);
         }
     }
 
@@ -84,7 +84,7 @@ public class RaceTests
         race.Race.LetDriveAlone(car);
         race.Race.UseSingleStepFrames();
         race.RunUntil(() => car.timer.lap == 1);
-        car.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, false, false, 0);
+        car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Second, false, false, 0);
 
         var drivenPaths = new List<PathType>();
         var maxPitLaneSpeed = 0f;
@@ -109,7 +109,7 @@ public class RaceTests
         using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 3 }, players: 10);
         race.Race.UseSingleStepFrames();
         race.RunUntil(() => race.Car(0).timer.lap == 2);
-        foreach (var car in race.Cars) car.strategy.OrderPit(true, SessionStrategy.TyreOption.First, false, false, 0);
+        foreach (var car in race.Cars) car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.First, false, false, 0);
 
         var carsFinishedInPits = new HashSet<int>();
         var places = new SimVector3[race.Cars.Length];
@@ -128,7 +128,7 @@ public class RaceTests
     }
 
     [Fact]
-    public void Every_gate_of_the_track_counts_once_even_for_cars_that_have_driven_through_the_pit_lane()
+    public void Each_gate_along_the_track_counts_once_even_for_cars_that_have_driven_through_the_pit_lane()
     {
         using var race = new TestRace();
         race.RunUntil(() => race.Cars.ToArray().Count(car => car.timer.stops > 0) > 15);

@@ -47,7 +47,7 @@ public class RaceTraitTests
         Assert.Equal(-0.1f, car.performance.GetPerformanceImpact(SessionPerformance.Impacts.RaceTraitsPerformance)!.timeCost, 3);
 
         race.RunUntil(() => car.timer.lap == 1);
-        car.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, false, false, 0);
+        car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Second, false, false, 0);
         race.RunUntil(() => car.timer.stops == 1);
         race.Race.RunFrame();
         Assert.Equal(0, traits.GetBonusModifier(RaceTraitShared.TraitBonus.PIT_TIME));
@@ -108,7 +108,7 @@ public class RaceTraitTests
         var traits = conditions.Select((condition, i) => $$"""{ "ID": {{i + 1}}, "BonusesVals": { "FORECASTING": {{1 << i}} }, "ConditionsBools": { "{{condition.Name}}": true } }""");
         using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 8, WeatherCurve = 2 }, traits: $"[{string.Join(',', traits)}]",
             editTeam: (_, team) => team.Car1Traits = team.Car2Traits = [.. Enumerable.Range(1, conditions.Length)]);
-        var (wrongStepCounts, seenStates) = (new int[20, conditions.Length], new HashSet<(int, bool)>());
+        var (wrongStepCounts, seenConditionStates) = (new int[20, conditions.Length], new HashSet<(int, bool)>());
         race.Race.RunToEnd(() =>
         {
             foreach (var car in race.Cars)
@@ -119,14 +119,14 @@ public class RaceTraitTests
                 for (var i = 0; i < conditions.Length; i++)
                 {
                     var isMet = conditions[i].Holds(car, race.Session);
-                    seenStates.Add((i, isMet));
+                    seenConditionStates.Add((i, isMet));
                     // The standings are updated only once a second, so a condition that depends on them may be wrong for that long.
                     wrongStepCounts[car.id, i] = (metConditionBits >> i & 1) == 1 == isMet ? 0 : wrongStepCounts[car.id, i] + 1;
                     Assert.True(wrongStepCounts[car.id, i] < 60, $"{conditions[i].Name} on lap {car.timer.lap}");
                 }
             }
         });
-        Assert.Equal(2 * conditions.Length, seenStates.Count);
+        Assert.Equal(2 * conditions.Length, seenConditionStates.Count);
     }
 
     [Fact]

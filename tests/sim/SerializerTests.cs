@@ -114,7 +114,7 @@ public class BitSerializerTests
     [InlineData(12.5f, 12.5f)]
     [InlineData(0.9996f, 0.999f)]
     [InlineData(0, 0)]
-    public void Fractions_are_cut_off_after_their_last_decimal_place(float originalValue, float expectedValue) =>
+    public void Fractions_are_truncated_to_the_decimal_places_that_are_sent(float originalValue, float expectedValue) =>
         Assert.Equal(expectedValue, BitSerializer.Deserialize(new Car(), BitSerializer.Serialize(new Car { x = originalValue }))!.x, 1e-6f);
 
     [Theory]

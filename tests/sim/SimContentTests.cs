@@ -8,7 +8,7 @@ public class SimContentTests
 
     [Theory]
     [MemberData(nameof(SessionLengths))]
-    public void Tyre_lives_suit_the_number_of_laps_on_every_circuit_layout(RaceSessionLength length)
+    public void Tyres_last_for_a_suitable_number_of_laps_on_every_circuit_layout(RaceSessionLength length)
     {
         using var _ = new SimContext(1).Enter();
         for (var circuit = Circuit.ECircuit.Ardennes; circuit < Circuit.ECircuit.Count; circuit++)
@@ -32,7 +32,7 @@ public class SimContentTests
     }
 
     [Fact]
-    public void Layouts_that_are_written_in_parallel_keep_their_own_lap_times()
+    public void Circuit_layouts_that_are_written_in_parallel_keep_their_own_lap_times()
     {
         var layouts = CircuitBuilder.GetVenue(Circuit.ECircuit.Ardennes).Layouts;
         Parallel.For(0, 2000, i =>
@@ -43,7 +43,7 @@ public class SimContentTests
     }
 
     [Fact]
-    public void The_generic_design_document_contains_every_value()
+    public void The_generic_design_document_contains_every_value_of_the_design_data()
     {
         static HashSet<string> GetValueNames(byte[] document) =>
             [.. DesignData.GetLeafElements(DesignData.ReadDocument(document)).Select(DesignData.GetNodeFullName)];

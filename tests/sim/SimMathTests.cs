@@ -111,7 +111,7 @@ public class SimMathTests
     }
 
     [Fact]
-    public void The_time_for_a_distance_ends_when_the_accelerated_movement_first_covers_it()
+    public void The_travel_time_of_an_accelerated_object_ends_when_it_first_reaches_the_distance()
     {
         using var _ = new SimContext(1).Enter();
         Assert.Equal(6180, SimPhysicsUtility.GetTimeToTravelDistance(100, 10, 2).TotalMilliseconds);

@@ -13,7 +13,7 @@ public class SpecialRaceModeTests
     [InlineData(20, 3, new short[] { -1, 5, -1 })]
     [InlineData(20, 2, new short[] { -1, -1 })]
     public void An_elimination_race_ends_with_a_quarter_of_its_cars(int carCount, int laps, short[] expected) =>
-        Assert.Equal(expected, EliminationModeDirector.GetThresholds(carCount, laps));
+        Assert.Equal(expected, EliminationModeDirector.GetRemainingCarCounts(carCount, laps));
 
     [Theory]
     [InlineData(1)]
@@ -33,8 +33,8 @@ public class SpecialRaceModeTests
                 else (racing, first, last) = (racing + 1, Math.Max(first, car.timer.lap), Math.Min(last, car.timer.lap));
             }
             if (last > 0 && left.ElementAtOrDefault(last - 1) is > 0 and var max) Assert.True(racing <= max, $"{racing} cars go on after lap {last}.");
-            var minRacingCars = left.Take(first).LastOrDefault(count => count > 0, (short)20);
-            Assert.True(eliminatedCount <= 20 - minRacingCars, $"{eliminatedCount} cars are out in lap {first}.");
+            var carCountAfterElimination = left.Take(first).LastOrDefault(count => count > 0, (short)20);
+            Assert.True(eliminatedCount <= 20 - carCountAfterElimination, $"{eliminatedCount} cars are out in lap {first}.");
         });
         Assert.All(brokenDownCars, id => Assert.False(race.Car(id).behaviourManager.isEliminated));
         var standings = race.Session.standings;

@@ -6,7 +6,7 @@ namespace Tests;
 /// <summary>A simulated race at the moment of its start. Until it is disposed, the current thread belongs to the race's simulation context.</summary>
 internal sealed class TestRace : IDisposable
 {
-    private readonly SimContext.Scope _scope;
+    private readonly SimContext.Scope _contextScope;
 
     public HeadlessRace Race { get; }
 
@@ -35,7 +35,7 @@ internal sealed class TestRace : IDisposable
             teams.playersJsonData = Json.Write(entries);
         }
         Race = new HeadlessRace(design, teams, seed);
-        _scope = Race.Context.Enter();
+        _contextScope = Race.Context.Enter();
     }
 
     public SessionManager Session => Race.Session;
@@ -55,5 +55,5 @@ internal sealed class TestRace : IDisposable
 
     public void RunToEnd() => Race.RunToEnd();
 
-    public void Dispose() => _scope.Dispose();
+    public void Dispose() => _contextScope.Dispose();
 }

@@ -32,8 +32,8 @@ public class WeatherTests
     [Fact]
     public void A_shower_is_forecast_before_it_falls_and_most_cars_then_change_to_rain_tyres()
     {
-        var showerIndex = SimContent.WeatherCurveNames.ToList().IndexOf("Passing shower");
-        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { WeatherCurve = showerIndex, Laps = 9 });
+        var showerCurveIndex = SimContent.WeatherCurveNames.ToList().IndexOf("Passing shower");
+        using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { WeatherCurve = showerCurveIndex, Laps = 9 });
         var weather = race.Session.currentSessionWeather;
         race.RunUntil(() => race.Session.GetNormalizedSessionTime() > 0.05f);
         Assert.Equal(Rain.None, weather.GetRain());

@@ -21,7 +21,7 @@ var bundleContents = "";
 foreach (var (bundle, count) in JsonSerializer.Deserialize<Dictionary<string, int>>(File.ReadAllText(Path.Combine(content, "titledata", "AssetBundleSegmentCount.json")))!)
 {
     var folder = Path.Combine(content, "bundles", bundle);
-    var files = Directory.Exists(folder) ? Files(folder, "*").Order(StringComparer.Ordinal).ToArray() : [];
+    var files = Directory.Exists(folder) ? FindFiles(folder, "*").Order(StringComparer.Ordinal).ToArray() : [];
     for (var n = 1; n <= count; n++)
         Pack($"{bundle}_{n}", [.. files.Where((_, i) => i % count == n - 1).Select(file => (Path.GetRelativePath(folder, file).Replace('\\', '/'), File.ReadAllBytes(file)))]);
 }
@@ -48,7 +48,7 @@ void Pack(string name, (string Name, byte[] Bytes)[] files, string? contentText 
 static int Number(string contentText) => (int)(BitConverter.ToUInt32(SHA256.HashData(Encoding.UTF8.GetBytes(contentText))) >> 1);
 
 // Leaves out hidden files, because macOS creates a .DS_Store in every folder that is opened in Finder.
-static IEnumerable<string> Files(string folder, string pattern) =>
+static IEnumerable<string> FindFiles(string folder, string pattern) =>
     Directory.EnumerateFiles(folder, pattern, SearchOption.AllDirectories).Where(file => !Path.GetFileName(file).StartsWith('.'));
 
 // Collects everything that must be the same in a game and its service: shared code, and content that both read from their own
@@ -56,10 +56,10 @@ static IEnumerable<string> Files(string folder, string pattern) =>
 // have, so the keys of its texts are collected. Ignores comments and white space.
 static string CollectSharedContent(string content)
 {
-    var sharedTexts = Files(Path.Combine(content, "..", "shared"), "*.cs").Select(file => Regex.Replace(File.ReadAllText(file), @"(?<!\S)//.*", "")).ToList();
+    var sharedTexts = FindFiles(Path.Combine(content, "..", "shared"), "*.cs").Select(file => Regex.Replace(File.ReadAllText(file), @"(?<!\S)//.*", "")).ToList();
     var texts = new SortedSet<string>(StringComparer.Ordinal);
     foreach (var folder in Directory.EnumerateDirectories(content))
-        foreach (var file in Files(folder, "*").Where(file => !file.EndsWith(".md", StringComparison.Ordinal)))
+        foreach (var file in FindFiles(folder, "*").Where(file => !file.EndsWith(".md", StringComparison.Ordinal)))
             switch (Path.GetFileName(folder))
             {
                 case "texts" or "ui" or "sounds" or "tutorial" or "resources" or "published": break;
@@ -73,8 +73,8 @@ static string CollectSharedContent(string content)
 
 static byte[] Zip((string Name, byte[] Bytes)[] files)
 {
-    using var memory = new MemoryStream();
-    using (var zip = new ZipArchive(memory, ZipArchiveMode.Create, leaveOpen: true))
+    using var zipStream = new MemoryStream();
+    using (var zip = new ZipArchive(zipStream, ZipArchiveMode.Create, leaveOpen: true))
         foreach (var (name, bytes) in files)
         {
             var entry = zip.CreateEntry(name, CompressionLevel.Fastest);
@@ -82,5 +82,5 @@ static byte[] Zip((string Name, byte[] Bytes)[] files)
             using var stream = entry.Open();
             stream.Write(bytes);
         }
-    return memory.ToArray();
+    return zipStream.ToArray();
 }

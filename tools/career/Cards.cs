@@ -26,12 +26,12 @@ public static class Cards
     {
         var driverRows = File.ReadLines(Path.Combine(folder, "drivers.csv")).Skip(1).Select(line => line.Split(',')).ToArray();
         var drivers = new List<DriverBalanceData>();
-        foreach (var (number, rating) in StarterDrivers) Add(number, rating, UnlockedFromStart);
+        foreach (var (number, rating) in StarterDrivers) Add(number, rating, UnlockSeriesAndClassAtStart);
 
         var next = 1;
         for (var step = 0; step < EndGameStep - 1; step++)
             foreach (var offset in RatingOffsetsPerStep)
-                Add(Free(), GetDriverRating(step + 1) + offset, GetSeriesAndClass(step));
+                Add(Free(), GetUsualDriverRating(step + 1) + offset, GetSeriesAndClass(step));
         foreach (var rating in EndGameRatings) Add(Free(), rating, GetSeriesAndClass(EndGameStep - 1));
 
         if (drivers.Count != driverRows.Length) throw new InvalidDataException($"{driverRows.Length} people for {drivers.Count} drivers.");
@@ -114,7 +114,7 @@ public static class Cards
         for (var i = 0; i < order.Count; i++)
         {
             var (family, strength) = order[i];
-            var place = i < 2 ? UnlockedFromStart : i < 5 ? GetSeriesAndClass(1) : GetSeriesAndClass(Math.Min(2 + (i - 5) / 2, EndGameStep - 1));
+            var place = i < 2 ? UnlockSeriesAndClassAtStart : i < 5 ? GetSeriesAndClass(1) : GetSeriesAndClass(Math.Min(2 + (i - 5) / 2, EndGameStep - 1));
             cards.Add(new()
             {
                 ID = $"M{"CRL"[strength]}{family}", Img = $"Strategy_{family}", UnlockSeries = place.Series, UnlockClass = place.Class,
@@ -148,7 +148,7 @@ public static class Cards
             new() { ID = "EL7", Img = "Engine_7", UnlockSeries = EndGameSeries, UnlockClass = 9, Name = texts.Name("Own Make"), Logo = 7, Sprite = 7, NC = Countries.Number("UK"), IsCustom = true },
         ];
 
-        EngineBalanceData Engine(int id, string name, string country, int series, int family, int top, int speedPerLevel, bool isDurable, int[] secondModes, string[] traits)
+        EngineBalanceData Engine(int id, string name, string country, int series, int family, int baseTopSpeed, int speedPerLevel, bool isDurable, int[] alternativeModes, string[] traits)
         {
             var full = Costs(level => GetEngineUpgradePrice(level, family));
             var halfCosts = Costs(level => [.. GetEngineUpgradePrice(level, family).Select(amount => (amount + 1) / 2)]);
@@ -156,7 +156,7 @@ public static class Cards
             {
                 ID = $"EC{id}", Img = $"Engine_{id}", UnlockSeries = series, UnlockClass = 9, Name = texts.Name(name),
                 Logo = id, Sprite = id, NC = Countries.Number(country),
-                TopSpeedBase = top, TopSpeedPerLevel = speedPerLevel, MaxTSLevel = 5, TSCost = full,
+                TopSpeedBase = baseTopSpeed, TopSpeedPerLevel = speedPerLevel, MaxTSLevel = 5, TSCost = full,
                 // The trait ES3 is a weak spot that costs an engine 5 points of reliability until the player repairs it.
                 // Such an engine gets 5 extra points here, so that it is more reliable than others after the repair.
                 ReliabilityBase = 66 + 2 * series + (isDurable ? 8 : 0) + (traits.Contains("ES3") ? 5 : 0), ReliabilityPerLevel = 3, MaxRelLevel = 5, RelCost = halfCosts,
@@ -164,7 +164,7 @@ public static class Cards
                 Traits = [.. traits.Select(TraitIds.GetTraitIDFromDesignString)],
                 // Every engine has the modes Medium, Low and High. Players can unlock three more: one for
                 // racing, one for saving fuel and one for attacking. These differ from engine to engine.
-                EngineModes = [new() { Ids = [2, secondModes[0]] }, new() { Ids = [3, secondModes[1]] }, new() { Ids = [5, secondModes[2]] }],
+                EngineModes = [new() { Ids = [2, alternativeModes[0]] }, new() { Ids = [3, alternativeModes[1]] }, new() { Ids = [5, alternativeModes[2]] }],
                 EMCost = [.. Enumerable.Repeat(new EngineBalanceData.DevItemCost { DI = GetEngineUpgradePrice(2, family) }, 3)],
             };
         }

@@ -24,10 +24,10 @@ public static class Development
     private static List<PartBalanceData> CreatePartLevels(int material, int earliestStep) => [.. Enumerable.Range(0, 1 + MaxPartLevel).Select(step =>
     {
         var (level, levelsAtRaisedCost) = (Math.Min(step, MaxPartLevelAtUsualCost), Math.Max(0, step - MaxPartLevelAtUsualCost));
-        var place = level < 2 ? UnlockedFromStart : GetSeriesAndClass(Math.Clamp(level - 2, earliestStep, EndGameStep - 1));
+        var place = level < 2 ? UnlockSeriesAndClassAtStart : GetSeriesAndClass(Math.Clamp(level - 2, earliestStep, EndGameStep - 1));
         // In the top tier, each level improves a part by only a third of the usual amount.
         // It still gives players a use for materials that they wouldn't need otherwise.
-        var effectiveLevel = SlowDownAfter(level, MaxPartLevelBeforeTopTier, 3);
+        var effectiveLevel = SlowGrowthAbove(level, MaxPartLevelBeforeTopTier, 3);
         var whole = (int)effectiveLevel;
         // Above MaxPartLevelAtUsualCost, each level adds one point, alternately to reliability and to
         // performance. Once the reliability is at its maximum, all points go to performance.
@@ -91,7 +91,7 @@ public static class Development
         ];
         return [.. materialNames.Select((name, i) =>
         {
-            var place = GetUnlockOnReachingSeries(i / 3 * 2);
+            var place = GetUnlockSeriesAndClass(i / 3 * 2);
             return new DevelopmentItem
             {
                 type = (DevelopmentItem.Type)i, name = texts.Add(name), tokenCost = new[] { 0.5f, 1.5f, 4 }[i / 3],
@@ -109,7 +109,7 @@ public static class Development
             // Each level's row has the cost of the upgrade to the next level.
             levelData = [.. Enumerable.Range(1, 10).Select(level => new HQLevelsData
             {
-                UpgradeCost = level == 10 ? 0 : RoundToTwoDigits(500 * Math.Pow(PrizeGrowth, 2.2 * level + 1) * GetLateCostFactor(GetFirstStep(unlockTiers[level]), 0.1)), UpgradeTime = 10 * level,
+                UpgradeCost = level == 10 ? 0 : RoundToTwoDigits(500 * Math.Pow(PrizeGrowth, 2.2 * level + 1) * GetLateCareerCostFactor(GetFirstStepOfSeries(unlockTiers[level]), 0.1)), UpgradeTime = 10 * level,
                 MaxStaffLevel = 2 * level, UnlocksAtTier = unlockTiers[level - 1],
             })],
             staffData = [.. Enumerable.Range(1, 20).Select(step => new HQStaffCostsData
@@ -120,7 +120,7 @@ public static class Development
         };
     }
 
-    private static readonly (Type Bonus, int Value)[][] ProjectRows =
+    private static readonly (Type Bonus, int Value)[][] ProjectsByHeadquartersLevel =
     [
         [(Type.Faster_Pitstop, 2), (Type.Driver_XP_Per_Race, 10), (Type.Staff_Cost_Pct, 10), (Type.Brakes_Cost_Pct, 10)],
         [(Type.Engineer_Slot, 1), (Type.Driver_Upgrade_Cost, 10), (Type.Extra_Patience, 1), (Type.Brakes_Durability, 1), (Type.Motivated_Trait, 25)],
@@ -175,7 +175,7 @@ public static class Development
     };
 
     /// <summary>The first version of a bonus, whose texts the later versions share.</summary>
-    private static Type GetFirstVersion(Type bonus) => bonus switch
+    private static Type GetFirstBonusVersion(Type bonus) => bonus switch
     {
         Type.Driver_XP_Per_Race_2 or Type.Driver_XP_Per_Race_3 => Type.Driver_XP_Per_Race,
         Type.Sponsor_Income_2 or Type.Sponsor_Income_3 => Type.Sponsor_Income,
@@ -263,11 +263,11 @@ public static class Development
         var asset = new ProjectDataAsset();
         var projectCounts = new Dictionary<Type, int>();
         Project[] previousProjects = [];
-        for (var level = 1; level <= ProjectRows.Length; level++)
+        for (var level = 1; level <= ProjectsByHeadquartersLevel.Length; level++)
         {
-            var row = ProjectRows[level - 1].Select((entry, column) =>
+            var row = ProjectsByHeadquartersLevel[level - 1].Select((entry, column) =>
             {
-                var family = GetFirstVersion(entry.Bonus);
+                var family = GetFirstBonusVersion(entry.Bonus);
                 var effect = ProjectEffectTexts[family];
                 var earlierProjectCount = projectCounts.GetValueOrDefault(family);
                 projectCounts[family] = earlierProjectCount + 1;
@@ -275,7 +275,7 @@ public static class Development
                 {
                     id = 10 * level + column, name = texts.Add(ProjectNames[family]), desc = texts.Add(effect, entry.Value, entry.Value / 10.0),
                     icon = BonusIcons.Name($"{family}"), hqLvl = level, buildTimeMins = 5 + 5 * level, staff = 5 + 3 * level,
-                    cost = RoundToTwoDigits(200 * Math.Pow(PrizeGrowth, 2 * level) * GetLateCostFactor(Math.Min(3 * level + 1, EndGameStep), 0.5)), bonus = (int)entry.Bonus, bonusVal = entry.Value,
+                    cost = RoundToTwoDigits(200 * Math.Pow(PrizeGrowth, 2 * level) * GetLateCareerCostFactor(Math.Min(3 * level + 1, EndGameStep), 0.5)), bonus = (int)entry.Bonus, bonusVal = entry.Value,
                     tweet = (int)(earlierProjectCount == 0 ? FirstProjectPosts[family] : LaterProjectPosts[family][earlierProjectCount - 1]),
                     parent = previousProjects.Length == 0 ? -1 : previousProjects[Math.Min(column, previousProjects.Length - 1)].id,
                 };

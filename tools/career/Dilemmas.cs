@@ -44,12 +44,12 @@ public static class Dilemmas
     /// The social media post that appears after an answer. Each answer has its own post, but some interviews have one post for all answers.
     /// </summary>
     private static SourceEnum.Source GetPostAfterAnswer(Dilemma dilemma, int answerIndex) => dilemma.ID < FirstInterviewId
-        ? Enum.Parse<SourceEnum.Source>($"Dilemmas_{DilemmasWithBothPosts[dilemma.ID - 1]}_{answerIndex + 1}")
+        ? Enum.Parse<SourceEnum.Source>($"Dilemmas_{DilemmasWithPostForEachAnswer[dilemma.ID - 1]}_{answerIndex + 1}")
         : Enum.TryParse<SourceEnum.Source>($"PreChamp_{dilemma.ID - FirstInterviewId}_{answerIndex}", out var own) ? own
         : Enum.Parse<SourceEnum.Source>($"PreChamp_{dilemma.ID - FirstInterviewId}_0");
 
     /// <summary>The numbers of the dilemmas for which there are social media posts about both answers.</summary>
-    private static readonly int[] DilemmasWithBothPosts =
+    private static readonly int[] DilemmasWithPostForEachAnswer =
         [.. Enumerable.Range(0, 51).Where(number => Enum.IsDefined(typeof(SourceEnum.Source), $"Dilemmas_{number}_1") && Enum.IsDefined(typeof(SourceEnum.Source), $"Dilemmas_{number}_2"))];
 
     private static DilemmaOutcome Read(string effectsText)

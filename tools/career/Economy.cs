@@ -20,30 +20,30 @@ public static class Economy
     public static int GetWinPrize(int step) => RoundToTwoDigits(100 * Math.Pow(PrizeGrowth, step));
 
     /// <summary>The prize for a win in the last series, where teams race in rank groups such as Silver or Gold.</summary>
-    public static int GetRankWinPrize(int group) => RoundToTwoDigits(GetWinPrize(EndGameStep) * Math.Pow(1.12, group));
+    public static int GetRankGroupWinPrize(int group) => RoundToTwoDigits(GetWinPrize(EndGameStep) * Math.Pow(1.12, group));
 
     /// <summary>The prize for a win in the middle of a series. The series' bonuses are multiples of it.</summary>
     public static int GetMidSeriesPrize(int series) => new[] { 100, 160, 270, 520, 1000, 2000, 3200 }[series];
 
     /// <summary>The prize for a win at the ladder step where drivers of this rating usually race.</summary>
-    public static double GetPrizeAtRating(int rating) => 100 * Math.Pow(PrizeGrowth, Math.Max(0, SlowDownAfter((rating - 46) / 2.0, EndGameStep, 2)));
+    public static double GetPrizeAtRating(int rating) => 100 * Math.Pow(PrizeGrowth, Math.Max(0, SlowGrowthAbove((rating - 46) / 2.0, EndGameStep, 2)));
 
     /// <summary>
     /// Lets a value grow more slowly above <paramref name="end"/>. Used for improvements after
     /// the last ladder step: they are smaller and cheaper, because prizes hardly grow there.
     /// </summary>
-    public static double SlowDownAfter(double value, int end, double slowdownFactor) => Math.Min(value, end) + Math.Max(0, value - end) / slowdownFactor;
+    public static double SlowGrowthAbove(double value, int end, double slowdownFactor) => Math.Min(value, end) + Math.Max(0, value - end) / slowdownFactor;
 
     /// <summary>
     /// The factor by which the factory's upgrades and projects become more expensive. From tier 5 on, a
     /// team earns more than it spends on parts, drivers and fees, so it needs something to save up for.
     /// </summary>
     /// <param name="increasePerStep">The amount that each ladder step after step 12 adds to the factor.</param>
-    public static double GetLateCostFactor(int step, double increasePerStep) => 1 + increasePerStep * Math.Max(0, step - 12);
+    public static double GetLateCareerCostFactor(int step, double increasePerStep) => 1 + increasePerStep * Math.Max(0, step - 12);
 
     public static int GetBaseSigningCost(int rating) => RoundToTwoDigits(1.2 * GetPrizeAtRating(rating));
 
-    public static int GetDriverRating(int step) => step >= EndGameStep ? 90 : 46 + 2 * step;
+    public static int GetUsualDriverRating(int step) => step >= EndGameStep ? 90 : 46 + 2 * step;
 
     /// <summary>The series and class of a ladder step. Items with these values are unlocked when the step is completed.</summary>
     public static (int Series, int Class) GetSeriesAndClass(int step)
@@ -56,16 +56,16 @@ public static class Economy
         return (EndGameSeries, 0);
     }
 
-    public static int GetFirstStep(int series) => ClassesPerSeries.Take(series).Sum();
+    public static int GetFirstStepOfSeries(int series) => ClassesPerSeries.Take(series).Sum();
 
     /// <summary>
     /// The series and class of items that are unlocked from the start. No championship
     /// has this class, because it would be lower than all others.
     /// </summary>
-    public static readonly (int Series, int Class) UnlockedFromStart = (0, 9);
+    public static readonly (int Series, int Class) UnlockSeriesAndClassAtStart = (0, 9);
 
     /// <summary>The series and class of items that are unlocked when the player reaches a series.</summary>
-    public static (int Series, int Class) GetUnlockOnReachingSeries(int series) => series == 0 ? UnlockedFromStart : (series - 1, 0);
+    public static (int Series, int Class) GetUnlockSeriesAndClass(int series) => series == 0 ? UnlockSeriesAndClassAtStart : (series - 1, 0);
 
     public static int GetSeries(int step) => GetSeriesAndClass(step).Series;
 }

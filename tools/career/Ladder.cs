@@ -70,7 +70,7 @@ public static class Ladder
         for (var group = 0; group < RankGroupNames.Length; group++) Add(Rank(group, texts));
         asset.PerRacePayments.Add(new() { Id = "Tutorial", Pay = GetPrizesByPlace(GetWinPrize(0)) });
         for (var step = 0; step < EndGameStep; step++) asset.PerRacePayments.Add(new() { Id = $"Step{step}", Pay = GetPrizesByPlace(GetWinPrize(step)) });
-        for (var group = 0; group < RankGroupNames.Length; group++) asset.PerRacePayments.Add(new() { Id = $"Rank{group}", Pay = GetPrizesByPlace(GetRankWinPrize(group)) });
+        for (var group = 0; group < RankGroupNames.Length; group++) asset.PerRacePayments.Add(new() { Id = $"Rank{group}", Pay = GetPrizesByPlace(GetRankGroupWinPrize(group)) });
         return asset;
 
         void Add(ChampionshipData championship)
@@ -136,7 +136,7 @@ public static class Ladder
         Description = texts.Name(SeriesNames[s]),
         TrophyID = $"Trophies-Trophy_{s + 1}",
         AdditionalUnlockStrings = [.. TitleData.GetUnlockedFeatures(s).Select(TextSheet.FindKey)],
-        PromotionChampionship = s < EndGameSeries - 1 ? GetFirstStep(s + 1) : 64,
+        PromotionChampionship = s < EndGameSeries - 1 ? GetFirstStepOfSeries(s + 1) : 64,
         LowestClass = (ChampionshipData.ChampionshipClass)(s < EndGameSeries ? ClassesPerSeries[s] - 1 : 0),
         ExCost = GetMidSeriesPrize(s) / 2,
         ExPerRacePayment = $"Exhibition{s}",
@@ -175,9 +175,9 @@ public static class Ladder
         Championship(64 + group, EndGameStep, $"{SeriesNames[EndGameSeries]} {RankGroupNames[group]}",
             ChampionshipData.ChampionshipClass.A, (446 + 14 * group, 20), texts, data =>
             {
-                (data.PerRacePaymentID, data.RaceEntryFee) = ($"Rank{group}", RoundToTwoDigits(0.2 * GetRankWinPrize(group)));
+                (data.PerRacePaymentID, data.RaceEntryFee) = ($"Rank{group}", RoundToTwoDigits(0.2 * GetRankGroupWinPrize(group)));
                 data.PointsDist = RankPoints[group];
-                if (group < RankGroupNames.Length - 1) data.PromotionBonus = 2 * GetRankWinPrize(group);
+                if (group < RankGroupNames.Length - 1) data.PromotionBonus = 2 * GetRankGroupWinPrize(group);
                 data.Ruleset = ThreeCompoundsRulesetId;
                 data.AvgBrakesLevel = data.AvgGearboxLevel = data.AvgSuspensionLevel = 20 + (int)(0.8 * group);
                 data.DriverOVRMin += 2 * group;
@@ -192,7 +192,7 @@ public static class Ladder
         (int Middle, int Half) field, TextSheet texts, Action<ChampionshipData> addDetails)
     {
         var series = GetSeries(step);
-        var rating = GetDriverRating(step);
+        var rating = GetUsualDriverRating(step);
         var data = new ChampionshipData
         {
             IDString = $"C{id}", ID = id, Name = texts.Name(name), Description = texts.Name(SeriesNames[series]),

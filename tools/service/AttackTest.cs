@@ -38,7 +38,7 @@ public sealed class AttackTest : IDisposable
     private readonly PlayerClient[] _honestPlayers;
     private readonly Stopwatch _stopwatch = new();
     private readonly List<string> _log = [], _faults = [];
-    private readonly List<double> _callDurations = [];
+    private readonly List<double> _averageCallMilliseconds = [];
     private int _attackCount;
 
     private AttackTest(TimeSpan duration, TimeSpan pauseAfterAttack)
@@ -78,13 +78,13 @@ public sealed class AttackTest : IDisposable
         }
         _stopwatch.Start();
         Func<Dice, Task>[] attackMethods = [SendManyRequests, SendForgedRequests, RepeatRequest, ActAsOtherPlayer, SendHalfRequest, SendHugeRequest, SendInvalidArguments, LogInAsNewPlayer];
-        var attackers = attackMethods.Select((attackMethod, i) => Task.Run(() => Attack(attackMethod, new("siege", seed, i)))).ToList();
+        var attackTasks = attackMethods.Select((attackMethod, i) => Task.Run(() => Attack(attackMethod, new("siege", seed, i)))).ToList();
         await Task.WhenAll(_honestPlayers.Select(player => Task.Run(() => PlayRaces(player))));
-        await Task.WhenAll(attackers);
+        await Task.WhenAll(attackTasks);
         if (!_server.Storage.IsAvailable()) ReportFault("The storage doesn't answer.");
         lock (_log) _faults.AddRange(_log.Where(line => line.Contains("unexpected error (") && !line.Contains("JsonException")).DistinctBy(line => line.Split('(')[0]));
-        _callDurations.Sort();
-        return new(_attackCount, _callDurations.Count, _honestPlayers.Sum(player => player.RepeatedCallCount), _callDurations[_callDurations.Count / 2], _callDurations[(int)(_callDurations.Count * 0.99)], _faults);
+        _averageCallMilliseconds.Sort();
+        return new(_attackCount, _averageCallMilliseconds.Count, _honestPlayers.Sum(player => player.RepeatedCallCount), _averageCallMilliseconds[_averageCallMilliseconds.Count / 2], _averageCallMilliseconds[(int)(_averageCallMilliseconds.Count * 0.99)], _faults);
     }
 
     private async Task Attack(Func<Dice, Task> attackMethod, Dice random)
@@ -112,7 +112,7 @@ public sealed class AttackTest : IDisposable
             _clock.Move(TimeSpan.FromMinutes(3));
             var started = _stopwatch.Elapsed;
             var race = await player.Race(19, 20);
-            lock (_callDurations) _callDurations.Add((_stopwatch.Elapsed - started).TotalMilliseconds / 4);
+            lock (_averageCallMilliseconds) _averageCallMilliseconds.Add((_stopwatch.Elapsed - started).TotalMilliseconds / 4);
             var currentInventory = await player.SendRequest(new GetInventoryRequest());
             if (race.RewardsResult.Rewards!.MN != currentInventory.VirtualCurrency["MN"]) ReportFault($"The purse holds {currentInventory.VirtualCurrency["MN"]}, not {race.RewardsResult.Rewards.MN}.");
             if (previousInventory.Inventory.Count > currentInventory.Inventory.Count) ReportFault("Cards are gone.");

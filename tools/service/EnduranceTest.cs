@@ -70,12 +70,12 @@ public sealed class EnduranceTest : IDisposable
             // Accepts more money than the evening before, because the player may get some when a new day begins.
             player.Money = Math.Max(player.Money, _backend.RunAs(player.Id, call => call.Player.Money));
         }
-        var isKilledInRace = day % 2 == 1;
+        var isServiceKilledInRace = day % 2 == 1;
         Race();
         // Interrupts the database at a different moment of the race each day, sometimes around its end.
-        RunSeconds(20 + day % 4 * 25);
+        SimulateSeconds(20 + day % 4 * 25);
         InterruptDatabase();
-        if (isKilledInRace)
+        if (isServiceKilledInRace)
         {
             SimulateCrash();
             foreach (var player in _players)
@@ -95,7 +95,7 @@ public sealed class EnduranceTest : IDisposable
             Race();
         }
         RunUntil(() => Array.TrueForAll(_players, player => !HasStoredKey(player, MatchBackend.MatchKey)), "results");
-        if (!isKilledInRace) SimulateCrash();
+        if (!isServiceKilledInRace) SimulateCrash();
         foreach (var player in _players)
         {
             LogIn(player);
@@ -127,7 +127,7 @@ public sealed class EnduranceTest : IDisposable
         else
         {
             _postgres.Kill();
-            RunSeconds(DatabaseOutageSeconds);
+            SimulateSeconds(DatabaseOutageSeconds);
             _postgres.Start();
         }
         foreach (var player in _players)
@@ -189,7 +189,7 @@ public sealed class EnduranceTest : IDisposable
         Start(address);
     }
 
-    private void RunSeconds(double seconds)
+    private void SimulateSeconds(double seconds)
     {
         for (var end = _clock.UtcNow.AddSeconds(seconds); _clock.UtcNow < end;) Step();
     }
@@ -223,13 +223,13 @@ public sealed class EnduranceTest : IDisposable
 
     private TReply SendRequest<TReply>(Player player, BackendRequest<TReply> request) where TReply : class
     {
-        using var waitHandle = new ManualResetEventSlim();
+        using var pauseTimer = new ManualResetEventSlim();
         for (var attempt = 0; ; attempt++)
         {
             var (reply, error) = _backend.HandleRequest(request, ref player.Ticket);
             if (error == null) return (TReply)reply!;
             if (!BackendErrorCode.IsTransient(error.Code) || attempt > PlayerClient.MaxAttempts) throw new CallRefusedException(request.GetType().Name, error.ToString());
-            waitHandle.Wait(50);
+            pauseTimer.Wait(50);
         }
     }
 

@@ -16,7 +16,7 @@ public static class FileCorruption
     {
         var file = Path.Combine(folder, SqliteStorage.FileName);
         // Makes the cache small and, below, writes all changes to the file, so that the server reads the damaged page from the file.
-        var page = server.Storage.Transaction(session =>
+        var rootPageNumber = server.Storage.Transaction(session =>
             session.Query("PRAGMA cache_size = 1; SELECT rootpage FROM sqlite_master WHERE name = 'sessions'", row => row.GetInt64(0)))[0];
         using (var other = new SqliteConnection($"Data Source={file};Pooling=False"))
         {
@@ -26,7 +26,7 @@ public static class FileCorruption
             command.ExecuteNonQuery();
         }
         using var stream = File.Open(file, FileMode.Open, FileAccess.ReadWrite, FileShare.ReadWrite);
-        stream.Position = (page - 1) * PageLength;
+        stream.Position = (rootPageNumber - 1) * PageLength;
         stream.Write(new byte[PageLength]);
     }
 }

@@ -20,7 +20,7 @@ public sealed class LoadTest : IDisposable
     /// One player in ten is already racing when all others log in. The number of these early players is
     /// rounded down to a multiple of 30, so that they fill whole races and friends' rooms.
     /// </summary>
-    private const int PlayersPerEarlyPlayer = 10, EarlyGroupSize = 30;
+    private const int PlayersPerEarlyLogin = 10, EarlyPlayerGroupSize = 30;
 
     public sealed record Options(int PlayerCount, TimeSpan Duration)
     {
@@ -34,7 +34,7 @@ public sealed class LoadTest : IDisposable
 
         /// <summary>The number of laps of each race; null for the usual number.</summary>
         public int? LapCount { get; init; }
-        public MatchTimes PhaseDurations { get; init; } = new();
+        public MatchStageDurations PhaseDurations { get; init; } = new();
     }
 
     public sealed record Report(int Races, int LostPlayerCount, List<string> Faults)
@@ -43,7 +43,7 @@ public sealed class LoadTest : IDisposable
         public double CoreShare { get; init; }
         public double BytesPerSecond { get; init; }
         public double PacketsPerSecond { get; init; }
-        public int MaxDatagramLength { get; init; }
+        public int LongestDatagramLength { get; init; }
         public double LateFrameShare { get; init; }
 
         /// <summary>The share of the match server's frames that were late while most of the players were logging in.</summary>
@@ -58,7 +58,7 @@ public sealed class LoadTest : IDisposable
 
         public override string ToString() => string.Create(CultureInfo.InvariantCulture, $"""
             a match takes {CoreShare:0.00%} of a core: {(CoreShare > 0 ? 1 / CoreShare : 0):0} matches a core; {LateFrameShare:0.00%} of the frames late, {LateFrameShareDuringLogins:0.00%} while they came in
-            a player takes {BytesPerSecond / 1000:0.0} kB and {PacketsPerSecond:0.0} packets a second, the longest {MaxDatagramLength} bytes
+            a player takes {BytesPerSecond / 1000:0.0} kB and {PacketsPerSecond:0.0} packets a second, the longest {LongestDatagramLength} bytes
             login {Login.Middle:0} ms, {Login.Slowest:0} ms once in a hundred; the last one was on the grid after {MaxSecondsToGrid:0} s
             {Races} results stored; {LostPlayerCount} players lost their way; memory {MemoryBytes.First / 1e6:0} MB, at the end {MemoryBytes.Last / 1e6:0} MB
             """);
@@ -71,7 +71,7 @@ public sealed class LoadTest : IDisposable
         public string? Ticket;
         public ProtocolClient? MatchClient;
         public ProtocolClient.Stage PreviousStage;
-        public double ConnectionTime, LoginTime, NextActionTime;
+        public double ConnectionStartTime, LoginStartTime, NextActionTime;
 
         /// <summary>The code of the room that the player hosts; empty if he hosts none.</summary>
         public string HostedRoomCode = "";
@@ -87,7 +87,7 @@ public sealed class LoadTest : IDisposable
     private readonly HostileClient? _attacker;
     private readonly List<string> _faults = [];
     private readonly List<double> _loginMilliseconds = [], _secondsToGrid = [];
-    private int _lostPlayerCount, _maxDatagramLength;
+    private int _lostPlayerCount, _longestDatagramLength;
     private volatile bool _isOver;
 
     private LoadTest(Options options, string folder)
@@ -131,29 +131,29 @@ public sealed class LoadTest : IDisposable
 
     private Report MeasureLoad(Action<string>? reportProgress)
     {
-        Player[] earlyPlayers = _players[..(_players.Length / PlayersPerEarlyPlayer / EarlyGroupSize * EarlyGroupSize)], laterPlayers = _players[earlyPlayers.Length..];
+        Player[] earlyPlayers = _players[..(_players.Length / PlayersPerEarlyLogin / EarlyPlayerGroupSize * EarlyPlayerGroupSize)], laterPlayers = _players[earlyPlayers.Length..];
         foreach (var player in laterPlayers) player.NextActionTime = double.PositiveInfinity;
         Thread[] threads = [.. Enumerable.Range(0, Drivers).Select(share => new Thread(() => UpdatePlayers(share)) { IsBackground = true, Name = "Players" })];
         foreach (var thread in threads) thread.Start();
 
-        using var waitHandle = new ManualResetEventSlim();
+        using var pauseTimer = new ManualResetEventSlim();
         var stopwatch = Stopwatch.StartNew();
-        while (stopwatch.Elapsed < _options.Duration && !AreAllRacing(earlyPlayers)) waitHandle.Wait(100);
+        while (stopwatch.Elapsed < _options.Duration && !AreAllRacing(earlyPlayers)) pauseTimer.Wait(100);
         stopwatch.Restart();
         var (loadBeforeLogins, second) = (_server.Hub.Load.TotalLoad, _server.Now);
         for (var i = 0; i < laterPlayers.Length; i++) laterPlayers[i].NextActionTime = second + (double)i / laterPlayers.Length;
-        while (stopwatch.Elapsed < _options.Duration && !AreAllRacing(_players)) waitHandle.Wait(100);
+        while (stopwatch.Elapsed < _options.Duration && !AreAllRacing(_players)) pauseTimer.Wait(100);
         reportProgress?.Invoke($"{_server.Hub.MatchCount} matches after {stopwatch.Elapsed.TotalSeconds:0} s");
         // Measures the memory before the main measurement begins, because this pauses all threads and makes frames late.
         var (entered, memoryAtStart) = (_server.Hub.Load.TotalLoad, MeasureMemory());
-        waitHandle.Wait(500);
+        pauseTimer.Wait(500);
 
         // The measurements begin here, when all players are racing.
         var (processorTimeAtStart, load, from, trafficAtStart) = (GetMatchProcessorTime(), _server.Hub.Load.TotalLoad, stopwatch.Elapsed, GetTraffic());
         var (matchCountSum, measurementCount) = (0, 0);
         for (var next = 60; stopwatch.Elapsed < _options.Duration; measurementCount++)
         {
-            waitHandle.Wait(1000);
+            pauseTimer.Wait(1000);
             matchCountSum += _server.Hub.MatchCount;
             if (stopwatch.Elapsed.TotalSeconds < next) continue;
             next += 60;
@@ -173,7 +173,7 @@ public sealed class LoadTest : IDisposable
         {
             CoreShare = measurementCount == 0 || matchCountSum == 0 ? 0 : (processorTimeAtEnd - processorTimeAtStart) / seconds / ((double)matchCountSum / measurementCount),
             BytesPerSecond = (trafficAtEnd.Bytes - trafficAtStart.Bytes) / seconds / _players.Length, PacketsPerSecond = (trafficAtEnd.Packets - trafficAtStart.Packets) / seconds / _players.Length,
-            MaxDatagramLength = _maxDatagramLength, LateFrameShare = GetLateFrameShare(load, loadAtEnd), LateFrameShareDuringLogins = GetLateFrameShare(loadBeforeLogins, entered),
+            LongestDatagramLength = _longestDatagramLength, LateFrameShare = GetLateFrameShare(load, loadAtEnd), LateFrameShareDuringLogins = GetLateFrameShare(loadBeforeLogins, entered),
             Login = _loginMilliseconds.Count == 0 ? default : (_loginMilliseconds[_loginMilliseconds.Count / 2], _loginMilliseconds[(int)(_loginMilliseconds.Count * 0.99)]),
             MaxSecondsToGrid = _secondsToGrid.DefaultIfEmpty().Max(), MemoryBytes = (memoryAtStart, memoryAtEnd),
         };
@@ -228,7 +228,7 @@ public sealed class LoadTest : IDisposable
 
     private void UpdatePlayers(int share)
     {
-        using var waitHandle = new ManualResetEventSlim();
+        using var pauseTimer = new ManualResetEventSlim();
         Player[] own = [.. _players.Where(player => player.Number % Drivers == share)];
         for (var updateNumber = 0; !_isOver; updateNumber++)
         {
@@ -236,7 +236,7 @@ public sealed class LoadTest : IDisposable
             // Updates a player ten times as often while he is logging in. Otherwise, his login would seem to take longer than it does.
             foreach (var player in own)
                 if (updateNumber % 10 == 0 || player.MatchClient is { CurrentStage: ProtocolClient.Stage.Connecting or ProtocolClient.Stage.LoggingIn }) UpdatePlayer(player, now);
-            waitHandle.Wait(2);
+            pauseTimer.Wait(2);
         }
     }
 
@@ -247,11 +247,11 @@ public sealed class LoadTest : IDisposable
             if (now < player.NextActionTime || !IsReady(player, now)) return;
             client = player.MatchClient = new(_server.Address, _server.Certificate, player.Id, player.Ticket!,
                 _options.HasRooms ? GameModes.PlayWithFriends : GameModes.Exhibition, _options.Line, player.Number + player.Races * 1000);
-            (player.ConnectionTime, player.HasStopped) = (now, false);
+            (player.ConnectionStartTime, player.HasStopped) = (now, false);
         }
         client.Update(now);
         if (client.CurrentStage != player.PreviousStage) Log(player, client, now);
-        if (client.CurrentStage == ProtocolClient.Stage.InRoom && now >= player.NextActionTime) UpdateInRoom(player, client, now);
+        if (client.CurrentStage == ProtocolClient.Stage.InRoom && now >= player.NextActionTime) UpdatePlayerInRoom(player, client, now);
         if (client is { CurrentStage: ProtocolClient.Stage.Racing, LatestState: { } latestState } && !player.HasStopped && latestState.carStates[2 * client.Team] is { currentLap: > 0 })
         {
             player.HasStopped = true;
@@ -260,7 +260,7 @@ public sealed class LoadTest : IDisposable
     }
 
     /// <summary>Opens or joins a friends' room, reports that the player is ready, and starts the race once all members are.</summary>
-    private void UpdateInRoom(Player player, ProtocolClient client, double now)
+    private void UpdatePlayerInRoom(Player player, ProtocolClient client, double now)
     {
         player.NextActionTime = now + 1;
         var host = _players[player.Number - player.Number % RoomSize];
@@ -300,10 +300,10 @@ public sealed class LoadTest : IDisposable
     {
         lock (_loginMilliseconds)
         {
-            if (client.CurrentStage == ProtocolClient.Stage.LoggingIn) player.LoginTime = _server.Now;
-            else if (client.CurrentStage is ProtocolClient.Stage.Joining or ProtocolClient.Stage.InRoom) _loginMilliseconds.Add((_server.Now - player.LoginTime) * 1000);
-            else if (client.CurrentStage == ProtocolClient.Stage.Setup) _secondsToGrid.Add(now - player.ConnectionTime);
-            _maxDatagramLength = Math.Max(_maxDatagramLength, client.MaxDatagramLength);
+            if (client.CurrentStage == ProtocolClient.Stage.LoggingIn) player.LoginStartTime = _server.Now;
+            else if (client.CurrentStage is ProtocolClient.Stage.Joining or ProtocolClient.Stage.InRoom) _loginMilliseconds.Add((_server.Now - player.LoginStartTime) * 1000);
+            else if (client.CurrentStage == ProtocolClient.Stage.Setup) _secondsToGrid.Add(now - player.ConnectionStartTime);
+            _longestDatagramLength = Math.Max(_longestDatagramLength, client.LongestReceivedDatagramLength);
         }
         player.PreviousStage = client.CurrentStage;
         if (client.CurrentStage is not (ProtocolClient.Stage.Home or ProtocolClient.Stage.Failed)) return;

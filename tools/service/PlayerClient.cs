@@ -100,6 +100,6 @@ public static class RichPlayerExtensions
     public static void MakeRich(this GameServer server, string player) => server.RunAs(player, call =>
     {
         call.Player[CurrencyType.Money] = call.Player[CurrencyType.Tokens] = 1_000_000;
-        foreach (var driverSlot in call.Deck.Drivers) call.Driver(driverSlot.ItemId).State.ContractRaceCount = 1_000_000;
+        foreach (var driverSlot in call.CurrentTeam.Drivers) call.Driver(driverSlot.ItemId).State.ContractRaceCount = 1_000_000;
     });
 }

@@ -10,7 +10,7 @@ switch (args)
         return ServiceProcess.Run(folder, database, clockStartTime == "" ? null : new DateTime(long.Parse(clockStartTime), DateTimeKind.Utc), int.Parse(port));
     case ["bench", .. var options]:
         await ServiceBenchmark.Run(options is [var seconds] ? double.Parse(seconds) : 5);
-        return Matches(["1000", "100", "--hurry"]);
+        return RunLoadTest(["1000", "100", "--hurry"]);
     case ["kills", var count, .. var options]:
         using (var postgres = options is ["postgres"] ? PrivatePostgres.TryStart(Console.WriteLine, isWaitingForDisk: true) : null)
         {
@@ -32,8 +32,8 @@ switch (args)
         attackReport.Faults.ForEach(Console.WriteLine);
         return attackReport.Faults.Count == 0 ? 0 : 1;
     // Refuses misspelt options. Otherwise, a misspelt "--loss" would be ignored, and the test would run with a good connection.
-    case ["matches", .. var options] when Array.TrueForAll(options, word => !word.StartsWith("--") || word is "--loss" or "--delay" or "--enemy" or "--rooms" or "--laps" or "--hurry"):
-        return Matches(options);
+    case ["matches", .. var options] when Array.TrueForAll(options, option => !option.StartsWith("--") || option is "--loss" or "--delay" or "--enemy" or "--rooms" or "--laps" or "--hurry"):
+        return RunLoadTest(options);
     default:
         Console.WriteLine("""
             servicetool bench [SECONDS]              measures calls and races a second, with SQLite and PostgreSQL
@@ -50,15 +50,15 @@ switch (args)
         return 2;
 }
 
-static int Matches(string[] words)
+static int RunLoadTest(string[] arguments)
 {
-    string? Value(string name) => Array.IndexOf(words, name) is >= 0 and var at && at + 1 < words.Length ? words[at + 1] : null;
+    string? Value(string name) => Array.IndexOf(arguments, name) is >= 0 and var nameIndex && nameIndex + 1 < arguments.Length ? arguments[nameIndex + 1] : null;
     double Number(string name) => double.Parse(Value(name) ?? "0");
-    Console.WriteLine($"{words[0]} players in races against each other:");
-    var report = LoadTest.Run(new(int.Parse(words[0]), TimeSpan.FromSeconds(words.Length > 1 && double.TryParse(words[1], out var seconds) ? seconds : 120))
+    Console.WriteLine($"{arguments[0]} players in races against each other:");
+    var report = LoadTest.Run(new(int.Parse(arguments[0]), TimeSpan.FromSeconds(arguments.Length > 1 && double.TryParse(arguments[1], out var seconds) ? seconds : 120))
     {
-        Line = new(Number("--loss") / 100, Number("--delay") / 1000, Number("--loss") / 100), HasAttacker = words.Contains("--enemy"), HasRooms = words.Contains("--rooms"),
-        LapCount = Value("--laps") is { } laps ? int.Parse(laps) : null, PhaseDurations = words.Contains("--hurry") ? new() { Setup = 5, Grid = 2, Lights = 2 } : new(),
+        Line = new(Number("--loss") / 100, Number("--delay") / 1000, Number("--loss") / 100), HasAttacker = arguments.Contains("--enemy"), HasRooms = arguments.Contains("--rooms"),
+        LapCount = Value("--laps") is { } laps ? int.Parse(laps) : null, PhaseDurations = arguments.Contains("--hurry") ? new() { Setup = 5, Grid = 2, Lights = 2 } : new(),
     }, Console.WriteLine);
     Console.WriteLine(report);
     report.Faults.ForEach(Console.WriteLine);

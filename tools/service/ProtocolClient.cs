@@ -32,7 +32,7 @@ public sealed class ProtocolClient : IDisposable
     private long _sessionId = -1;
     private short _packetNumber, _lastPingId;
     private double _nextUpdateTime;
-    private PingSetupStage _neededData;
+    private PingSetupStage _requestedSetupData;
     private int _noMatchReplyCount;
     private bool _isAwaitingPong;
 
@@ -59,7 +59,7 @@ public sealed class ProtocolClient : IDisposable
     public Dictionary<MessageType, int> ReceivedMessageCounts { get; } = [];
     public long ReceivedBytes { get; private set; }
     public int ReceivedPacketCount { get; private set; }
-    public int MaxDatagramLength { get; private set; }
+    public int LongestReceivedDatagramLength { get; private set; }
     public MSG_Update_RegularState? LatestState { get; private set; }
 
     /// <summary>Whether the player is waiting for a reply that is sure to arrive. Always false on a bad connection.</summary>
@@ -88,7 +88,7 @@ public sealed class ProtocolClient : IDisposable
             case Stage.Joining: SendMessage(now, MessageType.HUB_command_JoinQueue, new ORDQueueJoin { gameMode = (short)_mode }); break;
             case Stage.Queueing: Ping(now, MessageType.PING_Queue); break;
             case Stage.Loading: Ping(now, MessageType.PING_Resources, new MSG_PING_Resources { completionPercentage = 100 }); break;
-            case Stage.Setup: Ping(now, MessageType.PING_Setup, new MSG_PING_Setup { stage = _neededData }); break;
+            case Stage.Setup: Ping(now, MessageType.PING_Setup, new MSG_PING_Setup { stage = _requestedSetupData }); break;
             case Stage.Racing:
                 Ping(now, MessageType.PING_Race);
                 if (HasFinishedRace()) SendMessage(now, MessageType.MATCH_command_SyncRaceData);
@@ -146,7 +146,7 @@ public sealed class ProtocolClient : IDisposable
             {
                 break;    // the server can't be reached
             }
-            (ReceivedBytes, ReceivedPacketCount, MaxDatagramLength) = (ReceivedBytes + length, ReceivedPacketCount + 1, Math.Max(MaxDatagramLength, length));
+            (ReceivedBytes, ReceivedPacketCount, LongestReceivedDatagramLength) = (ReceivedBytes + length, ReceivedPacketCount + 1, Math.Max(LongestReceivedDatagramLength, length));
             QueueDatagram(now, _buffer[..length], false);
         }
         foreach (var (deliveryTime, bytes, isOutgoing) in _datagramsOnTheWay.ToArray())
@@ -223,16 +223,16 @@ public sealed class ProtocolClient : IDisposable
                 break;
             case MessageType.MATCH_response_ResourceData when CurrentStage == Stage.Loading:
                 RaceData = packet.ReadBody<MSG_Response_ResourceData>();
-                _neededData = PingSetupStage.QualifyingResults;
+                _requestedSetupData = PingSetupStage.QualifyingResults;
                 EnterStage(Stage.Setup);
                 break;
             case MessageType.MATCH_response_Setup_QualifyingResults when CurrentStage == Stage.Setup:
                 Grid = Serializer.Deserialize(new MSG_Response_Setup_QualifyingResults(), packet.Read<TimestampMessage>().message)!.qualifyingResults;
-                _neededData = PingSetupStage.FrequentData;
+                _requestedSetupData = PingSetupStage.FrequentData;
                 _nextUpdateTime = 0;
                 break;
             case MessageType.MATCH_response_Setup_FrequentData when CurrentStage == Stage.Setup:
-                _neededData = PingSetupStage.RegularData;
+                _requestedSetupData = PingSetupStage.RegularData;
                 _nextUpdateTime = 0;
                 break;
             case MessageType.MATCH_response_Setup_RegularData when CurrentStage == Stage.Setup: EnterStage(Stage.Racing); break;

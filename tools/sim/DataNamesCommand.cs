@@ -21,7 +21,7 @@ public sealed class DataNamesCommand : ISimCommand
     public int Run(Arguments arguments)
     {
         var searchText = arguments.Next() ?? "";
-        arguments.RequireAllRead();
+        arguments.RejectUnreadArguments();
         var matchingTypes = EnumTypes.Where(kind => GetFullName(kind).Contains(searchText, StringComparison.OrdinalIgnoreCase)).ToList();
         if (matchingTypes.Count == 0) throw new CommandException($"There is no type with '{searchText}' in its name.");
         foreach (var kind in matchingTypes)

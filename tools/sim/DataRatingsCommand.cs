@@ -22,7 +22,7 @@ public sealed class DataRatingsCommand : ISimCommand
 
     public int Run(Arguments arguments)
     {
-        arguments.RequireAllRead();
+        arguments.RejectUnreadArguments();
         int[] ratings = [GameConstants.minTier3Rating, GameConstants.maxTier3Rating, GameConstants.maxTier2Rating, GameConstants.maxTier1Rating];
         Console.WriteLine($"{"",-16}{string.Concat(ratings.Select(rating => $"{rating,9}"))}");
         foreach (var (name, value) in ValuesByRating) Console.WriteLine($"{name,-16}{string.Concat(ratings.Select(rating => $"{value(rating),9:0.####}"))}");

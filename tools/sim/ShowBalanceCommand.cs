@@ -18,13 +18,13 @@ public sealed class ShowBalanceCommand : ISimCommand
 
     public int Run(Arguments arguments)
     {
-        var race = new RaceSetup(arguments.Circuit(), arguments.Number("layout", 0), arguments.EnumValue("length", RaceSessionLength.Medium))
+        var race = new RaceSetup(arguments.Circuit(), arguments.Number("layout", 0), arguments.ReadEnumValue("length", RaceSessionLength.Medium))
         {
             RuleSet = arguments.Text("rules", SimContent.StandardRules),
         };
         var shouldPrintOnlyChanged = arguments.Flag("changed");
         var searchText = arguments.Next() ?? "";
-        arguments.RequireAllRead();
+        arguments.RejectUnreadArguments();
 
         var values = SimContent.ListBalanceValues(race)
             .Where(value => value.Path.Contains(searchText, StringComparison.OrdinalIgnoreCase))

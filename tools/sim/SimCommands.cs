@@ -62,7 +62,7 @@ public static class SimCommands
         {
             var arguments = new Arguments(remainingArguments);
             var exitCode = command.Run(arguments);
-            arguments.RequireAllRead();
+            arguments.RejectUnreadArguments();
             return exitCode;
         }
         catch (Exception error) when (error is CommandException or IOException or InvalidDataException or System.Text.Json.JsonException)
@@ -115,7 +115,7 @@ public sealed class Arguments(string[] args)
         : int.TryParse(text, out var value) ? value
         : throw new CommandException($"--{name} needs a whole number, not '{text}'.");
 
-    public T EnumValue<T>(string name, T defaultValue) where T : struct, Enum =>
+    public T ReadEnumValue<T>(string name, T defaultValue) where T : struct, Enum =>
         Text(name) is { } text ? ParseEnumValue<T>(name, text) : defaultValue;
 
     /// <summary>Reads the option for the circuit, which is given by its name or number.</summary>
@@ -150,7 +150,7 @@ public sealed class Arguments(string[] args)
     /// Throws an error if there are arguments that the command hasn't read. Call before the command does
     /// its work, so that a misspelt option is reported at once.
     /// </summary>
-    public void RequireAllRead()
+    public void RejectUnreadArguments()
     {
         if (_unreadArguments.Count > 0) throw new CommandException($"Unknown arguments: {string.Join(' ', _unreadArguments)}.");
     }
@@ -158,7 +158,7 @@ public sealed class Arguments(string[] args)
     private static T ParseEnumValue<T>(string name, string text) where T : struct, Enum
     {
         if (Enum.TryParse<T>(text, true, out var value) && Enum.IsDefined(value) && value.ToString() != "Count") return value;
-        var valueNames = Enum.GetNames<T>().Where(choice => choice != "Count");
+        var valueNames = Enum.GetNames<T>().Where(enumName => enumName != "Count");
         throw new CommandException($"Unknown {name} '{text}'. Choose one of: {string.Join(", ", valueNames)}.");
     }
 }

@@ -18,7 +18,7 @@ public sealed class UsageEventsCommand : ISimCommand
     /// For each step of the tutorial, prints how many players have finished
     /// it, and how many of them haven't finished any later step.
     /// </summary>
-    private static void PrintTutorial(List<int[]> players)
+    private static void PrintTutorialProgress(List<int[]> players)
     {
         if (players.Count == 0) return;
         var stepNames = JsonNode.Parse(File.ReadAllText(Path.Combine(ContentFolder.Root, "tutorial", "Steps.json")))!["Data"]!.AsArray()
@@ -31,7 +31,7 @@ public sealed class UsageEventsCommand : ISimCommand
     public int Run(Arguments arguments)
     {
         var profile = arguments.Text("profile") ?? throw new CommandException("Name the folder of the game or server: --profile DIR.");
-        arguments.RequireAllRead();
+        arguments.RejectUnreadArguments();
         var folder = Path.Combine(profile, "career");
         if (!File.Exists(Path.Combine(folder, SqliteStorage.FileName))) throw new CommandException($"There is no career in {profile}.");
 
@@ -67,6 +67,6 @@ public sealed class UsageEventsCommand : ISimCommand
         var events = storage.Transaction(UsageEventCollector.All);
         foreach (var kind in events.GroupBy(entry => entry.Type).OrderByDescending(kind => kind.Count())) Console.WriteLine($"{kind.Count(),7}  {kind.Key}");
         foreach (var hour in events.GroupBy(entry => entry.At.ToString("yyyy-MM-dd HH:00"))) Console.WriteLine($"{hour.Key}  {hour.Count(),7}");
-        PrintTutorial(storage.Transaction(UsageEventCollector.GetTutorialSteps));
+        PrintTutorialProgress(storage.Transaction(UsageEventCollector.GetTutorialSteps));
     }
 }

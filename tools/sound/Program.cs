@@ -74,7 +74,7 @@ int PrintMeasurements(string folder)
         var peak = samples.Max(Math.Abs);
         Console.WriteLine($"{Path.GetFileNameWithoutExtension(file),-34}{samples.Length / 2f / SoundClip.SampleRate,7:0.00}"
             + $"{(samples.Length > SoundClip.SampleRate * 12 ? Loudness.GetAverage(samples) : Loudness.GetLoudestMoment(samples)),8:0.0}{20 * MathF.Log10(peak + 1e-9f),7:0.0}"
-            + string.Concat(Loudness.GetBandLevels(samples).Select(band => $"{band,6:0}")));
+            + string.Concat(Loudness.GetBandLevels(samples).Select(bandLevel => $"{bandLevel,6:0}")));
     }
     return 0;
 }

@@ -41,7 +41,7 @@ internal static class Spectrogram
             // A sudden step between two smooth stretches is heard as a click. The beginning of a noise isn't.
             if (Math.Abs(samples[i] - samples[i - 2]) is > 0.04f and var step && i >= 64 && i + 64 < samples.Length
                 && step > 3 * Math.Max(Math.Abs(samples[i - 2] - samples[i - 4]), Math.Abs(samples[i + 2] - samples[i]))
-                && step > 8 * GetAverageStep(samples, i - 62) && step > 8 * GetAverageStep(samples, i + 2))
+                && step > 8 * GetAverageSampleDifference(samples, i - 62) && step > 8 * GetAverageSampleDifference(samples, i + 2))
             {
                 clickCount++;
                 places.Add(i / 2);
@@ -55,7 +55,7 @@ internal static class Spectrogram
     }
 
     /// <summary>The average difference between neighbouring samples, over the next 30 samples of one channel.</summary>
-    private static float GetAverageStep(float[] samples, int from)
+    private static float GetAverageSampleDifference(float[] samples, int from)
     {
         var sum = 0f;
         for (var i = from; i < from + 60; i += 2) sum += Math.Abs(samples[i] - samples[i - 2]);
@@ -114,8 +114,8 @@ internal static class Spectrogram
         for (var x = 0; x < Width; x += 3)
         {
             var middleFrame = (long)(samples.Length / 2) * x / Width;
-            var halfWindow = Math.Max(SoundClip.SampleRate / 5, samples.Length / 4 / Width * 3);
-            var part = samples.AsSpan((int)Math.Max(0, middleFrame - halfWindow) * 2, (int)(Math.Min(samples.Length / 2, middleFrame + halfWindow) - Math.Max(0, middleFrame - halfWindow)) * 2).ToArray();
+            var halfWindowLength = Math.Max(SoundClip.SampleRate / 5, samples.Length / 4 / Width * 3);
+            var part = samples.AsSpan((int)Math.Max(0, middleFrame - halfWindowLength) * 2, (int)(Math.Min(samples.Length / 2, middleFrame + halfWindowLength) - Math.Max(0, middleFrame - halfWindowLength)) * 2).ToArray();
             var point = new SKPoint(x, Y(Loudness.GetAverage(part)));
             if (previousPoint is { } last) canvas.DrawLine(last, point, loudnessPaint);
             previousPoint = point;

@@ -13,7 +13,7 @@ return args switch
             .Select(row => $"{row.Id},{string.Join(',', row.PostFields.Select(field => $"\"{field.Replace("\"", "\"\"")}\""))}")
             .Prepend($"ID,{string.Join(',', TextSheets.PostColumns)}"))));
     }),
-    ["free", var folder, var sheet] => Run(folder, sheets => Console.WriteLine(sheets.NextFreeId(sheet))),
+    ["free", var folder, var sheet] => Run(folder, sheets => Console.WriteLine(sheets.GetNextFreeId(sheet))),
     _ => PrintHelp(),
 };
 

@@ -21,7 +21,7 @@ public static class EventReport
     public static void Show(Placement placement, string network)
     {
         if (!State.EventLogging) return;
-        if (network != UnknownNetwork) State.ShownNetworksByRequestID[GetRequestIdForPlacement(placement)] = network;
+        if (network != UnknownNetwork) State.AdNetworksByRequestID[GetRequestIdForPlacement(placement)] = network;
         Report(placement, "show", network: network, includesAdUnit: true, name: placement.EventReportingName);
     }
 
@@ -37,7 +37,7 @@ public static class EventReport
     public static void Dismiss(Placement placement, string network)
     {
         if (!State.EventLogging) return;
-        if (network == UnknownNetwork && State.ShownNetworksByRequestID.Remove(GetRequestIdForPlacement(placement), out var shownNetwork)) network = $"{shownNetwork} (Assumed)";
+        if (network == UnknownNetwork && State.AdNetworksByRequestID.Remove(GetRequestIdForPlacement(placement), out var shownNetwork)) network = $"{shownNetwork} (Assumed)";
         Report(placement, "dismiss", network: network);
         ResetRequestIdForPlacement(placement);
     }

@@ -22,7 +22,7 @@ public static class Interstitials
 
 public sealed class IronSourceInterstitialsPlacement : Placement
 {
-    private static SponsorCards Provider => Services.Current.Adverts.Provider;
+    private static SponsorAdvertProvider Provider => Services.Current.Adverts.Provider;
 
     private readonly string ironSourcePlacementName;
 
@@ -45,17 +45,17 @@ public sealed class IronSourceInterstitialsPlacement : Placement
         return true;
     }
 
-    private void OnAdvertEvent(object owner, SponsorCards.AdvertEvent advertEvent, string text)
+    private void OnAdvertEvent(object owner, SponsorAdvertProvider.AdvertEvent advertEvent, string text)
     {
         if (owner != this) return;
         switch (advertEvent)
         {
-            case SponsorCards.AdvertEvent.Loaded: OnPlacementLoaded(EventReport.UnknownNetwork, true, ""); break;
-            case SponsorCards.AdvertEvent.Opened: OnPlacementShown(EventReport.UnknownNetwork, true, ""); break;
-            case SponsorCards.AdvertEvent.Failed when IsLoading(): OnPlacementLoaded(EventReport.UnknownNetwork, false, text); break;
-            case SponsorCards.AdvertEvent.Failed: OnPlacementShown(EventReport.UnknownNetwork, false, text); break;
-            case SponsorCards.AdvertEvent.Clicked: OnPlacementClicked(EventReport.UnknownNetwork); break;
-            case SponsorCards.AdvertEvent.Closed: OnPlacementDismissed(EventReport.UnknownNetwork); break;
+            case SponsorAdvertProvider.AdvertEvent.Loaded: OnPlacementLoaded(EventReport.UnknownNetwork, true, ""); break;
+            case SponsorAdvertProvider.AdvertEvent.Opened: OnPlacementShown(EventReport.UnknownNetwork, true, ""); break;
+            case SponsorAdvertProvider.AdvertEvent.Failed when IsLoading(): OnPlacementLoaded(EventReport.UnknownNetwork, false, text); break;
+            case SponsorAdvertProvider.AdvertEvent.Failed: OnPlacementShown(EventReport.UnknownNetwork, false, text); break;
+            case SponsorAdvertProvider.AdvertEvent.Clicked: OnPlacementClicked(EventReport.UnknownNetwork); break;
+            case SponsorAdvertProvider.AdvertEvent.Closed: OnPlacementDismissed(EventReport.UnknownNetwork); break;
         }
     }
 

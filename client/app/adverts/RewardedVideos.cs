@@ -24,7 +24,7 @@ public static class RewardedVideos
 /// <summary>A request for a rewarded advert. Passes on the provider's events about this advert.</summary>
 public sealed class IronSourceRewardedVideosPlacement : Placement
 {
-    private static SponsorCards Provider => Services.Current.Adverts.Provider;
+    private static SponsorAdvertProvider Provider => Services.Current.Adverts.Provider;
 
     private readonly string placementName;
     private bool _isLoaded;
@@ -46,19 +46,19 @@ public sealed class IronSourceRewardedVideosPlacement : Placement
         return true;
     }
 
-    private void OnAdvertEvent(object owner, SponsorCards.AdvertEvent advertEvent, string text)
+    private void OnAdvertEvent(object owner, SponsorAdvertProvider.AdvertEvent advertEvent, string text)
     {
         if (owner != this) return;
         switch (advertEvent)
         {
-            case SponsorCards.AdvertEvent.Opened:
+            case SponsorAdvertProvider.AdvertEvent.Opened:
                 OnPlacementShown(EventReport.UnknownNetwork, true, "");
                 OnPlacementImpressionRegistered(text, new(null, "USD", "rewarded_video", placementName, "none"));
                 break;
-            case SponsorCards.AdvertEvent.Failed: OnPlacementShown(EventReport.UnknownNetwork, false, text); break;
-            case SponsorCards.AdvertEvent.Clicked: OnPlacementClicked(EventReport.UnknownNetwork); break;
-            case SponsorCards.AdvertEvent.Rewarded: OnPlacementRewarded(EventReport.UnknownNetwork, placementName, 1); break;
-            case SponsorCards.AdvertEvent.Closed: OnPlacementDismissed(EventReport.UnknownNetwork); break;
+            case SponsorAdvertProvider.AdvertEvent.Failed: OnPlacementShown(EventReport.UnknownNetwork, false, text); break;
+            case SponsorAdvertProvider.AdvertEvent.Clicked: OnPlacementClicked(EventReport.UnknownNetwork); break;
+            case SponsorAdvertProvider.AdvertEvent.Rewarded: OnPlacementRewarded(EventReport.UnknownNetwork, placementName, 1); break;
+            case SponsorAdvertProvider.AdvertEvent.Closed: OnPlacementDismissed(EventReport.UnknownNetwork); break;
         }
     }
 

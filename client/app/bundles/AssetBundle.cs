@@ -103,7 +103,7 @@ public sealed class AssetBundle : IDisposable
 /// <summary>The asset bundles that were shipped with the game.</summary>
 public static class ShippedBundles
 {
-    public const string VersionsFile = "AssetBundleVersions.json";
+    public const string VersionsFileName = "AssetBundleVersions.json";
 
     public static string Folder { get; } = Path.Combine(AppContext.BaseDirectory, AssetBundleManager.MANIFEST_BUNDLE_NAME);
 
@@ -111,7 +111,7 @@ public static class ShippedBundles
 
     public static AssetBundleVersionsAsset? ReadVersions()
     {
-        var file = Path.Combine(Folder, VersionsFile);
+        var file = Path.Combine(Folder, VersionsFileName);
         if (System.IO.File.Exists(file)) return Json.ReadFile<AssetBundleVersionsAsset>(file);
         Debug.LogError($"Could not load local asset bundle versions file from {file}");
         return null;

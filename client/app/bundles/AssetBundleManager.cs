@@ -122,11 +122,11 @@ public sealed class AssetBundleManager : IDisposable
         return 0;
     }
 
-    private int GetSegmentCount(string prefix)
+    private int GetSegmentCount(string bundleNamePrefix)
     {
-        if (prefix == MANIFEST_BUNDLE_NAME) return 1;
-        if (mAssetBundlePrefixSegments?.TryGetValue(prefix, out var count) == true) return count;
-        Debug.LogError($"The remote configuration does not say how many parts the bundle {prefix} has.");
+        if (bundleNamePrefix == MANIFEST_BUNDLE_NAME) return 1;
+        if (mAssetBundlePrefixSegments?.TryGetValue(bundleNamePrefix, out var count) == true) return count;
+        Debug.LogError($"The remote configuration does not say how many parts the bundle {bundleNamePrefix} has.");
         return 0;
     }
 

@@ -130,7 +130,7 @@ public sealed class AppNotifications
     public static void RetrieveStoredRaceNotifyTime()
     {
         if (!Preferences.Has(STORED_RACE_NOTIFY_TIME)) return;
-        if (ReadStored<StoredRaceNotificationTime>(STORED_RACE_NOTIFY_TIME) is { NotifyTime: > 0 } storedTime && storedTime.NotifyTime < DateTime.MaxValue.Ticks)
+        if (ReadStoredObject<StoredRaceNotificationTime>(STORED_RACE_NOTIFY_TIME) is { NotifyTime: > 0 } storedTime && storedTime.NotifyTime < DateTime.MaxValue.Ticks)
             Game.instance.raceQueueManager?.SetTournamentNotifyTime(new(storedTime.NotifyTime, DateTimeKind.Utc));
         else StoreTournamentNotificationTime(null);
     }
@@ -142,7 +142,7 @@ public sealed class AppNotifications
         Preferences.Save();
     }
 
-    private static T? ReadStored<T>(string key) where T : class
+    private static T? ReadStoredObject<T>(string key) where T : class
     {
         try
         {
@@ -187,14 +187,14 @@ public sealed class AppNotifications
         pending |= ScheduleHeadquartersNotifications();
         pending |= SchedulePartsNotifications();
         ScheduleFreeRewardReminder();
-        if (GetEngineTimeLeft() is { } engine)
+        if (GetEngineBuildTimeLeft() is { } engine)
         {
             ScheduleNotification(Now + engine, Texts.NotifyEngineBuilt, CUSTOM_ENGINE_UPGRADE_BUILT);
             pending = true;
         }
         ScheduleTournamentNotifications();
-        if (mLastRacePlacement == 0) ScheduleNotification(SECONDS_6_HOURS, ChooseRandom(WonLastRaceText), WON_LAST_RACE);
-        else if (mLastRacePlacement <= 2) ScheduleNotification(SECONDS_6_HOURS, ChooseRandom(PodiumLastRaceText), PODIUM_LAST_RACE);
+        if (mLastRacePlacement == 0) ScheduleNotification(SECONDS_6_HOURS, ChooseRandomText(WonLastRaceText), WON_LAST_RACE);
+        else if (mLastRacePlacement <= 2) ScheduleNotification(SECONDS_6_HOURS, ChooseRandomText(PodiumLastRaceText), PODIUM_LAST_RACE);
         if (!pending) ScheduleComebackReminders();
     }
 
@@ -204,12 +204,12 @@ public sealed class AppNotifications
     private void ScheduleNotification(int seconds, string text, int id, string name = "") =>
         mNotificationManager.ScheduleNotification(seconds, TITLE, Localisation.Format(text, name), id, 0);
 
-    private static string ChooseRandom(string[] texts) => texts[Services.Current.Random.Next(texts.Length)];
+    private static string ChooseRandomText(string[] texts) => texts[Services.Current.Random.Next(texts.Length)];
 
     private void ScheduleStoredReminder()
     {
         if (!Preferences.Has(STORED_KEY)) return;
-        if (ReadStored<StoredNotification>(STORED_KEY) is { } news && news.Time - Now.Ticks is > 30 * TimeSpan.TicksPerSecond and < 365 * TimeSpan.TicksPerDay and var left)
+        if (ReadStoredObject<StoredNotification>(STORED_KEY) is { } news && news.Time - Now.Ticks is > 30 * TimeSpan.TicksPerSecond and < 365 * TimeSpan.TicksPerDay and var left)
         {
             mNotificationManager.ScheduleNotification((int)(left / TimeSpan.TicksPerSecond), TITLE, news.Text, STORED_NOTIFICATION, 0);
             return;
@@ -226,7 +226,7 @@ public sealed class AppNotifications
     private bool ScheduleSponsorReminder()
     {
         if (!mSponsorNotificationsEnabled || GetSponsorTimeLeft() is not { } left) return false;
-        ScheduleNotification(Now + left, ChooseRandom(SponsorText), SPONSOR_OFFSET);
+        ScheduleNotification(Now + left, ChooseRandomText(SponsorText), SPONSOR_OFFSET);
         return true;
     }
 
@@ -242,7 +242,7 @@ public sealed class AppNotifications
         return true;
     }
 
-    private static (TimeSpan Left, Project? Project)? GetFactoryTimeLeft()
+    private static (TimeSpan Left, Project? Project)? GetFactoryBuildTimeLeft()
     {
         if (Game.instance.headquarters is not { data: not null } factory) return null;
         var upgrade = factory.isUpgrading ? Ahead(factory.GetUpgradeTimeLeft()) : null;
@@ -255,7 +255,7 @@ public sealed class AppNotifications
     /// <summary>Plans a reminder for the next extension or project in the factory to be finished. Returns false if there is none.</summary>
     private bool ScheduleHeadquartersNotifications()
     {
-        if (!mHQNotificationsEnabled || GetFactoryTimeLeft() is not var (left, project)) return false;
+        if (!mHQNotificationsEnabled || GetFactoryBuildTimeLeft() is not var (left, project)) return false;
         var seconds = (int)left.TotalSeconds;
         if (project == null) ScheduleNotification(seconds, Texts.NotifyFactoryUpgraded, HQ_UPGRADING);
         else if (project.notification.Length > 0) ScheduleNotification(seconds, project.notification, HQ_PROJECT);
@@ -263,7 +263,7 @@ public sealed class AppNotifications
         return true;
     }
 
-    private static (TimeSpan Left, PartType Part)? GetPartTimeLeft()
+    private static (TimeSpan Left, PartType Part)? GetPartBuildTimeLeft()
     {
         (TimeSpan Left, PartType Part)? next = null;
         foreach (var part in new[] { PartType.Brakes, PartType.Gearbox, PartType.Suspension })
@@ -274,7 +274,7 @@ public sealed class AppNotifications
 
     private bool SchedulePartsNotifications()
     {
-        if (GetPartTimeLeft() is not var (left, part)) return false;
+        if (GetPartBuildTimeLeft() is not var (left, part)) return false;
         var (text, id) = part switch
         {
             PartType.Brakes => (Texts.NotifyBrakesBuilt, BRAKES_BUILT),
@@ -297,7 +297,7 @@ public sealed class AppNotifications
         ScheduleNotification(Math.Max((int)left.TotalSeconds, 300), Texts.NotifyFreeReward, MONEY_TO_COLLET_3_HOURS);
     }
 
-    private static TimeSpan? GetEngineTimeLeft() => Game.instance.customEngineManager.GetBuildingTimeLeft() is { } left ? Ahead(left) : null;
+    private static TimeSpan? GetEngineBuildTimeLeft() => Game.instance.customEngineManager.GetBuildingTimeLeft() is { } left ? Ahead(left) : null;
 
     private void ScheduleTournamentNotifications()
     {
@@ -305,7 +305,7 @@ public sealed class AppNotifications
         var today = TournamentSchedule.At(ServerTime.GetCurrentServerTime());
         var tick = TitleDataManager.GetNextDailyTickTime();
         var days = (today.CountdownDays < 1 ? today.TotalDays - today.DayIndex : today.CountdownDays) - 1;
-        ScheduleNotification(tick.AddDays(days).AddHours(8), ChooseRandom(TournamentRaceStartingText), TOURNAMENT_STARTED);
+        ScheduleNotification(tick.AddDays(days).AddHours(8), ChooseRandomText(TournamentRaceStartingText), TOURNAMENT_STARTED);
         var queue = Game.instance.raceQueueManager;
         if (queue.isNotifyTimeUpcoming || queue.isNotifyTimeOccuring)
         {
@@ -337,7 +337,7 @@ public sealed class AppNotifications
         ScheduleNotification(SECONDS_48_HOURS, Texts.NotifyAway2, TIME_OFFSET_48);
         ScheduleNotification(SECONDS_72_HOURS, Texts.NotifyAway3, TIME_OFFSET_72);
         ScheduleNotification(SECONDS_96_HOURS, Texts.NotifyAway4, TIME_OFFSET_96);
-        ScheduleNotification(GameUtility.GetNextSeasonTime().AddHours(12), ChooseRandom(LeaderboardResetText), SEASON_END_OFFSET);
+        ScheduleNotification(GameUtility.GetNextSeasonTime().AddHours(12), ChooseRandomText(LeaderboardResetText), SEASON_END_OFFSET);
     }
 
     /// <summary>Plans a reminder if the player could be promoted with one good race. Returns whether a reminder was planned.</summary>
@@ -346,7 +346,7 @@ public sealed class AppNotifications
         var progress = Game.instance.player.playerChampionshipData;
         if (progress?.currentChampionship is not { } championship || progress.currentSeriesID > 5 || progress.shouldShowSeriesSelect) return false;
         if (Game.instance.seriesManager.GetMaxAvailablePointsForChampionship(championship) + progress.GetTotalChampionshipPoints(championship) <= championship.PointsForPromotion) return false;
-        ScheduleNotification(SECONDS_24_HOURS, ChooseRandom(CanYouGetPromotedText), CLOSE_PROMOTED, championship.Name);
+        ScheduleNotification(SECONDS_24_HOURS, ChooseRandomText(CanYouGetPromotedText), CLOSE_PROMOTED, championship.Name);
         return true;
     }
 }

@@ -12,7 +12,7 @@ public sealed class AppPushNotifications
     /// <summary>The invitations about which the player has been notified, so that each is shown only once.</summary>
     private readonly HashSet<(string Sender, long Sent)> _notifiedInvitations = [];
     private float _secondsSinceInvitationPoll = InvitationPollSeconds, _secondsSinceFriendPoll = FriendPollSeconds;
-    private bool _isRequesting;
+    private bool _isRequestingInvitations;
 
     /// <summary>The friends who were online when the game last asked; null before the first time.</summary>
     private HashSet<string>? _onlineFriends;
@@ -25,7 +25,7 @@ public sealed class AppPushNotifications
     }
 
     /// <summary>Call when the game has started or restarted: replies to earlier requests won't arrive any more.</summary>
-    public void Initialize() => (_secondsSinceInvitationPoll, _secondsSinceFriendPoll, _onlineFriends, _isRequesting) = (InvitationPollSeconds, FriendPollSeconds, null, false);
+    public void Initialize() => (_secondsSinceInvitationPoll, _secondsSinceFriendPoll, _onlineFriends, _isRequestingInvitations) = (InvitationPollSeconds, FriendPollSeconds, null, false);
 
     /// <summary>
     /// Call when the player invites friends. Asks him for permission to show notifications, even if he has
@@ -36,13 +36,13 @@ public sealed class AppPushNotifications
     public void Update()
     {
         CheckForOnlineFriends();
-        if (_isRequesting || (_secondsSinceInvitationPoll += Clock.RealDelta) < InvitationPollSeconds || !CanReceiveInvitations()) return;
-        (_secondsSinceInvitationPoll, _isRequesting) = (0, true);
+        if (_isRequestingInvitations || (_secondsSinceInvitationPoll += Clock.RealDelta) < InvitationPollSeconds || !CanReceiveInvitations()) return;
+        (_secondsSinceInvitationPoll, _isRequestingInvitations) = (0, true);
         BackendCalls.Send(server => server.PushNotifications_GetGroupInvitations(), open =>
         {
-            _isRequesting = false;
+            _isRequestingInvitations = false;
             open.ForEach(NotifyOfInvitation);
-        }, () => _isRequesting = false, onError: _ => _isRequesting = false, skip_queue: true);
+        }, () => _isRequestingInvitations = false, onError: _ => _isRequestingInvitations = false, skip_queue: true);
     }
 
     private void CheckForOnlineFriends()
@@ -58,9 +58,9 @@ public sealed class AppPushNotifications
     /// <summary>The friends who have come online since the last call; none at the first call.</summary>
     public List<FriendData> GetNewlyOnlineFriends(List<FriendData> friends)
     {
-        var (previouslyOnline, onlineFriends) = (_onlineFriends, friends.FindAll(FacebookFriendsManager.IsOnline));
+        var (previouslyOnlineFriendIds, onlineFriends) = (_onlineFriends, friends.FindAll(FacebookFriendsManager.IsOnline));
         _onlineFriends = [.. onlineFriends.Select(friend => friend.PlayfabID)];
-        return previouslyOnline == null ? [] : onlineFriends.FindAll(friend => !previouslyOnline.Contains(friend.PlayfabID));
+        return previouslyOnlineFriendIds == null ? [] : onlineFriends.FindAll(friend => !previouslyOnlineFriendIds.Contains(friend.PlayfabID));
     }
 
     private static bool CanReceiveInvitations() => Game.IsActive() && Game.instance.player?.playerChampionshipData?.currentSeriesID >= AvailableRaces.FriendsUnlockTier

@@ -89,10 +89,10 @@ public sealed class AudioManager : Component
         foreach (var behaviour in mAudioBehaviours.Values) behaviour.Fade(seconds);
         mSoundscape.Update(seconds);
         if (mPendingMusicIndex is { } musicIndex && (mSecondsSinceMusicStart += seconds) > 2 && UIManager.instance.currentScreenName != nameof(UIScreenType.SessionHUD)) PlayMusic(musicIndex);
-        else if (mIsChangingMusic && !music.isPlaying) PlayNextPiece();
+        else if (mIsChangingMusic && !music.isPlaying) StartNextMusicTrack();
     }
 
-    private void PlayNextPiece()
+    private void StartNextMusicTrack()
     {
         mIsChangingMusic = false;
         PlayMusic(music.GetClipID());
@@ -148,7 +148,7 @@ public sealed class AudioManager : Component
     {
         if (!music.isPlaying)
         {
-            PlayNextPiece();
+            StartNextMusicTrack();
             return;
         }
         music.FadeOut(MusicFadeSeconds);

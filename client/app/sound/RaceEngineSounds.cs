@@ -49,11 +49,11 @@ public sealed class RaceEngineSounds
         /// falls again, so that no engine sound starts or stops abruptly.
         /// </summary>
         public float FadeLevel;
-        public bool IsNear;
+        public bool IsAmongNearestCars;
         public float Speed = speed, SecondsSinceShift = 1, ThrottleLiftSecondsLeft, ThrottleBlipSecondsLeft, ClutchSlip;
 
         /// <summary>Sets the engine's revs and load for a speed in metres per second, and changes gears where needed.</summary>
-        public void Drive(float speed, float topSpeed, int gearCount, bool isLimiterOn, float seconds, double now)
+        public void UpdateEngineAndGear(float speed, float topSpeed, int gearCount, bool isLimiterOn, float seconds, double now)
         {
             var isStanding = speed < 2;
             speed = float.Lerp(Speed, speed, Math.Min(1, seconds / (speed > Speed ? AccelerationLagSeconds : BrakingLagSeconds)));
@@ -111,23 +111,23 @@ public sealed class RaceEngineSounds
         if (_nearestCars.Count > Max) _nearestCars.RemoveRange(Max, _nearestCars.Count - Max);
 
         var gearCount = _library.CarClass == "electric" ? 1 : 4;
-        var hasChanged = false;
-        foreach (var gearbox in _gearboxes.Values) gearbox.IsNear = false;
+        var haveEnginesChanged = false;
+        foreach (var gearbox in _gearboxes.Values) gearbox.IsAmongNearestCars = false;
         foreach (var (_, car) in _nearestCars)
         {
             if (!_gearboxes.TryGetValue(car.Id, out var gearbox))
             {
                 _gearboxes[car.Id] = gearbox = new Gearbox(new RunningEngine(_library.Engine, car.Id), car.Velocity.Length(), gearCount);
-                hasChanged = true;
+                haveEnginesChanged = true;
             }
-            gearbox.IsNear = true;
+            gearbox.IsAmongNearestCars = true;
         }
 
         foreach (var car in cars)
         {
-            if (!_gearboxes.TryGetValue(car.Id, out var gearbox) || !gearbox.IsNear) continue;
+            if (!_gearboxes.TryGetValue(car.Id, out var gearbox) || !gearbox.IsAmongNearestCars) continue;
             gearbox.FadeLevel = Math.Clamp(gearbox.FadeLevel + seconds / Fade, 0, 1);
-            gearbox.Drive(car.Velocity.Length(), TopSpeed, gearCount, car.IsInPitLane, seconds, Clock.Time);
+            gearbox.UpdateEngineAndGear(car.Velocity.Length(), TopSpeed, gearCount, car.IsInPitLane, seconds, Clock.Time);
 
             var offset = car.Position - listenerPosition;
             var distance = Math.Max(1, offset.Length());
@@ -140,8 +140,8 @@ public sealed class RaceEngineSounds
             gearbox.Engine.Right = MathF.Sin(angle) * 1.41421f * carVolume;
         }
         foreach (var (id, gearbox) in _gearboxes)
-            if (!gearbox.IsNear && !gearbox.FadeOut(seconds)) hasChanged |= _gearboxes.Remove(id);
-        if (hasChanged) Sound.Engines = [.. _gearboxes.Values.Select(gearbox => gearbox.Engine)];
+            if (!gearbox.IsAmongNearestCars && !gearbox.FadeOut(seconds)) haveEnginesChanged |= _gearboxes.Remove(id);
+        if (haveEnginesChanged) Sound.Engines = [.. _gearboxes.Values.Select(gearbox => gearbox.Engine)];
     }
 
     /// <summary>Fades out all engines and removes them. Called in every frame without a race.</summary>

@@ -13,7 +13,7 @@ public sealed class Soundscape
     private const float GrandstandRange = 0.12f;
 
     /// <summary>Pages and dialogs that play a sound when they open.</summary>
-    private static readonly Dictionary<string, string> OpeningSounds = new()
+    private static readonly Dictionary<string, string> OpeningSoundsByPage = new()
     {
         [nameof(UIScreenType.QualifyingScreen)] = nameof(AudioManager.SoundQue.Qualifying_Animation),
         [nameof(UIScreenType.PostRaceMaterialsScreen)] = nameof(AudioManager.SoundQue.Blueprint_Reward),
@@ -31,7 +31,7 @@ public sealed class Soundscape
     private readonly List<AudibleCar> _audibleCars = [];
     private string _screenName = "";
     private UIDialogBox? _topDialog;
-    private float _secondsToAnnouncement, _zoom, _closenessToFinishLine = 1, _raceVolume = 1;
+    private float _secondsToAnnouncement, _cameraZoom, _closenessToFinishLine = 1, _raceVolume = 1;
     private SessionManager.Flag _previousFlag;
     private int _retiredOwnCarCount;
 
@@ -80,7 +80,7 @@ public sealed class Soundscape
     {
         _secondsToAnnouncement = name is nameof(UIScreenType.TyreSelectScreen) ? 1 : 0;
         _audio.library.CarClass = GetCarClass();
-        if (OpeningSounds.TryGetValue(name, out var sound)) _audio[sound].Play();
+        if (OpeningSoundsByPage.TryGetValue(name, out var sound)) _audio[sound].Play();
     }
 
     private void CheckForNewDialog(UIManager ui)
@@ -88,7 +88,7 @@ public sealed class Soundscape
         var topDialog = ui.dialogBoxManager is { isReady: true, openDialogs: [.., var last] } ? last : null;
         if (topDialog == _topDialog) return;
         _topDialog = topDialog;
-        if (topDialog != null && OpeningSounds.TryGetValue(topDialog.GetType().Name, out var sound)) _audio[sound].Play();
+        if (topDialog != null && OpeningSoundsByPage.TryGetValue(topDialog.GetType().Name, out var sound)) _audio[sound].Play();
     }
 
     /// <summary>The class of the cars in the race, which is that of the player's own car.</summary>
@@ -131,7 +131,7 @@ public sealed class Soundscape
         else
         {
             _engineSounds.Stop(seconds);
-            (Sound.Distance, _zoom, _previousFlag, _retiredOwnCarCount) = (0, 0, SessionManager.Flag.None, 0);
+            (Sound.Distance, _cameraZoom, _previousFlag, _retiredOwnCarCount) = (0, 0, SessionManager.Flag.None, 0);
         }
     }
 
@@ -146,14 +146,14 @@ public sealed class Soundscape
     private void UpdateRaceSounds(SessionManager session, float seconds)
     {
         // Let the volume follow the zoom slowly, as the camera does.
-        _zoom += (SessionHUD.GetNormalizedSliderValue() - _zoom) * Math.Min(1, seconds * 3);
-        var volume = float.Lerp(1, 0.2f, _zoom);
-        Sound.Distance = _zoom;
+        _cameraZoom += (SessionHUD.GetNormalizedSliderValue() - _cameraZoom) * Math.Min(1, seconds * 3);
+        var volume = float.Lerp(1, 0.2f, _cameraZoom);
+        Sound.Distance = _cameraZoom;
         // Fade out the sounds of the cars while the race is paused.
         var isPaused = Game.instance.stateManager?.currentState switch
         {
             LocalSimRaceState race => race.IsPaused,
-            TutorialSessionState => LocalSimRaceState.IsRaceCovered,
+            TutorialSessionState => LocalSimRaceState.IsRaceCoveredByDialog,
             _ => false,
         };
         _raceVolume = Math.Clamp(_raceVolume + (isPaused ? -seconds : seconds) / 0.3f, 0, 1);

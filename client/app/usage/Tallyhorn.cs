@@ -194,7 +194,7 @@ public sealed class Tallyhorn : IDisposable
     {
         foreach (var pendingPackage in _pendingPackages.FindAll(pendingPackage => pendingPackage.ReplyTask.IsCompleted))
         {
-            FinishPackage(pendingPackage);
+            ProcessPackageReply(pendingPackage);
             if (pendingPackage.IsRegular) _nextSendTime = now + _sendInterval.TotalSeconds;
         }
         if (Started && now >= _nextSendTime && _events.Count > 0 && Environment is { } environment && !_pendingPackages.Exists(pendingPackage => pendingPackage.IsRegular))
@@ -224,7 +224,7 @@ public sealed class Tallyhorn : IDisposable
         pendingPackage.Callback?.Invoke(new(TransmitResponseError.FailedToTransmit));
     }
 
-    private void FinishPackage(PendingPackage pendingPackage)
+    private void ProcessPackageReply(PendingPackage pendingPackage)
     {
         if (!pendingPackage.ReplyTask.IsCompletedSuccessfully)
         {

@@ -15,7 +15,7 @@ public interface IBusinessLayerDelegate
 /// </summary>
 public sealed class TallyhornBusinessLayer(Tallyhorn tallyhorn, IBusinessLayerDelegate reporter)
 {
-    private const int MaxBreakMilliseconds = 120_000;
+    private const int MaxBreakWithinSessionMilliseconds = 120_000;
 
     private readonly Stopwatch sessionTimer = new(), backgroundTimer = new(), matchTimer = new();
     private Guid? currentMatchId;
@@ -67,7 +67,7 @@ public sealed class TallyhornBusinessLayer(Tallyhorn tallyhorn, IBusinessLayerDe
         tallyhorn.Start();
         var awayMilliseconds = backgroundTimer.ElapsedMilliseconds;
         backgroundTimer.Reset();
-        if (awayMilliseconds > MaxBreakMilliseconds) StartNewSession();
+        if (awayMilliseconds > MaxBreakWithinSessionMilliseconds) StartNewSession();
         else StartNewMicroSession();
     }
 

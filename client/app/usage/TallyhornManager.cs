@@ -27,7 +27,7 @@ public static class TallyhornManager
     private sealed record AdEventInfo(string placementType, bool success);
 
     private static State? CurrentState => Services.Current.UsageEventState;
-    private static FinanceManager Wallet => Game.instance.financeManager;
+    private static FinanceManager Finances => Game.instance.financeManager;
 
     // ---- Start, pause and end ----
 
@@ -117,7 +117,7 @@ public static class TallyhornManager
     /// <summary>Stores the current balances. Call before a reply from the backend changes them.</summary>
     public static void SaveCurrencyDataSnapshot()
     {
-        if (CurrentState is { } state) state.SavedBalances = [.. Enumerable.Range(0, (int)CurrencyType.Count).Select(type => Wallet.Get((CurrencyType)type))];
+        if (CurrentState is { } state) state.SavedBalances = [.. Enumerable.Range(0, (int)CurrencyType.Count).Select(type => Finances.Get((CurrencyType)type))];
     }
 
     public static int GetCurrencyDiffFromSnapshot(CurrencyType currency, int amount) =>
@@ -150,7 +150,7 @@ public static class TallyhornManager
     private static VirtualCurrencyEvent Fill(VirtualCurrencyEvent entry, string product, string family, CurrencyType currency, int amount)
     {
         (entry.ProductId, entry.ProductFamily, entry.CurrencyName, entry.CurrencyAmount) = (product, family, $"{currency}", amount);
-        (entry.SoftCurrencyBalance, entry.HardCurrencyBalance) = (Wallet.money, Wallet.tokens);
+        (entry.SoftCurrencyBalance, entry.HardCurrencyBalance) = (Finances.money, Finances.tokens);
         return entry;
     }
 }

@@ -33,7 +33,7 @@ public static class UsageConsent
     {
         if (hasAgreed == IsGiven && Preferences.Has(ConsentKey)) return;
         // Also look for the name under which earlier versions sent events without asking, so that these events are deleted.
-        var previousName = Preferences.GetText(InstallationNameKey, Preferences.GetText(PreferenceKeys.UsageEventsId));
+        var previousInstallationName = Preferences.GetText(InstallationNameKey, Preferences.GetText(PreferenceKeys.UsageEventsId));
         Preferences.SetInt(ConsentKey, hasAgreed ? 1 : 0);
         if (hasAgreed) Preferences.SetText(InstallationNameKey, $"{Guid.NewGuid()}");
         else Preferences.Delete(InstallationNameKey);
@@ -44,7 +44,7 @@ public static class UsageConsent
             TallyhornManager.End();
             Tallyhorn.DeleteStoredEvents(World.Current.Options.DataFolder);
         }
-        if (previousName != "") RequestEventDeletion(previousName);
+        if (previousInstallationName != "") RequestEventDeletion(previousInstallationName);
     }
 
     public static void RequestEventDeletion(string source)

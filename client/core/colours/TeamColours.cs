@@ -26,7 +26,7 @@ public class TeamColor
         && tertiaryColor == other.tertiaryColor && trimColor == other.trimColor && carColor == other.carColor
         && staffPrimaryColor == other.staffPrimaryColor && staffSecondaryColor == other.staffSecondaryColor;
 
-    public static TeamColor Of(SKColor primary, SKColor secondary, SKColor tertiary) => new()
+    public static TeamColor Create(SKColor primary, SKColor secondary, SKColor tertiary) => new()
     {
         primaryColor = primary, secondaryColor = secondary, tertiaryColor = tertiary, trimColor = tertiary,
         staffPrimaryColor = primary, staffSecondaryColor = secondary, carColor = primary,
@@ -43,10 +43,10 @@ public sealed class TeamColours
     /// The player has those of the first team until he chooses another livery.
     /// </summary>
     public readonly IReadOnlyList<TeamColor> teamColours = [.. Rivals.All.Select(team =>
-        TeamColor.Of(SKColor.Parse(team.PrimaryColour), SKColor.Parse(team.SecondaryColour), SKColor.Parse(team.TertiaryColour)))];
+        TeamColor.Create(SKColor.Parse(team.PrimaryColour), SKColor.Parse(team.SecondaryColour), SKColor.Parse(team.TertiaryColour)))];
 
     public TeamColor playerColour, yourTeam;
-    public readonly TeamColor rivalColour = TeamColor.Of(Theme.Bad, Theme.Bone, Theme.Dark1);
+    public readonly TeamColor rivalColour = TeamColor.Create(Theme.Bad, Theme.Bone, Theme.Dark1);
     public readonly SKColor unemployedColour = Theme.Bone3, youngDriverColour1 = Theme.Bone2, youngDriverColour2 = Theme.Bone3;
 
     private TeamColours() => playerColour = yourTeam = teamColours[0];

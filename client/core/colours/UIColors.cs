@@ -29,9 +29,9 @@ public sealed class UIColors
     public readonly SKColor forecastWetTreadColor = Theme.Tyres[(int)TyreSet.Compound.Wet];
 
     public readonly SKColor[] drivingStyleButtonColors = ParseColours("FF6A5A FFC95A 6FC7A0 FF3F6E 4F8DF0");
-    public readonly SKColor tyreTempHighColor = Theme.Bad, tyreTempLowColor = Theme.Hex("6CB6FF");
+    public readonly SKColor tyreTempHighColor = Theme.Bad, tyreTempLowColor = Theme.FromHex("6CB6FF");
     public readonly SKColor weatherScreenGrey = Theme.Bone3, weatherScreenGreen = Theme.Good;
-    public readonly SKColor defaultTextDarkColorGridScreen = Theme.OnBone, standingsPositiveColor = Theme.Good;
+    public readonly SKColor defaultTextDarkColorGridScreen = Theme.TextOnLight, standingsPositiveColor = Theme.Good;
     public readonly SKColor topBarPositiveColor = Theme.Good, topBarNegativeColor = Theme.Bad;
     public readonly SKColor tutorialInfoHighlightColor = Theme.Amber;
 
@@ -39,8 +39,8 @@ public sealed class UIColors
     public readonly ColourWithText[] statLevelColors = ParseLevelColours("5FC368 95C55E CCC95C D8A44C");
     public readonly ColourWithText[] carStatLevelColors = ParseLevelColours("5FC368 95C55E CCC95C D8A44C");
     public readonly ColourWithText[] comparisonLevelColours = ParseLevelColours("83D457 E5CF4E F0913C F45353");
-    public readonly ColourWithText[] HQLevelColours = [.. Theme.Qualities.Select(quality => Level(quality.Light))];
-    public readonly ColourWithText[] partLevelColours = [.. Theme.Qualities.Select(quality => Level(quality.Light))];
+    public readonly ColourWithText[] HQLevelColours = [.. Theme.ColoursByQuality.Select(quality => Level(quality.Light))];
+    public readonly ColourWithText[] partLevelColours = [.. Theme.ColoursByQuality.Select(quality => Level(quality.Light))];
     public readonly SKColor[] conditionColors =
     [
         UIConstants.conditionColor6, UIConstants.conditionColor5, UIConstants.conditionColor4,
@@ -61,7 +61,7 @@ public sealed class UIColors
     public readonly SKColor[] playerPortraitColors = Theme.Series;
 
     // Colours for car set-ups, votes and parts
-    public readonly SKColor[] setupCardsColor = Theme.ClassColours, setupQualityBracketColors = ParseColours("F45353 F0913C E5CF4E 83D457");
+    public readonly SKColor[] setupCardsColor = Theme.ChampionshipClassColours, setupQualityBracketColors = ParseColours("F45353 F0913C E5CF4E 83D457");
     public readonly SKColor[] setupQualityColors = ParseColours("F45353 F0913C E5CF4E 83D457");
     public readonly SKColor[] voteOptionColors = ParseColours("5B9FFF FFC65E 83D457"), partPatchColors = ParseColours("83D457 E5CF4E F45353");
     public readonly SKColor mechanicSpannerOff = Theme.Bone3, mechanicSpannerOn = Theme.Amber;
@@ -70,12 +70,12 @@ public sealed class UIColors
     // Colours for money and people at the headquarters
     public readonly SKColor financeDialogPositiveColor = Theme.Good, financeDialogNeutralColor = Theme.Bone, financeDialogNegativeColor = Theme.Bad;
     public readonly SKColor hqHiredEngineerColor = Theme.Good, hqAvalibleToHireColor = Theme.Amber, hqCannotHireColor = Theme.Bone3;
-    public readonly SKColor[] HQgradientColor1 = [.. Theme.Qualities.Select(quality => quality.Light)];
-    public readonly SKColor[] HQgradientColor2 = [.. Theme.Qualities.Select(quality => Theme.Mix(Theme.Dark1, quality.Light, 0.45f))];
-    public readonly SKColor[] conditionTextColor = [Theme.OnBone, Theme.OnBone, Theme.OnBone, Theme.Bone, Theme.Bone];
+    public readonly SKColor[] HQgradientColor1 = [.. Theme.ColoursByQuality.Select(quality => quality.Light)];
+    public readonly SKColor[] HQgradientColor2 = [.. Theme.ColoursByQuality.Select(quality => Theme.Mix(Theme.Dark1, quality.Light, 0.45f))];
+    public readonly SKColor[] conditionTextColor = [Theme.TextOnLight, Theme.TextOnLight, Theme.TextOnLight, Theme.Bone, Theme.Bone];
 
     // Colours for championships and other parts of the career
-    public readonly SKColor[] championshipClassColours = Theme.ClassColours;
+    public readonly SKColor[] championshipClassColours = Theme.ChampionshipClassColours;
     public readonly SeriesColour[] seriesColours = [.. Theme.Series.Select(Series)];
     public readonly SKColor[] leaderboardTierColours = [Theme.Bronze, Theme.Silver, Theme.Gold, Theme.Platinum];
     public readonly SKColor[] leaderboardTypeColours = ParseColours("5B9FFF 83D457");
@@ -84,10 +84,10 @@ public sealed class UIColors
     public readonly ColourGradient[] rankBadgeGradients = ParseGradients("A86A3C C98A54 B9C0CC DDE3EC D9962B FFC65E 6CB6FF 9BD3FF B48CFF F2D16B");
     public readonly SeriesColour[] endGameRankColours = [.. ParseColours("B8733F C98A54 B9C0CC FFC65E 9BD3FF B48CFF").Select(Series)];
     public readonly SKColor[] leaderboardRewardEntryTextColours = [Theme.Bone, Theme.Bone2];
-    public readonly ColourGradient vipGoldGradient = new(Theme.Hex("FFE39A"), Theme.Hex("D9962B"));
-    public readonly ColourGradient vipSilverGradient = new(Theme.Hex("EEF1F7"), Theme.Hex("98A2B8"));
+    public readonly ColourGradient vipGoldGradient = new(Theme.FromHex("FFE39A"), Theme.FromHex("D9962B"));
+    public readonly ColourGradient vipSilverGradient = new(Theme.FromHex("EEF1F7"), Theme.FromHex("98A2B8"));
 
-    public readonly SKColor lightText = Theme.Bone, darkText = Theme.OnBone;
+    public readonly SKColor lightText = Theme.Bone, darkText = Theme.TextOnLight;
 
     /// <summary>The colour for a part's condition, from 0 (worn out) to 1 (like new).</summary>
     public SKColor GetConditionColor(float condition) => conditionColors[Math.Clamp((int)MathF.Floor(condition * 6), 0, 5)];
@@ -110,7 +110,7 @@ public sealed class UIColors
         for (var i = 0; i < 3 && first >= 0; i++) skinTones[i] = characterSkinToneColors[first + i];
     }
 
-    private static SKColor[] ParseColours(string colours) => [.. colours.Split(' ').Select(Theme.Hex)];
+    private static SKColor[] ParseColours(string colours) => [.. colours.Split(' ').Select(Theme.FromHex)];
     private static ColourWithText[] ParseLevelColours(string colours) => [.. ParseColours(colours).Select(Level)];
     private static ColourWithText Level(SKColor colour) => new(colour, !colour.IsLight());
     private static ColourGradient[] ParseGradients(string colours) => [.. ParseColours(colours).Select(colour => Series(colour).gradient)];

@@ -14,7 +14,7 @@ public sealed class UIPackColorsAsset
     public static readonly UIPackColorsAsset instance = new();
 
     public readonly UIPackColorDetails[] packColors = [.. new[] { ("B9743A", "F2D3B0"), ("9AA3B8", "FFFFFF"), ("E8B04C", "FFF1C9"), ("8FD6DE", "FFFFFF") }
-        .Select(colourCodes => new UIPackColorDetails(Theme.Hex(colourCodes.Item1), Theme.Dark0, Theme.Hex(colourCodes.Item2), Theme.Hex(colourCodes.Item1)))];
+        .Select(colourCodes => new UIPackColorDetails(Theme.FromHex(colourCodes.Item1), Theme.Dark0, Theme.FromHex(colourCodes.Item2), Theme.FromHex(colourCodes.Item1)))];
 
     /// <summary>The colours of a pack. A pack without colours of its own gets those of the first pack.</summary>
     public UIPackColorDetails GetColorsForPackID(int packId) => packId < packColors.Length ? packColors[packId] : packColors[0];

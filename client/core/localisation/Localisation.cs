@@ -76,7 +76,7 @@ public static class Localisation
         [DeviceLanguage.ChineseSimplified] = new("English", "en-gb", 0, "简体中文"),
     };
 
-    private static readonly Dictionary<Enum, string> EnumKeys = [];
+    private static readonly Dictionary<Enum, string> EnumTextKeys = [];
 
     private static LocalisationState State => Services.Current.Localisation;
 
@@ -216,11 +216,11 @@ public static class Localisation
 
     public static string GetEnumLocalisationID(Enum value)
     {
-        lock (EnumKeys)
+        lock (EnumTextKeys)
         {
-            if (EnumKeys.TryGetValue(value, out var key)) return key;
+            if (EnumTextKeys.TryGetValue(value, out var key)) return key;
             key = GameUtility.GetAttribute<LocalisationIDAttribute>(value)?.ID ?? $"{value}<size=10> enum not localised </size>";
-            EnumKeys.Add(value, key);
+            EnumTextKeys.Add(value, key);
             return key;
         }
     }

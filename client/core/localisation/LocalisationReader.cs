@@ -4,11 +4,11 @@ public sealed record LocalisationEntry(string id, string text);
 /// <summary>Reads the texts of one language from a sheet. Invalid rows are reported and skipped.</summary>
 public static class LocalisationReader
 {
-    /// <param name="fromBundles">Whether to read the sheet from the bundle "localisation" instead of the installed resources.</param>
+    /// <param name="shouldReadFromBundles">Whether to read the sheet from the bundle "localisation" instead of the installed resources.</param>
     public static void LoadFromFile(
-        string path, Dictionary<string, LocalisationEntry> entries, bool fromBundles, string? languageColumn = null)
+        string path, Dictionary<string, LocalisationEntry> entries, bool shouldReadFromBundles, string? languageColumn = null)
     {
-        var text = fromBundles ? Content.Asset<string>(path[(path.LastIndexOf('/') + 1)..], "localisation") : Content.LoadResource<string>(path);
+        var text = shouldReadFromBundles ? Content.Asset<string>(path[(path.LastIndexOf('/') + 1)..], "localisation") : Content.LoadResource<string>(path);
         foreach (var row in ReadRows(path, text, languageColumn, "ID"))
         {
             if (!entries.TryAdd(row[0], new(row[0], row[1])))
@@ -31,7 +31,7 @@ public static class LocalisationReader
         if (text == null) yield break;
         var reader = new CsvReader(text);
         string[] columnNames = [key, languageColumn ?? Localisation.GetCurrentLanguageColumnName(), .. otherColumns];
-        var columns = Array.ConvertAll(columnNames, reader.FindColumn);
+        var columnIndexes = Array.ConvertAll(columnNames, reader.FindColumn);
 
         while (reader.ReadRecord() is { } fields)
         {
@@ -42,9 +42,9 @@ public static class LocalisationReader
                 Debug.LogWarning($"Field with fewer entries than there are columns - data is missing and can't be read. This row is being skipped. Check your data! {DescribeLocation()}");
                 continue;
             }
-            if (columns[1] < 0) Debug.LogWarning($"Missing field, line {reader.Line} in file \"{path}\"");
+            if (columnIndexes[1] < 0) Debug.LogWarning($"Missing field, line {reader.Line} in file \"{path}\"");
 
-            string[] row = [.. columns.Select(column => column < 0 ? "" : fields[column])];
+            string[] row = [.. columnIndexes.Select(column => column < 0 ? "" : fields[column])];
             if (row[0].Length > 0) yield return row;
 
             string DescribeLocation() => $"File: {path}, line: {reader.Line}, columns: {reader.Header.Count}, values in row: {fields.Count}";

@@ -61,12 +61,12 @@ public sealed class LocalisedLanguageAsset
         }
         return asset;
 
-        T[] ReadList<T>(Func<T> readOne)
+        T[] ReadList<T>(Func<T> readItem)
         {
             var length = reader.Read7BitEncodedInt();
             if (length == 0) return [];
             var list = new T[length];
-            for (var i = 0; i < length; i++) list[i] = readOne();
+            for (var i = 0; i < length; i++) list[i] = readItem();
             return list;
         }
     }

@@ -28,7 +28,7 @@ public sealed partial class TextSheets
     }
 
     /// <summary>The next free ID for a new row. IDs of new rows start at 20000001.</summary>
-    public string NextFreeId(string sheetName)
+    public string GetNextFreeId(string sheetName)
     {
         var start = $"KRD_{sheetName}_";
         var last = Rows.Where(row => row.Id.StartsWith(start, StringComparison.Ordinal))

@@ -31,12 +31,12 @@ public sealed class PortraitsDatabase
 
     private static IEnumerable<PortraitsDBEntry> Hair()
     {
-        int[] maleTextNumbers = [10007683, 10007684, 10007685, 10007687, 10007681, 10007688, 10007669, 10007689, 10007690, 10007673];
-        int[] femaleTextNumbers = [10007687, 10007700, 10007667, 10007668, 10007670, 10007671, 10007702, 10007672, 10007701, 10007686, 10007669];
+        int[] maleHairTextNumbers = [10007683, 10007684, 10007685, 10007687, 10007681, 10007688, 10007669, 10007689, 10007690, 10007673];
+        int[] femaleHairTextNumbers = [10007687, 10007700, 10007667, 10007668, 10007670, 10007671, 10007702, 10007672, 10007701, 10007686, 10007669];
 
         yield return new(10, 0, 0, 0, "No Hair", 0, 0, PortraitManager.FeatureType.Hair, Person.Gender.Male, "", Key(10007682));
-        foreach (var entry in CreateFeatureEntries(11, "Hair Style", PortraitManager.FeatureType.Hair, Person.Gender.Male, "Hair-MaleHair", maleTextNumbers)) yield return entry;
-        foreach (var entry in CreateFeatureEntries(10, "Hair Style", PortraitManager.FeatureType.Hair, Person.Gender.Female, "Hair-FemaleHair", femaleTextNumbers)) yield return entry;
+        foreach (var entry in CreateFeatureEntries(11, "Hair Style", PortraitManager.FeatureType.Hair, Person.Gender.Male, "Hair-MaleHair", maleHairTextNumbers)) yield return entry;
+        foreach (var entry in CreateFeatureEntries(10, "Hair Style", PortraitManager.FeatureType.Hair, Person.Gender.Female, "Hair-FemaleHair", femaleHairTextNumbers)) yield return entry;
     }
 
     private static IEnumerable<PortraitsDBEntry> FacialHair()

@@ -91,7 +91,7 @@ public sealed class Leaderboards
     {
         if (type == LeaderboardType.MastersFriends) return RemovePlaceIfPlayerIsAlone(TournamentLeaderboards.GetRows(Game.instance.tournamentLeaderboards.ShownFriendsLeaderboard));
         if (type == LeaderboardType.Masters) return TournamentLeaderboards.GetRows(Game.instance.tournamentLeaderboards.ShownLeaderboard);
-        if (type == LeaderboardType.Event) return Game.instance.eventManager.GetRows();
+        if (type == LeaderboardType.Event) return Game.instance.eventManager.GetLeaderboardRows();
         var board = tables[type];
         var rows = board.Rows.Select(CreateRow).ToList();
         if (board.PlayerEntry is { } ownEntry) AddPlayer(rows, CreateRow(ownEntry), type == LeaderboardType.HallOfFame);

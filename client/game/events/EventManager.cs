@@ -269,7 +269,7 @@ public sealed class EventManager
     }
 
     /// <summary>The rows of the event's leaderboard: its top, and the player, who may be far below.</summary>
-    public IReadOnlyList<LeaderboardTableEntry> GetRows()
+    public IReadOnlyList<LeaderboardTableEntry> GetLeaderboardRows()
     {
         var rows = mLeaderboardEntries.ConvertAll(Leaderboards.CreateRow);
         if (mPlayerLeaderboard is { } ownEntry) Leaderboards.AddPlayer(rows, Leaderboards.CreateRow(ownEntry));
@@ -297,10 +297,10 @@ public sealed class EventManager
 /// <summary>The points for places in an event race.</summary>
 public static class EventPoints
 {
-    private const int CarsInRace = 20;
+    private const int CarCount = 20;
 
     /// <param name="position">The place in the race, counted from 1.</param>
     public static int GetPointsForPosition(this EventChampionshipData data, int position) => GetPointsTable(data)?.GetPoints(position) ?? 0;
-    public static int GetLowestPointsPosition(this EventChampionshipData data) => GetPointsTable(data)?.Points.Count ?? CarsInRace;
+    public static int GetLowestPointsPosition(this EventChampionshipData data) => GetPointsTable(data)?.Points.Count ?? CarCount;
     private static PointsDistribution? GetPointsTable(EventChampionshipData data) => Game.instance.seriesManager.GetPointsDistribution(data.pointDist);
 }

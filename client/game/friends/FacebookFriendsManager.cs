@@ -12,9 +12,9 @@ public sealed class FacebookFriendsManager
     public bool HasFriends() => Friends.Count > 0;
     public int GetFriendsCount() => Friends.Count;
 
-    private static readonly TimeSpan MaxTimeSinceLogin = TimeSpan.FromMinutes(10);
+    private static readonly TimeSpan OnlineTimeout = TimeSpan.FromMinutes(10);
 
-    public static bool IsOnline(FriendData friend) => ServerTime.GetCurrentServerTime() - friend.LastLogin <= MaxTimeSinceLogin;
+    public static bool IsOnline(FriendData friend) => ServerTime.GetCurrentServerTime() - friend.LastLogin <= OnlineTimeout;
 
     public void GetFriends(Action<List<FriendData>>? then = null, Action<BackendError>? onError = null) => BackendCalls.Send(server => server.Friends_GetFriendsData(), friends =>
     {

@@ -93,10 +93,10 @@ public sealed partial class GmaManager
         var bansWithoutProfile = Array.FindAll(mCurrentT7BanEvent?.BannedT7Strats ?? [], NeedsProfile);
         mProfilesToLoad = bansWithoutProfile.Length;
         if (bansWithoutProfile.Length == 0) FetchComplete(FetchType.T7Profiles);
-        foreach (var pick in bansWithoutProfile)
-            PlayFabUtils.SendRequest(new GetPlayerProfileRequest(pick.PlayerId), profile =>
+        foreach (var chosenBan in bansWithoutProfile)
+            PlayFabUtils.SendRequest(new GetPlayerProfileRequest(chosenBan.PlayerId), profile =>
             {
-                pick.PlayerProfile = profile;
+                chosenBan.PlayerProfile = profile;
                 OnProfileRequestDone();
             }, _ => OnProfileRequestDone());
     }

@@ -100,11 +100,11 @@ public sealed partial class GmaManager
         if (mCurrentT7BanEvent is { } current) SetupVoteTimes(BanType.T7, current, mBalanceData.GMAT7VoteCloseOffset);
     }
 
-    private void SetupVoteTimes(BanType kind, BanEvent ban, long closeOffsetSeconds)
+    private void SetupVoteTimes(BanType kind, BanEvent ban, long secondsFromVoteCloseToBanEnd)
     {
         var state = mStateData[(int)kind];
         (state.VoteOpenTime, state.VoteTickTime) = (ToLocalTime(ban.BanVoteOpenTime), ToLocalTime(ban.BanEndTime));
-        state.VoteCloseTime = state.VoteTickTime.AddSeconds(-closeOffsetSeconds);
+        state.VoteCloseTime = state.VoteTickTime.AddSeconds(-secondsFromVoteCloseToBanEnd);
         SetBanState(kind, Now < state.VoteOpenTime ? VoteState.PreVoting : Now < state.VoteCloseTime ? VoteState.InVoting : VoteState.PostVoting);
     }
 

@@ -7,7 +7,7 @@ using NotificationType = PopupNotificationQueue.NotificationType;
 /// </summary>
 public sealed class PlayerChampionship
 {
-    public static string NEED_TO_SHOW_END_GAME => PreferenceKeys.ShowEndGame;
+    public static string NEED_TO_SHOW_END_GAME => PreferenceKeys.ShouldShowEndGame;
     public static string HAS_SHOWN_END_GAME => PreferenceKeys.HasShownEndGame;
 
     private PlayerChampionshipData? mChampionshipData;

@@ -56,7 +56,7 @@ public sealed class PlayerRank
 
     public void Count(IEnumerable<(string Statistic, int Amount)> race)
     {
-        foreach (var (statistic, amount) in race) this[statistic] += amount;
+        foreach (var (statisticName, amount) in race) this[statisticName] += amount;
     }
 
     public void ProcessPlayerTitleData() => SetEndGameRankPoints(Game.instance.userDataManager.GetDataOrDefault("RankPoints", 0));

@@ -28,12 +28,12 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     /// <summary>The kind of race that the player has entered and waits for.</summary>
     public GameModes? queuedMode => isInQueue ? Mode : null;
 
-    public Circuit? GetEnteredCircuit() => queuedMode is { } mode ? GetNextCircuit(mode) : null;
+    public Circuit? GetCircuitOfEnteredRace() => queuedMode is { } mode ? GetNextCircuit(mode) : null;
 
     /// <summary>The circuit of the next race of this kind; null for an exhibition race, whose circuit is chosen when it begins.</summary>
     public Circuit? GetNextCircuit(GameModes mode) => mode switch
     {
-        GameModes.Championship => Game.instance.player.playerChampionshipData.GetCurrentRace() ?? GetNextOpenCircuit(),
+        GameModes.Championship => Game.instance.player.playerChampionshipData.GetCurrentRace() ?? GetCircuitOfNextOpenRace(),
         GameModes.Event => Game.instance.eventManager.GetCircuit(),
         GameModes.Tournament => Game.instance.tournamentManager.GetCircuit(Game.instance.tournamentManager.DayIndex),
         _ => null,
@@ -101,7 +101,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     }
 
     /// <summary>The circuit of the next championship race that the player may enter.</summary>
-    public Circuit? GetNextOpenCircuit()
+    public Circuit? GetCircuitOfNextOpenRace()
     {
         if (Game.instance.player.playerChampionshipData?.currentChampionship is not { Races.Count: > 0 } championship) return null;
         var next = championship.IsTutorialChampionship() ? Game.instance.tutorialManager.nextTutorialRaceIndex : nextRaceIndex + numLockedRacesAhead;
@@ -169,18 +169,18 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     private void UpdateMastersTournamentData()
     {
         var balance = Game.instance.titleDataManager.balanceDataTable;
-        var waitSeconds = Math.Max(1, balance.tournamentWaitTime);
-        mNextMastersTournamentTime = GetNextStartTime(waitSeconds, out _);
+        var raceIntervalSeconds = Math.Max(1, balance.tournamentWaitTime);
+        mNextMastersTournamentTime = GetNextStartTime(raceIntervalSeconds, out _);
 
         // Skip start times close to the daily reset, because no tournament race may last beyond it.
         var tick = TitleDataManager.GetNextDailyTickTime();
         var openingTime = tick.AddDays(-1).AddSeconds(balance.tournamentCrossoverAfterTime);
         if (Now <= openingTime)
-            while (mNextMastersTournamentTime <= openingTime) mNextMastersTournamentTime = mNextMastersTournamentTime.AddSeconds(waitSeconds);
+            while (mNextMastersTournamentTime <= openingTime) mNextMastersTournamentTime = mNextMastersTournamentTime.AddSeconds(raceIntervalSeconds);
         else
             while (mNextMastersTournamentTime >= tick.AddSeconds(-balance.tournamentCrossoverBeforeTime)
                 && mNextMastersTournamentTime < tick.AddSeconds(balance.tournamentCrossoverAfterTime))
-                mNextMastersTournamentTime = mNextMastersTournamentTime.AddSeconds(waitSeconds);
+                mNextMastersTournamentTime = mNextMastersTournamentTime.AddSeconds(raceIntervalSeconds);
     }
 
     public void Update()
@@ -198,12 +198,12 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
             UI?.dialogBoxManager.GetDialog<RaceStartDialogBox>()?.Show();
             return;
         }
-        if (HasStartPassed(mNextChampionshipTime)) UpdateNextStart(GameModes.Championship, UpdateChampionshipData, OnNextRaceUpdated, "Race Queue Update");
-        if (HasStartPassed(mNextExhibitionTime)) UpdateNextStart(GameModes.Exhibition, UpdateSeriesData, OnNextExhibitionUpdated, "Race Queue Exhibition Update");
+        if (HasStartTimePassed(mNextChampionshipTime)) UpdateNextStartTime(GameModes.Championship, UpdateChampionshipData, OnNextRaceUpdated, "Race Queue Update");
+        if (HasStartTimePassed(mNextExhibitionTime)) UpdateNextStartTime(GameModes.Exhibition, UpdateSeriesData, OnNextExhibitionUpdated, "Race Queue Exhibition Update");
         if (!mHasEventData) mHasEventData = HasEventRaces;
-        else if (HasStartPassed(mNextEventRaceTime)) UpdateNextStart(GameModes.Event, UpdateEventData, OnNextEventRaceUpdated, "Race Queue Event Update");
-        if (HasStartPassed(mNextMastersTournamentTime))
-            UpdateNextStart(GameModes.Tournament, UpdateMastersTournamentData, OnNextMastersTournamentUpdated, "Race Queue MastersTournament Update");
+        else if (HasStartTimePassed(mNextEventRaceTime)) UpdateNextStartTime(GameModes.Event, UpdateEventData, OnNextEventRaceUpdated, "Race Queue Event Update");
+        if (HasStartTimePassed(mNextMastersTournamentTime))
+            UpdateNextStartTime(GameModes.Tournament, UpdateMastersTournamentData, OnNextMastersTournamentUpdated, "Race Queue MastersTournament Update");
 
         if (!isNotifyActive) return;
         if (isNotifyTimeOld) SetTournamentNotifyState(TournamentNotifyState.NotSet);
@@ -216,9 +216,9 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     /// </summary>
     public void OnCircuitsChanged() => OnNextRaceUpdated?.Invoke();
 
-    private bool HasStartPassed(DateTime start) => mWasClockSetBack || Now >= start;
+    private bool HasStartTimePassed(DateTime start) => mWasClockSetBack || Now >= start;
 
-    private void UpdateNextStart(GameModes mode, Action updateStartTime, Action? onUpdated, string logText)
+    private void UpdateNextStartTime(GameModes mode, Action updateStartTime, Action? onUpdated, string logText)
     {
         if (queuedMode == mode && !mWasClockSetBack) GoToRace();
         updateStartTime();
@@ -445,7 +445,7 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
             else if (ui.currentScreen is StoreScreen or MastersStoreScreen or LiveryStoreScreen)
             {
                 ui.RefreshCurrentPage();
-                UIGame.Current.SetDisabledPurchasesWarning(ui.currentScreen.navBarSettings.showPurchaseDisabledWarning);
+                GameUIFacade.Current.SetPurchasesDisabledWarningVisible(ui.currentScreen.navBarSettings.showPurchaseDisabledWarning);
             }
         }
         OnMastersTournamentAutoJoined?.Invoke();

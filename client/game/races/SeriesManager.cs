@@ -44,11 +44,11 @@ public sealed class SeriesManager
     public int GetMaxAvailablePointsForChampionship(ChampionshipData? championship) =>
         championship != null && GetPointsDistribution(championship.PointsDist) is { } points ? points.GetPoints(1) + points.GetPoints(2) : 0;
 
-    private List<int>? GetPaymentsByID(string id) => mData?.PerRacePayments.Find(entry => entry.Id == id)?.Pay;
+    private List<int>? GetRacePrizeMoneyByPlace(string id) => mData?.PerRacePayments.Find(entry => entry.Id == id)?.Pay;
 
-    public List<int>? GetPerRacePayments(ChampionshipData championship) => GetPaymentsByID(championship.PerRacePaymentID);
-    public List<int>? GetPerRacePayments(EventChampionshipData eventData, SeriesData series) => eventData.perRacePayment.Length > 0 ? GetPaymentsByID(eventData.perRacePayment) : GetPerRacePayments(series);
-    public List<int>? GetPerRacePayments(SeriesData series) => GetPaymentsByID(series.ExPerRacePayment);
+    public List<int>? GetPerRacePayments(ChampionshipData championship) => GetRacePrizeMoneyByPlace(championship.PerRacePaymentID);
+    public List<int>? GetPerRacePayments(EventChampionshipData eventData, SeriesData series) => eventData.perRacePayment.Length > 0 ? GetRacePrizeMoneyByPlace(eventData.perRacePayment) : GetPerRacePayments(series);
+    public List<int>? GetPerRacePayments(SeriesData series) => GetRacePrizeMoneyByPlace(series.ExPerRacePayment);
 
     /// <param name="position">The place in the race, counted from 1.</param>
     public int GetPerRacePaymentForPosition(SeriesData series, int position) => GetPerRacePayments(series)?.ElementAtOrDefault(position - 1) ?? 0;

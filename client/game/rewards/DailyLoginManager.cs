@@ -39,7 +39,7 @@ public sealed class DailyLoginManager
         {
             mData = status;
             // If the page with the rewards is open, it shows the change; otherwise the player is notified.
-            if (UIManager.InstanceExists && UIManager.instance.dialogBoxManager?.TryGetCachedDialog<DailyLoginDialogBox>()?.IsActive() == true) ShowRewards();
+            if (UIManager.InstanceExists && UIManager.instance.dialogBoxManager?.TryGetCachedDialog<DailyLoginDialogBox>()?.IsActive() == true) TryShowRewards();
             else if (status.readyToClaim && !Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.DailyLogin))
                 Game.instance.popupNotificationQueue.AddNotificationToQueue(Notification.DailyLogin);
             onReply();
@@ -99,7 +99,7 @@ public sealed class DailyLoginManager
     /// <summary>Whether this is today's reward, even if it has been collected.</summary>
     public bool IsTodaysReward(int day) => mData is { } status && day == status.currentDailyIndex && (status.readyToClaim || status.claimedDay);
 
-    public static bool ShowRewards()
+    public static bool TryShowRewards()
     {
         if (UIManager.instance.dialogBoxManager.GetDialog<DailyLoginDialogBox>() is not { } dialog) return false;
         dialog.Show();

@@ -6,7 +6,7 @@ using Career;
 /// </summary>
 public sealed class FacebookRewardsManager
 {
-    private static UserDataManager User => Game.instance.userDataManager;
+    private static UserDataManager UserData => Game.instance.userDataManager;
     private static FacebookDialogBox? Dialog => UIManager.InstanceExists ? UIManager.instance.dialogBoxManager.GetDialog<FacebookDialogBox>() : null;
 
     public bool canLink => !UserDataManager.UsesFacebookPicture();
@@ -14,7 +14,7 @@ public sealed class FacebookRewardsManager
     /// <summary>Offers the reward again if the game was closed before the player had collected it.</summary>
     public void Start()
     {
-        if (!canLink && !User.hasPreviouslyLinkedFacebook && GetReward() != null && !Queue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.FacebookReward))
+        if (!canLink && !UserData.hasPreviouslyLinkedFacebook && GetReward() != null && !Queue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.FacebookReward))
             Queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.FacebookReward);
     }
 
@@ -39,19 +39,19 @@ public sealed class FacebookRewardsManager
         PlayFabUtils.FlushQueuedRequests();
         Dialog?.Show(FacebookDialogBox.OpenMode.DisplayProgress);
         if (canLink) LoginToFacebook();
-        else Send(false, Dialog is { } dialog ? dialog.Finish : null);
+        else Send(false, Dialog is { } dialog ? dialog.HideAndRunCloseAction : null);
     }
 
     private void LoginToFacebook() => Send(true, () =>
     {
-        if (User.hasPreviouslyLinkedFacebook || GetReward() == null) Dialog?.Finish();
+        if (UserData.hasPreviouslyLinkedFacebook || GetReward() == null) Dialog?.HideAndRunCloseAction();
         else Dialog?.Show(FacebookDialogBox.OpenMode.ClaimReward);
     });
 
-    private void Send(bool isLinked, Action? then) => PlayFabUtils.SendRequest(new LinkProfileRequest(isLinked, isLinked && User.displayFacebookProfilePicture ? DesktopProfilePicture.Read() : null), _ =>
+    private void Send(bool isVisibleToOthers, Action? then) => PlayFabUtils.SendRequest(new LinkProfileRequest(isVisibleToOthers, isVisibleToOthers && UserData.displayFacebookProfilePicture ? DesktopProfilePicture.Read() : null), _ =>
     {
-        User.isProfileShownToOthers = isLinked;
-        if (isLinked) Game.instance.player.FetchProfileImage();
+        UserData.isProfileShownToOthers = isVisibleToOthers;
+        if (isVisibleToOthers) Game.instance.player.FetchProfileImage();
         else Game.instance.player.OnFacebookDisconnected();
         then?.Invoke();
     }, error =>
@@ -63,7 +63,7 @@ public sealed class FacebookRewardsManager
     /// <param name="onDone">Gets the reward; null if it couldn't be collected.</param>
     public void ClaimRewardPlayFab(Action<Payout?> onDone) => BackendCalls.Send(server => server.Retention_ClaimFacebookLinkReward(), reply =>
     {
-        if (reply.claimed) User.hasPreviouslyLinkedFacebook = true;
+        if (reply.claimed) UserData.hasPreviouslyLinkedFacebook = true;
         onDone(reply.claimed ? Payout.Apply(reply.rewards, TallyhornManager.VCEarningEvent.FacebookLinkRewards) : null);
     }, () => onDone(null), blocksInput: true);
 }

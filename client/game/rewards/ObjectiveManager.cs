@@ -142,13 +142,13 @@ public sealed class ObjectiveManager
     public void ClearTrainingObjective() =>
         (trainingObjective.hasObjective, trainingObjective.objective, trainingObjective.itemID, trainingObjective.objectiveValue) = (false, null, null, 0);
 
-    public TrainingData? GetTrainingObjectiveByID(int id) => mTrainingData.Find(training => training.id == id);
+    public TrainingData? GetTrainingObjectiveByID(int id) => mTrainingData.Find(trainingObjective => trainingObjective.id == id);
 
     /// <summary>Finds a training objective of each difficulty among the first three; null for a difficulty that none of them has.</summary>
     public (TrainingData? Light, TrainingData? Standard, TrainingData? Intense) GetTrainingObjectiveDifficulties()
     {
         return (Last(TrainingDifficulty.Light), Last(TrainingDifficulty.Standard), Last(TrainingDifficulty.Intense));
-        TrainingData? Last(TrainingDifficulty difficulty) => mTrainingData.Take(3).LastOrDefault(training => training.difficulty == difficulty);
+        TrainingData? Last(TrainingDifficulty difficulty) => mTrainingData.Take(3).LastOrDefault(trainingObjective => trainingObjective.difficulty == difficulty);
     }
 
     /// <returns>The price of the next upgrade; -1 at the highest level.</returns>

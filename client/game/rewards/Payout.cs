@@ -21,7 +21,7 @@ public sealed class Payout
     public List<int> VehicleIDs { get; } = [];
     public List<ItemInstance> Cards { get; } = [];
 
-    private static UserDataManager User => Game.instance.userDataManager;
+    private static UserDataManager UserData => Game.instance.userDataManager;
 
     public static Payout Apply(GlobalPlayerResult? granted, Reason? reason = null) => Apply([granted], reason);
 
@@ -76,8 +76,8 @@ public sealed class Payout
     {
         var payout = Apply((EndSeasonCosmeticRewards)granted);
         if (granted.DevelopmentCurrency is not { } materials) return payout;
-        if (User.GetDevCurrencyChange(materials, out var gainedMaterials)) gainedMaterials!.CopyTo(payout._gainedMaterials, 0);
-        User.SetDevCurrency(materials);
+        if (UserData.GetDevCurrencyChange(materials, out var gainedMaterials)) gainedMaterials!.CopyTo(payout._gainedMaterials, 0);
+        UserData.SetDevCurrency(materials);
         return payout;
     }
 
@@ -85,10 +85,10 @@ public sealed class Payout
     private void Add(GlobalPlayerResult reward, Reason? reason)
     {
         var cosmetic = GetCosmetic(reward);
-        var isNew = cosmetic is { } one && !User.IsCosmeticOwned(one.Type, one.Id);
+        var isNew = cosmetic is { } one && !UserData.IsCosmeticOwned(one.Type, one.Id);
         if (Game.instance.financeManager.TryAddRewardResult_Finances(reward, reason)) _gainedCurrencies[(int)reward.rewardType] += reward.rewardValue;
-        else if (User.TryAddRewardResult_DevCurrency(reward)) _gainedMaterials[reward.rewardType - GlobalPlayerReward.RewardType.Material_Common1] += reward.rewardValue;
-        else if ((User.TryAddRewardResult_Cosmetics(reward) || User.vehicleOwnership.TryAddRewardResult_Liveries(reward)) && isNew) AddCosmetic(cosmetic!.Value);
+        else if (UserData.TryAddRewardResult_DevCurrency(reward)) _gainedMaterials[reward.rewardType - GlobalPlayerReward.RewardType.Material_Common1] += reward.rewardValue;
+        else if ((UserData.TryAddRewardResult_Cosmetics(reward) || UserData.vehicleOwnership.TryAddRewardResult_Liveries(reward)) && isNew) AddCosmetic(cosmetic!.Value);
     }
 
     private static (CosmeticType Type, string Id)? GetCosmetic(GlobalPlayerResult reward) => reward.rewardType switch
@@ -103,10 +103,10 @@ public sealed class Payout
 
     private void Add(PlayerRewardResult result)
     {
-        var wallet = Game.instance.financeManager;
-        var previousBalances = Array.ConvertAll(Enum.GetValues<CurrencyType>()[..(int)CurrencyType.Count], wallet.Get);
-        wallet.ParsePlayerRewardResult(result);
-        for (var type = 0; type < _gainedCurrencies.Length; type++) _gainedCurrencies[type] += wallet.Get((CurrencyType)type) - previousBalances[type];
+        var finances = Game.instance.financeManager;
+        var previousBalances = Array.ConvertAll(Enum.GetValues<CurrencyType>()[..(int)CurrencyType.Count], finances.Get);
+        finances.ParsePlayerRewardResult(result);
+        for (var type = 0; type < _gainedCurrencies.Length; type++) _gainedCurrencies[type] += finances.Get((CurrencyType)type) - previousBalances[type];
         Game.instance.inventoryManager.AddInventoryItems(result.Items);
         Cards.AddRange(result.Items);
         foreach (var item in result.CosmeticItems)
@@ -115,9 +115,9 @@ public sealed class Payout
 
     private void Add(CosmeticType type, string id)
     {
-        if (id.Length == 0 || User.IsCosmeticOwned(type, id)) return;
-        if (type == CosmeticType.livery) User.vehicleOwnership.liveries.Add(int.Parse(id));
-        else User.LocalAddCosmeticOwned(type, id);
+        if (id.Length == 0 || UserData.IsCosmeticOwned(type, id)) return;
+        if (type == CosmeticType.livery) UserData.vehicleOwnership.liveries.Add(int.Parse(id));
+        else UserData.LocalAddCosmeticOwned(type, id);
         AddCosmetic((type, id));
     }
 
@@ -130,10 +130,10 @@ public sealed class Payout
     /// <summary>Adds a car with its default livery.</summary>
     private void Add(int vehicle)
     {
-        if (User.vehicleOwnership.IsVehicleOwned(vehicle)) return;
-        User.vehicleOwnership.vehicles.Add(vehicle);
-        if (CarRenderManager.instance.GetVehicle(vehicle) is { } car && !User.vehicleOwnership.IsLiveryOwned(car.defaultLiveryID))
-            User.vehicleOwnership.liveries.Add(car.defaultLiveryID);
+        if (UserData.vehicleOwnership.IsVehicleOwned(vehicle)) return;
+        UserData.vehicleOwnership.vehicles.Add(vehicle);
+        if (CarRenderManager.instance.GetVehicle(vehicle) is { } car && !UserData.vehicleOwnership.IsLiveryOwned(car.defaultLiveryID))
+            UserData.vehicleOwnership.liveries.Add(car.defaultLiveryID);
         VehicleIDs.Add(vehicle);
     }
 }

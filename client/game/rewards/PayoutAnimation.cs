@@ -26,15 +26,15 @@ public static class PayoutAnimation
         // If several rewards are shown, let each icon start at the label that shows its amount.
         List<(Node Node, Label Label)> places =
             [.. from.GetAllBelow<RewardCell>(shouldIncludeInactive: false).Select(static cell => (cell.Node, cell.value)), .. amountLabels.Select(static label => (label.Node, label))];
-        var walletChanges = paid.ConvertAll(one =>
+        var balanceChanges = paid.ConvertAll(one =>
         {
             var place = places.Find(place => IsOnlyAmount(place.Label.Text, FormatAmount(one.Type, one.Amount)));
-            var count = WalletAmount.Of(one.Type).CountGain(one.Amount, one.Icon, place.Node ?? from);
+            var count = WalletAmount.OfCurrency(one.Type).AnimateGain(one.Amount, one.Icon, place.Node ?? from);
             if (places.Remove(place)) bars.Run(CountDownLabel(place.Label, one.Type, count));
             return count;
         });
-        UIGame.Current.PlaySound("rewardingJingle");
-        bars.Run(WaitForWalletChanges(walletChanges, then));
+        GameUIFacade.Current.PlaySound("rewardingJingle");
+        bars.Run(WaitForBalanceChanges(balanceChanges, then));
     }
 
     private static string FormatAmount(CurrencyType type, int amount) => type == CurrencyType.Money ? GameUtility.Money(amount) : $"{amount:N0}";
@@ -62,9 +62,9 @@ public static class PayoutAnimation
         if (label.Color == colour.Alpha(.5f)) label.Color = colour;
     }
 
-    private static IEnumerator<Wait> WaitForWalletChanges(List<WalletChange> walletChanges, Action? then)
+    private static IEnumerator<Wait> WaitForBalanceChanges(List<WalletChange> balanceChanges, Action? then)
     {
-        while (!walletChanges.TrueForAll(static count => count.IsFinished)) yield return Wait.NextFrame;
+        while (!balanceChanges.TrueForAll(static count => count.IsFinished)) yield return Wait.NextFrame;
         // Skip the callback if the game has been restarted meanwhile.
         if (UIManager.instance.dialogBoxManager is { isReady: true }) then?.Invoke();
     }

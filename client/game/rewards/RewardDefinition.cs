@@ -41,10 +41,10 @@ public sealed class RewardDefinition
     /// </summary>
     public bool IsEquivalentTo(PlayerRewardResult result)
     {
-        var wallet = Game.instance.financeManager;
+        var finances = Game.instance.financeManager;
         static bool IsGain(int amount, int? balance, int currentBalance) => amount <= 0 || balance - currentBalance == amount;
-        return IsGain(money, result.MN, wallet.money) && IsGain(tokens, result.PT, wallet.tokens)
-            && IsGain(tournamentTokens, result.TT, wallet.tournamentTokens) && IsGain(instantResearchTokens, result.IR, wallet.instantResearchTokens)
+        return IsGain(money, result.MN, finances.money) && IsGain(tokens, result.PT, finances.tokens)
+            && IsGain(tournamentTokens, result.TT, finances.tournamentTokens) && IsGain(instantResearchTokens, result.IR, finances.instantResearchTokens)
             && (inventoryItems.Count == 0 || (result.Items.Count == inventoryItems.Count
                 && inventoryItems.TrueForAll(item => result.Items.Exists(receivedItem => receivedItem.ItemId == item.itemID))));
     }

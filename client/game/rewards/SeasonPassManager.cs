@@ -23,9 +23,9 @@ public sealed class SeasonPassManager
     {
         mSeasonPassData = Game.instance.titleDataManager.GetDataOrDefault<SeasonPassData>(TitleDataManager.SEASON_PASS_DATA, null!);
         ValidateData();
-        if (mSeasonPassData is not { } pass) return;
+        if (mSeasonPassData is not { } seasonPass) return;
         // Convert the numbers of days into times now, because the backend counts them from the next daily reset.
-        (mStartTime, mEndTime) = (TitleDataManager.GetDailyTickTime(pass.daysUntilStart), TitleDataManager.GetDailyTickTime(pass.daysUntilEnd));
+        (mStartTime, mEndTime) = (TitleDataManager.GetDailyTickTime(seasonPass.daysUntilStart), TitleDataManager.GetDailyTickTime(seasonPass.daysUntilEnd));
     }
 
     public void ProcessPlayerTitleData()
@@ -37,7 +37,7 @@ public sealed class SeasonPassManager
     /// <summary>Resets the player's progress if it belongs to another season pass.</summary>
     public void ValidateData()
     {
-        if (mSeasonPassData is { data: var pass } && playerData != null && playerData.seasonPassID != pass.id) playerData = new() { seasonPassID = pass.id };
+        if (mSeasonPassData is { data: var seasonPass } && playerData != null && playerData.seasonPassID != seasonPass.id) playerData = new() { seasonPassID = seasonPass.id };
     }
 
     public void OnTitleDataLoaded() => playerData ??= new() { seasonPassID = mSeasonPassData?.data.id ?? 0 };

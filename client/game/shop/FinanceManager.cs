@@ -29,7 +29,7 @@ public sealed class FinanceManager
     {
         if ((uint)type >= (uint)mCurrency.Length) return;
         mCurrency[(int)type] = amount;
-        WalletAmount.Of(type).UpdateToBalance(shouldIncludeGains: forceUpdate);
+        WalletAmount.OfCurrency(type).UpdateToBalance(shouldIncludeGains: forceUpdate);
         if (sendEvent) SendCurrencyValuesUpdatedEvent();
     }
 

@@ -179,8 +179,8 @@ public sealed class StoreManager
         // Check whether the player can afford the new price, because only the old one was checked.
         void Confirm()
         {
-            var (wallet, (currency, price)) = (Game.instance.financeManager, item.price);
-            var missingAmount = price - wallet.Get(currency);
+            var (finances, (currency, price)) = (Game.instance.financeManager, item.price);
+            var missingAmount = price - finances.Get(currency);
             if (missingAmount <= 0) PurchaseItem(item, onBought);
             else if (currency == CurrencyType.Money) dialogManager.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, missingAmount);
             else if (currency == CurrencyType.Tokens) dialogManager.GetDialog<TokensDialogBox>()?.Show(missingAmount);

@@ -41,11 +41,11 @@ public static class StoreOffers
     ];
 
     /// <summary>The bundle that contains a livery that isn't sold alone; null if there is none.</summary>
-    public static StoreItem? FindBundleWithLivery(int livery) => Bundles.FirstOrDefault(item => item.bundle?.Li?.Contains(livery) == true);
+    public static StoreItem? FindBundleWithLivery(int livery) => ShopBundles.FirstOrDefault(item => item.bundle?.Li?.Contains(livery) == true);
 
     /// <summary>The bundle that contains a car; null if there is none.</summary>
-    public static StoreItem? FindBundleWithVehicle(int vehicle) => Bundles.FirstOrDefault(item => item.bundle?.Ve?.Contains(vehicle) == true);
+    public static StoreItem? FindBundleWithVehicle(int vehicle) => ShopBundles.FirstOrDefault(item => item.bundle?.Ve?.Contains(vehicle) == true);
 
-    private static IEnumerable<StoreItem> Bundles =>
+    private static IEnumerable<StoreItem> ShopBundles =>
         new[] { Sections.LiveryBundles, Sections.ClassicCar, Sections.SixtiesCar, Sections.FormulaE, Sections.Starter2 }.SelectMany(Store.GetStoreItems);
 }

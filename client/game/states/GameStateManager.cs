@@ -190,7 +190,7 @@ public sealed partial class Services
     internal void RaiseGameStateChanged()
     {
         GameStateChanged?.Invoke();
-        UIGame.RaiseStateChanged();
+        GameUIFacade.RaiseStateChanged();
     }
 
     internal void RemoveGameStateListeners() => GameStateChanged = null;

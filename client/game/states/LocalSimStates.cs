@@ -179,7 +179,7 @@ public class LocalSimSetupState(EGameState inType = EGameState.LocalSimSetupStat
         }
         if (!mGeneratingQualificationData)
         {
-            SubmitTyres();
+            SubmitTyreChoice();
             LocalSim.GenerateQualifyingData();
             mGeneratingQualificationData = true;
         }
@@ -203,13 +203,13 @@ public class LocalSimSetupState(EGameState inType = EGameState.LocalSimSetupStat
         }
         var remaining = mTyreSelectTime - mStateTime;
         if (ui.currentScreenName != nameof(UIScreenType.TyreSelectScreen) || remaining < 1) return;
-        SubmitTyres();
+        SubmitTyreChoice();
         mHasChosenTyres = true;
         ui.ChangeScreenFull(UIScreenType.QualifyingScreen, UIManager.ScreenTransition.Fade, remaining <= 2 ? 0.5f : 1.5f);
         LocalSim.GenerateQualifyingData();
     }
 
-    private static void SubmitTyres() => (UI?.GetScreen(UIScreenType.TyreSelectScreen) as ITyreChoiceScreen)?.SubmitTyreSelection();
+    private static void SubmitTyreChoice() => (UI?.GetScreen(UIScreenType.TyreSelectScreen) as ITyreChoiceScreen)?.SubmitTyreSelection();
 
     private void GoToNextState()
     {
@@ -265,9 +265,9 @@ public abstract class LocalSimGridState(EGameState inType, UIScreenType screen, 
 }
 
 public class LocalSimPostQualifyingState(EGameState inType = EGameState.LocalSimPostQualifyingState)
-    : LocalSimGridState(inType, UIScreenType.GridScreen, GridSeconds, inType + 1)
+    : LocalSimGridState(inType, UIScreenType.GridScreen, GridDisplaySeconds, inType + 1)
 {
-    private const float FadeInSeconds = 2, GridSeconds = 7;
+    private const float FadeInSeconds = 2, GridDisplaySeconds = 7;
 
     /// <summary>
     /// Lets the player go on without waiting, because there are no other players. The
@@ -276,7 +276,7 @@ public class LocalSimPostQualifyingState(EGameState inType = EGameState.LocalSim
     public override void OnContinueButton()
     {
         base.OnContinueButton();
-        if (mStateTime >= 0) mStateTime = Math.Max(mStateTime, GridSeconds - .5f);
+        if (mStateTime >= 0) mStateTime = Math.Max(mStateTime, GridDisplaySeconds - .5f);
     }
 
     public override void OnEnter(bool fromSave)
@@ -340,9 +340,9 @@ public class LocalSimRaceState(EGameState inType = EGameState.LocalSimRaceState)
     /// Whether the race is paused: while its menu is open, and while the dialog about
     /// a lost connection covers it. There are no other players who would have to wait.
     /// </summary>
-    public virtual bool IsPaused => IsRaceCovered;
+    public virtual bool IsPaused => IsRaceCoveredByDialog;
 
-    public static bool IsRaceCovered => UI?.currentScreen is SessionHUD { isPaused: true } || !NoInternetConnectionDialogBox.IsOnline;
+    public static bool IsRaceCoveredByDialog => UI?.currentScreen is SessionHUD { isPaused: true } || !NoInternetConnectionDialogBox.IsOnline;
 
     /// <summary>Runs a simulation step of the race. It doesn't move the cars, because <see cref="Update"/> does that once a frame.</summary>
     public override void SimulationUpdate()

@@ -6,10 +6,10 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
     public enum MatchmakingStatus { None, ResolveServer, ServerLogin, Finished_Failed_Frontend, Finished_Success_JoinQueue, Finished_CancelQueue }
 
     private const string ChampionshipRaceDataKey = "ChampionshipRaceData";
-    private const float ShowFailureSeconds = 3, ShowOpponentsSeconds = 1.5f;
+    private const float FailureDisplaySeconds = 3, OpponentDisplaySeconds = 1.5f;
 
     private MatchmakingStatus mMatchmakingStatus;
-    private float mErrorTimer, mShowOpponentsSecondsLeft;
+    private float mErrorTimer, mOpponentDisplaySecondsLeft;
 
     private static MultiplayerClient Client => MultiplayerClient.instance;
     private static MultiplayerManagers Managers => Client.managers;
@@ -21,7 +21,7 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
     public override void OnEnter(bool fromSave)
     {
         base.OnEnter(fromSave);
-        mShowOpponentsSecondsLeft = 0;
+        mOpponentDisplaySecondsLeft = 0;
         Game.instance.championship.PrepareSimTeams();
         RaceAssets.instance.LoadRace(null);
         Client.StartData();
@@ -44,8 +44,8 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
     public override void Update()
     {
         base.Update();
-        if (mShowOpponentsSecondsLeft > 0 && (mShowOpponentsSecondsLeft -= Clock.Delta) <= 0) GoToLoadResources();
-        if (mMatchmakingStatus != MatchmakingStatus.Finished_Failed_Frontend || (mErrorTimer += Clock.Delta) < ShowFailureSeconds) return;
+        if (mOpponentDisplaySecondsLeft > 0 && (mOpponentDisplaySecondsLeft -= Clock.Delta) <= 0) GoToLoadResources();
+        if (mMatchmakingStatus != MatchmakingStatus.Finished_Failed_Frontend || (mErrorTimer += Clock.Delta) < FailureDisplaySeconds) return;
         MatchPhaseState.ShowHomeScreen();
         EnterStatus(MatchmakingStatus.None);
     }
@@ -159,13 +159,13 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
         if (inMessage is not MultiplayerStageMSG_Queue_OnStatusChange message) return;
         if (message.status is MPManagerQueueStatus.inQueue or MPManagerQueueStatus.MatchInProgress) StartConnectionCheck();
         else StopConnectionCheck();
-        mShowOpponentsSecondsLeft = 0;
+        mOpponentDisplaySecondsLeft = 0;
         switch (message.status)
         {
             case MPManagerQueueStatus.inMatch when UI?.currentScreen is MatchmakingScreen screen:
                 // Often the match is found at once. Wait a moment, because the page would only flash up otherwise.
-                mShowOpponentsSecondsLeft = ShowOpponentsSeconds;
-                screen.OnMatchFound(ShowOpponentsSeconds);
+                mOpponentDisplaySecondsLeft = OpponentDisplaySeconds;
+                screen.OnMatchFound(OpponentDisplaySeconds);
                 break;
             case MPManagerQueueStatus.inMatch: GoToLoadResources(); break;
             case MPManagerQueueStatus.CancelQueue: EnterStatus(MatchmakingStatus.Finished_CancelQueue); break;

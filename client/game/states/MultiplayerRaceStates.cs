@@ -178,12 +178,12 @@ public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSe
         if (!mIsTimeUp && TimeSync.GetSecondsLeftToSetupEnd() < TyreChoiceMarginSeconds && UI?.currentScreen is ITyreChoiceScreen)
         {
             mIsTimeUp = true;
-            SendTyres();
+            SendTyreChoice();
         }
         // Wait until the screen can change, because the page with the starting grid wouldn't open during a fade.
         if (Game.instance.stateManager.isChangingState || UI is { canChangeScreen: false } || !TimeSync.IsStageComplete(Stage.SetupEnd)) return;
         if (mIsReady) GoToGrid();
-        else SendTyres();
+        else SendTyreChoice();
     }
 
     private static void ShowTimeLeft()
@@ -196,10 +196,10 @@ public sealed class MultiplayerSetupState() : GameState(EGameState.MultiplayerSe
     public override void OnContinueButton()
     {
         if (UI is { currentScreenName: nameof(UIScreenType.CircuitOverviewScreen) } ui) ui.ChangeScreenFull(UIScreenType.TyreSelectScreen, UIManager.ScreenTransition.Fade, 1.5f);
-        else SendTyres();
+        else SendTyreChoice();
     }
 
-    private static void SendTyres()
+    private static void SendTyreChoice()
     {
         if (UI?.currentScreen is ITyreChoiceScreen screen) screen.SubmitTyreSelection();
         Setup.SetState(MPManagerSetupState.SetupSend);

@@ -22,9 +22,9 @@ public sealed class TournamentLeaderboards
     /// Whether to show <see cref="CurrentLeaderboard"/>, not <see cref="PreviousLeaderboard"/>. Between two tournaments, the leaderboard of the
     /// last one is shown. It is in <see cref="CurrentLeaderboard"/> until the leaderboard of the next tournament has been loaded.
     /// </summary>
-    private bool IsCurrentShown => Game.instance.tournamentManager is { TournamentActive: true } || mVersion < Game.instance.tournamentManager.TournamentID;
-    public Board ShownLeaderboard => IsCurrentShown ? CurrentLeaderboard : PreviousLeaderboard;
-    public Board ShownFriendsLeaderboard => IsCurrentShown ? Friends : PreviousFriendsLeaderboard;
+    private bool IsCurrentLeaderboardShown => Game.instance.tournamentManager is { TournamentActive: true } || mVersion < Game.instance.tournamentManager.TournamentID;
+    public Board ShownLeaderboard => IsCurrentLeaderboardShown ? CurrentLeaderboard : PreviousLeaderboard;
+    public Board ShownFriendsLeaderboard => IsCurrentLeaderboardShown ? Friends : PreviousFriendsLeaderboard;
     public bool isRunning => mRequests.isRunning;
 
     /// <param name="onDone">Called once, with whether the leaderboards were loaded; at once, with false, if they are already being loaded.</param>
@@ -43,7 +43,7 @@ public sealed class TournamentLeaderboards
             if (reply.Version == mVersion + 1) (PreviousLeaderboard, PreviousFriendsLeaderboard) = (CurrentLeaderboard, Friends);
             (CurrentLeaderboard, mVersion) = (current, reply.Version);
             FetchPlayerEntry(current, null);
-            FetchFriends(null, friends => Friends = friends);
+            FetchFriendsLeaderboard(null, friendsLeaderboard => Friends = friendsLeaderboard);
             if (reply.Version < 1) return;
             mRequests.SendRequest(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS, Version: reply.Version - 1), last =>
             {
@@ -51,11 +51,11 @@ public sealed class TournamentLeaderboards
                 PreviousLeaderboard = previous;
             });
             FetchPlayerEntry(previous, reply.Version - 1);
-            FetchFriends(reply.Version - 1, friends => PreviousFriendsLeaderboard = friends);
+            FetchFriendsLeaderboard(reply.Version - 1, friendsLeaderboard => PreviousFriendsLeaderboard = friendsLeaderboard);
         });
     }
 
-    private void FetchFriends(int? version, Action<Board> then)
+    private void FetchFriendsLeaderboard(int? version, Action<Board> then)
     {
         var board = new Board();
         mRequests.SendRequest(new GetLeaderboardRequest(GLOBAL_LEADERBOARD, MaxResultsCount: MAX_RESULTS, Version: version, FriendsOnly: true), reply =>

@@ -58,7 +58,7 @@ public sealed class TournamentManager
         mBalanceData = BalanceDataManager.LoadBalanceData<TournamentDataAsset>("TournamentData", AssetBundleNames.TOURNAMENT_DATA);
         mDailyTick = TitleDataManager.GetNextDailyTickTime();
         // If the tournament day that was loaded at the login is already over, let the daily reset happen now.
-        if (TournamentSchedule.At(ServerTime.GetCurrentServerTime().AddDays(-1)) is var yesterday && (yesterday.ID, yesterday.GlobalIndex) == (mTournamentIDServer, mGlobalIndexServer)) mDailyTick = mDailyTick.AddDays(-1);
+        if (TournamentSchedule.At(ServerTime.GetCurrentServerTime().AddDays(-1)) is var yesterdaysTournamentDay && (yesterdaysTournamentDay.ID, yesterdaysTournamentDay.GlobalIndex) == (mTournamentIDServer, mGlobalIndexServer)) mDailyTick = mDailyTick.AddDays(-1);
     }
 
     public void SetupTournamentData(TournamentData data)
@@ -220,15 +220,15 @@ public sealed class TournamentManager
     public TournamentLeaderboardRewardData[] GetTournamentLeaderboardRewards() => mBalanceData?.LeaderboardRewards ?? [];
 
     /// <returns>Null until the player has a place on the tournament's leaderboard.</returns>
-    public TournamentLeaderboardRewardData? PlayerPosition => HasParticipatedInTournament ? GetBracket(TournamentBoards.CurrentLeaderboard) : null;
+    public TournamentLeaderboardRewardData? PlayerPosition => HasParticipatedInTournament ? GetPlayerBracket(TournamentBoards.CurrentLeaderboard) : null;
 
     /// <summary>The player's place in words; "-" if he has none.</summary>
     public string PlaceText => PlayerPosition is { } place ? Localisation.Localise(GetBracketName(place.bracket)) : "-";
 
     /// <summary>The player's place in the current tournament, or during the countdown, in the one that has just ended; null if he has none.</summary>
-    public TournamentLeaderboardRewardData? CurrentOrLastPlayerPosition => HasParticipatedInLastTournament ? GetBracket(TournamentBoards.ShownLeaderboard) : null;
+    public TournamentLeaderboardRewardData? CurrentOrLastPlayerPosition => HasParticipatedInLastTournament ? GetPlayerBracket(TournamentBoards.ShownLeaderboard) : null;
 
-    private TournamentLeaderboardRewardData? GetBracket(LeaderboardTables.Board board) =>
+    private TournamentLeaderboardRewardData? GetPlayerBracket(LeaderboardTables.Board board) =>
         board.PlayerEntry is { StatValue: > 0 } ownEntry ? GetLeaderboardRewardTier(ownEntry.Position, board.Count) : null;
 
     /// <param name="playerPos">The player's place on the leaderboard, counted from 0.</param>
@@ -263,8 +263,8 @@ public sealed class TournamentManager
     public string DayEndCountdownText => DayIndex + 1 < mTournamentDays ? Texts.NextDayIn : Texts.TournamentEndsIn;
 
     /// <summary>How many tournament races still start before the daily reset.</summary>
-    public int RacesRemaining => BalancingData.tournamentWaitTime is > 0 and var waitSeconds
-        ? (int)Math.Ceiling(Math.Max(0, (TimeTillNextTick - Game.instance.raceQueueManager.GetMastersTournamentCountdownSeconds()).TotalSeconds - BalancingData.tournamentCrossoverBeforeTime) / waitSeconds) : 0;
+    public int RacesRemaining => BalancingData.tournamentWaitTime is > 0 and var raceIntervalSeconds
+        ? (int)Math.Ceiling(Math.Max(0, (TimeTillNextTick - Game.instance.raceQueueManager.GetMastersTournamentCountdownSeconds()).TotalSeconds - BalancingData.tournamentCrossoverBeforeTime) / raceIntervalSeconds) : 0;
 
     // ---- The tournament's shop ----
 

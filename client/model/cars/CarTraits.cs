@@ -70,10 +70,10 @@ public sealed class CarTraits(Car car)
     public float GetTraitBonusForCar(TraitBonus bonus) => carRaceTraits?.GetBonusModifier(bonus) ?? 0;
     public void SetCompoundForCar(Compound compound) => carRaceTraits!.SetTyreCompound(compound);
 
-    public static void GetTraitBonusTypesFromStat(DriverStat stat, out BonusType own, out BonusType teamMate) =>
-        (own, teamMate) = (StatsTraitBonus.OfDriverStat(stat), StatsTraitBonus.OfTeamMateStat(stat));
+    public static void GetTraitBonusTypesFromStat(DriverStat stat, out BonusType own, out BonusType teamMateBonusType) =>
+        (own, teamMateBonusType) = (StatsTraitBonus.GetBonusTypeForDriverStat(stat), StatsTraitBonus.GetBonusTypeForTeamMateStat(stat));
 
-    public static BonusType GetTraitBonusTypesFromStat(CarStat stat) => StatsTraitBonus.OfCarStat(stat);
+    public static BonusType GetTraitBonusTypesFromStat(CarStat stat) => StatsTraitBonus.GetBonusTypeForCarStat(stat);
 }
 
 /// <summary>The fixed bonuses for a car and its driver, from its own traits and from those of the other car.</summary>
@@ -114,16 +114,16 @@ public sealed class CarStatsTraits
     }
 
     public int GetStatsTraitModifier(DriverStat stat) =>
-        GetOwnBonus(StatsTraitBonus.OfDriverStat(stat)) + SumBonuses(otherCarTraits, mTeammate, StatsTraitBonus.OfTeamMateStat(stat));
+        GetOwnBonus(StatsTraitBonus.GetBonusTypeForDriverStat(stat)) + SumBonuses(otherCarTraits, mTeammate, StatsTraitBonus.GetBonusTypeForTeamMateStat(stat));
 
-    public int GetStatsTraitModifier(CarStat stat) => GetOwnBonus(StatsTraitBonus.OfCarStat(stat));
+    public int GetStatsTraitModifier(CarStat stat) => GetOwnBonus(StatsTraitBonus.GetBonusTypeForCarStat(stat));
     public int GetTraitsModifierInt(BonusType bonus) => GetOwnBonus(bonus);
     public float GetTraitsModifierFloat(BonusType bonus) => GetOwnBonus(bonus);
 
     public void GetTraitsModifierList(CarStat stat, List<TraitModifiers> list)
     {
         list.Clear();
-        List(statsTraits, mCar, list, trait => (int)trait.GetBonusValue(StatsTraitBonus.OfCarStat(stat)));
+        List(statsTraits, mCar, list, trait => (int)trait.GetBonusValue(StatsTraitBonus.GetBonusTypeForCarStat(stat)));
     }
 
     /// <param name="inRemoveAllStatImpacts">Whether to leave out traits that raise all skills alike, because the caller shows them only once.</param>
@@ -131,9 +131,9 @@ public sealed class CarStatsTraits
     {
         list.Clear();
         List(statsTraits, mCar, list, trait =>
-            (int)trait.GetBonusValue(StatsTraitBonus.OfDriverStat(stat)) - (inRemoveAllStatImpacts ? trait.allDriverStatsBonusUI : 0));
+            (int)trait.GetBonusValue(StatsTraitBonus.GetBonusTypeForDriverStat(stat)) - (inRemoveAllStatImpacts ? trait.allDriverStatsBonusUI : 0));
         List(otherCarTraits, mTeammate, list, trait =>
-            (int)trait.GetBonusValue(StatsTraitBonus.OfTeamMateStat(stat)) - (inRemoveAllStatImpacts ? trait.allTMDriverStatsBonusUI : 0));
+            (int)trait.GetBonusValue(StatsTraitBonus.GetBonusTypeForTeamMateStat(stat)) - (inRemoveAllStatImpacts ? trait.allTMDriverStatsBonusUI : 0));
     }
 
     public void GetUIAllStatsModifiers(List<TraitModifiers> list)

@@ -25,7 +25,7 @@ public sealed class DriverFreeAgentTraits
         StatsTrait.Collect(mTempTraitIds, statsTraits);
     }
 
-    public int GetStatsTraitModifier(DriverStat inBonus) => GetTraitsModifierInt(StatsTraitBonus.OfDriverStat(inBonus));
+    public int GetStatsTraitModifier(DriverStat inBonus) => GetTraitsModifierInt(StatsTraitBonus.GetBonusTypeForDriverStat(inBonus));
 
     public int GetTraitsModifierInt(BonusType inStat) => inStat == BonusType.NONE ? 0 : statsTraits.Sum(trait => (int)trait.GetBonusFreeAgent(inStat));
     public float GetTraitsModifierFloat(BonusType inStat) => inStat == BonusType.NONE ? 0 : statsTraits.Sum(trait => trait.GetBonusFreeAgent(inStat));
@@ -33,7 +33,7 @@ public sealed class DriverFreeAgentTraits
     public void GetTraitsModifierList(DriverStat inStat, List<TraitModifiers> modifiers, bool inRemoveAllStatImpacts = false)
     {
         modifiers.Clear();
-        if (StatsTraitBonus.OfDriverStat(inStat) is var bonus && bonus == BonusType.NONE) return;
+        if (StatsTraitBonus.GetBonusTypeForDriverStat(inStat) is var bonus && bonus == BonusType.NONE) return;
         foreach (var trait in statsTraits)
             if (!trait.HasConditions())
                 TraitModifiers.Add(modifiers, trait, (int)trait.GetBonusValue(bonus) - (inRemoveAllStatImpacts ? trait.allDriverStatsBonusUI : 0));

@@ -80,7 +80,7 @@ public sealed partial class DriverInventoryItem
     public bool willRenewContract => mState.Renew || DoesDriverAcceptLowerPrice;
 
     /// <summary>How many races the driver's contract lasts each time that it is signed or renewed.</summary>
-    public int contractLength => contractDetails?.Length is > 0 and var signed ? signed : Title.balanceDataTable.GetDefaultDriverContractLength();
+    public int contractLengthInRaces => contractDetails?.Length is > 0 and var signed ? signed : Title.balanceDataTable.GetDefaultDriverContractLength();
 
     /// <summary>
     /// The renewal of the driver's contract as a purchase. Its price is calculated again

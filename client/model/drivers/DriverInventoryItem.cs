@@ -108,10 +108,10 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
         mFreeAgentTraits?.UpdateTraits();
     }
 
-    public void OnRespecced(RespecResponse respec)
+    public void OnRespecced(RespecResponse respecResponse)
     {
-        UpdateStats(respec.Stats);
-        mState.Version = respec.Version;
+        UpdateStats(respecResponse.Stats);
+        mState.Version = respecResponse.Version;
     }
 
     public void SetXP(int xp) => mState.XP = xp;

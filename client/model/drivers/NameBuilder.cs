@@ -24,28 +24,28 @@ public sealed class NameBuilder
     /// </summary>
     private static readonly Dictionary<Country, Func<string>> Mixed = new()
     {
-        [Country.Aruba] = () => ChooseFile("Netherlands", "Colombia"),
-        [Country.Bahamas] = () => ChooseFile("England", "Jamaica"),
-        [Country.CentralAfricanRepublic] = () => ChooseFile("Kenya", "France"),
-        [Country.Cyprus] = () => ChooseFile("Turkey", "Greece"),
-        [Country.Guinea] = () => ChooseFile("France", "Niger"),
-        [Country.IvoryCoast] = () => ChooseFile("France", "Niger"),
-        [Country.Mali] = () => ChooseFile("France", "Niger"),
-        [Country.Macedonia] = () => ChooseFile("Albania", "Turkey"),
-        [Country.Malawi] = () => ChooseFile("Niger", "Jamaica"),
-        [Country.Malta] = () => ChooseFile("England", "Italy"),
-        [Country.MarshallIslands] = () => ChooseFile("England", "Tuvalu"),
-        [Country.Mexico] = () => ChooseFile("Mexico", "Spain"),
-        [Country.Canada] = () => ChooseFile("England", "France", 0.7f),
-        [Country.HongKong] = () => ChooseFile("China", "HongKong", 0.6f),
-        [Country.NewZealand] = () => ChooseFile("New Zealand", "Australia", 0.25f),
-        [Country.Seychelles] = () => ChooseFile("France", "England", 0.75f),
-        [Country.Singapore] = () => ChooseFile("China", "Malaysia", 0.75f),
-        [Country.UK] = () => ChooseFile("England", "Scotland", 0.75f),
-        [Country.Uruguay] = () => ChooseFile("Spain", "Uruguay", 0.75f),
-        [Country.Venezuela] = () => ChooseFile("Spain", "Venezuela", 0.75f),
-        [Country.SaintKittsandNevis] = () => RandomUtility.GetRandom01() < 0.25f ? "Ireland" : ChooseFile("France", "Jamaica"),
-        [Country.Suriname] = () => RandomUtility.GetRandom01() < 0.33f ? "Netherlands" : ChooseFile("India", "Kenya"),
+        [Country.Aruba] = () => ChooseNameFile("Netherlands", "Colombia"),
+        [Country.Bahamas] = () => ChooseNameFile("England", "Jamaica"),
+        [Country.CentralAfricanRepublic] = () => ChooseNameFile("Kenya", "France"),
+        [Country.Cyprus] = () => ChooseNameFile("Turkey", "Greece"),
+        [Country.Guinea] = () => ChooseNameFile("France", "Niger"),
+        [Country.IvoryCoast] = () => ChooseNameFile("France", "Niger"),
+        [Country.Mali] = () => ChooseNameFile("France", "Niger"),
+        [Country.Macedonia] = () => ChooseNameFile("Albania", "Turkey"),
+        [Country.Malawi] = () => ChooseNameFile("Niger", "Jamaica"),
+        [Country.Malta] = () => ChooseNameFile("England", "Italy"),
+        [Country.MarshallIslands] = () => ChooseNameFile("England", "Tuvalu"),
+        [Country.Mexico] = () => ChooseNameFile("Mexico", "Spain"),
+        [Country.Canada] = () => ChooseNameFile("England", "France", 0.7f),
+        [Country.HongKong] = () => ChooseNameFile("China", "HongKong", 0.6f),
+        [Country.NewZealand] = () => ChooseNameFile("New Zealand", "Australia", 0.25f),
+        [Country.Seychelles] = () => ChooseNameFile("France", "England", 0.75f),
+        [Country.Singapore] = () => ChooseNameFile("China", "Malaysia", 0.75f),
+        [Country.UK] = () => ChooseNameFile("England", "Scotland", 0.75f),
+        [Country.Uruguay] = () => ChooseNameFile("Spain", "Uruguay", 0.75f),
+        [Country.Venezuela] = () => ChooseNameFile("Spain", "Venezuela", 0.75f),
+        [Country.SaintKittsandNevis] = () => RandomUtility.GetRandom01() < 0.25f ? "Ireland" : ChooseNameFile("France", "Jamaica"),
+        [Country.Suriname] = () => RandomUtility.GetRandom01() < 0.33f ? "Netherlands" : ChooseNameFile("India", "Kenya"),
     };
 
     /// <summary>
@@ -82,14 +82,14 @@ public sealed class NameBuilder
         USA Guam UnitedStates
         """;
 
-    private static readonly Dictionary<string, string> FilesByCountry = SharedNameFiles.Split('\n')
+    private static readonly Dictionary<string, string> NameFilesByCountry = SharedNameFiles.Split('\n')
         .Select(line => line.TrimEnd().Split(' '))
         .SelectMany(words => words[1..].Select(country => (country, file: words[0])))
         .ToDictionary(pair => pair.country, pair => pair.file);
 
     private CountryNamesObject? mNames, mSeperateFisrtNames;
 
-    private static string ChooseFile(string first, string second, float firstFileChance = 0.5f) =>
+    private static string ChooseNameFile(string first, string second, float firstFileChance = 0.5f) =>
         RandomUtility.GetRandom01() < firstFileChance ? first : second;
 
     public void GenerateName(EngineerCreationData? person)
@@ -129,7 +129,7 @@ public sealed class NameBuilder
 
     /// <summary>The name of the file with a country's names; the English one for an unknown country.</summary>
     public static string GetFileName(Country country) =>
-        !Enum.IsDefined(country) || country == Country.Count ? "England" : FilesByCountry.GetValueOrDefault(country.ToString(), country.ToString());
+        !Enum.IsDefined(country) || country == Country.Count ? "England" : NameFilesByCountry.GetValueOrDefault(country.ToString(), country.ToString());
 
     public bool ValidateName(EngineerCreationData person)
     {

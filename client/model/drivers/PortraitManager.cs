@@ -75,7 +75,7 @@ public sealed class PortraitManager(ReferenceDatabases databases)
 
         var ignoredStyles = RandomUtility.GetRandom01() < 0.3f ? NeverFacialHair : UncommonFacialHair;
         GetAllPortraitEntries(FeatureType.FacialHair, gender, hairColour, mLookupList, ignoredStyles);
-        return age < 20 || RandomUtility.GetRandom01() < 0.6f ? ChooseEmptyStyle() : PickStyleOtherThanLast(ref mLastBeard);
+        return age < 20 || RandomUtility.GetRandom01() < 0.6f ? ChooseBareFaceStyle() : PickStyleOtherThanLast(ref mLastBeard);
     }
 
     public byte GenerateGlasses(Person.Gender gender, bool isDriver, bool isFan)
@@ -86,7 +86,7 @@ public sealed class PortraitManager(ReferenceDatabases databases)
             : roll < 0.5f ? StaffGlassesToIgnore : null;
 
         GetAllPortraitEntries(FeatureType.Glasses, gender, 0, mLookupList, ignoredStyles ?? [], ignoreColourCheck: true);
-        if (ignoredStyles == null) return ChooseEmptyStyle();
+        if (ignoredStyles == null) return ChooseBareFaceStyle();
         return gender == Person.Gender.Female ? PickStyleOtherThanLast(ref mLastGlassesFemale) : PickStyleOtherThanLast(ref mLastGlassesMale);
     }
 
@@ -94,16 +94,16 @@ public sealed class PortraitManager(ReferenceDatabases databases)
     {
         byte group;
         do group = mLookupList[RandomUtility.GetRandom(0, mLookupList.Count)].GetGroupID();
-        while (group == last && mLookupList.Exists(CreateOtherGroupFilter(last)));
+        while (group == last && mLookupList.Exists(CreateFilterExcludingGroup(last)));
         last = group;
         mLookupList.Clear();
         return group;
     }
 
-    private static Predicate<Entry> CreateOtherGroupFilter(byte group) => entry => entry.GetGroupID() != group;
+    private static Predicate<Entry> CreateFilterExcludingGroup(byte group) => entry => entry.GetGroupID() != group;
 
     /// <summary>Chooses the entry for a clean-shaven face, or for one without glasses.</summary>
-    private byte ChooseEmptyStyle()
+    private byte ChooseBareFaceStyle()
     {
         var group = mLookupList.Find(entry => entry.GetSubIndex() == 0)?.GetGroupID() ?? None;
         mLookupList.Clear();
@@ -116,13 +116,13 @@ public sealed class PortraitManager(ReferenceDatabases databases)
     /// </summary>
     public void PopulatePortraitData(PortraitData portrait)
     {
-        byte GetCode(PortraitData.PortraitCodeIndex index) => portrait.GetFeature(index);
-        var gender = (Person.Gender)GetCode(PortraitData.PortraitCodeIndex.Gender);
-        var hairColour = GetCode(PortraitData.PortraitCodeIndex.HairColour);
-        portrait.head = GetPortraitEntry(GetCode(PortraitData.PortraitCodeIndex.Head), gender, GetCode(PortraitData.PortraitCodeIndex.Age));
-        portrait.hair = GetHairPortraitEntry(GetCode(PortraitData.PortraitCodeIndex.Hair), gender, hairColour, 0);
-        portrait.facialHair = GetHairPortraitEntry(GetCode(PortraitData.PortraitCodeIndex.FacialHair), gender, hairColour, 0);
-        portrait.glasses = GetPortraitEntry(GetCode(PortraitData.PortraitCodeIndex.Glasses), gender, 0);
+        byte GetFeatureCode(PortraitData.PortraitCodeIndex index) => portrait.GetFeature(index);
+        var gender = (Person.Gender)GetFeatureCode(PortraitData.PortraitCodeIndex.Gender);
+        var hairColour = GetFeatureCode(PortraitData.PortraitCodeIndex.HairColour);
+        portrait.head = GetPortraitEntry(GetFeatureCode(PortraitData.PortraitCodeIndex.Head), gender, GetFeatureCode(PortraitData.PortraitCodeIndex.Age));
+        portrait.hair = GetHairPortraitEntry(GetFeatureCode(PortraitData.PortraitCodeIndex.Hair), gender, hairColour, 0);
+        portrait.facialHair = GetHairPortraitEntry(GetFeatureCode(PortraitData.PortraitCodeIndex.FacialHair), gender, hairColour, 0);
+        portrait.glasses = GetPortraitEntry(GetFeatureCode(PortraitData.PortraitCodeIndex.Glasses), gender, 0);
         ValidatePortraitData(portrait, gender);
     }
 

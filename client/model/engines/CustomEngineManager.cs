@@ -20,7 +20,7 @@ public sealed class CustomEngineManager
     /// When the player pays to finish research at once, pages animate how its remaining time
     /// runs out. This value falls from 1 to 0 during the animation, and is 0 at any other time.
     /// </summary>
-    public static float RemainingRushAnimationShare => (float)Math.Max(0, (Game.instance.customEngineManager.mRushAnimationEndTime - Clock.RealTime) / RushAnimationSeconds);
+    public static float UnplayedShareOfRushAnimation => (float)Math.Max(0, (Game.instance.customEngineManager.mRushAnimationEndTime - Clock.RealTime) / RushAnimationSeconds);
 
     /// <summary>Raised after each reply of the backend has been applied.</summary>
     public event Action? EngineChanged;
@@ -132,7 +132,7 @@ public sealed class CustomEngineManager
         // A message that is waiting for the home screen is shown earlier if the player opens one of the engine pages.
         var (queue, notificationType) = (Game.instance.popupNotificationQueue, PopupNotificationQueue.NotificationType.CustomEngineUpgradeFinished);
         var isSeen = screen is PowertrainDevelopmentScreen or EngineUpgradeScreen or EngineSelectionScreen;
-        if (mUpdateBlocked && !(isSeen && queue.IsNotificationInQueue(notificationType)) || RemainingRushAnimationShare > 0 || GetBuildingTimeLeft() is not { } left || left > TimeSpan.Zero
+        if (mUpdateBlocked && !(isSeen && queue.IsNotificationInQueue(notificationType)) || UnplayedShareOfRushAnimation > 0 || GetBuildingTimeLeft() is not { } left || left > TimeSpan.Zero
             || isSeen && UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
         mUpdateBlocked = true;
         queue.RemoveNotification(notificationType);

@@ -117,9 +117,9 @@ public sealed class EngineInventoryItem : InventoryItem
     public int performance => Custom?.Perf ?? data.TopSpeedBase + data.TopSpeedPerLevel * perfLevel;
     public int reliability => Custom?.Rel ?? data.ReliabilityBase + data.ReliabilityPerLevel * relLevel;
     public int fuelEfficiency => Custom?.FE ?? data.FuelEfficiencyBase + data.FuelEfficiencyPerLevel * feLevel;
-    public int maxPerformance => EngineLooks.GetCurrentData(data).TopSpeedMax;
-    public int maxRelaibility => EngineLooks.GetCurrentData(data).ReliabilityMax;
-    public int maxFuelEfficiency => EngineLooks.GetCurrentData(data).FuelEfficiencyMax;
+    public int maxPerformance => EngineLooks.GetCurrentEngineData(data).TopSpeedMax;
+    public int maxRelaibility => EngineLooks.GetCurrentEngineData(data).ReliabilityMax;
+    public int maxFuelEfficiency => EngineLooks.GetCurrentEngineData(data).FuelEfficiencyMax;
     public int maxPerformanceLevel => data.MaxTSLevel;
     public int maxRelaibilityLevel => data.MaxRelLevel;
     public int maxFuelEfficiencyLevel => data.MaxFuelEfficiencyLevel;

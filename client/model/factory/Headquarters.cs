@@ -60,30 +60,30 @@ public sealed class Headquarters
     // ---- Growing ----
 
     /// <summary>The tier from which the team has a factory with staff.</summary>
-    internal static int UnlockTier => Game.instance.titleDataManager.balanceDataTable.staffUnlockTier;
-    internal static bool IsOpen => Game.instance.player.playerChampionshipData.currentSeriesID >= UnlockTier;
+    internal static int StaffUnlockTier => Game.instance.titleDataManager.balanceDataTable.staffUnlockTier;
+    internal static bool IsOpen => Game.instance.player.playerChampionshipData.currentSeriesID >= StaffUnlockTier;
 
-    internal static long NowMilliseconds => (long)(Services.Current.Clock.UtcNow + ServerTime.GetServerTimeOffset() - DateTime.UnixEpoch).TotalMilliseconds;
+    internal static long ServerTimeMilliseconds => (long)(Services.Current.Clock.UtcNow + ServerTime.GetServerTimeOffset() - DateTime.UnixEpoch).TotalMilliseconds;
 
     public bool isUpgrading => data?.IsUpgrading == true;
     public bool isMaxLevel => hqLevel >= BalanceData.levelData.Length;
     public bool isMaxStaffLevel => staffLevel >= BalanceData.staffData.Length;
 
     public int GetUpgradeCost() => BalanceData.levelData[hqLevel - 1].UpgradeCost;
-    public int GetRushCost() => RushRules.GetHeadquartersPrice(Career, data?.UpgradeTime ?? 0, NowMilliseconds);
-    public TimeSpan GetUpgradeTimeLeft() => TimeSpan.FromMilliseconds((data?.UpgradeTime ?? 0) - NowMilliseconds);
+    public int GetRushCost() => RushRules.GetHeadquartersPrice(Career, data?.UpgradeTime ?? 0, ServerTimeMilliseconds);
+    public TimeSpan GetUpgradeTimeLeft() => TimeSpan.FromMilliseconds((data?.UpgradeTime ?? 0) - ServerTimeMilliseconds);
 
     public int GetMaxStaffForHQLevel(int inLevel) => GetStaffForLevel(BalanceData.levelData[Math.Min(inLevel, BalanceData.levelData.Length) - 1].MaxStaffLevel);
     public int GetMaxStaffForCurrentHQLevel() => GetMaxStaffForHQLevel(hqLevel);
 
     /// <summary>The tier in which the next level can be built.</summary>
-    public int nextLevelTier => isMaxLevel ? int.MaxValue : BalanceData.levelData[hqLevel].UnlocksAtTier;
+    public int nextLevelUnlockTier => isMaxLevel ? int.MaxValue : BalanceData.levelData[hqLevel].UnlocksAtTier;
 
     /// <summary>The price of adding this many staff levels, less the discount from the factory's projects.</summary>
     public int GetStaffUpgradeCost(int inLevels) => bonuses.ModifyHireStaffCost(BalanceData.staffData.Skip(staffLevel - 1).Take(inLevels).Sum(row => row.UpgradeCost));
 
     // ---- Projects ----
 
-    public TimeSpan GetProjectTimeLeft() => TimeSpan.FromMilliseconds((projects.GetProjectInProgress()?.EndTime ?? 0) - NowMilliseconds);
-    public int GetProjectRushCost() => RushRules.GetProjectPrice(Career, projects.GetProjectInProgress()?.EndTime ?? 0, NowMilliseconds);
+    public TimeSpan GetProjectTimeLeft() => TimeSpan.FromMilliseconds((projects.GetProjectInProgress()?.EndTime ?? 0) - ServerTimeMilliseconds);
+    public int GetProjectRushCost() => RushRules.GetProjectPrice(Career, projects.GetProjectInProgress()?.EndTime ?? 0, ServerTimeMilliseconds);
 }

@@ -31,5 +31,5 @@ public sealed class EngineerManager
         .ThenBy(slot => GetApplicant(slot) is { } applicant && BalanceData.GetBonus(applicant.bonusID)?.isNegTrait == true)];
 
     /// <summary>The time until there are new applicants; negative after that.</summary>
-    public TimeSpan GetApplicantRefreshTimespan() => TimeSpan.FromMilliseconds(mData.ApplicantRefreshTime - Headquarters.NowMilliseconds);
+    public TimeSpan GetApplicantRefreshTimespan() => TimeSpan.FromMilliseconds(mData.ApplicantRefreshTime - Headquarters.ServerTimeMilliseconds);
 }

@@ -176,7 +176,7 @@ public sealed class PlayerTeam : Team
     }
 }
 
-public static class DeckExtensions
+public static class TeamSerializedExtensions
 {
     /// <summary>
     /// Writes the IDs of the team's drivers, strategies and engines into the record
@@ -214,6 +214,6 @@ public static class EventTeams
         if (own == null || Cars is not { vehiclesIDs: [.., var newestVehicleID] } allowedCars || allowedCars.HasVehicleID(own.VehicleID)) return own;
         if (lentLivery?.ID == own.ID && lentLivery.VehicleID == newestVehicleID) return lentLivery;
         var liveryColours = CarRenderManager.instance.GetPaint(own);
-        return lentLivery = own.CopyForVehicle(newestVehicleID, TeamColor.Of(liveryColours.Primary, liveryColours.Secondary, liveryColours.Tertiary));
+        return lentLivery = own.CopyForVehicle(newestVehicleID, TeamColor.Create(liveryColours.Primary, liveryColours.Secondary, liveryColours.Tertiary));
     }
 }

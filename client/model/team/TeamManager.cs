@@ -114,7 +114,7 @@ public sealed class TeamManager
             .. opponents.Where(team => team.isBot && !TeamAppearance.IsHidden(team)).Select(team => team.simTeamData?.GetTeamColor()).OfType<TeamColor>()];
         foreach (var team in opponents.Where(team => !team.isBot))
         {
-            var badgeText = TeamAppearance.GetDistinctName(team.GetPlayfabID(), team.teamName, mFrontendTeams.OfType<Team>().Select(other => (other.GetPlayfabID(), other.teamName)));
+            var badgeText = TeamAppearance.GetDistinctTeamName(team.GetPlayfabID(), team.teamName, mFrontendTeams.OfType<Team>().Select(other => (other.GetPlayfabID(), other.teamName)));
             team.ApplyColours(badgeText, TeamAppearance.ChooseColours(badgeText, usedColours), shouldPaintCars: Array.Exists(mFrontendTeams, other => other != team && other is not (null or OpponentTeam { isBot: true })
                 && other.GetLiveryData()?.ID == team.GetLiveryData()?.ID));
         }

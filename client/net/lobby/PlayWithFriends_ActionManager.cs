@@ -60,7 +60,7 @@ public abstract class PlayWithFriends_Action : MatchStage
                 foreach (var body in CreateMessages()) Network.SendMessage(type, NetworkMessage.Of(body));
                 return true;
             },
-            receivedMessageHandler = (packet, type) => type == MessageType.HUB_response_RequestAuth ? OnRequestAuth() : OnReply(packet),
+            receivedMessageHandler = (packet, type) => type == MessageType.HUB_response_RequestAuth ? OnLoginRequested() : OnReply(packet),
         });
     }
 
@@ -74,7 +74,7 @@ public abstract class PlayWithFriends_Action : MatchStage
     /// Called when the server asks for a login; returns whether that ends the request. Usually it
     /// doesn't: after the login, the player is led back into the room, and the request is sent again.
     /// </summary>
-    protected virtual bool OnRequestAuth() => false;
+    protected virtual bool OnLoginRequested() => false;
     protected virtual void OnTimeout() { }
 
     /// <summary>Whether the server hasn't answered the request yet.</summary>
@@ -189,7 +189,7 @@ public sealed class PlayWithFriends_LeaveAction(MultiplayerClient client, PlayWi
         return true;
     }
 
-    protected override bool OnRequestAuth()
+    protected override bool OnLoginRequested()
     {
         LeaveRoom(isServerInformed: false);
         return true;
@@ -217,7 +217,7 @@ public sealed class PlayWithFriends_StartRaceAction(MultiplayerClient client, Pl
     /// If the server asks for a login, the request to start the race ends. Once the host is
     /// back in the room, he sees who is still there, and can start the race again.
     /// </summary>
-    protected override bool OnRequestAuth() => true;
+    protected override bool OnLoginRequested() => true;
     protected override void OnTimeout() => Stop();
 }
 

@@ -46,19 +46,19 @@ public sealed class PlayWithFriends_CodeResolver
     {
         if (--mResolveCounter <= 0)
         {
-            Finish();
+            FinishSearch();
             return;
         }
         PlayFabUtils.SendRequest(new GetTitleDataRequest([TitleDataManager.PLAYWITHFRIENDS_DATA]), reply =>
         {
             if (mOnServerFound == null) return;
             Read(reply.Data.TryGetValue(TitleDataManager.PLAYWITHFRIENDS_DATA, out var text) ? Json.Read<PWFCodeResolverData>(text) : null);
-            if (IsDataValid()) Finish();
+            if (IsDataValid()) FinishSearch();
             else FetchServers();
         }, _ => FetchServers());
     }
 
-    private void Finish()
+    private void FinishSearch()
     {
         var (callback, server) = (mOnServerFound, GetServerFromClusterCode(GetClusterCodeFromUniqueCode(mCheckCode)));
         Reset();

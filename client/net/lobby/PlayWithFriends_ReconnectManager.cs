@@ -52,7 +52,7 @@ public sealed class PlayWithFriends_ReconnectManager(PlayWithFriends_LobbyManage
 
     public void OnJoinGroup_Complete(RSPJoinGroup reply)
     {
-        if (reply.response > RSPJoinGroupStatus.InGroup_InRace) OnError(LobbyErrors.Of(reply.response));
+        if (reply.response > RSPJoinGroupStatus.InGroup_InRace) OnError(LobbyErrors.GetLobbyError(reply.response));
         else
         {
             mHandler?.OnClientLobbyReconnectSuccess(reply.response);
@@ -60,7 +60,7 @@ public sealed class PlayWithFriends_ReconnectManager(PlayWithFriends_LobbyManage
         }
     }
 
-    public void OnJoinGroup_AuthError(ServerLoginErrorStatus error) => OnError(LobbyErrors.Of(error));
+    public void OnJoinGroup_AuthError(ServerLoginErrorStatus error) => OnError(LobbyErrors.GetLobbyError(error));
     public void OnJoinGroup_AuthFailed(RSPAuthSuccessStatus status) { }
     public void OnJoinGroup_AuthLoginQueue(bool inQueue, int queuePosition, IPWFLoginManagerActions actions) { }
 }
@@ -68,14 +68,14 @@ public sealed class PlayWithFriends_ReconnectManager(PlayWithFriends_LobbyManage
 /// <summary>Translates the server's refusals into the errors that the pages show.</summary>
 public static class LobbyErrors
 {
-    public static PlayWithFriendsError Of(ServerLoginErrorStatus error) =>
+    public static PlayWithFriendsError GetLobbyError(ServerLoginErrorStatus error) =>
         (int)error is >= 0 and <= 5 ? (PlayWithFriendsError)error : PlayWithFriendsError.Login_InternalServerError;
 
-    public static PlayWithFriendsError Of(RSPCreateGroupStatus status) =>
+    public static PlayWithFriendsError GetLobbyError(RSPCreateGroupStatus status) =>
         status is >= RSPCreateGroupStatus.Failed_ServiceFull and <= RSPCreateGroupStatus.Failed_Client_ResolveTimeout
             ? (PlayWithFriendsError)((int)status + 5) : PlayWithFriendsError.Login_InternalServerError;
 
-    public static PlayWithFriendsError Of(RSPJoinGroupStatus status) =>
+    public static PlayWithFriendsError GetLobbyError(RSPJoinGroupStatus status) =>
         status is >= RSPJoinGroupStatus.Failed_GroupNotFound and <= RSPJoinGroupStatus.Failed_Client_ResolveTimeout
             ? (PlayWithFriendsError)((int)status + 8) : PlayWithFriendsError.Login_InternalServerError;
 }

@@ -88,7 +88,7 @@ public sealed class MultiplayerVehicleData
         carConditionNormalized = inState.carConditionNormalized;
     }
 
-    public void UpdateStartAndFinish(RegularNetworkState inState) =>
+    public void UpdateStartAndFinishState(RegularNetworkState inState) =>
         (hasSeenChequeredFlag, hasCrossedStartLine) = (inState.hasSeenChequeredFlag, inState.hasCrossedStartLine);
 
     public void UpdateLaps(RegularNetworkState inState)

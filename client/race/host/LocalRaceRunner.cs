@@ -114,7 +114,7 @@ public sealed class LocalRaceRunner(Func<TutorialSimulation> getSimulation) : IR
     private void CopyTimes(SimRacingVehicle from, ClientCar to)
     {
         var data = to.vehicleData;
-        data.UpdateStartAndFinish(mState);
+        data.UpdateStartAndFinishState(mState);
         data.UpdateLaps(mState);
         if (from.timer.fastestLap is { } fastestLap) data.fastestLapTime = fastestLap.time;
         to.timer.gapToLeader = mState.gapToLeader;

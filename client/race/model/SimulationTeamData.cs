@@ -55,10 +55,10 @@ public sealed class SimulationTeamData
     /// </summary>
     public void SetAsRival() => mTeamColor = new(mTeamColor) { carColor = TeamColours.instance.rivalColour.carColor };
 
-    public void SetTeamStandingsPosition(int inPosition, string inRivalTeamName, bool inInitialUpdate)
+    public void SetTeamStandingsPosition(int inPosition, string inRivalTeamName, bool inIsInitialUpdate)
     {
         ref var change = ref mTeamStandingsChangeData;
-        if (inInitialUpdate) change.hasMovedUp = false;
+        if (inIsInitialUpdate) change.hasMovedUp = false;
         else if (inPosition < change.standingsPosition)
             (change.rivalTeamName, change.hasMovedUp, change.displayTimeOut) = (inRivalTeamName, true, (float)Clock.Time + MovedUpDisplaySeconds);
         change.standingsPosition = inPosition;

@@ -9,7 +9,7 @@ public sealed class RaceAssets
 
     private UIScreenSet.Type? _screenSet;
     private Circuit? _circuit;
-    private bool _isLoading, _hasOldPages;
+    private bool _isLoading, _hasPagesToUnload;
 
     public static RaceAssets instance => Services.Current.RaceAssets;
 
@@ -19,7 +19,7 @@ public sealed class RaceAssets
     /// <summary>Whether everything is loaded and the race can be shown.</summary>
     public bool IsReady => ArePagesReady && Session.isCircuitLoaded;
 
-    private bool ArePagesReady => _screenSet is { } screenSet && !_hasOldPages && UI.IsScreenSetLoaded(screenSet, false);
+    private bool ArePagesReady => _screenSet is { } screenSet && !_hasPagesToUnload && UI.IsScreenSetLoaded(screenSet, false);
 
     /// <summary>Whether a loading page is open. While it is, the player doesn't notice frames that take long.</summary>
     private static bool IsLoadingScreenOpen => UI.currentScreen is SessionLoadingScreen or TitleLoadingScreen;
@@ -48,10 +48,10 @@ public sealed class RaceAssets
     {
         Game.instance.vehicleManager.RemoveVehicles();
         Session.UnloadCircuitScene();
-        var hasPages = _screenSet != null && !_hasOldPages;
+        var hasPages = _screenSet != null && !_hasPagesToUnload;
         (_screenSet, _circuit) = (null, null);
         if (!hasPages) return;
-        _hasOldPages = true;
+        _hasPagesToUnload = true;
         App.instance.Run(UnloadPages());
     }
 
@@ -63,14 +63,14 @@ public sealed class RaceAssets
         yield return Wait.Until(() => IsInterfaceIdle);
         foreach (var set in RaceScreenSets) UI.UnloadScreenSet(set);
         yield return Wait.Until(() => !UI.isUnloadingScreens);
-        _hasOldPages = false;
+        _hasPagesToUnload = false;
     }
 
     private IEnumerator<Wait> Build()
     {
         while (_screenSet is { } screenSet && !(ArePagesReady && (_circuit == null || Session.isCircuitLoaded)))
         {
-            if (IsInterfaceIdle && !_hasOldPages && !ArePagesReady) LoadPages(screenSet);
+            if (IsInterfaceIdle && !_hasPagesToUnload && !ArePagesReady) LoadPages(screenSet);
             else if (_circuit is { } circuit && !Session.isCircuitLoaded && (IsLoadingScreenOpen || IsInterfaceIdle && ArePagesReady))
                 for (var steps = BuildCircuit(circuit); steps.MoveNext();) yield return steps.Current;
             yield return Wait.NextFrame;
@@ -96,9 +96,9 @@ public sealed class RaceAssets
             yield break;
         }
         // Stop building if another circuit is requested in the meantime.
-        for (var steps = place.BuildVisual(circuit.Layout, !Services.Current.HasWindow); circuit == _circuit && steps.MoveNext();) yield return steps.Current;
+        for (var steps = place.BuildScenery(circuit.Layout, !Services.Current.HasWindow); circuit == _circuit && steps.MoveNext();) yield return steps.Current;
         if (circuit == _circuit) Session.SetCircuit(place, scene);
-        else for (var unload = Scenes.Unload(circuit.Scene); unload is { Done: false };) yield return Wait.NextFrame;
+        else for (var unloadOperation = Scenes.Unload(circuit.Scene); unloadOperation is { Done: false };) yield return Wait.NextFrame;
     }
 }
 

@@ -61,7 +61,7 @@ public sealed class EliminationModeDirector
     {
         var session = Game.instance.sessionManager;
         if (!Active || lap < 0 || lap >= session.lapCount) return null;
-        mEliminationLapThreshold ??= VLTShared.EliminationModeDirector.GetThresholds(session.standings.Count, session.lapCount);
+        mEliminationLapThreshold ??= VLTShared.EliminationModeDirector.GetRemainingCarCounts(session.standings.Count, session.lapCount);
         return mEliminationLapThreshold[lap] is not -1 and var lastSafePlace ? lastSafePlace : null;
     }
 }

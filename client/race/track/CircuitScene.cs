@@ -91,7 +91,7 @@ public sealed partial class CircuitScene : Component
 
     // ---- What is drawn ----
 
-    public void SimulationUpdate() => UpdateFinishShow();
+    public void SimulationUpdate() => UpdateFinishCelebration();
 
     /// <summary>Paints a grid box under each car on the starting grid.</summary>
     public void CalculateGridPositions() => PlaceGridBoxes();
@@ -105,7 +105,7 @@ public sealed partial class CircuitScene : Component
     partial void OnLayoutChanged();
     partial void PlaceGridBoxes();
     partial void PrecompileWeatherShaders();
-    partial void UpdateFinishShow();
+    partial void UpdateFinishCelebration();
     partial void PlaceChevrons();
 }
 

@@ -35,7 +35,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
 
     public int? GetLastSafePlace(int lap) => session.raceDirector.eliminationModeDirector.GetLastSafePlace(lap);
 
-    public PitLaneView PitLane => session.circuit is { } circuit ? PitLaneView.Of(this, circuit.geometry) : default;
+    public PitLaneView PitLane => session.circuit is { } circuit ? PitLaneView.Create(this, circuit.geometry) : default;
     public PitAdvisor PitAdvisor => field ??= new(this);
 
     private static GameModes GameMode => MultiplayerClient.instance.data.mGameMode;
@@ -142,14 +142,14 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public bool IsPenalised => Data.currentStrategyStatus == SessionStrategy.Status.PitThruPenalty;
         public ICarOrders? Orders => IsPlayerCar ? this : null;
         public PortraitLook Portrait => field.Head != 0 || !IsPlayerCar ? field
-            : field = DriverCards.CreateCardData(Game.instance.player.team.GetCar(car.carID).driver!).Portrait;
+            : field = DriverCardFactory.CreateCardData(Game.instance.player.team.GetCar(car.carID).driver!).Portrait;
         public System.Numerics.Vector3? DrawnPosition => car.visualVehicle is { Node.Active: true } visualCar ? visualCar.modelPosition : null;
         public bool IsFollowedByCamera => App.IsActive() && car.visualVehicle is { } visualCar && App.instance.sessionCameraManager?.target == visualCar.Node;
 
         public void FollowWithCamera()
         {
             // Keep the camera on the winner while he is shown. Otherwise it would jump to the other car and back.
-            if (Game.instance.sessionManager.view.WinnerToShow() is { } winner && winner != this) return;
+            if (Game.instance.sessionManager.view.GetWinnerToShow() is { } winner && winner != this) return;
             if (App.IsActive() && car.visualVehicle != null) App.instance.sessionCameraManager?.SetTarget(car, true);
         }
 
@@ -163,14 +163,14 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public bool CanCancelPit => IsGoingToPit && !IsInPitLane && Game.instance.sessionManager.circuit is { } circuit
             && SessionStrategy.HasTimeToCancelPit(car.pathController.GetPreviousGate()?.id ?? 0, circuit.pitlaneEntryTrackPathID);
 
-        public float PitCallDeadline => Game.instance.sessionManager.circuit?.geometry.lastPitCallLapShare ?? 1;
+        public float PitCallDeadline => Game.instance.sessionManager.circuit?.geometry.maxLapShareForPitCall ?? 1;
 
         public bool HasPassedPitEntry => !IsInPitLane && Game.instance.sessionManager.circuit is { } circuit
             && (IsGoingToPit ? (car.pathController.GetPreviousGate()?.id ?? 0) >= circuit.pitlaneEntryTrackPathID : LapProgress >= PitCallDeadline);
 
         /// <summary>The portrait of the lead engineer; without one, that of the driver.</summary>
         public PortraitLook Engineer => field.Head != 0 ? field
-            : field = Game.instance.headquarters.engineerManager.engineer is { } engineer && UICharacterPortraitBody.PlayersColours() is { } colours
+            : field = Game.instance.headquarters.engineerManager.engineer is { } engineer && UICharacterPortraitBody.GetPlayersStaffColours() is { } colours
             ? colours.On(PortraitCodeConverter.Read(engineer.profileData.PortraitData) with { Staff = true, HasHeadset = true, HasSponsors = true }) : Portrait;
 
         public Compound? OrderedTyres => OrderData.changeTyres ? OrderData.tyreCompound : null;
@@ -185,9 +185,9 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
 
         /// <summary>A match server reports the time only for an ordered stop. Before that, the crew's usual time is used.</summary>
         public float EstimatePitTime(bool tyres, bool repair) => Game.instance.sessionManager.orderReceiver?.EstimatePitTime(car.id, tyres, repair)
-            ?? PitStopTimeCost.EstimateCrewWorkSeconds(_crewPitSeconds ??= Game.instance.player.team.raceTeam.GetPitTime(car.carID), tyres, repair, car.sessionTraits);
+            ?? PitStopTimeCost.EstimateCrewWorkSeconds(_usualCrewWorkSeconds ??= Game.instance.player.team.raceTeam.GetPitTime(car.carID), tyres, repair, car.sessionTraits);
 
-        private float? _crewPitSeconds;
+        private float? _usualCrewWorkSeconds;
         public (float Tyres, float Fuel, float Repair) PitStepSeconds => Data.totalPitTime > 0 ? (Data.tyrePitTime, Data.fuelPitTime, Data.repairTimeImpact) : (PitTime, 0, 0);
         public float ConditionAfterRepair => Data.GetCarConditionRepairedNormalized();
 

@@ -4,16 +4,16 @@
 /// </summary>
 public sealed class PitAdvisor(IRaceView race)
 {
-    private const int UpdatesPerLap = 60;
+    private const int AdviceUpdatesPerLap = 60;
 
-    private readonly record struct CarSnapshot(ICarView Car, int ProgressStep, Compound Tyres, DrivingStyle Style, RaceFlag Flag, bool HasPassedPitEntry, bool IsBehindTeamMate);
+    private readonly record struct CarSnapshot(ICarView Car, int RaceProgressStep, Compound Tyres, DrivingStyle Style, RaceFlag Flag, bool HasPassedPitEntry, bool IsBehindTeamMate);
 
     private readonly (CarSnapshot Moment, PitAdvice Advice)[] _cachedAdvice = new (CarSnapshot, PitAdvice)[2];
 
     /// <param name="car">One of the player's cars.</param>
     public PitAdvice GetAdvice(ICarView car)
     {
-        var now = new CarSnapshot(car, (int)((car.CompletedLaps + car.LapProgress) * UpdatesPerLap), car.Tyres, car.DrivingStyle, race.Flag, car.Orders!.HasPassedPitEntry, PitForecast.GetCrewWaitSeconds(race, car) > 0);
+        var now = new CarSnapshot(car, (int)((car.CompletedLaps + car.LapProgress) * AdviceUpdatesPerLap), car.Tyres, car.DrivingStyle, race.Flag, car.Orders!.HasPassedPitEntry, PitForecast.GetCrewWaitSeconds(race, car) > 0);
         ref var cachedAdvice = ref _cachedAdvice[car.TeamCarIndex];
         if (cachedAdvice.Moment == now) return cachedAdvice.Advice;
         var advice = PitAdvice.Create(race, car);
@@ -30,21 +30,21 @@ public sealed class PitAdvisor(IRaceView race)
 public sealed record PitAdvice(float Wins, int Chance, TyrePlan PlanAfterStop, (int Lap, Compound Tyres)? LaterStop)
 {
     /// <summary>A driver who would lose more than this many seconds by stopping now is told to wait.</summary>
-    private const float NoticeableLoss = 2;
+    private const float NoticeableLossSeconds = 2;
 
     /// <summary>Whether the car loses more time by driving on than by making a pit stop at the next chance.</summary>
-    public bool IsStopDue => Wins > TyrePlan.MinStopGain;
+    public bool IsStopDue => Wins > TyrePlan.MinStopGainSeconds;
 
-    public bool ShouldWait => Wins < -NoticeableLoss;
+    public bool ShouldWait => Wins < -NoticeableLossSeconds;
 
     /// <summary>
     /// The number of seconds by which new advice must differ to replace the old one. Distance, wear and gaps are
     /// reported at different moments, so without this limit the advice would change back and forth.
     /// </summary>
-    private const float MinRelevantDifference = .5f;
+    private const float MinRelevantDifferenceSeconds = .5f;
 
     /// <summary>Whether this advice can stay because the new one makes no difference.</summary>
-    public bool IsEquivalentTo(PitAdvice newAdvice) => Chance == newAdvice.Chance && MathF.Abs(Wins - newAdvice.Wins) < MinRelevantDifference && newAdvice.PlanAfterStop.GetLossIfStartingOn(Tyres) < MinRelevantDifference;
+    public bool IsEquivalentTo(PitAdvice newAdvice) => Chance == newAdvice.Chance && MathF.Abs(Wins - newAdvice.Wins) < MinRelevantDifferenceSeconds && newAdvice.PlanAfterStop.GetSecondsLostIfStartingOn(Tyres) < MinRelevantDifferenceSeconds;
 
     /// <summary>The tyres to fit if the car stops at the next chance.</summary>
     public Compound Tyres => PlanAfterStop.First;
@@ -52,16 +52,16 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan PlanAfterStop, (
     public bool NeedsOtherTread(ICarView car) => IsStopDue && TyreSet.GetTread(Tyres) != TyreSet.GetTread(car.Tyres);
 
     /// <summary>
-    /// A driver is only warned that his tyres won't last to the finish if fewer than <see cref="WarningLaps"/>
-    /// laps are left, and if the tyres fail more than <see cref="MinMissingLaps"/> laps before the finish.
+    /// A driver is only warned that his tyres won't last to the finish if fewer than <see cref="MaxRaceLapsLeftForWarning"/>
+    /// laps are left, and if the tyres fail more than <see cref="MinMissingTyreLaps"/> laps before the finish.
     /// </summary>
-    private const float WarningLaps = 2, MinMissingLaps = .05f;
+    private const float MaxRaceLapsLeftForWarning = 2, MinMissingTyreLaps = .05f;
 
     /// <summary>Whether the car won't stop again, although its tyres don't last to the finish in this driving style.</summary>
     public bool HasTooFewTyreLaps(IRaceView race, ICarView car, DrivingStyle style)
     {
         var left = race.LapCount - car.LapsBehindLeader - car.CompletedLaps - car.LapProgress;
-        return LaterStop == null && !IsStopDue && !car.IsGoingToPit && left < WarningLaps && car.TyreCondition / car.Orders!.GetWearPerLap(style) < left - MinMissingLaps;
+        return LaterStop == null && !IsStopDue && !car.IsGoingToPit && left < MaxRaceLapsLeftForWarning && car.TyreCondition / car.Orders!.GetWearPerLap(style) < left - MinMissingTyreLaps;
     }
 
     /// <summary>The advice not to stop yet, as a sentence for the player.</summary>
@@ -82,20 +82,20 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan PlanAfterStop, (
 
     public static PitAdvice Create(IRaceView race, ICarView car)
     {
-        var (orders, pitLane, nextStop) = (car.Orders!, race.PitLane, new NextStop(race, car));
+        var (orders, pitLane, nextStop) = (car.Orders!, race.PitLane, new NextPitStop(race, car));
         // Assumes no more wear than in the neutral style: a driver who attacks can change to that
         // style, which costs some tenths of a second per lap, while a stop costs about ten seconds.
         var wear = Math.Min(orders.GetWearPerLap(car.DrivingStyle), orders.GetWearPerLap(DrivingStyle.Neutral));
-        var workSeconds = orders.EstimatePitTime(tyres: true, repair: false);
-        var plan = new TyrePlan(orders.AvailableCompounds, orders.GetTyreLaps, orders.GetTyreTimeCost, Math.Max(1, nextStop.LapsAfterStop), nextStop.GetTrackWaterAfter, pitLane, workSeconds);
+        var crewWorkSeconds = orders.EstimatePitTime(tyres: true, repair: false);
+        var plan = new TyrePlan(orders.AvailableCompounds, orders.GetTyreLaps, orders.GetTyreTimeCost, Math.Max(1, nextStop.LapsAfterStop), nextStop.GetTrackWaterAfter, pitLane, crewWorkSeconds);
         // Never recommend a stop at the end of the last lap, after which there is nothing left to gain.
         if (nextStop.LapsAfterStop <= 0) return new(float.MinValue, nextStop.StopLap, plan, null);
-        var (fullTyreLaps, left) = (1 / wear, car.TyreCondition / wear - nextStop.DistanceInLaps);
-        var stayOutResult = plan.ComputeStayingOut(car.Tyres, fullTyreLaps, left);
+        var (tyreLifeInLaps, left) = (1 / wear, car.TyreCondition / wear - nextStop.DistanceInLaps);
+        var stayOutResult = plan.ComputeCostOfStayingOut(car.Tyres, tyreLifeInLaps, left);
         // Demand a higher gain for a stop before the last lap. In test races,
         // three in four such stops with a small gain lost time and a place.
-        var earlyStopCost = nextStop.LapsAfterStop == 1 || car.PitStopCount > 0 && fullTyreLaps - left < 1.5f ? TyrePlan.ExtraGainForEarlyStop : 0;
-        var wins = stayOutResult.Seconds - earlyStopCost - pitLane.GetCostFor(car) - workSeconds - PitForecast.GetCrewWaitSeconds(race, car) - plan.GetSecondsToFinishFrom(0);
+        var earlyStopCost = nextStop.LapsAfterStop == 1 || car.PitStopCount > 0 && tyreLifeInLaps - left < 1.5f ? TyrePlan.ExtraGainSecondsForEarlyStop : 0;
+        var wins = stayOutResult.Seconds - earlyStopCost - pitLane.GetPitLaneCost(car) - crewWorkSeconds - PitForecast.GetCrewWaitSeconds(race, car) - plan.GetSecondsToFinishFrom(0);
         return new(wins, nextStop.StopLap, plan, stayOutResult.Laps < nextStop.LapsAfterStop ? (nextStop.StopLap + stayOutResult.Laps, plan.GetBestCompoundFrom(stayOutResult.Laps)) : null);
     }
 }

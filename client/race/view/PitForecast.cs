@@ -6,9 +6,9 @@
 public readonly record struct PitLaneView(float Cost, float Entry, float Exit, float UsualCost, float SafetyCarLapsLeft)
 {
     /// <summary>Seconds that the crew of another team is assumed to need for a pit stop.</summary>
-    private const float OpponentWorkSeconds = 4.5f;
+    private const float OpponentPitStopSeconds = 4.5f;
 
-    public static PitLaneView Of(IRaceView race, SimCircuitScene circuit)
+    public static PitLaneView Create(IRaceView race, SimCircuitScene circuit)
     {
         var (track, limit) = (circuit.GetTrackPath().data, race.Rules.pitlaneSpeed);
         var usualCost = PitStopTimeCost.GetPitLaneSeconds(circuit, limit);
@@ -43,21 +43,21 @@ public readonly record struct PitLaneView(float Cost, float Entry, float Exit, f
     }
 
     /// <summary>Seconds that the pit lane costs a car that comes in at its next chance. By then, the safety car phase may be over.</summary>
-    public float GetCostFor(ICarView car) => car.IsInPitLane || GetLapsToPitEntry(car) < SafetyCarLapsLeft ? Cost : UsualCost;
+    public float GetPitLaneCost(ICarView car) => car.IsInPitLane || GetLapsToPitEntry(car) < SafetyCarLapsLeft ? Cost : UsualCost;
 
     /// <summary>Laps to the next chance to stop; negative for a car that has turned in already.</summary>
     public float GetLapsToPitEntry(ICarView car) =>
         Entry - car.LapProgress + (car.Orders?.HasPassedPitEntry ?? car.LapProgress > Entry && !car.IsGoingToPit ? 1 : 0);
 
     /// <summary>Seconds that the car's crew needs for the ordered work, or for new tyres if nothing is ordered.</summary>
-    public static float GetCrewWorkSeconds(ICarView car) => car.Orders is not { } orders ? OpponentWorkSeconds
+    public static float GetCrewWorkSeconds(ICarView car) => car.Orders is not { } orders ? OpponentPitStopSeconds
         : car.IsGoingToPit && orders.PitTime > 0 ? orders.PitTime : orders.EstimatePitTime(tyres: true, repair: false);
 
     /// <summary>Seconds that a car in the pit lane is still going to lose there.</summary>
     public float GetRemainingPitLoss(ICarView car)
     {
-        var (left, workSeconds) = (Math.Clamp(Wrap(Exit - car.LapProgress) / Wrap(Exit - Entry), 0, 1), GetCrewWorkSeconds(car));
-        return Cost * left + (car.IsBeingServiced ? workSeconds / 2 : left > .5f ? workSeconds : 0);
+        var (left, crewWorkSeconds) = (Math.Clamp(Wrap(Exit - car.LapProgress) / Wrap(Exit - Entry), 0, 1), GetCrewWorkSeconds(car));
+        return Cost * left + (car.IsBeingServiced ? crewWorkSeconds / 2 : left > .5f ? crewWorkSeconds : 0);
 
         static float Wrap(float share) => share < 0 ? share + 1 : share;
     }
@@ -70,30 +70,30 @@ public readonly record struct PitLaneView(float Cost, float Entry, float Exit, f
 public readonly record struct PitForecast(float Seconds, int Position, ICarView? Behind, int? LastSafePlace, float Queue)
 {
     /// <summary>How many laps the other teams are assumed to plan ahead.</summary>
-    private const int ForecastLaps = 3;
+    private const int OpponentPlanningLaps = 3;
 
     /// <summary>Seconds that a car loses in traffic after a stop. In test races, stops that gained less than this lost places.</summary>
     private const float TrafficLossSeconds = 3;
 
     /// <summary>Seconds until a car whose stop is over has left its pit box, and the next car stands there.</summary>
-    private const float BoxClearingSeconds = 1.7f;
+    private const float PitBoxClearingSeconds = 1.7f;
 
-    /// <param name="workSeconds">
+    /// <param name="crewWorkSeconds">
     /// Seconds that the crew needs; null to use the time for the ordered work, or for new tyres if nothing is ordered.
     /// </param>
-    public static PitForecast Of(IRaceView race, ICarView car, float? workSeconds = null)
+    public static PitForecast Create(IRaceView race, ICarView car, float? crewWorkSeconds = null)
     {
         var pitLane = race.PitLane;
         var queue = GetCrewWaitSeconds(race, car);
-        var seconds = pitLane.GetCostFor(car) + (workSeconds ?? PitLaneView.GetCrewWorkSeconds(car)) + queue;
+        var seconds = pitLane.GetPitLaneCost(car) + (crewWorkSeconds ?? PitLaneView.GetCrewWorkSeconds(car)) + queue;
         // Use 0 as the gap to the leader until it has been measured.
-        var exitGap = (car.GapToLeader ?? 0) + seconds + GetTyreLossBeforePits(car, pitLane);
+        var gapAtPitExit = (car.GapToLeader ?? 0) + seconds + GetTyreLossBeforePits(car, pitLane);
         var (position, carAhead, last) = (1, (ICarView?)null, float.MinValue);
         foreach (var other in race.Cars)
         {
             if (other == car || other.IsOutOfRace) continue;
             var gap = (other.GapToLeader ?? 0) + GetExpectedPitLoss(race, pitLane, other);
-            if (gap > exitGap) continue;
+            if (gap > gapAtPitExit) continue;
             position++;
             if (gap > last) (carAhead, last) = (other, gap);
         }
@@ -107,7 +107,7 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
         var comesOneLapLater = car.Orders?.HasPassedPitEntry == true;
         foreach (var teamMate in race.Cars)
             if (teamMate.Team == car.Team && teamMate != car && teamMate is { IsOutOfRace: false, IsGoingToPit: true } && !(comesOneLapLater && teamMate.IsInPitLane) && car.GapToLeader - teamMate.GapToLeader is > 0 and var behind)
-                return Math.Max(0, PitLaneView.GetCrewWorkSeconds(teamMate) + BoxClearingSeconds - behind);
+                return Math.Max(0, PitLaneView.GetCrewWorkSeconds(teamMate) + PitBoxClearingSeconds - behind);
         return 0;
     }
 
@@ -117,7 +117,7 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     /// </summary>
     private static float GetExpectedPitLoss(IRaceView race, PitLaneView pitLane, ICarView other) => other.IsInPitLane ? pitLane.GetRemainingPitLoss(other)
         : other.IsGoingToPit || other.LapProgress < pitLane.Entry && (AreTyresWearingOut(race, pitLane, other) || HasWrongTyres(race, pitLane, other))
-            ? GetStopCost(pitLane, other) : 0;
+            ? GetPitStopCost(pitLane, other) : 0;
 
     /// <summary>Seconds that worn-out tyres cost the car before it reaches the pits.</summary>
     private static float GetTyreLossBeforePits(ICarView car, PitLaneView pitLane) =>
@@ -126,7 +126,7 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     /// <summary>Seconds that a car loses per lap on tyres that are completely worn out.</summary>
     private static float GetWornOutLapLoss(ICarView car) => SimDesignDataManager.GetCompoundData(car.Tyres).cliffConditionTimeCost;
 
-    private static float GetStopCost(PitLaneView pitLane, ICarView car) => pitLane.GetCostFor(car) + PitLaneView.GetCrewWorkSeconds(car);
+    private static float GetPitStopCost(PitLaneView pitLane, ICarView car) => pitLane.GetPitLaneCost(car) + PitLaneView.GetCrewWorkSeconds(car);
 
     /// <summary>
     /// Whether the car needs new tyres, because its own don't last until the end of the next lap. If that is the last lap,
@@ -138,7 +138,7 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
         return (race.LapCount - car.CompletedLaps) switch
         {
             <= 1 => false,
-            2 => missingLaps * GetWornOutLapLoss(car) > GetStopCost(pitLane, car),
+            2 => missingLaps * GetWornOutLapLoss(car) > GetPitStopCost(pitLane, car),
             3 => missingLaps > -1,
             _ => missingLaps > 0,
         };
@@ -150,9 +150,9 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     /// </summary>
     private static bool HasWrongTyres(IRaceView race, PitLaneView pitLane, ICarView car)
     {
-        var (tread, nextStop) = (TyreSet.GetTread(car.Tyres), new NextStop(race, car));
-        var laps = Math.Min(ForecastLaps, nextStop.LapsAfterStop);
-        return laps > 0 && nextStop.GetTreadCostsAfter(1).Best != tread && nextStop.GetTreadCostsAfter(laps).GetLossToBestTread(tread) > GetStopCost(pitLane, car) + TrafficLossSeconds;
+        var (tread, nextStop) = (TyreSet.GetTread(car.Tyres), new NextPitStop(race, car));
+        var laps = Math.Min(OpponentPlanningLaps, nextStop.LapsAfterStop);
+        return laps > 0 && nextStop.GetWaterCostsAfter(1).Best != tread && nextStop.GetWaterCostsAfter(laps).GetLossToBestTread(tread) > GetPitStopCost(pitLane, car) + TrafficLossSeconds;
     }
 
     /// <summary>The forecast as a sentence for the player, as the team says it on the radio.</summary>

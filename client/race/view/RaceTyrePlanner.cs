@@ -8,10 +8,10 @@ public static class RaceTyrePlanner
         if (!session.raceRules.IsRuleActive(RuleType.Pitting)) return null;
         var (weather, laps, usualPitLoss) = (session.eventDetails.weather, session.lapCount, VLTShared.GameStatsConstants.pitStopAverageTimeLossBase);
         // Use the time of an average stop until the circuit is loaded, because its pit lane isn't known before.
-        var (pitLane, workSeconds) = session.circuit == null ? (new PitLaneView(usualPitLoss, Entry: 1, Exit: 0, usualPitLoss, SafetyCarLapsLeft: 0), 0)
+        var (pitLane, crewWorkSeconds) = session.circuit == null ? (new PitLaneView(usualPitLoss, Entry: 1, Exit: 0, usualPitLoss, SafetyCarLapsLeft: 0), 0)
             : (session.view.PitLane, PitStopTimeCost.EstimateCrewWorkSeconds(Game.instance.player.team.raceTeam.GetPitTime(car), isChangingTyres: true, isRepairing: false, traits: null));
         return new(TyreSet.AvailableCompounds, compound => GetTyreLaps(car, compound), (compound, condition) => TyreSet.GetTimeCost(car, compound, condition), laps, lap => weather.GetNormalizedTrackWaterAtNormalizedTime(lap / laps),
-            pitLane, workSeconds, session.GetTyreQualifyingBoost);
+            pitLane, crewWorkSeconds, session.GetTyreQualifyingBoost);
     }
 
     /// <summary>The compound on which the crew starts the car if the player doesn't choose: all-weather tyres in races without pit stops.</summary>

@@ -22,13 +22,13 @@ public sealed class TyrePlan
     /// <summary>
     /// Seconds that a stop has to gain to be recommended. In rain or traffic, a stop takes about one second longer than calculated.
     /// </summary>
-    public const float MinStopGain = 1;
+    public const float MinStopGainSeconds = 1;
 
     /// <summary>
     /// Additional seconds that a stop has to gain if it changes tyres that are only one lap
     /// old: players wouldn't trust a team that calls a car back right after its stop.
     /// </summary>
-    public const float ExtraGainForEarlyStop = 3;
+    public const float ExtraGainSecondsForEarlyStop = 3;
 
     /// <summary>
     /// Seconds that one point of qualifying power gains in the race: .19 because the
@@ -39,7 +39,7 @@ public sealed class TyrePlan
     private readonly IReadOnlyList<Compound> _availableTyres;
     private readonly Func<Compound, float, float> _getTimeCost;
     private readonly PitLaneView _pitLane;
-    private readonly float _stopCost;
+    private readonly float _pitStopCost;
 
     /// <summary>
     /// Seconds that water on the track costs each kind of tread, by lap. A lap that ends in the pits counts in full: the time
@@ -54,20 +54,20 @@ public sealed class TyrePlan
     private readonly (float Seconds, int Laps)[,] _stints;
 
     /// <summary>The best compound to begin each lap on, as an index into the available tyres.</summary>
-    private readonly int[] _bestCompounds;
+    private readonly int[] _bestCompoundIndexes;
 
     /// <param name="offer">The compounds to choose from. If two are equally good, the first of them is chosen.</param>
     /// <param name="getTyreLaps">Returns how many laps a new set of a compound lasts.</param>
     /// <param name="timeCost">Returns how many seconds per lap a compound loses in a condition from 0 (worn out) to 1 (new).</param>
     /// <param name="laps">How many laps there are to drive.</param>
     /// <param name="getTrackWater">Returns how much water is on the track after a number of laps.</param>
-    /// <param name="workSeconds">Seconds that the crew needs for new tyres.</param>
+    /// <param name="crewWorkSeconds">Seconds that the crew needs for new tyres.</param>
     /// <param name="getQualifyingPower">Returns the qualifying power of a compound; null after the start, when the first set is fitted in the pits.</param>
     public TyrePlan(IReadOnlyList<Compound> offer, Func<Compound, float> getTyreLaps, Func<Compound, float, float> timeCost, int laps, Func<float, float> getTrackWater,
-        PitLaneView pitLane, float workSeconds, Func<Compound, int>? getQualifyingPower = null)
+        PitLaneView pitLane, float crewWorkSeconds, Func<Compound, int>? getQualifyingPower = null)
     {
-        (_availableTyres, _getTimeCost, _pitLane, _stopCost) = (offer, timeCost, pitLane, pitLane.UsualCost + workSeconds + MinStopGain);
-        (_waterCosts, _stints, _bestCompounds) = (new TreadTimeCosts[laps], new (float, int)[laps, offer.Count], new int[laps]);
+        (_availableTyres, _getTimeCost, _pitLane, _pitStopCost) = (offer, timeCost, pitLane, pitLane.UsualCost + crewWorkSeconds + MinStopGainSeconds);
+        (_waterCosts, _stints, _bestCompoundIndexes) = (new TreadTimeCosts[laps], new (float, int)[laps, offer.Count], new int[laps]);
         for (var lap = 0; lap < laps; lap++) _waterCosts[lap] = GetWaterCosts(GetTreadCosts, lap, lap + 1);
 
         var wear = offer.Select(set => ComputeWearCosts(set, getTyreLaps(set), 0, pitLane.Exit)).ToArray();
@@ -75,13 +75,13 @@ public sealed class TyrePlan
         {
             for (var set = 0; set < offer.Count; set++)
             {
-                _stints[first, set] = FindBestStint(offer[set], wear[set], first, ExtraGainForEarlyStop);
+                _stints[first, set] = FindBestStint(offer[set], wear[set], first, ExtraGainSecondsForEarlyStop);
                 if (first == 0 && getQualifyingPower != null)
                 {
                     _stints[0, set] = FindBestStint(offer[set], ComputeWearCosts(offer[set], getTyreLaps(offer[set]), 0, 0), 0, 0);
                     _stints[0, set].Seconds -= getQualifyingPower(offer[set]) * SecondsPerQualifyingPower;
                 }
-                if (_stints[first, set].Seconds < GetSecondsToFinishFrom(first)) _bestCompounds[first] = set;
+                if (_stints[first, set].Seconds < GetSecondsToFinishFrom(first)) _bestCompoundIndexes[first] = set;
             }
         }
 
@@ -94,17 +94,17 @@ public sealed class TyrePlan
     public Compound First => GetBestCompoundFrom(0);
 
     /// <summary>For how many laps the first set stays on.</summary>
-    public int FirstSetLaps => _stints[0, _bestCompounds[0]].Laps;
+    public int FirstTyreSetLaps => _stints[0, _bestCompoundIndexes[0]].Laps;
 
     /// <summary>Seconds that water on the track costs each kind of tread on the first lap.</summary>
     public TreadTimeCosts FirstLapWaterCosts => _waterCosts[0];
 
-    public Compound GetBestCompoundFrom(int lap) => _availableTyres[_bestCompounds[lap]];
+    public Compound GetBestCompoundFrom(int lap) => _availableTyres[_bestCompoundIndexes[lap]];
 
-    public float GetSecondsToFinishFrom(int lap) => _stints[lap, _bestCompounds[lap]].Seconds;
+    public float GetSecondsToFinishFrom(int lap) => _stints[lap, _bestCompoundIndexes[lap]].Seconds;
 
     /// <summary>Seconds lost by beginning with this set instead of the best one.</summary>
-    public float GetLossIfStartingOn(Compound first)
+    public float GetSecondsLostIfStartingOn(Compound first)
     {
         for (var set = 0; set < _availableTyres.Count; set++)
             if (_availableTyres[set] == first) return _stints[0, set].Seconds - GetSecondsToFinishFrom(0);
@@ -115,22 +115,22 @@ public sealed class TyrePlan
     /// The seconds from the pit entry to the finish for a car that doesn't stop on
     /// this lap, and for how many more laps it then keeps its tyres.
     /// </summary>
-    /// <param name="tyreLaps">How many laps the fitted tyres last when they are new.</param>
+    /// <param name="tyreLifeInLaps">How many laps the fitted tyres last when they are new.</param>
     /// <param name="left">How many more laps the fitted tyres last, counted from the end of the current lap.</param>
-    public (float Seconds, int Laps) ComputeStayingOut(Compound fittedCompound, float tyreLaps, float left)
+    public (float Seconds, int Laps) ComputeCostOfStayingOut(Compound fittedCompound, float tyreLifeInLaps, float left)
     {
-        var (stint, laps) = (FindBestStint(fittedCompound, ComputeWearCosts(fittedCompound, tyreLaps, tyreLaps - left, 0), 0, 0), 1 - _pitLane.Entry);
-        return (stint.Seconds + GetWornOutCost(fittedCompound, tyreLaps, tyreLaps - left - laps, laps), stint.Laps);
+        var (stint, laps) = (FindBestStint(fittedCompound, ComputeWearCosts(fittedCompound, tyreLifeInLaps, tyreLifeInLaps - left, 0), 0, 0), 1 - _pitLane.Entry);
+        return (stint.Seconds + GetWornOutCost(fittedCompound, tyreLifeInLaps, tyreLifeInLaps - left - laps, laps), stint.Laps);
     }
 
     /// <summary>Finds for how many laps a set should stay on the car, and how many seconds the rest of the race then costs.</summary>
     /// <param name="earlyStopCost">The extra cost of a stop after only one lap.</param>
     private (float Seconds, int Laps) FindBestStint(Compound set, float[,] wear, int first, float earlyStopCost)
     {
-        var (best, stint, tread, laps) = ((Seconds: float.MaxValue, Laps: 0), 0f, TyreSet.GetTread(set), _bestCompounds.Length);
+        var (best, stint, tread, laps) = ((Seconds: float.MaxValue, Laps: 0), 0f, TyreSet.GetTread(set), _bestCompoundIndexes.Length);
         for (var lap = first; lap < laps; lap++)
         {
-            var seconds = stint + (lap + 1 < laps ? GetLapSeconds(lapEndIndex: 1) + _stopCost + (lap == first ? earlyStopCost : 0) + GetSecondsToFinishFrom(lap + 1) : GetLapSeconds(lapEndIndex: 0));
+            var seconds = stint + (lap + 1 < laps ? GetLapSeconds(lapEndIndex: 1) + _pitStopCost + (lap == first ? earlyStopCost : 0) + GetSecondsToFinishFrom(lap + 1) : GetLapSeconds(lapEndIndex: 0));
             if (seconds < best.Seconds) best = (seconds, lap + 1 - first);
             stint += GetLapSeconds(lapEndIndex: 0);
 
@@ -144,28 +144,28 @@ public sealed class TyrePlan
     /// result is the age of the set in laps; the second is 1 if the lap ends in the pits, otherwise 0.
     /// </summary>
     /// <param name="from">How much of the first lap is already over when the set is fitted, from 0 to 1.</param>
-    private float[,] ComputeWearCosts(Compound set, float tyreLaps, float usedLaps, float from)
+    private float[,] ComputeWearCosts(Compound set, float tyreLifeInLaps, float tyreAgeInLaps, float from)
     {
-        var costs = new float[_bestCompounds.Length, 2];
-        for (var ageInLaps = 0; ageInLaps < _bestCompounds.Length; ageInLaps++)
+        var costs = new float[_bestCompoundIndexes.Length, 2];
+        for (var ageInLaps = 0; ageInLaps < _bestCompoundIndexes.Length; ageInLaps++)
         {
-            (costs[ageInLaps, 0], costs[ageInLaps, 1]) = (GetWearCost(set, tyreLaps, usedLaps, 1 - from), GetWearCost(set, tyreLaps, usedLaps, _pitLane.Entry - from));
-            (usedLaps, from) = (usedLaps + 1 - from, 0);
+            (costs[ageInLaps, 0], costs[ageInLaps, 1]) = (GetWearCost(set, tyreLifeInLaps, tyreAgeInLaps, 1 - from), GetWearCost(set, tyreLifeInLaps, tyreAgeInLaps, _pitLane.Entry - from));
+            (tyreAgeInLaps, from) = (tyreAgeInLaps + 1 - from, 0);
         }
         return costs;
     }
 
     /// <summary>The seconds that a car loses to tyre wear on a part of a lap.</summary>
-    private float GetWearCost(Compound set, float tyreLaps, float usedLaps, float laps)
+    private float GetWearCost(Compound set, float tyreLifeInLaps, float tyreAgeInLaps, float laps)
     {
         var sum = 0f;
-        for (var i = 0; i < SamplesPerLap; i++) sum += _getTimeCost(set, Math.Clamp(1 - (usedLaps + (i + .5f) / SamplesPerLap * laps) / tyreLaps, 0, 1));
-        return TyreCostFactor * sum / SamplesPerLap + GetWornOutCost(set, tyreLaps, usedLaps, laps);
+        for (var i = 0; i < SamplesPerLap; i++) sum += _getTimeCost(set, Math.Clamp(1 - (tyreAgeInLaps + (i + .5f) / SamplesPerLap * laps) / tyreLifeInLaps, 0, 1));
+        return TyreCostFactor * sum / SamplesPerLap + GetWornOutCost(set, tyreLifeInLaps, tyreAgeInLaps, laps);
     }
 
     /// <summary>The additional seconds that a car loses on a part of a lap once its tyres are completely worn out; 0 if they last.</summary>
-    private static float GetWornOutCost(Compound set, float tyreLaps, float usedLaps, float laps) =>
-        WornOutCostFactor * Math.Clamp(usedLaps + laps - tyreLaps, 0, laps) * SimDesignDataManager.GetCompoundData(set).cliffConditionTimeCost;
+    private static float GetWornOutCost(Compound set, float tyreLifeInLaps, float tyreAgeInLaps, float laps) =>
+        WornOutCostFactor * Math.Clamp(tyreAgeInLaps + laps - tyreLifeInLaps, 0, laps) * SimDesignDataManager.GetCompoundData(set).cliffConditionTimeCost;
 
     /// <summary>Seconds that water on the track costs each kind of tread between two points of the race, which are given in laps.</summary>
     public static TreadTimeCosts GetWaterCosts(Func<float, TreadTimeCosts> getTreadCosts, float from, float to)

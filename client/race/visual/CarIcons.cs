@@ -7,15 +7,15 @@ using SkiaSharp;
 /// </summary>
 public sealed class CarIcons : Graphic
 {
-    private const float Width = 25, Height = 20, PlayerZoom = 1.4f, Step = 13, MaxOffsetSteps = 14, NameGap = 3, Timeout = .7f, FadeSeconds = .2f;
+    private const float Width = 25, Height = 20, PlayerPlateScale = 1.4f, Step = 13, MaxOffsetSteps = 14, NameGap = 3, Timeout = .7f, FadeSeconds = .2f;
 
     /// <summary>The size of the panels at the left, top and bottom of the screen during a race, in pixels of a 1280 x 720 window.</summary>
-    private const float CoveredLeft = 256, CoveredTop = 72, CoveredBottom = 136;
+    private const float LeftPanelWidth = 256, TopPanelHeight = 72, BottomPanelHeight = 136;
 
     private sealed class Plate
     {
         public Vector2 At, RoadsideDirection, Position;
-        public float Offset, TargetOffset, Zoom;
+        public float OffsetFromCar, TargetOffsetFromCar, Scale;
         public double NextSearchTime;
         public string Name = "";
 
@@ -79,14 +79,14 @@ public sealed class CarIcons : Graphic
     private bool LocateCar(Camera camera, VisualVehicle car)
     {
         var (position, size) = (car.Node.Transform.Position, Node.Rect.Size);
-        var (carPoint, besidePoint) = (camera.ToViewport(position), camera.ToViewport(position + car.Node.Transform.Right * 20));
+        var (carPoint, pointBesideCar) = (camera.ToViewport(position), camera.ToViewport(position + car.Node.Transform.Right * 20));
         if (carPoint.Z <= 0 || carPoint.X is < -0.05f or > 1.05f || carPoint.Y is < -0.05f or > 1.05f) return false;
         if (!_plates.TryGetValue(car, out var plate)) _plates[car] = plate = new();
         plate.At = new Vector2(carPoint.X, 1 - carPoint.Y) * size;
-        var asideVector = new Vector2(besidePoint.X - carPoint.X, carPoint.Y - besidePoint.Y) * size;
-        plate.RoadsideDirection = asideVector.LengthSquared() > 0.01f ? Vector2.Normalize(asideVector) : Vector2.UnitY;
+        var sidewaysVector = new Vector2(pointBesideCar.X - carPoint.X, carPoint.Y - pointBesideCar.Y) * size;
+        plate.RoadsideDirection = sidewaysVector.LengthSquared() > 0.01f ? Vector2.Normalize(sidewaysVector) : Vector2.UnitY;
         var isPlayerCar = car.vehicle is RacingVehicle racing && racing.driver.IsPlayersDriver();
-        (plate.Zoom, plate.Name) = (isPlayerCar ? PlayerZoom : 1, car.vehicle is RacingVehicle namedCar && (isPlayerCar || namedCar.mStandingsPosition == 1) ? namedCar.driver.lastName : "");
+        (plate.Scale, plate.Name) = (isPlayerCar ? PlayerPlateScale : 1, car.vehicle is RacingVehicle namedCar && (isPlayerCar || namedCar.mStandingsPosition == 1) ? namedCar.driver.lastName : "");
         return true;
     }
 
@@ -98,20 +98,20 @@ public sealed class CarIcons : Graphic
     /// </summary>
     private void PlacePlate(Plate plate)
     {
-        if (!IsFree(plate, plate.TargetOffset) || Clock.Time > plate.NextSearchTime)
+        if (!IsFree(plate, plate.TargetOffsetFromCar) || Clock.Time > plate.NextSearchTime)
         {
             plate.NextSearchTime = Clock.Time + Timeout;
             for (var step = 0; step <= MaxOffsetSteps * 2; step++)
-                if (IsFree(plate, plate.TargetOffset = (step + 1) / 2 * Step * (step % 2 == 0 ? -1 : 1))) break;
+                if (IsFree(plate, plate.TargetOffsetFromCar = (step + 1) / 2 * Step * (step % 2 == 0 ? -1 : 1))) break;
         }
-        plate.Offset += (plate.TargetOffset - plate.Offset) * Math.Min(1, 14 * Clock.CappedDelta);
+        plate.OffsetFromCar += (plate.TargetOffsetFromCar - plate.OffsetFromCar) * Math.Min(1, 14 * Clock.CappedDelta);
         // Keep the plate out of the panels of the race display while it moves to the other side of the road.
-        var (low, high) = (new Vector2(CoveredLeft + Width, CoveredTop + Height), Node.Rect.Size - new Vector2(Width, CoveredBottom + Height));
-        plate.Position = Vector2.Clamp(plate.At + plate.RoadsideDirection * plate.Offset, low, Vector2.Max(low, high));
-        var targetPosition = plate.At + plate.RoadsideDirection * plate.TargetOffset;
+        var (low, high) = (new Vector2(LeftPanelWidth + Width, TopPanelHeight + Height), Node.Rect.Size - new Vector2(Width, BottomPanelHeight + Height));
+        plate.Position = Vector2.Clamp(plate.At + plate.RoadsideDirection * plate.OffsetFromCar, low, Vector2.Max(low, high));
+        var targetPosition = plate.At + plate.RoadsideDirection * plate.TargetOffsetFromCar;
         _occupiedAreas.Add(GetPlateBox(plate, targetPosition));
         // Also reserve the area of the name if this is a player's car, so that other plates don't cover it.
-        if (plate.Zoom > 1) _occupiedAreas.Add(GetNameBox(plate, targetPosition, plate.IsNameOnLeft));
+        if (plate.Scale > 1) _occupiedAreas.Add(GetNameBox(plate, targetPosition, plate.IsNameOnLeft));
     }
 
     private bool IsFree(Plate plate, float offset)
@@ -123,7 +123,7 @@ public sealed class CarIcons : Graphic
     private bool IsInSight(SKRect box)
     {
         var size = Node.Rect.Size;
-        return box.Left > CoveredLeft && box.Top > CoveredTop && box.Right < size.X && box.Bottom < size.Y - CoveredBottom && !_coveredAreas.Exists(cover => cover.IntersectsWith(box));
+        return box.Left > LeftPanelWidth && box.Top > TopPanelHeight && box.Right < size.X && box.Bottom < size.Y - BottomPanelHeight && !_coveredAreas.Exists(coveredArea => coveredArea.IntersectsWith(box));
     }
 
     /// <summary>
@@ -150,13 +150,13 @@ public sealed class CarIcons : Graphic
     /// <summary>The area of a car's name, which is beside its plate without touching it.</summary>
     private static SKRect GetNameBox(Plate plate, Vector2 platePosition, bool back)
     {
-        var (halfWidth, name) = (Width * plate.Zoom / 2 + NameGap, GetNameWidth(plate));
-        return Shapes.At(back ? platePosition.X - halfWidth - name : platePosition.X + halfWidth, platePosition.Y - Height * plate.Zoom / 2, name, Height * plate.Zoom);
+        var (halfWidth, name) = (Width * plate.Scale / 2 + NameGap, GetNameWidth(plate));
+        return Shapes.At(back ? platePosition.X - halfWidth - name : platePosition.X + halfWidth, platePosition.Y - Height * plate.Scale / 2, name, Height * plate.Scale);
     }
 
     private static SKRect GetPlateBox(Plate plate, Vector2 platePosition)
     {
-        var (width, height) = (Width * plate.Zoom + NameGap, Height * plate.Zoom + NameGap);
+        var (width, height) = (Width * plate.Scale + NameGap, Height * plate.Scale + NameGap);
         return Shapes.At(platePosition.X - width / 2, platePosition.Y - height / 2, width, height);
     }
 
@@ -164,7 +164,7 @@ public sealed class CarIcons : Graphic
     {
         _coveredAreas.Clear();
         if (!UIManager.InstanceExists || UIManager.instance.currentScreen is not SessionHUD display) return;
-        foreach (var cover in display.infoHUD.CoveringNodes) if (cover.Active) _coveredAreas.Add(Node.Rect.GetLocalArea(cover.Rect));
+        foreach (var coveringNode in display.infoHUD.CoveringNodes) if (coveringNode.Active) _coveredAreas.Add(Node.Rect.GetLocalArea(coveringNode.Rect));
     }
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
@@ -176,8 +176,8 @@ public sealed class CarIcons : Graphic
             if (Vector2.Distance(plate.At, plate.Position) < 8) continue;
             using var linePaint = new SKPaint { IsAntialias = true, StrokeWidth = 1.5f, Color = Theme.Bone.Alpha(.7f * _visibleCars[i].iconAlpha) };
             canvas.DrawLine(plate.At.X, plate.At.Y, plate.Position.X, plate.Position.Y, linePaint);
-            canvas.Disc(plate.At.X, plate.At.Y, 4.5f, Theme.Dark0.Alpha(_visibleCars[i].iconAlpha));
-            canvas.Disc(plate.At.X, plate.At.Y, 3, GetCarColour(_visibleCars[i]).Alpha(_visibleCars[i].iconAlpha));
+            canvas.DrawDisc(plate.At.X, plate.At.Y, 4.5f, Theme.Dark0.Alpha(_visibleCars[i].iconAlpha));
+            canvas.DrawDisc(plate.At.X, plate.At.Y, 3, GetCarColour(_visibleCars[i]).Alpha(_visibleCars[i].iconAlpha));
         }
         for (var i = _visibleCars.Count - 1; i >= 0; i--) Draw(canvas, _visibleCars[i], _plates[_visibleCars[i]]);
     }
@@ -187,7 +187,7 @@ public sealed class CarIcons : Graphic
     private static void Draw(SKCanvas canvas, VisualVehicle car, Plate plate)
     {
         var (colour, alpha) = (GetCarColour(car), car.iconAlpha);
-        var (width, height) = (Width * plate.Zoom, Height * plate.Zoom);
+        var (width, height) = (Width * plate.Scale, Height * plate.Scale);
         var box = Shapes.At(plate.Position.X - width / 2, plate.Position.Y - height / 2, width, height);
         if (plate.NameAlpha > 0)
         {
@@ -195,18 +195,18 @@ public sealed class CarIcons : Graphic
             var (leftWidth, rightWidth) = plate.IsNameOnLeft ? (GetNameWidth(plate), 2f) : (2f, GetNameWidth(plate));
             var name = new SKRect(box.Left - leftWidth, box.Top - 2, box.Right + rightWidth, box.Bottom + 2);
             using var back = Shapes.SlantedBox(name, 3);
-            var isPlayerCar = plate.Zoom > 1;
+            var isPlayerCar = plate.Scale > 1;
             canvas.Fill(back, (isPlayerCar ? Theme.Bone : Theme.Dark0).Alpha(alpha));
-            Lettering.Left(canvas, plate.Name, plate.IsNameOnLeft ? name.Left + 9 : box.Right + 8, box.MidY, 700, 18, (isPlayerCar ? Theme.OnBone : Theme.Bone).Alpha(alpha));
+            Lettering.Left(canvas, plate.Name, plate.IsNameOnLeft ? name.Left + 9 : box.Right + 8, box.MidY, 700, 18, (isPlayerCar ? Theme.TextOnLight : Theme.Bone).Alpha(alpha));
             alpha = car.iconAlpha;
         }
         else
         {
             using var outline = Shapes.SlantedBox(box.Inset(-1.5f, -1.5f), 3);
-            canvas.Fill(outline, (plate.Zoom > 1 ? Theme.Bone : Theme.Dark0).Alpha(.9f * alpha));
+            canvas.Fill(outline, (plate.Scale > 1 ? Theme.Bone : Theme.Dark0).Alpha(.9f * alpha));
         }
         using (var shape = Shapes.SlantedBox(box)) canvas.Fill(shape, colour.Alpha(alpha));
         if (car.vehicle is RacingVehicle { mStandingsPosition: > 0 } racing)
-            Lettering.DrawCentred(canvas, $"{racing.mStandingsPosition}", box.MidX, box.MidY, 800, 15.5f * plate.Zoom, Theme.GetTextColourOn(colour).Alpha(alpha), isSlanted: true);
+            Lettering.DrawCentred(canvas, $"{racing.mStandingsPosition}", box.MidX, box.MidY, 800, 15.5f * plate.Scale, Theme.GetTextColourOn(colour).Alpha(alpha), isSlanted: true);
     }
 }

@@ -30,10 +30,10 @@ public sealed partial class CircuitScene
 
     /// <summary>Builds the scenery of a layout step by step, over many frames, while it isn't shown yet.</summary>
     /// <param name="isSingleThreaded">Whether to work on this thread only. Without a window, frames pass too fast to wait for other threads.</param>
-    internal IEnumerator<Wait> BuildVisual(int layout, bool isSingleThreaded)
+    internal IEnumerator<Wait> BuildScenery(int layout, bool isSingleThreaded)
     {
         SetTrackLayout(layout, false);
-        for (var pieces = BuildPieces(isSingleThreaded); TryBuildNextPiece(pieces);) yield return pieces.Current;
+        for (var buildSteps = BuildSceneryInSteps(isSingleThreaded); TryRunNextBuildStep(buildSteps);) yield return buildSteps.Current;
         Node.SetActive(true);
     }
 
@@ -41,11 +41,11 @@ public sealed partial class CircuitScene
     /// Builds the next piece of the scenery; false if there are no more. A piece that
     /// fails only logs a warning and ends the construction, so that the race can go on.
     /// </summary>
-    private bool TryBuildNextPiece(IEnumerator<Wait> pieces)
+    private bool TryRunNextBuildStep(IEnumerator<Wait> buildSteps)
     {
         try
         {
-            return pieces.MoveNext();
+            return buildSteps.MoveNext();
         }
         catch (Exception error) when (error is InvalidDataException or InvalidOperationException or IndexOutOfRangeException or ArgumentException or AggregateException)
         {
@@ -54,7 +54,7 @@ public sealed partial class CircuitScene
         }
     }
 
-    private IEnumerator<Wait> BuildPieces(bool isSingleThreaded)
+    private IEnumerator<Wait> BuildSceneryInSteps(bool isSingleThreaded)
     {
         if (trackLayout == mBuiltLayout) yield break;
         mBuiltLayout = trackLayout;
@@ -67,7 +67,7 @@ public sealed partial class CircuitScene
         if (!World.Current.HasWindow) yield break;
         environmentManager ??= AddEnvironment(venue);
         var model = new CircuitModel(new Node("Scenery", Node), venue, trackLayout, Localisation.Localise($"KRD_Circuits_100001{circuitNumber:00}"), []);
-        for (var pieces = model.Build(isSingleThreaded); pieces.MoveNext();) yield return pieces.Current;
+        for (var buildSteps = model.Build(isSingleThreaded); buildSteps.MoveNext();) yield return buildSteps.Current;
         visual = model;
         var (startLine, ahead) = (visual.Track.At(0, 0), visual.Track.Ahead(0));
         startLights = StartLights.Create(visual.Root, startLine + ahead * 6, ahead);
@@ -88,7 +88,7 @@ public sealed partial class CircuitScene
     partial void OnLayoutChanged()
     {
         if (mBuiltLayout < 0) return;
-        for (var pieces = BuildPieces(isSingleThreaded: true); TryBuildNextPiece(pieces);) { }
+        for (var buildSteps = BuildSceneryInSteps(isSingleThreaded: true); TryRunNextBuildStep(buildSteps);) { }
     }
 
     protected override void OnActivate() => ShowTeamsOnGarages();
@@ -110,7 +110,7 @@ public sealed partial class CircuitScene
         pitCrews = PitCrews.Create(visual.Root, visual, colours);
     }
 
-    partial void UpdateFinishShow()
+    partial void UpdateFinishCelebration()
     {
         if (mHasFinishStarted || !Game.instance.sessionManager.IsSessionEnding()) return;
         mHasFinishStarted = true;
@@ -152,9 +152,9 @@ public sealed partial class CircuitScene
     /// </summary>
     partial void PrecompileWeatherShaders()
     {
-        if (mAreShadersPrepared || !World.Current.HasWindow || environmentManager is not { } environment || visual is not { } scenery) return;
+        if (mAreShadersPrepared || !World.Current.HasWindow || environmentManager is not { } environment || visual is not { } circuitModel) return;
         mAreShadersPrepared = true;
-        var steps = DrawInEachWeather(environment.Venue, scenery.Track);
+        var steps = DrawInEachWeather(environment.Venue, circuitModel.Track);
         if (App.IsActive()) App.instance.Run(steps);
         else while (steps.MoveNext()) { }
     }

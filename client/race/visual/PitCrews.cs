@@ -13,7 +13,7 @@ public sealed class PitCrews : Component
     ];
 
     /// <summary>The crew members who bring the new wheels, as first index and count.</summary>
-    private const int firstCarrierIndex = 4, carrierCount = 4;
+    private const int firstWheelCarrierIndex = 4, wheelCarrierCount = 4;
     private const float stepBackDistance = 1.5f;
 
     // Seconds after a car has stopped at which the old wheels come off and the new ones are on.
@@ -34,11 +34,11 @@ public sealed class PitCrews : Component
             var ahead = circuit.Track.Shape.Forward(trackDistance);
             return (circuit.Track.GetPositionAlongLap(trackDistance, pits.Sign * PitLane.BoxOffset), new Vector3(ahead.X, 0, ahead.Y));
         })];
-        (Vector3, SKColor)[] crewMembers = [.. crews.mPitBoxes.SelectMany((box, i) => CrewPositions.Select(_ => (box.At, teams[i])))];
+        (Vector3, SKColor)[] crewMembers = [.. crews.mPitBoxes.SelectMany((pitBox, i) => CrewPositions.Select(_ => (pitBox.At, teams[i])))];
         (crews.mStandingPeople, crews.mStandingKits) = CircuitModel.BuildCrew(crews.Node, crewMembers);
         (crews.mKneelingPeople, crews.mKneelingKits) = CircuitModel.BuildCrew(crews.Node, crewMembers, areKneeling: true);
         crews.mWheels = new Node("Wheels", crews.Node).Add<InstancedRenderer>();
-        crews.mWheels.Instances = [.. crews.mPitBoxes.SelectMany(box => Enumerable.Repeat(new Instance(Matrix4x4.CreateTranslation(box.At)), carrierCount))];
+        crews.mWheels.Instances = [.. crews.mPitBoxes.SelectMany(pitBox => Enumerable.Repeat(new Instance(Matrix4x4.CreateTranslation(pitBox.At)), wheelCarrierCount))];
         crews.mWheels.DetailLevels = [new(CarMeshes.GetWheel("GrandPrix", true, null, 0), CircuitModel.CreatePlainMaterial(5), 36), new(CarMeshes.GetWheel("GrandPrix", true, null, 1), CircuitModel.CreatePlainMaterial(5), 4)];
         for (var i = 0; i < crews.mPitBoxes.Length; i++) crews.PlaceCrew(i);
         return crews;
@@ -88,9 +88,9 @@ public sealed class PitCrews : Component
         for (var i = 0; i < CrewPositions.Length; i++)
         {
             var (x, z, isKneeling) = CrewPositions[i];
-            var stepBack = (1 - mWorkProgress[team]) * stepBackDistance;
+            var distanceSteppedBack = (1 - mWorkProgress[team]) * stepBackDistance;
             // Crew members with jacks step to the side, because they stand in the car's path.
-            var post = boxPosition + right * (x == 0 ? stepBack * 1.6f : x + MathF.Sign(x) * stepBack) + ahead * z;
+            var post = boxPosition + right * (x == 0 ? distanceSteppedBack * 1.6f : x + MathF.Sign(x) * distanceSteppedBack) + ahead * z;
             var lookDirection = boxPosition + ahead * (x == 0 ? 0 : z) - post;
             var size = mVisibility[team] <= 0 ? 0 : 0.4f + 0.6f * mVisibility[team];
             var place = Matrix4x4.CreateScale(size) * Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(lookDirection == default ? ahead : lookDirection)) * Matrix4x4.CreateTranslation(post with { Y = 0 });
@@ -100,8 +100,8 @@ public sealed class PitCrews : Component
             mStandingKits.Instances[index] = new(standingTransform);
             mKneelingPeople.Instances[index] = new(kneelingTransform, mKneelingPeople.Instances[index].Tint);
             mKneelingKits.Instances[index] = new(kneelingTransform);
-            if (i is >= firstCarrierIndex and < firstCarrierIndex + carrierCount)
-                mWheels.Instances[team * carrierCount + i - firstCarrierIndex] = new(Matrix4x4.CreateRotationY(MathF.PI / 2) * Matrix4x4.CreateTranslation(0, 0.86f, 0.44f) * place);
+            if (i is >= firstWheelCarrierIndex and < firstWheelCarrierIndex + wheelCarrierCount)
+                mWheels.Instances[team * wheelCarrierCount + i - firstWheelCarrierIndex] = new(Matrix4x4.CreateRotationY(MathF.PI / 2) * Matrix4x4.CreateTranslation(0, 0.86f, 0.44f) * place);
         }
     }
 }

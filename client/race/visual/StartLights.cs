@@ -5,7 +5,7 @@ using SkiaSharp;
 public sealed class StartLights : Component
 {
     public const int lampCount = 5;
-    private const float lampInterval = 0.95f, lightsOutSeconds = 5.6f, endSeconds = 12;
+    private const float lampInterval = 0.95f, lightsOutSeconds = 5.6f, sequenceEndSeconds = 12;
 
     private readonly Node[] mLamps = new Node[lampCount];
     private SoftParticleRenderer mGlow = null!;
@@ -27,12 +27,12 @@ public sealed class StartLights : Component
     private void Build()
     {
         const float height = 5.85f, lampSpacing = 1.9f;
-        var housing = new MeshBuilder { Color = new SKColor(20, 22, 28) };
-        housing.AddBox(new(0, height, -0.42f), new(lampSpacing * lampCount + 0.6f, 2.1f, 0.3f));
-        housing.Color = new SKColor(74, 18, 20);
-        for (var i = 0; i < lampCount; i++) AddDiscs(housing, i, -0.58f);
+        var housingBuilder = new MeshBuilder { Color = new SKColor(20, 22, 28) };
+        housingBuilder.AddBox(new(0, height, -0.42f), new(lampSpacing * lampCount + 0.6f, 2.1f, 0.3f));
+        housingBuilder.Color = new SKColor(74, 18, 20);
+        for (var i = 0; i < lampCount; i++) AddDiscs(housingBuilder, i, -0.58f);
         var board = Node.Add<MeshRenderer>();
-        (board.Mesh, board.Material) = (housing.Build("start lights"), new Material("Surface") { Order = 3 });
+        (board.Mesh, board.Material) = (housingBuilder.Build("start lights"), new Material("Surface") { Order = 3 });
 
         var litMaterial = new Material("Surface") { Order = 3 };
         litMaterial.Set("_Color", new Vector4(9, 0.3f, 0.16f, 1));
@@ -75,7 +75,7 @@ public sealed class StartLights : Component
         if (elapsedSeconds is not { } previousSeconds) return;
         elapsedSeconds = previousSeconds + Clock.Delta;
         Show(elapsedSeconds >= lightsOutSeconds ? 0 : Math.Min(lampCount, (int)(elapsedSeconds.Value / lampInterval)));
-        if (elapsedSeconds > endSeconds) elapsedSeconds = null;
+        if (elapsedSeconds > sequenceEndSeconds) elapsedSeconds = null;
     }
 
     private void Show(int litLampCount)

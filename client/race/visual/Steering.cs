@@ -21,11 +21,11 @@ public sealed class Steering
     private const float sideBySideDistance = 4, behind = 5.9f, approachDistance = 30;
 
     /// <summary>How far from the middle of the road, and of the pit lane, a car is shown at most, in metres.</summary>
-    private const float maxOffset = 6.4f, maxLaneOffset = 1.2f;
+    private const float maxRoadOffset = 6.4f, maxLaneOffset = 1.2f;
 
     // Positions across the road are metres to the right of its middle.
-    private (float Line, float Lane, float Off) mGuideOffsets;
-    private float mRoadDistance, mSideOffset, mSideSlope, mTargetOffset, mFallBackDistance, mFallBackSlope, mTargetFallBackDistance, mHeading;
+    private (float Line, float Lane, float Off) mLineOffsets;
+    private float mRoadDistance, mSideOffset, mSidewaysPerMetre, mTargetOffset, mFallBackDistance, mFallBackPerMetre, mTargetFallBackDistance, mHeading;
     private Vector3 mReportedPosition, mShownPosition, mRight;
     private PathType mPath;
 
@@ -42,13 +42,13 @@ public sealed class Steering
     /// How far the car has recently moved aside to make room for other
     /// cars. Cameras follow this part of its motion more slowly.
     /// </summary>
-    public Vector3 swerve { get; private set; }
+    public Vector3 swerveOffset { get; private set; }
 
     /// <summary>Metres from the start line on the track; null in the pits.</summary>
     public float? trackDistance => IsOnRoad && mPath == PathType.Track ? mRoadDistance : null;
 
     /// <summary>Metres from the middle of the road, as the race reports it; 0 in the pits.</summary>
-    public float offsetFromMiddle => trackDistance == null ? 0 : mGuideOffsets.Off;
+    public float offsetFromMiddle => trackDistance == null ? 0 : mLineOffsets.Off;
 
     private bool IsOnRoad => mRight != default;
 
@@ -59,33 +59,33 @@ public sealed class Steering
     {
         foreach (var car in cars) car.steering.FollowReportedPosition(car, track);
         KeepCarsApart(cars, track.Shape.Length);
-        foreach (var car in cars) car.steering.SteerOnScreen(car.Node.Transform);
+        foreach (var car in cars) car.steering.UpdateDrawnPosition(car.Node.Transform);
     }
 
     /// <param name="car">Its node is at the position that the race reports or, during a pause, where the car was last drawn.</param>
     private void FollowReportedPosition(VisualVehicle car, TrackProfile track)
     {
         const float jumpDistance = 30;
-        var (reportedPosition, ahead, path, last) = (car.Node.Transform.Position, car.Node.Transform.Forward, car.vehicle.pathController.currentPathType, mGuideOffsets);
+        var (reportedPosition, ahead, path, last) = (car.Node.Transform.Position, car.Node.Transform.Forward, car.vehicle.pathController.currentPathType, mLineOffsets);
         var distance = reportedPosition == mShownPosition ? 0 : Vector3.Distance(reportedPosition, mReportedPosition);
-        var wasPlaced = distance > jumpDistance || !IsOnRoad;
-        rolledDistance = wasPlaced ? 0 : distance;
+        var hasJumped = distance > jumpDistance || !IsOnRoad;
+        rolledDistance = hasJumped ? 0 : distance;
         speed = rolledDistance / Math.Max(Clock.Delta, 1e-3f);
         if (distance == 0 && car.Node.Active) return;
         var position = new Vector2(reportedPosition.X, reportedPosition.Z);
-        if (wasPlaced) (mShownPosition, mHeading) = (reportedPosition, MathF.Atan2(ahead.X, ahead.Z));
+        if (hasJumped) (mShownPosition, mHeading) = (reportedPosition, MathF.Atan2(ahead.X, ahead.Z));
         (mReportedPosition, mRight) = (reportedPosition, default);
         if (!car.Node.Active || track.Distance(position, out var nearestIndex) > jumpDistance) return;
-        (var right, mGuideOffsets.Off, mGuideOffsets.Line, mGuideOffsets.Lane) = track.LocateAcrossRoad(position, nearestIndex);
+        (var right, mLineOffsets.Off, mLineOffsets.Line, mLineOffsets.Lane) = track.GetOffsetsAcrossRoad(position, nearestIndex);
         (mRight, mRoadDistance) = (new(right.X, 0, right.Y), nearestIndex * track.Spacing + Vector2.Dot(position - track.RoadMiddle[nearestIndex], track.Forward[nearestIndex]));
-        if (wasPlaced) (mPath, mSideOffset, mSideSlope, mFallBackDistance, last) = (path, mGuideOffsets.Off, 0, 0, mGuideOffsets);
+        if (hasJumped) (mPath, mSideOffset, mSidewaysPerMetre, mFallBackDistance, last) = (path, mLineOffsets.Off, 0, 0, mLineOffsets);
         // Move the car sideways together with the line that it follows, because this line isn't always parallel to the road.
-        var guideShift = GetGuideOffset(mGuideOffsets, path) - GetGuideOffset(last, path);
-        if (path != mPath) mSideSlope += (GetGuideOffset(mGuideOffsets, mPath) - GetGuideOffset(last, mPath) - guideShift) / distance;
+        var lineShift = GetFollowedLineOffset(mLineOffsets, path) - GetFollowedLineOffset(last, path);
+        if (path != mPath) mSidewaysPerMetre += (GetFollowedLineOffset(mLineOffsets, mPath) - GetFollowedLineOffset(last, mPath) - lineShift) / distance;
         mPath = path;
         var (from, to) = GetOffsetRange();
         // If the car is already too far from the middle, don't move it back at once. It steers back gradually.
-        mSideOffset = Math.Clamp(mSideOffset + guideShift, Math.Min(mSideOffset, from), Math.Max(mSideOffset, to));
+        mSideOffset = Math.Clamp(mSideOffset + lineShift, Math.Min(mSideOffset, from), Math.Max(mSideOffset, to));
     }
 
     private static bool IsPitLane(PathType path) => path is PathType.PitlaneEntry or PathType.Pitlane or PathType.PitlaneExit;
@@ -94,14 +94,14 @@ public sealed class Steering
     /// How far the line that a car follows is from the middle of the road: the racing line on the track, the pit lane
     /// in the pits. On the way into a pit box or a garage, the car follows the position that the race reports.
     /// </summary>
-    private static float GetGuideOffset((float Line, float Lane, float Off) guideOffsets, PathType path) => path == PathType.Track ? guideOffsets.Line : IsPitLane(path) ? guideOffsets.Lane : guideOffsets.Off;
+    private static float GetFollowedLineOffset((float Line, float Lane, float Off) lineOffsets, PathType path) => path == PathType.Track ? lineOffsets.Line : IsPitLane(path) ? lineOffsets.Lane : lineOffsets.Off;
 
     private (float From, float To) GetOffsetRange()
     {
-        if (mPath == PathType.Track) return (-maxOffset, maxOffset);
-        var guideOffset = GetGuideOffset(mGuideOffsets, mPath);
-        var maxDeviation = maxLaneOffset * Math.Max(0, 1 - MathF.Abs(guideOffset - mGuideOffsets.Lane) / (PitLane.BoxOffset - PitLane.LaneOffset));
-        return (guideOffset - maxDeviation, guideOffset + maxDeviation);
+        if (mPath == PathType.Track) return (-maxRoadOffset, maxRoadOffset);
+        var lineOffset = GetFollowedLineOffset(mLineOffsets, mPath);
+        var maxDeviation = maxLaneOffset * Math.Max(0, 1 - MathF.Abs(lineOffset - mLineOffsets.Lane) / (PitLane.BoxOffset - PitLane.LaneOffset));
+        return (lineOffset - maxDeviation, lineOffset + maxDeviation);
     }
 
     private void SetTargetOffset(float side)
@@ -116,7 +116,7 @@ public sealed class Steering
         const int roundCount = 40;
         foreach (var car in cars)
         {
-            car.steering.SetTargetOffset(GetGuideOffset(car.steering.mGuideOffsets, car.steering.mPath));
+            car.steering.SetTargetOffset(GetFollowedLineOffset(car.steering.mLineOffsets, car.steering.mPath));
             car.steering.mTargetFallBackDistance = 0;
         }
         for (var round = 0; round < roundCount; round++)
@@ -156,18 +156,18 @@ public sealed class Steering
         if (ahead < 0) other.mTargetFallBackDistance = Math.Max(other.mTargetFallBackDistance, one.mTargetFallBackDistance + behind + ahead - one.mFallBackDistance + other.mFallBackDistance);
     }
 
-    private void SteerOnScreen(Transform carTransform)
+    private void UpdateDrawnPosition(Transform carTransform)
     {
         // Limit how many metres a car moves sideways, or falls back, for each metre that it drives.
         // Otherwise it would dart across the road, or would seem to stand still while it falls back.
-        const float maxSideSlope = 0.15f, maxFallBackSlope = 0.5f, swerveDecay = 0.3f, minLookAhead = 4;
-        var lookAhead = minLookAhead + speed * laneChangeSeconds;
+        const float maxSidewaysPerMetre = 0.15f, maxFallBackPerMetre = 0.5f, swerveDecay = 0.3f, minLookAheadDistance = 4;
+        var lookAheadDistance = minLookAheadDistance + speed * laneChangeSeconds;
         var (side, back, rearAxlePosition) = (mSideOffset, mFallBackDistance, mShownPosition - new Vector3(MathF.Sin(mHeading), 0, MathF.Cos(mHeading)) * rearAxleDistance);
-        mSideOffset = SimMathf.SmoothDamp(mSideOffset, mTargetOffset, ref mSideSlope, lookAhead, maxSideSlope, rolledDistance);
-        mFallBackDistance = SimMathf.SmoothDamp(mFallBackDistance, mTargetFallBackDistance, ref mFallBackSlope, lookAhead, maxFallBackSlope, rolledDistance);
+        mSideOffset = SimMathf.SmoothDamp(mSideOffset, mTargetOffset, ref mSidewaysPerMetre, lookAheadDistance, maxSidewaysPerMetre, rolledDistance);
+        mFallBackDistance = SimMathf.SmoothDamp(mFallBackDistance, mTargetFallBackDistance, ref mFallBackPerMetre, lookAheadDistance, maxFallBackPerMetre, rolledDistance);
         var ahead = new Vector3(-mRight.Z, 0, mRight.X);
-        swerve = (swerve + mRight * (mSideOffset - side) - ahead * (mFallBackDistance - back)) * (1 - CameraBehaviour.GetSmoothingFactor(swerveDecay));
-        mShownPosition = mReportedPosition + mRight * (mSideOffset - mGuideOffsets.Off) - ahead * mFallBackDistance;
+        swerveOffset = (swerveOffset + mRight * (mSideOffset - side) - ahead * (mFallBackDistance - back)) * (1 - CameraBehaviour.GetSmoothingFactor(swerveDecay));
+        mShownPosition = mReportedPosition + mRight * (mSideOffset - mLineOffsets.Off) - ahead * mFallBackDistance;
         var angle = MathF.IEEERemainder(MathF.Atan2(mShownPosition.X - rearAxlePosition.X, mShownPosition.Z - rearAxlePosition.Z) - mHeading, MathF.Tau);
         turnedAngle = Math.Clamp(angle, -rolledDistance / minTurnRadius, rolledDistance / minTurnRadius);
         mHeading += turnedAngle;

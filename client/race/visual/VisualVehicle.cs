@@ -80,8 +80,8 @@ public sealed class VisualVehicle : Component
     /// <summary>The player's cars look as in his garage, with the same numbers and sponsors. Other cars get higher numbers.</summary>
     private static CarPaint GetPaint(int inID, Driver inDriver)
     {
-        var isOwn = inDriver.IsPlayersDriver();
-        return CarRenderManager.instance.GetPaint(GetLivery(inDriver), inID % 2 + 1 + (isOwn ? 0 : (inID / 2 + 1) * 9), isOwn ? CarRenderManager.SignedSponsorName : TrackSigns.Sponsor(inID / 2 * 3 + 1));
+        var isPlayersCar = inDriver.IsPlayersDriver();
+        return CarRenderManager.instance.GetPaint(GetLivery(inDriver), inID % 2 + 1 + (isPlayersCar ? 0 : (inID / 2 + 1) * 9), isPlayersCar ? CarRenderManager.SignedSponsorName : TrackSigns.Sponsor(inID / 2 * 3 + 1));
     }
 
     /// <summary>

@@ -85,10 +85,10 @@ public sealed class CommentaryManager
         // Say nothing before the start lights go out, although the flag is already green while the cars are on the grid.
         if (mCurrentFlag == SessionManager.Flag.None && Game.instance.stateManager.currentState is not (IRaceState or TutorialSessionState)) return;
         var session = Game.instance.sessionManager;
-        CheckFlag(session);
+        AnnounceStartAndWinner(session);
         foreach (var vehicle in Game.instance.vehicleManager.vehicles)
-            if (vehicle.id < mVehicleBehaviours.Length) CheckCar(session, vehicle);
-        CheckLeader(session);
+            if (vehicle.id < mVehicleBehaviours.Length) AnnounceCarEvents(session, vehicle);
+        AnnounceNewLeader(session);
         if (session.lap != mCurrentLap && mDisplaySecondsLeft <= 0)
         {
             mCurrentLap = session.lap;
@@ -97,10 +97,10 @@ public sealed class CommentaryManager
                 ExecuteCommentary(Source.NewLap, new() { intValue1 = session.lap, intValue2 = session.lapCount });
         }
         foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles())
-            if (!vehicle.vehicleData.isRetired) CheckPlayerCar(vehicle, vehicle.carID);
+            if (!vehicle.vehicleData.isRetired) AnnouncePlayerCarEvents(vehicle, vehicle.carID);
     }
 
-    private void CheckFlag(SessionManager session)
+    private void AnnounceStartAndWinner(SessionManager session)
     {
         if (session.flag != mCurrentFlag)
         {
@@ -113,7 +113,7 @@ public sealed class CommentaryManager
         Announce(Source.SessionEnds, session.GetLeader());
     }
 
-    private void CheckCar(SessionManager session, RacingVehicle vehicle)
+    private void AnnounceCarEvents(SessionManager session, RacingVehicle vehicle)
     {
         var data = vehicle.vehicleData;
         ref var behaviour = ref mVehicleBehaviours[vehicle.id];
@@ -129,7 +129,7 @@ public sealed class CommentaryManager
         if (isOutOfFuel && session.GetLapsRemaining() > 1) Announce(Source.DriverOutOfFuel, vehicle);
     }
 
-    private void CheckLeader(SessionManager session)
+    private void AnnounceNewLeader(SessionManager session)
     {
         // After the finish the standings still change for a moment, and only the winner is announced.
         if (mDisplaySecondsLeft > 0 || FindCarInPlace(1) is not { } leader || leader.driver == mFirstPlaceDriver || session.flag == SessionManager.Flag.Chequered) return;
@@ -146,7 +146,7 @@ public sealed class CommentaryManager
         mFirstPlaceDriver = leader.driver;
     }
 
-    private void CheckPlayerCar(RacingVehicle vehicle, int car)
+    private void AnnouncePlayerCarEvents(RacingVehicle vehicle, int car)
     {
         var data = vehicle.vehicleData;
         if (data.fastestLapTime != mFastestLaps[car] && mDisplaySecondsLeft <= 0)
@@ -167,14 +167,14 @@ public sealed class CommentaryManager
             if (path == PathType.PitlaneEntry) Announce(Source.DriverComesIn, vehicle);
             if (path == PathType.PitlaneExit) Announce(Source.DriverExitingPitlane, vehicle);
         }
-        CheckPosition(vehicle, car);
+        CheckPlaceChange(vehicle, car);
     }
 
     /// <summary>
     /// Announces that a driver has gained or lost places since his place was last announced. A place that is gained and lost
     /// again within seconds isn't mentioned. A loss isn't announced while he is gaining places again, and vice versa.
     /// </summary>
-    private void CheckPosition(RacingVehicle vehicle, int car)
+    private void CheckPlaceChange(RacingVehicle vehicle, int car)
     {
         mPlayerDriverStandingsMessageCooldown[car] -= Clock.Delta;
         var (place, announcedPlace) = (vehicle.mStandingsPosition, mPlayerDriverStandings[car]);
@@ -187,7 +187,7 @@ public sealed class CommentaryManager
         else if (mDisplaySecondsLeft <= 0 && place != announcedPlace && place < announcedPlace == mPlaceTrends[car].Gains && mPlayerDriverStandingsMessageCooldown[car] < 0 && !vehicle.vehicleData.hasSeenChequeredFlag
             && place != 1 && (announcedPlace, place) != (1, 2))
         {
-            if (!HasSwappedWithTeamMate(vehicle, car)) AnnouncePosition(vehicle, car, announcedPlace - place);
+            if (!HasSwappedWithTeamMate(vehicle, car)) AnnouncePlaceChange(vehicle, car, announcedPlace - place);
             RememberPlace(vehicle);
             mPlayerDriverStandingsMessageCooldown[car] = playerStandingsMessageInterval;
         }
@@ -197,7 +197,7 @@ public sealed class CommentaryManager
     /// Announces places gained or lost. If a car loses several places at once,
     /// nothing is said: the reason has been announced already, or is obvious.
     /// </summary>
-    private void AnnouncePosition(RacingVehicle vehicle, int car, int gainedPlaces)
+    private void AnnouncePlaceChange(RacingVehicle vehicle, int car, int gainedPlaces)
     {
         if (gainedPlaces == -1) Announce(Source.DriverDropsPosition, vehicle);
         if (gainedPlaces < 0) return;

@@ -4,7 +4,7 @@
 /// </summary>
 public sealed partial class RadioMessagesManager
 {
-    private const float WearMessageInterval = 5;
+    private const float SecondsBetweenWearMessages = 5;
 
     /// <summary>
     /// After one car has been called to the pits, the player has this many seconds to decide before the other car is
@@ -13,13 +13,13 @@ public sealed partial class RadioMessagesManager
     private const float PlayerReactionSeconds = 4;
 
     /// <summary>Between these points of a lap, from 0 to 1, a car can be called in at the end of that lap.</summary>
-    private const float FirstCallProgress = .3f, LastCallProgress = .8f;
+    private const float MinLapProgressForPitCall = .3f, MaxLapProgressForPitCall = .8f;
 
     /// <summary>
     /// The car with the better tyres isn't called before this point of the lap,
     /// so that its team-mate can be called first even if it is a little behind.
     /// </summary>
-    private const float SecondCarCallProgress = .45f;
+    private const float MinLapProgressForSecondCarCall = .45f;
 
     private static readonly Source[] TyreWearSources = [Source.TyreWearProblemsLow, Source.TyreWearProblemsVeryLow, Source.TyreWearProblemsZero];
 
@@ -36,14 +36,14 @@ public sealed partial class RadioMessagesManager
         /// Whether the car was called in to change its current tyres,
         /// and whether the reason for this call no longer exists.
         /// </summary>
-        public bool IsCalledIn, IsReasonGone;
+        public bool IsCalledIn, IsCallReasonGone;
 
         /// <summary>The laps on which the car was last called in, and on which another tread was last recommended.</summary>
-        public int CallLap, TreadAdviceLap;
-        public double CallTime;
+        public int LastCallLap, TreadAdviceLap;
+        public double LastCallTime;
     }
 
-    private (int Car, double Until) mPendingCall;
+    private (int Car, double Until) mPendingPitCall;
 
     private void CheckTyres(SessionManager session, ICarView own)
     {
@@ -61,14 +61,14 @@ public sealed partial class RadioMessagesManager
         // Don't call a car that has just passed the pit entry. If it was called shortly before, allow another call on the next lap.
         if (own.Orders?.HasPassedPitEntry != false)
         {
-            if (mTime < pitCalls.CallTime + 2 * PlayerReactionSeconds) pitCalls.IsCalledIn = false;
+            if (mTime < pitCalls.LastCallTime + 2 * PlayerReactionSeconds) pitCalls.IsCalledIn = false;
             return;
         }
         // If the reason for a call disappears and comes back later, call the car again, but not on the same lap.
-        pitCalls.IsReasonGone |= !advice.IsStopDue;
-        if (pitCalls.IsReasonGone && pitCalls.CallLap != own.CompletedLaps) (pitCalls.IsCalledIn, pitCalls.IsReasonGone) = (false, false);
+        pitCalls.IsCallReasonGone |= !advice.IsStopDue;
+        if (pitCalls.IsCallReasonGone && pitCalls.LastCallLap != own.CompletedLaps) (pitCalls.IsCalledIn, pitCalls.IsCallReasonGone) = (false, false);
         if (!advice.IsStopDue) return;
-        if (mPendingCall.Car != car && mTime < mPendingCall.Until && FindPlayerCar(session, mPendingCall.Car) is { IsGoingToPit: false }) return;
+        if (mPendingPitCall.Car != car && mTime < mPendingPitCall.Until && FindPlayerCar(session, mPendingPitCall.Car) is { IsGoingToPit: false }) return;
 
         // First check whether the car has the wrong kind of tyres, because that matters more than wear. Say so only once per lap.
         if (pitCalls.TreadAdviceLap == own.CompletedLaps) return;
@@ -76,8 +76,8 @@ public sealed partial class RadioMessagesManager
         if (tyreMessage is { } newMessage && !mCars[car].Sent[(int)newMessage])
         {
             pitCalls.TreadAdviceLap = own.CompletedLaps;
-            HoldBackOtherCall(car);
-            ExecuteMessage(newMessage, car, GetChangeCallText(session.view, advice.Tyres, car));
+            DelayPitCallOfOtherCar(car);
+            ExecuteMessage(newMessage, car, GetTyreChangeCallText(session.view, advice.Tyres, car));
             return;
         }
         CallToPits(session, own, tyreMessage, advice.Tyres);
@@ -87,7 +87,7 @@ public sealed partial class RadioMessagesManager
     }
 
     /// <summary>Holds back calls to the other car until the player has sent this one to the pits, or has had time to decide.</summary>
-    private void HoldBackOtherCall(int car) => mPendingCall = (car, mTime + PlayerReactionSeconds);
+    private void DelayPitCallOfOtherCar(int car) => mPendingPitCall = (car, mTime + PlayerReactionSeconds);
 
     /// <summary>
     /// Calls a car to the pits, once for each set of tyres and early enough for the player to think. In short races, tyres only
@@ -97,40 +97,40 @@ public sealed partial class RadioMessagesManager
     private void CallToPits(SessionManager session, ICarView own, Source? wrongTyresMessage, Compound neededCompound)
     {
         var (car, pitCalls) = (own.TeamCarIndex, mCars[own.TeamCarIndex].Calls);
-        if (session.lap == session.lapCount || own.LapProgress is < FirstCallProgress or > LastCallProgress || mBlockMessages || mTime < pitCalls.CallTime + WearMessageInterval) return;
-        if (own.LapProgress < SecondCarCallProgress && HasTeamMateWorseTyres(session, own)) return;
+        if (session.lap == session.lapCount || own.LapProgress is < MinLapProgressForPitCall or > MaxLapProgressForPitCall || mBlockMessages || mTime < pitCalls.LastCallTime + SecondsBetweenWearMessages) return;
+        if (own.LapProgress < MinLapProgressForSecondCarCall && HasTeamMateWorseTyres(session, own)) return;
 
         string text;
         // If the tyres last another lap, only mention that a stop costs less time
         // during a safety-car phase. The usual call follows when the tyres are worn.
-        if (own.LapProgress + own.TyreLapsLeft > 2 && session.view.PitLane is var pitLane && pitLane.GetCostFor(own) < pitLane.UsualCost)
+        if (own.LapProgress + own.TyreLapsLeft > 2 && session.view.PitLane is var pitLane && pitLane.GetPitLaneCost(own) < pitLane.UsualCost)
         {
-            if (pitCalls.CallLap == own.CompletedLaps) return;
+            if (pitCalls.LastCallLap == own.CompletedLaps) return;
             text = Localisation.Localise(ChooseText(session.flag == SessionManager.Flag.SafetyCar ? Source.SafetyCarDilemma : Source.VSCDilemma));
         }
         else
         {
             if (pitCalls.IsCalledIn) return;
             pitCalls.IsCalledIn = true;
-            text = wrongTyresMessage is { } changeMessage ? GetChangeCallText(session.view, neededCompound, car) ?? Localisation.Localise(ChooseText(changeMessage)) : GetCallText(car);
+            text = wrongTyresMessage is { } changeMessage ? GetTyreChangeCallText(session.view, neededCompound, car) ?? Localisation.Localise(ChooseText(changeMessage)) : GetPitCallText(car);
         }
-        (pitCalls.CallLap, pitCalls.CallTime) = (own.CompletedLaps, mTime);
-        HoldBackOtherCall(car);
+        (pitCalls.LastCallLap, pitCalls.LastCallTime) = (own.CompletedLaps, mTime);
+        DelayPitCallOfOtherCar(car);
         ShowMessage(Source.TyreWearProblemsLow, car, text);
     }
 
-    private static string GetCallText(int car) => Localisation.Localise(car == 0 ? Texts.RadioCallIn : Texts.RadioCallInOther);
+    private static string GetPitCallText(int car) => Localisation.Localise(car == 0 ? Texts.RadioCallIn : Texts.RadioCallInOther);
 
     /// <summary>
     /// The text of a pit call for tyres that only suit the track from a later lap on. The text names that lap. The car has to
     /// stop earlier, because its present tyres don't last that long. Null if the new tyres suit the track already.
     /// </summary>
-    private static string? GetChangeCallText(IRaceView race, Compound neededCompound, int car) => PitAdvice.GetTreadChangeText(race, neededCompound) is { } change ? $"{GetCallText(car)} {change}" : null;
+    private static string? GetTyreChangeCallText(IRaceView race, Compound neededCompound, int car) => PitAdvice.GetTreadChangeText(race, neededCompound) is { } change ? $"{GetPitCallText(car)} {change}" : null;
 
     private bool HasTeamMateWorseTyres(SessionManager session, ICarView own) => FindPlayerCar(session, 1 - own.TeamCarIndex) is { IsOutOfRace: false, IsGoingToPit: false, IsInPitLane: false } teamMate
         && teamMate.TyreLapsLeft < own.TyreLapsLeft && !mCars[teamMate.TeamCarIndex].Calls.IsCalledIn && session.view.PitAdvisor.GetAdvice(teamMate).IsStopDue;
 
-    private static bool CanBeCalled(RacingVehicle vehicle) => vehicle.vehicleData is { isRetired: false, isEliminated: false } data
+    private static bool CanBeCalledToPits(RacingVehicle vehicle) => vehicle.vehicleData is { isRetired: false, isEliminated: false } data
         && !data.IsGoingToPit() && !vehicle.pathController.IsOnPitlanePath();
 
     private static ICarView? FindPlayerCar(SessionManager session, int car) => session.view.PlayersCars().FirstOrDefault(own => own.TeamCarIndex == car);
@@ -139,8 +139,8 @@ public sealed partial class RadioMessagesManager
     private void CheckTyreWear(ICarView own)
     {
         var (left, pitCalls) = (own.TyreCondition, mCars[own.TeamCarIndex].Calls);
-        if (left > 0.1f || mTime < pitCalls.CallTime + WearMessageInterval || left > 0 && pitCalls.IsCalledIn) return;
-        (pitCalls.IsCalledIn, pitCalls.CallTime) = (true, mTime);
+        if (left > 0.1f || mTime < pitCalls.LastCallTime + SecondsBetweenWearMessages || left > 0 && pitCalls.IsCalledIn) return;
+        (pitCalls.IsCalledIn, pitCalls.LastCallTime) = (true, mTime);
         ExecuteMessage(left <= 0 ? Source.TyreWearProblemsZero : left <= 0.05f ? Source.TyreWearProblemsVeryLow : Source.TyreWearProblemsLow, own.TeamCarIndex);
     }
 
@@ -159,19 +159,19 @@ public sealed partial class RadioMessagesManager
     /// When a safety-car phase begins, tells the player that a pit stop now costs less time. Only one of his cars gets this
     /// message. If both cars would gain from a stop, it is the one with the more worn tyres.
     /// </summary>
-    private void CheckFlag(SessionManager session)
+    private void PointOutCheapPitStop(SessionManager session)
     {
         var flag = session.flag;
         if (flag == mFlagCache) return;
         mFlagCache = flag;
         if (flag is not (SessionManager.Flag.SafetyCar or SessionManager.Flag.VirtualSafetyCar)) return;
         var (race, pitLane) = (session.view, session.view.PitLane);
-        if (Game.instance.vehicleManager.GetPlayerVehicles().Where(CanBeCalled).Select(vehicle => FindPlayerCar(session, vehicle.carID)).OfType<ICarView>()
-            .Where(own => pitLane.GetCostFor(own) < pitLane.UsualCost && race.PitAdvisor.GetAdvice(own).IsStopDue
-                && mTime > mCars[own.TeamCarIndex].Calls.CallTime)
+        if (Game.instance.vehicleManager.GetPlayerVehicles().Where(CanBeCalledToPits).Select(vehicle => FindPlayerCar(session, vehicle.carID)).OfType<ICarView>()
+            .Where(own => pitLane.GetPitLaneCost(own) < pitLane.UsualCost && race.PitAdvisor.GetAdvice(own).IsStopDue
+                && mTime > mCars[own.TeamCarIndex].Calls.LastCallTime)
             .MinBy(own => own.TyreCondition) is not { TeamCarIndex: var car, CompletedLaps: var lap }) return;
-        mCars[car].Calls.CallLap = lap;
-        HoldBackOtherCall(car);
+        mCars[car].Calls.LastCallLap = lap;
+        DelayPitCallOfOtherCar(car);
         ExecuteMessage(flag == SessionManager.Flag.SafetyCar ? Source.SafetyCarDilemma : Source.VSCDilemma, car);
     }
 }

@@ -44,7 +44,7 @@ public sealed partial class RadioMessagesManager
     };
 
     /// <summary>The messages for electric cars, which have a battery instead of a tank, and no crew to repair them.</summary>
-    private static readonly Dictionary<Source, string[]> electricCarEntries = new()
+    private static readonly Dictionary<Source, string[]> electricCarMessages = new()
     {
         [Source.LowOnFuel] = [Texts.RadioChargeLow], [Source.HighOnFuel] = [Texts.RadioChargeHigh], [Source.FuelLowChangingMode] = [Texts.RadioChargeLocked],
         [Source.CarConditionLow] = [Texts.RadioCarWorn1],
@@ -75,7 +75,7 @@ public sealed partial class RadioMessagesManager
     private static string[] Keys(params int[] messageNumbers) => Array.ConvertAll(messageNumbers, number => $"KRD_RaceEvent_{10000000 + number}");
 
     public void OnSessionStart() =>
-        (mCars, mIsRaining, mFlagCache, mBlockMessages, mBlockMessagesTimer, mPendingCall) = ([new(), new()], null, SessionManager.Flag.None, false, 0, default);
+        (mCars, mIsRaining, mFlagCache, mBlockMessages, mBlockMessagesTimer, mPendingPitCall) = ([new(), new()], null, SessionManager.Flag.None, false, 0, default);
 
     /// <summary>Call after a reconnection: drops the messages of the next two seconds, because they are about what the player has missed.</summary>
     public void OnReconnect()
@@ -90,12 +90,12 @@ public sealed partial class RadioMessagesManager
         if (mBlockMessagesTimer > 0 && (mBlockMessagesTimer -= Clock.Delta) <= 0) mBlockMessages = false;
         var session = Game.instance.sessionManager;
         if (session.eventDetails == null) return;
-        var change = UpdateRain(session.view);
+        var change = FindRainMessage(session.view);
         if (Game.instance.tutorialManager is { isRunningSessionTutorial: false } tutorialManager && !tutorialManager.IsInTutorialQueue(unchecked((int)tutorialStepId), SilentStepsBeforeTutorialStep))
         {
             var haveTeamMatesSwappedPlaces = false;
-            foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles()) CheckCar(session, vehicle, change, ref haveTeamMatesSwappedPlaces);
-            CheckFlag(session);
+            foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles()) SendDueMessages(session, vehicle, change, ref haveTeamMatesSwappedPlaces);
+            PointOutCheapPitStop(session);
         }
     }
 
@@ -104,7 +104,7 @@ public sealed partial class RadioMessagesManager
     /// the track isn't considered, because it comes later and stays longer.
     /// </summary>
     /// <returns>The message; null if the rain has neither begun nor ended.</returns>
-    private Source? UpdateRain(IRaceView race)
+    private Source? FindRainMessage(IRaceView race)
     {
         var (isRaining, wasRaining) = (race.GetRainAt(race.RaceProgress) != RainType.None, mIsRaining);
         mIsRaining = isRaining;
@@ -112,7 +112,7 @@ public sealed partial class RadioMessagesManager
         return isRaining ? Source.WeatherChangeToRainy : Source.WeatherChangeRainStops;
     }
 
-    private void CheckCar(SessionManager session, RacingVehicle vehicle, Source? weatherMessage, ref bool haveTeamMatesSwappedPlaces)
+    private void SendDueMessages(SessionManager session, RacingVehicle vehicle, Source? weatherMessage, ref bool haveTeamMatesSwappedPlaces)
     {
         var (car, data) = (vehicle.carID, vehicle.vehicleData);
         if (data.isRetired)
@@ -128,7 +128,7 @@ public sealed partial class RadioMessagesManager
 
             // Don't warn a car that is in the pits or on its way there, because
             // it gets new tyres anyway. Nobody is warned in the first lap.
-            if (session.lap > 1 && CanBeCalled(vehicle) && FindPlayerCar(session, car) is { } own) CheckTyres(session, own);
+            if (session.lap > 1 && CanBeCalledToPits(vehicle) && FindPlayerCar(session, car) is { } own) CheckTyres(session, own);
         }
         if (data.carConditionNormalized < 0.1f) ExecuteMessage(Source.CarConditionLow, car);
         if (data.fuel.GetTargetFuelLapDelta() > 0.5f) ExecuteMessage(Source.HighOnFuel, car);
@@ -216,7 +216,7 @@ public sealed partial class RadioMessagesManager
     /// <summary>Picks one of a message's texts. Both cars often get the same message at once, so the last text isn't used again.</summary>
     private string ChooseText(Source source)
     {
-        var textKeys = Game.instance.sessionManager.view.IsElectric && electricCarEntries.TryGetValue(source, out var electricKeys) ? electricKeys : entries[source];
+        var textKeys = Game.instance.sessionManager.view.IsElectric && electricCarMessages.TryGetValue(source, out var electricKeys) ? electricKeys : entries[source];
         var text = RaceTextPicker.PickRandomKey(textKeys);
         if (mLastTexts.TryGetValue(source, out var last) && text == last) text = Array.Find(textKeys[..^1], other => other != last) ?? text;
         return mLastTexts[source] = text;

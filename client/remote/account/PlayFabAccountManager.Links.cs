@@ -93,7 +93,7 @@ public sealed partial class PlayFabAccountManager
                 }
                 // The login failed, but the account may have a career, so don't report that none was found.
                 OnLoginCancelled();
-                GenericConfirmationDialogBox.ShowMessage(Texts.SignInFailedTitle, StorageMessages.GetText(error.Code) ?? Texts.LoginFailed, Texts.Ok);
+                GenericConfirmationDialogBox.ShowMessage(Texts.SignInFailedTitle, StorageMessages.GetProblemText(error.Code) ?? Texts.LoginFailed, Texts.Ok);
             });
             TalkingToPlayfabDialogBox.ShowWhile(() => mLoginHandler != null);
         }, reason =>
@@ -140,7 +140,7 @@ public sealed partial class PlayFabAccountManager
     /// Gives the player a recovery key. If there are no such keys, links the career to an account that the player
     /// logs in to: from then on, this account opens the career on any machine, and this machine's key doesn't.
     /// </summary>
-    private void LinkCareer(Action<bool>? success, Action? fail, Action? cancel, Action onLinkedElsewhere)
+    private void LinkCareer(Action<bool>? success, Action? fail, Action? cancel, Action onLinkedToOtherCareer)
     {
         mOnLinkedFailed = fail;
         mOnLoginCancelled = cancel ?? fail;
@@ -159,7 +159,7 @@ public sealed partial class PlayFabAccountManager
                 _ => PlayFabUtils.SendRequest(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => OnLinked(), _ => OnLinked(), blocksInput: true),
                 error =>
                 {
-                    if (error.Code == BackendErrorCode.IdentityLinkedElsewhere) onLinkedElsewhere();
+                    if (error.Code == BackendErrorCode.IdentityLinkedElsewhere) onLinkedToOtherCareer();
                     else OnLinkRefused();
                 }, blocksInput: true);
         }, reason =>

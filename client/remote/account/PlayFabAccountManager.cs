@@ -67,7 +67,7 @@ public sealed partial class PlayFabAccountManager
     private void SendLogin(string identity, bool canCreateAccount, Action<BackendError> onError)
     {
         var handler = mLoginHandler;
-        PlayFabUtils.SendRequest(new LoginRequest(identity, canCreateAccount, Services.Current.ShouldStartInSecondSeries, Services.Current.StartsWithTutorial, mRunID), reply =>
+        PlayFabUtils.SendRequest(new LoginRequest(identity, canCreateAccount, Services.Current.ShouldStartInSecondSeries, Services.Current.NewCareersStartWithTutorial, mRunID), reply =>
         {
             // Ignore the reply if the game was restarted in the meantime, and has begun another login.
             if (handler != mLoginHandler) return;
@@ -113,7 +113,7 @@ public sealed partial class PlayFabAccountManager
 
         // If the backend couldn't read or write the career, tell the player why: the
         // disk is full, or the data was damaged and a copy of it was kept.
-        var text = StorageMessages.GetText(error.Code);
+        var text = StorageMessages.GetProblemText(error.Code);
         UIManager.instance.TryShowDialogWhenReady(ShowLoginError, null, 60);
 
         void ShowLoginError()

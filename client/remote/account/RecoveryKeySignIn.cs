@@ -37,14 +37,14 @@ public sealed class RecoveryKeySignIn : SignInService
         }
         PlayFabUtils.SendRequest(new FindCareerRequest(key), foundCareer =>
         {
-            if (foundCareer.PlayerId == UIGame.Current.PlayerId)
+            if (foundCareer.PlayerId == GameUIFacade.Current.PlayerId)
             {
                 GenericConfirmationDialogBox.ShowMessage(Texts.RecoverAccount, Texts.KeyOpensThisTeam, Texts.Ok, () => onDone(null));
                 return;
             }
             var series = Game.instance.player.playerChampionshipData.currentSeriesID;
             var info = Localisation.Format(App.instance.playfabAccountManager.IsAccountSecured() ? Texts.ReplaceCareerInfo : Texts.LoseCareerInfo,
-                DescribeTeam(foundCareer.Team, foundCareer.Series, foundCareer.LastPlayed), DescribeTeam(UIGame.Current.TeamName, series, null));
+                DescribeTeam(foundCareer.Team, foundCareer.Series, foundCareer.LastPlayed), DescribeTeam(GameUIFacade.Current.TeamName, series, null));
             DialogManager.GetDialog<GenericConfirmationDialogBox>()?.Show(() => onDone(null), Texts.Cancel, () => onDone(RecoveryKeys.GetLoginIdentity(key)), Texts.LoadOtherTeam, info, Texts.ReplaceCareerTitle);
         }, error =>
         {
@@ -59,10 +59,10 @@ public sealed class RecoveryKeySignIn : SignInService
         }, blocksInput: true);
     }
 
-    private static string DescribeTeam(string team, int series, DateTime? lastPlayed)
+    private static string DescribeTeam(string team, int series, DateTime? lastPlayedTime)
     {
         var description = $"{GameUtility.TeamName(team)}, {Localisation.Format(Texts.Tier, series + 1)}";
-        return lastPlayed is { } day ? $"{description}, {GameUtility.FormatLongDate(day)}" : description;
+        return lastPlayedTime is { } day ? $"{description}, {GameUtility.FormatLongDate(day)}" : description;
     }
 
     /// <summary>

@@ -150,8 +150,8 @@ public static class RemovedDrivers
             if (group.GroupId <= game.userDataManager.removedDriversVersion) continue;
             foreach (var driver in group.DriverIds.Select(game.inventoryManager.GetDriverCard).OfType<DriverInventoryItem>())
             {
-                var (cost, boostsNeeded) = GetTrainingCost(title, driver);
-                (money, boostCount) = (money + cost, boostCount + boostsNeeded);
+                var (cost, neededBoostCount) = GetTrainingCost(title, driver);
+                (money, boostCount) = (money + cost, boostCount + neededBoostCount);
             }
         }
 

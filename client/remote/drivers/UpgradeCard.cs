@@ -6,8 +6,8 @@ public static class UpgradeCard
     private const int MaxSkillPoints = 100;
 
     /// <summary>Whether the last request to level up or retrain a driver has succeeded.</summary>
-    public static bool IsReady() => Services.Current.IsCardUpgradeReady;
-    public static void Clear() => Services.Current.IsCardUpgradeReady = false;
+    public static bool IsReady() => Services.Current.HasDriverUpgradeSucceeded;
+    public static void Clear() => Services.Current.HasDriverUpgradeSucceeded = false;
 
     public static void Upgrade(DriverInventoryItem driver, int[] stats, Action? onFailed = null)
     {
@@ -34,7 +34,7 @@ public static class UpgradeCard
 
     private static void Done()
     {
-        Services.Current.IsCardUpgradeReady = true;
+        Services.Current.HasDriverUpgradeSucceeded = true;
         Game.instance.player.team.RefreshTraits();
     }
 
@@ -56,5 +56,5 @@ public static class UpgradeCard
 
 public sealed partial class Services
 {
-    internal bool IsCardUpgradeReady { get; set; }
+    internal bool HasDriverUpgradeSucceeded { get; set; }
 }

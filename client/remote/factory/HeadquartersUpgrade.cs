@@ -39,12 +39,12 @@ public static class HeadquartersUpgrade
     public static void CheckRefreshTimers()
     {
         if (!Game.IsActiveAndComplete() || !UIManager.InstanceExists || Game.instance.stateManager.currentState?.IsSimulation() == true || Game.instance.headquarters.data is not { } data) return;
-        var latestDueTime = ServerTime.GetCurrentServerTimeUTCMS() - DueMillisecondsBeforeCheck;
+        var latestDueTime = ServerTime.GetCurrentServerTimeUTCMS() - RefreshDelayMilliseconds;
         if (data.ApplicantRefreshTime > 0 && data.ApplicantRefreshTime <= latestDueTime || data.IsUpgrading && data.UpgradeTime <= latestDueTime || data.ProjectInProgress?.EndTime <= latestDueTime)
             OnTimerExpired();
     }
 
-    private const long DueMillisecondsBeforeCheck = 3000;
+    private const long RefreshDelayMilliseconds = 3000;
 
     /// <summary>Renews the race engineer's contract, without which nothing can be built.</summary>
     public static void RenewEngineer(Action? onFinished = null) => CallBackend(server => server.Engineer_RenewEngineer(), onFinished);

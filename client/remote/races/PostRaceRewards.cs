@@ -177,8 +177,8 @@ public static class PostRaceRewards
         // Credit the rewards of the previous race first. The player may not have
         // seen them yet, for example if he followed a friend's link into this race.
         if (CurrentRequests.mPostRaceReward is { } unseenReward) CreditReward(Game.instance, unseenReward);
-        if (Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.SingleCallPostRace)) ProcessInOneCall(CurrentRequests);
-        else ProcessInThreeCalls(CurrentRequests);
+        if (Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.SingleCallPostRace)) ProcessResultInOneCall(CurrentRequests);
+        else ProcessResultInThreeCalls(CurrentRequests);
     }
 
     /// <param name="then">Called after any reply, even a refusal.</param>
@@ -192,7 +192,7 @@ public static class PostRaceRewards
         PlayFabUtils.OnErrorCallback(error);
     }, priority: PlayFabUtils.Priority.High);
 
-    private static void ProcessInOneCall(RewardRequests requests) => CallBackend(requests, server => server.PostRace_ProcessResults(), result =>
+    private static void ProcessResultInOneCall(RewardRequests requests) => CallBackend(requests, server => server.PostRace_ProcessResults(), result =>
     {
         Apply(requests, result.RewardsResult);
         Apply(requests, result.DriverResults);
@@ -222,9 +222,9 @@ public static class PostRaceRewards
     // Some configurations have no server function that does everything in one
     // call. Then the result is processed in three calls, one after the other.
 
-    private static void ProcessInThreeCalls(RewardRequests requests) => CallBackend(requests, server => server.PostRace_DoPostRaceStatsAndRewards(), rewards => Apply(requests, rewards), () => ProcessDrivers(requests));
+    private static void ProcessResultInThreeCalls(RewardRequests requests) => CallBackend(requests, server => server.PostRace_DoPostRaceStatsAndRewards(), rewards => Apply(requests, rewards), () => ProcessDriverResults(requests));
 
-    private static void ProcessDrivers(RewardRequests requests) =>
+    private static void ProcessDriverResults(RewardRequests requests) =>
         CallBackend(requests, server => server.PostRace_ProcessDrivers(), drivers => Apply(requests, drivers), () => ProcessPostRaceChanges(requests));
 
     private static void ProcessPostRaceChanges(RewardRequests requests) => CallBackend(requests, server => server.PostRace_DoPostRaceTicks(), changes =>

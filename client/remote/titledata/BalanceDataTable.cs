@@ -65,7 +65,7 @@ public sealed class BalanceDataTable(TitleDataManager title)
     /// <exception cref="InvalidDataException">Names are missing; the message lists them.</exception>
     public void LoadTitleData()
     {
-        var numbers = title.GetDataOrDefault<Dictionary<string, int>>(TitleDataManager.BALANCE_DATA_TABLE, []);
+        var numbersByName = title.GetDataOrDefault<Dictionary<string, int>>(TitleDataManager.BALANCE_DATA_TABLE, []);
         var lists = title.GetDataOrDefault<Dictionary<string, int[]>>(TitleDataManager.BALANCE_DATA_ARRAY_TABLE, []);
         var missingNames = new List<string>();
 
@@ -127,7 +127,7 @@ public sealed class BalanceDataTable(TitleDataManager title)
 
         int Number(string name)
         {
-            if (!numbers.TryGetValue(name, out var value)) missingNames.Add(name);
+            if (!numbersByName.TryGetValue(name, out var value)) missingNames.Add(name);
             return value;
         }
 

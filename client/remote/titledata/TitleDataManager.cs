@@ -93,14 +93,14 @@ public sealed partial class TitleDataManager : RemoteCache
         if (HasCachedKey(DAILY_LOGIN_REWARDS)) dailyLoginRewardsData = GetData<DailyLoginRewardsData>(DAILY_LOGIN_REWARDS);
         if (Game.IsActive()) Game.instance.retentionRewards?.ParseRewardTitleData(HasCachedKey(RETENTION_REWARDS_TABLE) ? GetData<RetentionRewardData>(RETENTION_REWARDS_TABLE) : null);
         ReadIfCached(BOT_PLAYFAB_IDS, ref mTierBotData);
-        ParseGoverningBody();
+        ParseGoverningBodyData();
         if (Game.IsActive()) Game.instance.seasonPassManager?.TryParseSeasonPassData();
         if (Game.IsActive()) Game.instance.tournamentManager?.ParseTitleData(this);
         numberOfOnlinePlayers = GetDataOrDefault(ONLINE_PLAYER_COUNT, RandomUtility.GetRandomInc(1024, 2047));
         isReady = true;
     }
 
-    private void ParseGoverningBody()
+    private void ParseGoverningBodyData()
     {
         if (!Game.IsActive() || Game.instance.gmaManager is not { } body) return;
         if (HasCachedKey(GMA_VOTES_LIST)) body.SetupVotesList(GetData<GMAVoteOptionData[]>(GMA_VOTES_LIST));
@@ -162,7 +162,7 @@ public sealed partial class TitleDataManager : RemoteCache
     public Dictionary<string, List<BotsAtChampionship>>? GetAllBotIds() => mTierBotData;
 
     public List<string>? GetBotIds(int series, int championship) =>
-        mTierBotData?.GetValueOrDefault($"{series}")?.Find(bots => bots.championshipID == championship)?.playfabIds;
+        mTierBotData?.GetValueOrDefault($"{series}")?.Find(botGroup => botGroup.championshipID == championship)?.playfabIds;
 
     public int[]? GetDevItemStore() =>
         Game.instance.player.playerChampionshipData?.currentChampionship is { } current ? mDevelopmentItemsStore?.DevItems.GetValueOrDefault(current.IDString) : null;

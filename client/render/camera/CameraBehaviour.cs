@@ -57,11 +57,11 @@ public abstract class CameraBehaviour : Component
     public float GetOriginToTargetVectorLength() => GetOriginToTargetVector().Length();
 
     public void GetRadialLengthAndHeight(
-        float inRequiredPitchRadians, float inMinimumBaseline, float inPreferredHeight, out float outRadialLength, out float outRadialHeight)
+        float inRequiredPitchRadians, float inMinHorizontalDistance, float inPreferredHeight, out float outHorizontalDistance, out float outCameraHeight)
     {
         var slope = MathF.Tan(inRequiredPitchRadians);
-        outRadialLength = Math.Max(inMinimumBaseline, inPreferredHeight / slope);
-        outRadialHeight = inMinimumBaseline > inPreferredHeight / slope ? slope * inMinimumBaseline : inPreferredHeight;
+        outHorizontalDistance = Math.Max(inMinHorizontalDistance, inPreferredHeight / slope);
+        outCameraHeight = inMinHorizontalDistance > inPreferredHeight / slope ? slope * inMinHorizontalDistance : inPreferredHeight;
     }
 
     /// <summary>

@@ -38,7 +38,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     /// Turns the view so that it shows the followed car and its nearest rival. Once the player
     /// has chosen an angle himself, that angle is kept as long as he follows this car.
     /// </summary>
-    private readonly NearestFight mNearestFight = new();
+    private readonly NearestRivalFinder mNearestRivalFinder = new();
     private Node? mFollowedCar;
     private bool mHasPlayerChosenAngle;
     private LookBias mCurrentLookBias = LookBias.None, mPreviousLookBias = LookBias.None;
@@ -105,9 +105,9 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         {
             // After the views at the start, the camera moves behind the car.
             // After other special views, it returns to its previous angle.
-            var isStart = OpeningShot.SecondsOnGrid != null;
-            if (isStart) PlaceBehindCar();
-            mCameraController.SetTransitioning(isStart ? 2 : 1);
+            var isRaceStarting = OpeningShot.SecondsOnGrid != null;
+            if (isRaceStarting) TurnCameraBehindCar();
+            mCameraController.SetTransitioning(isRaceStarting ? 2 : 1);
         }
         (lookAtPoint, mFov) = (null, defaultFov);
         var delta = Clock.CappedDelta;
@@ -127,7 +127,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
     {
         // Forget the finish and the followed car. Otherwise the next race would begin with the camera flying away from them.
         (mFinishShot, mFollowedCar, lookAtPoint) = (new(), null, null);
-        mNearestFight.Reset();
+        mNearestRivalFinder.Reset();
     }
 
     /// <summary>
@@ -140,23 +140,23 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         if (mCameraController.target != mFollowedCar)
         {
             (mFollowedCar, mHasPlayerChosenAngle) = (mCameraController.target, false);
-            mNearestFight.Reset();
+            mNearestRivalFinder.Reset();
         }
         var angleToTurn = 0f;
         var (car, circuit) = (mCameraController.vehicle as RacingVehicle, Game.IsActive() ? Game.instance.sessionManager.circuit : null);
-        var canShowFight = !mHasPlayerChosenAngle && IsSessionActive && !ShouldUseIcons(mCurrentZoom) && car is { visualVehicle: not null, pathController.currentPathType: PathController.PathType.Track };
-        if (!canShowFight || circuit?.road == null) mNearestFight.StopShowingFight(delta);
-        else angleToTurn = mNearestFight.Off(mCurrentAngle, car!, circuit.road, delta);
+        var canShowRival = !mHasPlayerChosenAngle && IsSessionActive && !ShouldUseIcons(mCurrentZoom) && car is { visualVehicle: not null, pathController.currentPathType: PathController.PathType.Track };
+        if (!canShowRival || circuit?.road == null) mNearestRivalFinder.StopShowingRival(delta);
+        else angleToTurn = mNearestRivalFinder.Off(mCurrentAngle, car!, circuit.road, delta);
         if (mIsViewBlocked) angleToTurn = Clock.Time > mManualViewEndTime ? MathF.IEEERemainder(circuit!.visual!.GetUnobstructedDirection(GetTargetPosition()) - mCurrentAngle, MathF.Tau) : 0;
-        mAutomaticTurnSpeed = ChangeSpeed(mAutomaticTurnSpeed, angleToTurn * 3, maxSpeed, maxAcceleration * delta);
+        mAutomaticTurnSpeed = GetNextSpeed(mAutomaticTurnSpeed, angleToTurn * 3, maxSpeed, maxAcceleration * delta);
         mCurrentAngle += mAutomaticTurnSpeed * delta;
     }
 
-    private static float ChangeSpeed(float pace, float targetSpeed, float maxSpeed, float max) => pace + Math.Clamp(Math.Clamp(targetSpeed, -maxSpeed, maxSpeed) - pace, -max, max);
+    private static float GetNextSpeed(float pace, float targetSpeed, float maxSpeed, float max) => pace + Math.Clamp(Math.Clamp(targetSpeed, -maxSpeed, maxSpeed) - pace, -max, max);
 
     /// <summary>Turns the orbit so that the camera is behind the car, a little aside.</summary>
     /// <returns>The direction from the car to the camera.</returns>
-    public Vector3 PlaceBehindCar()
+    public Vector3 TurnCameraBehindCar()
     {
         var back = -mCameraController.target?.Transform.Forward ?? Vector3.UnitZ;
         mCurrentAngle = MathF.Atan2(back.X, back.Z) + 0.55f;
@@ -194,12 +194,12 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         }
         // The camera rises quickly, before the car is hidden, and sinks slowly.
         var pitchChange = Math.Max(0, Math.Min(requiredPitch, maxPitch) - pitch) - mExtraPitch;
-        mExtraPitchSpeed = ChangeSpeed(mExtraPitchSpeed, pitchChange * (pitchChange > 0 ? 8 : 3), maxSpeed, maxAcceleration * Clock.CappedDelta);
+        mExtraPitchSpeed = GetNextSpeed(mExtraPitchSpeed, pitchChange * (pitchChange > 0 ? 8 : 3), maxSpeed, maxAcceleration * Clock.CappedDelta);
         mExtraPitch += mExtraPitchSpeed * Clock.CappedDelta;
         var (up, horizontalShare) = MathF.SinCos((pitch + mExtraPitch) * MathF.PI / 180);
         mPosition = (target + new Vector3(x, 0, z) * (mCurrentZoom * horizontalShare)) with { Y = mCurrentZoom * up };
         // For a camera that looks straight down, "up" is undefined. A small offset along the orbit keeps the image from turning.
-        mRotation = Angles.GetLookRotation(target + mNearestFight.LookAtOffset - mPosition - new Vector3(x, 0, z) * 0.01f);
+        mRotation = Angles.GetLookRotation(target + mNearestRivalFinder.LookAtOffset - mPosition - new Vector3(x, 0, z) * 0.01f);
     }
 
     /// <summary>

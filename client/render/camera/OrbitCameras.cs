@@ -40,10 +40,10 @@ public class DioramaCameraBehaviour : CameraBehaviour
         (mRotation, mPosition, mCurrentPhiAdditionDegrees) = (mCachedRotation, mCachedPosition, 0);
         var from = mCachedPosition - mCachedFocus;
         mCurrentTheta = MathF.Atan2(from.X, from.Z);
-        MeasurePitch();
+        UpdateCachedPitch();
     }
 
-    protected void MeasurePitch()
+    protected void UpdateCachedPitch()
     {
         var from = mCachedPosition - mCachedFocus;
         mCachedPhi = MathF.Atan2(from.Y, new Vector2(from.X, from.Z).Length());

@@ -45,7 +45,7 @@ public sealed class SessionCameraController : Component
     /// The position that cameras follow. It is the position of the followed car, but it moves to the
     /// side more slowly than the car, so that the view stays calm. Without a car, it is the middle of the track.
     /// </summary>
-    public Vector3 targetPosition => target is { } followedCar ? followedCar.Transform.Position - (mVehicle?.visualVehicle?.steering.swerve ?? default) : mWorldOriginStatic;
+    public Vector3 targetPosition => target is { } followedCar ? followedCar.Transform.Position - (mVehicle?.visualVehicle?.steering.swerveOffset ?? default) : mWorldOriginStatic;
     public Node? previousTarget => mPreviousTarget;
     public bool isTransitioning => mIsTransitioning;
     public Vector3 worldOrigin => mWorldOriginStatic;
@@ -166,7 +166,7 @@ public sealed class SessionCameraController : Component
         bool IsDrivingAhead(Transform of) => Vector3.Dot(of.Forward, -offset) > ahead * length;
         if (length < maxDistanceBesideCar || length < maxShortFlightLength && IsDrivingAhead(Node.Transform) && IsDrivingAhead(target.Transform)) return;
         // Begin on the side of the car where the camera will stay. Otherwise it would turn round above the car.
-        var from = mBehaviour == Behaviour.CarLock ? ((CarLockCameraBehaviour)mCameraBehaviour[(int)mBehaviour]).PlaceBehindCar() : Vector3.Normalize(offset);
+        var from = mBehaviour == Behaviour.CarLock ? ((CarLockCameraBehaviour)mCameraBehaviour[(int)mBehaviour]).TurnCameraBehindCar() : Vector3.Normalize(offset);
         Node.Transform.Position = to + from * back + new Vector3(0, height, 0);
         Node.Transform.LookAt(to);
     }

@@ -284,10 +284,10 @@ internal sealed class CarMeshBuilder(int level)
                     Vector3 At(int r, int k)
                     {
                         var (share, depth) = rows[r];
-                        var bottom = outline[0].Y;
-                        var flankX = GetFlankX(bottom + Math.Clamp(share, 0, 1) * (outline[shoulderIndex].Y - bottom));
+                        var bottomHeight = outline[0].Y;
+                        var flankX = GetFlankX(bottomHeight + Math.Clamp(share, 0, 1) * (outline[shoulderIndex].Y - bottomHeight));
                         var x = columns[k] * flankX;
-                        var y = bottom + (share < 0 ? share : share * (GetTopHeight(x) - bottom));
+                        var y = bottomHeight + (share < 0 ? share : share * (GetTopHeight(x) - bottomHeight));
                         var cornerBend = Math.Max(0, (columns[k] - 0.6f) / 0.4f);
                         return new(x * side, y, surface.Back + depth * (1 - cornerBend * cornerBend));
                     }
@@ -393,11 +393,11 @@ internal sealed class CarMeshBuilder(int level)
             foreach (var faceSide in new[] { -1f, 1 })
             {
                 var faceX = (x + faceSide * thickness / 2) * side;
-                var outward = faceSide * side;
+                var outwardSign = faceSide * side;
                 for (var i = 1; i + 1 < outline.Length; i++)
                 {
                     var (a, b, c) = (Corner(outline[0]), Corner(outline[i]), Corner(outline[i + 1]));
-                    if (outward < 0) Builder.AddTriangle(a, b, c);
+                    if (outwardSign < 0) Builder.AddTriangle(a, b, c);
                     else Builder.AddTriangle(a, c, b);
                 }
                 if (faceSide < 0) continue;

@@ -106,9 +106,9 @@ public static class CarMeshes
         car.UseCarbon().AddBox(0, 0.055f, 0.3f, 1.58f, 0.04f, 2.5f);
         car.AddPlate(new(0, 0.1f, 1.95f), new(0.62f, 0, 0), new(0, 0.02f, -0.003f), new(0, 0.06f, 0.45f));
         car.UseCarbon();
-        Vector3[] halo = [new(0.3f, 0.73f, 0.42f), new(0.29f, 0.79f, 0.02f), new(0.18f, 0.815f, -0.36f), new(0, 0.815f, -0.5f)];
-        for (var i = 0; i < 3; i++) car.AddBar(halo[i], halo[i + 1], 0.028f, isMirrored: true);
-        car.AddBar(halo[3], new(0, 0.64f, -0.68f), 0.024f);
+        Vector3[] haloPoints = [new(0.3f, 0.73f, 0.42f), new(0.29f, 0.79f, 0.02f), new(0.18f, 0.815f, -0.36f), new(0, 0.815f, -0.5f)];
+        for (var i = 0; i < 3; i++) car.AddBar(haloPoints[i], haloPoints[i + 1], 0.028f, isMirrored: true);
+        car.AddBar(haloPoints[3], new(0, 0.64f, -0.68f), 0.024f);
         if (car.Level > 1) return;
         foreach (var (z, y) in new[] { (-1.78f, 0.36f), (1.78f, 0.36f) })
         {
@@ -147,8 +147,8 @@ public static class CarMeshes
         AddFins(car, 0.15f, 2.34f, 0.62f, 5);
         if (car.Level < 2)
         {
-            car.AddLettering(LiverySheet.SponsorPlate, 0.415f, 2.452f, 0.78f, 0.1f);
-            car.AddLettering(LiverySheet.NumberPlate, 0.29f, 2.497f, 0.3f, 0.1f);
+            car.AddLettering(LiverySheet.BackSponsorArea, 0.415f, 2.452f, 0.78f, 0.1f);
+            car.AddLettering(LiverySheet.BackNumberArea, 0.29f, 2.497f, 0.3f, 0.1f);
         }
         var lights = new SKColor(250, 250, 255);
         foreach (var i in new[] { 0, 1, 2 }) car.UseLampLight(lights).AddBox(0.72f + i * 0.045f, 0.435f + i * 0.02f, -2.33f + i * 0.075f, 0.035f, 0.12f, 0.1f, isMirrored: true);
@@ -190,8 +190,8 @@ public static class CarMeshes
         car.AddExhaust(0.2f, 0.33f, 2.43f, 0.05f, isMirrored: true);
         if (car.Level < 2)
         {
-            car.AddLettering(LiverySheet.SponsorPlate, 0.575f, 2.342f, 0.86f, 0.12f);
-            car.AddLettering(LiverySheet.NumberPlate, 0.39f, 2.405f, 0.26f, 0.1f);
+            car.AddLettering(LiverySheet.BackSponsorArea, 0.575f, 2.342f, 0.86f, 0.12f);
+            car.AddLettering(LiverySheet.BackNumberArea, 0.39f, 2.405f, 0.26f, 0.1f);
         }
         car.Colour(1).AddWing(0.9f, 1.235f, 2.1f, 0.3f, 8, 0.028f);
         car.Colour(2).AddWing(0.89f, 1.285f, 2.36f, 0.1f, 38, 0.016f);
@@ -215,8 +215,8 @@ public static class CarMeshes
         car.AddExhaust(0.66f, 0.2f, 2.47f, 0.05f, isMirrored: true);
         if (car.Level < 2)
         {
-            car.AddLettering(LiverySheet.SponsorPlate, 0.72f, 2.456f, 1.0f, 0.19f);
-            car.AddLettering(LiverySheet.NumberPlate, 0.43f, 2.534f, 0.46f, 0.19f);
+            car.AddLettering(LiverySheet.BackSponsorArea, 0.72f, 2.456f, 1.0f, 0.19f);
+            car.AddLettering(LiverySheet.BackNumberArea, 0.43f, 2.534f, 0.46f, 0.19f);
         }
         car.Colour(1).AddPlate(new(0, 1.045f, 2.4f), new(0.81f, 0, 0), new(0, 0.075f, 0.03f), new(0, -0.004f, 0.01f));
         car.Colour(2).AddBox(0.8f, 1.02f, 2.34f, 0.02f, 0.14f, 0.16f, isMirrored: true);
@@ -253,9 +253,9 @@ public static class CarMeshes
         car.Colour(0).Panel(0.87f, 0.02f, (0.98f, 0.16f), (1.0f, 0.46f), (1.2f, 0.62f), (1.7f, 0.74f), (2.16f, 0.72f), (2.0f, 0.62f), (1.6f, 0.56f), (1.22f, 0.3f), (1.12f, 0.16f));
         car.UseCarbon().AddBox(0, 0.06f, 0.2f, 1.6f, 0.04f, 2.4f).AddBox(0, 0.14f, 2.1f, 1.1f, 0.05f, 0.6f);
         car.UseLampLight(new(60, 220, 240));
-        Vector3[] halo = [new(0.3f, 0.76f, 0.42f), new(0.28f, 0.82f, 0), new(0.17f, 0.845f, -0.38f), new(0, 0.845f, -0.52f)];
-        for (var i = 0; i < 3; i++) car.AddBar(halo[i], halo[i + 1], 0.028f, isMirrored: true);
-        car.UseCarbon().AddBar(halo[3], new(0, 0.66f, -0.7f), 0.024f);
+        Vector3[] haloPoints = [new(0.3f, 0.76f, 0.42f), new(0.28f, 0.82f, 0), new(0.17f, 0.845f, -0.38f), new(0, 0.845f, -0.52f)];
+        for (var i = 0; i < 3; i++) car.AddBar(haloPoints[i], haloPoints[i + 1], 0.028f, isMirrored: true);
+        car.UseCarbon().AddBar(haloPoints[3], new(0, 0.66f, -0.7f), 0.024f);
         car.UseLampLight(RearLampColour).AddBox(0, 0.33f, 2.37f, 0.07f, 0.2f, 0.04f);
         if (car.Level > 1) return;
         car.UseCarbon();
@@ -291,10 +291,10 @@ public static class CarMeshes
     // ---- Wheels ----
 
     private static readonly ConcurrentDictionary<(string, bool, Compound?, int), Lazy<Mesh>> Tyres = [];
-    private static readonly ConcurrentDictionary<string, Task> WheelTasks = [];
+    private static readonly ConcurrentDictionary<string, Task> WheelMeshTasks = [];
 
     /// <summary>Builds the wheels for all compounds on another core, so that no frame has to wait when a car changes its tyres.</summary>
-    public static void PrepareWheels(string body) => WheelTasks.GetOrAdd(body, key => Task.Run(() =>
+    public static void PrepareWheels(string body) => WheelMeshTasks.GetOrAdd(body, key => Task.Run(() =>
     {
         foreach (var compound in Enum.GetValues<Compound>())
             foreach (var front in (bool[])[true, false])

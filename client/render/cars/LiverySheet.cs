@@ -47,7 +47,7 @@ public static class LiverySheet
     /// The areas of the sheet for the number and the sponsor on the back of the car,
     /// above the plain colours. The number is dark on white, the sponsor white on dark.
     /// </summary>
-    public static readonly SKRect NumberPlate = new(0.01f, 0.806f, 0.2f, 0.874f), SponsorPlate = new(0.22f, 0.806f, 0.72f, 0.874f);
+    public static readonly SKRect BackNumberArea = new(0.01f, 0.806f, 0.2f, 0.874f), BackSponsorArea = new(0.22f, 0.806f, 0.72f, 0.874f);
 
     /// <summary>Paints the colours of a livery, with their smoothness in the alpha channel.</summary>
     public static Texture PaintTexture(CarPaint carPaint, string body, int size)
@@ -101,8 +101,8 @@ public static class LiverySheet
             using var fill = new SKPaint { Color = swatchColours[i] };
             canvas.DrawRect(i * size / (float)SwatchCount, 0.8f * size, size / (float)SwatchCount + 1, 0.2f * size, fill);
         }
-        DrawPlate(NumberPlate, SKColors.White, new(20, 22, 28), $"{carPaint.Number}");
-        DrawPlate(SponsorPlate, new(20, 22, 28), SKColors.White, carPaint.Sponsor);
+        DrawPlate(BackNumberArea, SKColors.White, new(20, 22, 28), $"{carPaint.Number}");
+        DrawPlate(BackSponsorArea, new(20, 22, 28), SKColors.White, carPaint.Sponsor);
 
         void DrawPlate(SKRect bounds, SKColor colour, SKColor textColour, string text)
         {

@@ -30,7 +30,7 @@ public sealed partial class CircuitModel
                 var frontPosition = Track.At(i, sideSign * frontOffset);
                 var awayFromTrack = new Vector3(Track.Right[i].X, 0, Track.Right[i].Y) * sideSign;
                 grandstands.Add(new Instance(Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(awayFromTrack)) * Matrix4x4.CreateTranslation(frontPosition)));
-                _occupiedPlaces.Add((new(middle.X, middle.Z), 17));
+                _occupiedAreas.Add((new(middle.X, middle.Z), 17));
                 i += isMainStraight ? 9 : 10;
             }
         }
@@ -62,9 +62,9 @@ public sealed partial class CircuitModel
 
         var name = TrackSigns.Sponsor(_scenery.Seed);
         var colour = SKColor.Parse(_scenery.Kerbs);
-        AddInstanced("Stands", grandstands, body.Build("stand"), CreatePlainMaterial(3), true, true);
-        AddInstanced("Crowd", grandstands, crowdBuilder.Build("crowd"), CreateTexturedMaterial(TrackSigns.PaintCrowd(), 3, "STIRS"), false, true);
-        AddInstanced("StandSigns", grandstands, signBuilder.Build("stand sign"), CreateTexturedMaterial(Texture.CreateByDrawing(2048, 84, canvas =>
+        AddInstancedRenderer("Stands", grandstands, body.Build("stand"), CreatePlainMaterial(3), true, true);
+        AddInstancedRenderer("Crowd", grandstands, crowdBuilder.Build("crowd"), CreateTexturedMaterial(TrackSigns.PaintCrowd(), 3, "STIRS"), false, true);
+        AddInstancedRenderer("StandSigns", grandstands, signBuilder.Build("stand sign"), CreateTexturedMaterial(Texture.CreateByDrawing(2048, 84, canvas =>
         {
             canvas.Clear(colour);
             TrackSigns.DrawFittedText(canvas, name, SKColors.White, new(160, 14, 900, 70));
@@ -103,12 +103,12 @@ public sealed partial class CircuitModel
     private static void BuildCrowdRows(MeshBuilder crowdBuilder, float halfWidth)
     {
         const int rows = 8;
-        const float top = 9, back = 12, rowHeight = 0.8625f, depth = 1.4375f, personHeight = 1.02f;
+        const float topHeight = 9, back = 12, rowHeight = 0.8625f, depth = 1.4375f, personHeight = 1.02f;
         // Light all rows of people as if they lay on the slope of the stand, although the rows are upright.
         var normal = Vector3.Normalize(new(0, 0.86f, -0.5f));
         for (var row = 0; row < rows; row++)
         {
-            var (floor, front) = (top - (row + 1) * rowHeight, back - (row + 1) * depth);
+            var (floor, front) = (topHeight - (row + 1) * rowHeight, back - (row + 1) * depth);
             crowdBuilder.Occlusion = 0.4f;
             AddStrip(new(0, floor, front + depth), new(0, floor, front), (row + 0.965f) / rows, (row + 0.985f) / rows);
             AddStrip(new(0, floor, front), new(0, floor - rowHeight, front), (row + 0.965f) / rows, (row + 0.985f) / rows);
@@ -123,10 +123,10 @@ public sealed partial class CircuitModel
         }
     }
 
-    private InstancedRenderer AddInstanced(string name, List<Instance> places, Mesh mesh, Material material, bool castsShadows, bool isReflected) =>
-        AddInstanced(name, places, castsShadows, isReflected, new MeshLevel(mesh, material, 2));
+    private InstancedRenderer AddInstancedRenderer(string name, List<Instance> places, Mesh mesh, Material material, bool castsShadows, bool isReflected) =>
+        AddInstancedRenderer(name, places, castsShadows, isReflected, new MeshDetailLevel(mesh, material, 2));
 
-    private InstancedRenderer AddInstanced(string name, List<Instance> places, bool castsShadows, bool isReflected, params MeshLevel[] levels)
+    private InstancedRenderer AddInstancedRenderer(string name, List<Instance> places, bool castsShadows, bool isReflected, params MeshDetailLevel[] levels)
     {
         var renderer = new Node(name, _currentParent).Add<InstancedRenderer>();
         (renderer.Instances, renderer.DetailLevels, renderer.CastsShadows, renderer.HasReflection, renderer.HidesWhenObstructing) = ([.. places], levels, castsShadows, isReflected, true);
@@ -149,11 +149,11 @@ public sealed partial class CircuitModel
         signBuilder.AddFace(new(left, 0.9f, -0.3f), new(right, 0.9f, -0.3f), new(right, -0.9f, -0.3f), new(left, -0.9f, -0.3f));
         signBuilder.AddFace(new(right, 0.9f, 0.8f), new(left, 0.9f, 0.8f), new(left, -0.9f, 0.8f), new(right, -0.9f, 0.8f));
         // Build the bridge in pieces, so that only those pieces disappear that hide the followed car from the camera.
-        var top = new Instance(Matrix4x4.CreateTranslation(0, 7.6f, 0) * place);
-        AddInstanced("GantryFeet", [.. new[] { -10.1f, 10.1f }.Select(x => new Instance(Matrix4x4.CreateTranslation(x, 0, 0) * place))], footBuilder.Build("gantry foot"), CreatePlainMaterial(3), true, true);
-        AddInstanced("Gantry", [top], beamBuilder.Build("gantry"), CreatePlainMaterial(3), true, true);
-        AddInstanced("GantrySign", [top], signBuilder.Build("gantry sign"), CreateTexturedMaterial(TrackSigns.PaintSign(_circuitName.ToUpperInvariant(), SKColor.Parse(_scenery.Kerbs), SKColors.White, 1024, 90), 3), false, true);
-        _occupiedPlaces.Add((new(startLine.X, startLine.Z), 8));
+        var beamInstance = new Instance(Matrix4x4.CreateTranslation(0, 7.6f, 0) * place);
+        AddInstancedRenderer("GantryFeet", [.. new[] { -10.1f, 10.1f }.Select(x => new Instance(Matrix4x4.CreateTranslation(x, 0, 0) * place))], footBuilder.Build("gantry foot"), CreatePlainMaterial(3), true, true);
+        AddInstancedRenderer("Gantry", [beamInstance], beamBuilder.Build("gantry"), CreatePlainMaterial(3), true, true);
+        AddInstancedRenderer("GantrySign", [beamInstance], signBuilder.Build("gantry sign"), CreateTexturedMaterial(TrackSigns.PaintSign(_circuitName.ToUpperInvariant(), SKColor.Parse(_scenery.Kerbs), SKColors.White, 1024, 90), 3), false, true);
+        _occupiedAreas.Add((new(startLine.X, startLine.Z), 8));
     }
 
     // ---- Houses ----
@@ -202,9 +202,9 @@ public sealed partial class CircuitModel
             if (isCity)
             {
                 // A tower stands alone in its block. Other houses share a block.
-                var (blockPosition, chance) = (ToBlockCoordinates(position), _random.NextSingle());
+                var (blockPosition, randomValue) = (ToBlockCoordinates(position), _random.NextSingle());
                 var corner = new Vector2(MathF.Floor(blockPosition.X), MathF.Floor(blockPosition.Y));
-                heightFactor = GetNoise(position, 330) * 0.5f + chance * 0.62f;
+                heightFactor = GetNoise(position, 330) * 0.5f + randomValue * 0.62f;
                 var plot = heightFactor > 0.8f ? corner + new Vector2(0.5f) : corner + new Vector2(blockPosition.X - corner.X < 0.5f ? 0.288f : 0.712f, blockPosition.Y - corner.Y < 0.5f ? 0.3f : 0.7f);
                 if (occupiedPlots.Contains(corner + new Vector2(0.5f)) || heightFactor > 0.8f && occupiedPlots.Contains(corner) || !occupiedPlots.Add(plot)) continue;
                 occupiedPlots.Add(corner);
@@ -213,8 +213,8 @@ public sealed partial class CircuitModel
             }
             else rotation = Track.Distance(position, out var nearestPieceIndex) >= 0 && nearestPieceIndex >= 0 ? MathF.Atan2(Track.Forward[nearestPieceIndex].X, Track.Forward[nearestPieceIndex].Y) : MathF.Floor(_random.NextSingle() * 4) * MathF.PI / 2;
             var size = heightFactor > 0.35f ? 17f : 9;
-            if (GetClearance(position) is var clearance && (clearance < size + 4 || !isCity && clearance < 60) || IsWater(position) || !IsAreaFree(position, isCity ? 2 : size)) continue;
-            _occupiedPlaces.Add((position, isCity ? 11 : size));
+            if (GetDistanceOutsideWalls(position) is var distanceOutsideWalls && (distanceOutsideWalls < size + 4 || !isCity && distanceOutsideWalls < 60) || IsWater(position) || !IsAreaFree(position, isCity ? 2 : size)) continue;
+            _occupiedAreas.Add((position, isCity ? 11 : size));
             var colour = wallColours[_random.Next(wallColours.Length)];
             var tint = new Vector4(MathF.Pow(colour.Red / 255f, 2), MathF.Pow(colour.Green / 255f, 2), MathF.Pow(colour.Blue / 255f, 2), 1);
             var height = 0.7f + _random.NextSingle() * 0.8f;
@@ -223,9 +223,9 @@ public sealed partial class CircuitModel
         }
         var windowMaterial = CreateTexturedMaterial(TrackSigns.PaintWindows(_scenery.Seed), 6, "LIT_WINDOWS");
         if (IsFloodlit) windowMaterial.Set("_Color", new Vector4(.26f, .28f, .38f, 1));
-        if (houses.Count > 0) AddInstanced("Houses", houses, BuildHouse(11, 6, 8, 1, true), windowMaterial, false, true);
-        if (apartmentBlocks.Count > 0) AddInstanced("Blocks", apartmentBlocks, BuildHouse(26, 17, 18, 2, false), windowMaterial, true, true);
-        if (towers.Count > 0) AddInstanced("Towers", towers, BuildHouse(21, 58, 21, 6, false), windowMaterial, true, true);
+        if (houses.Count > 0) AddInstancedRenderer("Houses", houses, BuildHouse(11, 6, 8, 1, true), windowMaterial, false, true);
+        if (apartmentBlocks.Count > 0) AddInstancedRenderer("Blocks", apartmentBlocks, BuildHouse(26, 17, 18, 2, false), windowMaterial, true, true);
+        if (towers.Count > 0) AddInstancedRenderer("Towers", towers, BuildHouse(21, 58, 21, 6, false), windowMaterial, true, true);
     }
 
     private static Mesh BuildHouse(float width, float height, float depth, int storeyCount, bool hasRoof)
@@ -254,10 +254,10 @@ public sealed partial class CircuitModel
             b.AddFace(ridgeStart, ridgeEnd, corners[1] + up, corners[0] + up, windowlessPoint, windowlessPoint);
             b.AddFace(ridgeEnd, ridgeStart, corners[3] + up, corners[2] + up, windowlessPoint, windowlessPoint);
             b.Color = SKColors.White;
-            foreach (var (a, c, top) in new[] { (corners[1], corners[2], ridgeEnd), (corners[3], corners[0], ridgeStart) })
+            foreach (var (a, c, ridgePoint) in new[] { (corners[1], corners[2], ridgeEnd), (corners[3], corners[0], ridgeStart) })
             {
-                var normal = Vector3.Normalize(Vector3.Cross(c - top, a - top));
-                b.AddTriangle(b.Point(top, windowlessPoint, -normal), b.Point(c + up, windowlessPoint, -normal), b.Point(a + up, windowlessPoint, -normal));
+                var normal = Vector3.Normalize(Vector3.Cross(c - ridgePoint, a - ridgePoint));
+                b.AddTriangle(b.Point(ridgePoint, windowlessPoint, -normal), b.Point(c + up, windowlessPoint, -normal), b.Point(a + up, windowlessPoint, -normal));
             }
         }
         return b.Build("house");

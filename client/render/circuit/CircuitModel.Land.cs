@@ -9,7 +9,7 @@ public sealed partial class CircuitModel
     /// How many metres a position is outside the walls along the
     /// road; negative between the walls, 200 if the road is far away.
     /// </summary>
-    private float GetClearance(Vector2 position)
+    private float GetDistanceOutsideWalls(Vector2 position)
     {
         var distance = Track.Distance(position, out var nearestIndex);
         if (nearestIndex < 0) return 200;
@@ -34,7 +34,7 @@ public sealed partial class CircuitModel
     private float GetHeightAt(Vector2 position)
     {
         var offshoreDistance = GetDistanceOffshore(position);
-        if (offshoreDistance > 0 && GetClearance(position) > 12) return -Math.Min(offshoreDistance * 0.12f, 9) - 0.12f;
+        if (offshoreDistance > 0 && GetDistanceOutsideWalls(position) > 12) return -Math.Min(offshoreDistance * 0.12f, 9) - 0.12f;
         var trackDistance = Track.EstimateDistance(position);
         var isMountainous = _scenery.Kind == Scenery.Setting.Mountains;
         var hillShare = Fade(130, isMountainous ? 1500 : 1000, trackDistance) * (1 - Fade(-400, 0, offshoreDistance));
@@ -79,7 +79,7 @@ public sealed partial class CircuitModel
         builder.SmoothShading(180);
         // Split the land, because most of it is behind the camera, and shadows only fall on the pieces near by.
         const int squareSize = 12, squaresPerRow = (halfGridSize * 2 + squareSize - 1) / squareSize;
-        var pieces = builder.Split(triangle => triangle / 2 / (halfGridSize * 2) / squareSize * squaresPerRow + triangle / 2 % (halfGridSize * 2) / squareSize);
+        var pieces = builder.Split(triangleIndex => triangleIndex / 2 / (halfGridSize * 2) / squareSize * squaresPerRow + triangleIndex / 2 % (halfGridSize * 2) / squareSize);
         var size = Math.Max(Track.High.X - Track.Low.X, Track.High.Y - Track.Low.Y) + 280;
         var corner = centre - new Vector2(size / 2);
         return new([.. pieces], PaintGround(corner, size), new(corner, size));
@@ -153,9 +153,9 @@ public sealed partial class CircuitModel
                 var (distance, nearestIndex) = Track.FindNearestPiece(position, nearbyPieces);
                 var on = (position - squareMiddle) / (2 * halfDiagonal) + new Vector2(0.5f);
                 var ground = new GroundCover(-8, -8, 0.25f + 0.5f * float.Lerp(float.Lerp(noise00, noise10, on.X), float.Lerp(noise01, noise11, on.X), on.Y));
-                if (nearestIndex >= 0 && distance < 60) ground = GetCoverBesideRoad(ground, position, nearestIndex);
-                var metresIntoTown = nearestIndex < 0 || distance >= 60 ? 60 : distance - Track.WallDistance[GetSide(position, nearestIndex)][nearestIndex] - 14;
-                if (HasStreets && metresIntoTown > 0) ground = GetCoverInTown(ground, position, metresIntoTown);
+                if (nearestIndex >= 0 && distance < 60) ground = GetGroundCoverBesideRoad(ground, position, nearestIndex);
+                var metresIntoTown = nearestIndex < 0 || distance >= 60 ? 60 : distance - Track.WallDistance[GetSideOfRoad(position, nearestIndex)][nearestIndex] - 14;
+                if (HasStreets && metresIntoTown > 0) ground = GetGroundCoverInTown(ground, position, metresIntoTown);
                 var brightness = IsFloodlit ? (1 - (1 - UnlitBrightness) * Fade(16, 48, nearestIndex < 0 ? 60 : distance)) * (nearestIndex < 0 ? 1 : Track.GetLightLevel(nearestIndex)) : 1;
                 var pixelOffset = (y * size + x) * 4;
                 pixels[pixelOffset] = EncodeMetres(ground.GravelDepth);
@@ -178,9 +178,9 @@ public sealed partial class CircuitModel
     /// <param name="Light">How light grass is here, from 0 to 1.</param>
     private readonly record struct GroundCover(float GravelDepth, float AsphaltDepth, float Light);
 
-    private int GetSide(Vector2 position, int nearestIndex) => Vector2.Dot(position - Track.RoadMiddle[nearestIndex], Track.Right[nearestIndex]) < 0 ? 0 : 1;
+    private int GetSideOfRoad(Vector2 position, int nearestIndex) => Vector2.Dot(position - Track.RoadMiddle[nearestIndex], Track.Right[nearestIndex]) < 0 ? 0 : 1;
 
-    private GroundCover GetCoverBesideRoad(GroundCover ground, Vector2 position, int nearestIndex)
+    private GroundCover GetGroundCoverBesideRoad(GroundCover ground, Vector2 position, int nearestIndex)
     {
         var (gravelDepth, _, light) = ground;
         var right = Vector2.Dot(position - Track.RoadMiddle[nearestIndex], Track.Right[nearestIndex]);
@@ -214,7 +214,7 @@ public sealed partial class CircuitModel
     private bool HasLawns => HasStreets && IsStreetBetweenWalls && _scenery.Ground == Scenery.GroundKind.Concrete;
 
     /// <param name="metresIntoTown">The distance to the edge of the town, in metres.</param>
-    private GroundCover GetCoverInTown(GroundCover ground, Vector2 position, float metresIntoTown)
+    private GroundCover GetGroundCoverInTown(GroundCover ground, Vector2 position, float metresIntoTown)
     {
         // Give the yards of each block their own shade of grey.
         var block = ToBlockCoordinates(position);
@@ -258,12 +258,12 @@ public sealed partial class CircuitModel
         for (var tries = 0; tries < treeCount * 6 && plantedTrees.Count < treeCount; tries++)
         {
             // Most trees stand near the road.
-            var trackIndex = _random.Next(Track.Count);
+            var trackPieceIndex = _random.Next(Track.Count);
             var distance = 13 + MathF.Pow(_random.NextSingle(), 1.7f) * 120;
-            var roadsidePosition = Track.At(trackIndex, _random.Next(2) == 0 ? distance : -distance);
+            var roadsidePosition = Track.At(trackPieceIndex, _random.Next(2) == 0 ? distance : -distance);
             var position = _random.NextSingle() < 0.12f
                 ? Centre + new Vector2((_random.NextSingle() * 2 - 1) * halfArea.X, (_random.NextSingle() * 2 - 1) * halfArea.Y) : new(roadsidePosition.X, roadsidePosition.Z);
-            var clear = GetClearance(position);
+            var clear = GetDistanceOutsideWalls(position);
             if (clear < 5.5f || IsWater(position) || HasStreets && clear > 12 && GetDepthInStreet(position) > -1) continue;
             // Trees stand in groups, with room in between.
             var density = GetNoise(position, 62) * 0.6f + GetNoise(position, 170) * 0.5f;
@@ -308,11 +308,11 @@ public sealed partial class CircuitModel
             woods.Add(new Instance(Matrix4x4.CreateScale(0.8f + _random.NextSingle() * 0.7f, 0.85f + _random.NextSingle() * 0.4f, 0.8f + _random.NextSingle() * 0.7f)
                 * Matrix4x4.CreateRotationY(_random.NextSingle() * 6) * Matrix4x4.CreateTranslation(position.X, height - 2, position.Y), new(brightness, brightness, brightness, 1)));
         }
-        if (woods.Count > 0) AddInstanced("Woods", woods, false, false,
-            new(BuildWood(hasFirs, 12), CreatePlainMaterial(22), 340), new(BuildWood(hasFirs, 6), CreatePlainMaterial(22), 130), new(BuildWood(hasFirs, 4), CreatePlainMaterial(22), 45), new(BuildWood(hasFirs, 2), CreatePlainMaterial(22), 6));
+        if (woods.Count > 0) AddInstancedRenderer("Woods", woods, false, false,
+            new(BuildForestMesh(hasFirs, 12), CreatePlainMaterial(22), 340), new(BuildForestMesh(hasFirs, 6), CreatePlainMaterial(22), 130), new(BuildForestMesh(hasFirs, 4), CreatePlainMaterial(22), 45), new(BuildForestMesh(hasFirs, 2), CreatePlainMaterial(22), 6));
     }
 
-    private static Mesh BuildWood(bool isFir, int cellsPerSide)
+    private static Mesh BuildForestMesh(bool isFir, int cellsPerSide)
     {
         var random = new Random(5);
         var b = new MeshBuilder { Color = isFir ? new SKColor(72, 96, 58) : new SKColor(112, 138, 60) };
@@ -320,10 +320,10 @@ public sealed partial class CircuitModel
             for (var x = 0; x <= cellsPerSide; x++)
             {
                 var position = new Vector2(x - cellsPerSide / 2f, z - cellsPerSide / 2f) * (67f / cellsPerSide) + new Vector2(random.NextSingle() - 0.5f, random.NextSingle() - 0.5f) * 3;
-                var coreShare = 1 - Fade(22, 34, position.Length());
+                var nearnessToCentre = 1 - Fade(22, 34, position.Length());
                 var crownHeight = (x + z) % 2 == 0 ? 1 : isFir ? 0.55f : 0.72f;
-                b.Occlusion = coreShare < 0.1f ? 0.3f : (x + z) % 2 == 0 ? 1 : 0.5f;
-                b.Point(new(position.X, coreShare * (9 * crownHeight + random.NextSingle() * 2) - (1 - coreShare) * 4, position.Y));
+                b.Occlusion = nearnessToCentre < 0.1f ? 0.3f : (x + z) % 2 == 0 ? 1 : 0.5f;
+                b.Point(new(position.X, nearnessToCentre * (9 * crownHeight + random.NextSingle() * 2) - (1 - nearnessToCentre) * 4, position.Y));
             }
         for (var z = 0; z < cellsPerSide; z++)
             for (var x = 0; x < cellsPerSide; x++)
@@ -337,7 +337,7 @@ public sealed partial class CircuitModel
     }
 
     /// <summary>Adds the crown of a tree, made of several lumps; from far away one is enough.</summary>
-    private static void AddCrown(MeshBuilder b, int level)
+    private static void AddTreeCrown(MeshBuilder b, int level)
     {
         ReadOnlySpan<(Vector3 At, float Radius)> lumps = level switch
         {
@@ -369,9 +369,9 @@ public sealed partial class CircuitModel
                 b.Color = new SKColor(74, 104, 62);
                 for (var i = 0; i < (level >= 2 ? 1 : 3); i++)
                 {
-                    var (bottom, top, width) = level >= 2 ? (1.4f, 11f, 2.6f) : (1.4f + i * 2.6f, 5.8f + i * 2.7f, 2.7f - i * 0.65f);
+                    var (bottomHeight, topHeight, width) = level >= 2 ? (1.4f, 11f, 2.6f) : (1.4f + i * 2.6f, 5.8f + i * 2.7f, 2.7f - i * 0.65f);
                     // Only the most detailed model has an underside, because it can only be seen from right below the tree.
-                    b.AddRoundShape(default, level == 0 ? [new(0, bottom + 0.5f), new(width, bottom), new(0, top)] : [new(width, bottom), new(0, top)], sideCount);
+                    b.AddRoundShape(default, level == 0 ? [new(0, bottomHeight + 0.5f), new(width, bottomHeight), new(0, topHeight)] : [new(width, bottomHeight), new(0, topHeight)], sideCount);
                 }
                 break;
             case Scenery.TreeKind.Column:
@@ -404,7 +404,7 @@ public sealed partial class CircuitModel
             default:
                 if (level < 2) b.AddRoundShape(default, [new(0.3f, 0), new(0.2f, 3)], 5);
                 b.Color = new SKColor(0xFF789A42);
-                AddCrown(b, level);
+                AddTreeCrown(b, level);
                 break;
         }
         b.SmoothShading(kind == Scenery.TreeKind.Fir ? 50 : 80);

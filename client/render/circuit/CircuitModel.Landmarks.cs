@@ -16,9 +16,9 @@ public sealed partial class CircuitModel
         var trackDirection = nearestPieceIndex >= 0 ? Track.RoadMiddle[nearestPieceIndex] - position : Centre - position;
         var place = Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(new(trackDirection.X, 0, trackDirection.Y)))
             * Matrix4x4.CreateTranslation(position.X, IsWater(position) ? -1.1f : GetHeightAt(position) - 0.3f, position.Y);
-        var one = AddInstanced("Landmark", [new Instance(place)], b.Build("landmark"), CreatePlainMaterial(6), distanceBeyondTrack == 0, true);
+        var one = AddInstancedRenderer("Landmark", [new Instance(place)], b.Build("landmark"), CreatePlainMaterial(6), distanceBeyondTrack == 0, true);
         one.HidesWhenObstructing = false;
-        _occupiedPlaces.Add((position, landmarkRadius));
+        _occupiedAreas.Add((position, landmarkRadius));
         if (kind is Scenery.LandmarkKind.FerrisWheel or Scenery.LandmarkKind.Windmill) AddTurningPartOfLandmark(kind, place);
     }
 
@@ -46,7 +46,7 @@ public sealed partial class CircuitModel
             for (var y = Track.Low.Y - 260; y < Track.High.Y + 260; y += 14)
             {
                 var position = new Vector2(x, y);
-                var clear = GetClearance(position) - landmarkRadius - 7;
+                var clear = GetDistanceOutsideWalls(position) - landmarkRadius - 7;
                 // Also check the distance to the road. If it is more than 40 m away, the calculated distance to its walls can be too large.
                 if (clear < 0 || Track.EstimateDistance(position) < landmarkRadius + 19 || IsWater(position) != isOnWater || !IsAreaFree(position, landmarkRadius)) continue;
                 // Prefer positions near the road and the middle of the circuit, where the landmark is in view most often.
@@ -62,11 +62,11 @@ public sealed partial class CircuitModel
         var b = new MeshBuilder();
         var (hubPosition, pace) = new LandmarkShapes(b, _scenery.Seed).BuildTurningPart(kind);
         b.SmoothShading(30);
-        var wheel = new Node("LandmarkWheel", _currentParent).Add<MeshRenderer>();
-        (wheel.Mesh, wheel.Material) = (b.Build("landmark wheel"), CreatePlainMaterial(6));
+        var wheelRenderer = new Node("LandmarkWheel", _currentParent).Add<MeshRenderer>();
+        (wheelRenderer.Mesh, wheelRenderer.Material) = (b.Build("landmark wheel"), CreatePlainMaterial(6));
         Matrix4x4.Decompose(place, out _, out var rotation, out _);
-        (wheel.Node.Transform.Position, wheel.Node.Transform.Rotation) = (Vector3.Transform(hubPosition, place), rotation);
-        wheel.Node.Add<TurningWheel>().DegreesPerSecond = pace;
+        (wheelRenderer.Node.Transform.Position, wheelRenderer.Node.Transform.Rotation) = (Vector3.Transform(hubPosition, place), rotation);
+        wheelRenderer.Node.Add<TurningWheel>().DegreesPerSecond = pace;
     }
 }
 

@@ -7,9 +7,9 @@ public sealed partial class CircuitModel
 
     private void BuildPits()
     {
-        var marks = new MeshBuilder { Color = White };
-        BuildPitLane(marks);
-        var (walls, glass, lounge) = (new MeshBuilder(), new MeshBuilder(), new MeshBuilder());
+        var markingBuilder = new MeshBuilder { Color = White };
+        BuildPitLane(markingBuilder);
+        var (wallBuilder, glassBuilder, loungeBuilder) = (new MeshBuilder(), new MeshBuilder(), new MeshBuilder());
         var (crewMembers, commandStands) = (new List<Instance>(), new List<Instance>());
         for (var i = 0; i < PitLane.GarageCount; i++)
         {
@@ -20,33 +20,33 @@ public sealed partial class CircuitModel
             var doorPosition = Track.GetPositionAlongLap(garageLapDistance, PitSideSign * PitLane.DoorOffset);
             // In a garage's own coordinates, x leads into the garage and z along the pit lane.
             var place = new Matrix4x4(o.X, o.Y, o.Z, 0, 0, 1, 0, 0, f.X, f.Y, f.Z, 0, doorPosition.X, doorPosition.Y, doorPosition.Z, 1);
-            _occupiedPlaces.Add((new(doorPosition.X, doorPosition.Z), 18));
+            _occupiedAreas.Add((new(doorPosition.X, doorPosition.Z), 18));
             var part = new MeshBuilder();
             Garage(part, colour);
             part.SmoothShading(30);
-            walls.Add(part, place);
+            wallBuilder.Add(part, place);
             part = new MeshBuilder { Color = new SKColor(30, 44, 78), Kind = SurfaceKind.Glass, Gloss = 0.9f };
             part.AddBox(new(1.4f, 6.6f, 0), new(0.2f, 3, 26));
-            glass.Add(part, place);
+            glassBuilder.Add(part, place);
             part = new MeshBuilder();
             Sign(part, 1.28f, 8.1f, 5.12f, 13, PitSideSign);
-            lounge.Add(part, place);
+            loungeBuilder.Add(part, place);
             AddGarageSign(name, colour, place);
-            MarkPitBox(marks, Track.GetPositionAlongLap(garageLapDistance, PitSideSign * PitLane.BoxOffset, 0.013f), f, o, colour);
+            MarkPitBox(markingBuilder, Track.GetPositionAlongLap(garageLapDistance, PitSideSign * PitLane.BoxOffset, 0.013f), f, o, colour);
             PlaceCrew(crewMembers, commandStands, place, o, GetTint(colour));
         }
-        var trianglesPerGarage = walls.TriangleCount / PitLane.GarageCount;
-        foreach (var garageGroup in walls.Split(triangle => triangle / (trianglesPerGarage * 3))) Add("Garages", garageGroup, CreatePlainMaterial(4), true, true);
-        Add("PitGlass", glass, CreatePlainMaterial(4), false, true);
-        Add("Lounge", lounge, CreateTexturedMaterial(TrackSigns.PaintLounge(), 4, "LIT_FROM_INSIDE"), isReflected: true);
-        Add("PitMarks", marks, new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 1 });
+        var trianglesPerGarage = wallBuilder.TriangleCount / PitLane.GarageCount;
+        foreach (var garageGroup in wallBuilder.Split(triangleIndex => triangleIndex / (trianglesPerGarage * 3))) Add("Garages", garageGroup, CreatePlainMaterial(4), true, true);
+        Add("PitGlass", glassBuilder, CreatePlainMaterial(4), false, true);
+        Add("Lounge", loungeBuilder, CreateTexturedMaterial(TrackSigns.PaintLounge(), 4, "LIT_FROM_INSIDE"), isReflected: true);
+        Add("PitMarks", markingBuilder, new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 1 });
         BuildCommandStands(commandStands);
-        var crewRenderer = AddInstanced("Crew", crewMembers, false, false, new(Person(false), CreatePlainMaterial(5), 12), new(Person(true), CreatePlainMaterial(5), 3));
+        var crewRenderer = AddInstancedRenderer("Crew", crewMembers, false, false, new(Person(false), CreatePlainMaterial(5), 12), new(Person(true), CreatePlainMaterial(5), 3));
         // Helmets, gloves and boots have the same colours in all teams.
-        AddInstanced("CrewHelmets", [.. crewMembers.Select(one => one with { Tint = Vector4.One })], false, false, new(BuildCrewKit(), CreatePlainMaterial(5), 20), new(BuildHelmet(), CreatePlainMaterial(5), 5)).LargerMesh = crewRenderer.DetailLevels[0].Mesh;
+        AddInstancedRenderer("CrewHelmets", [.. crewMembers.Select(one => one with { Tint = Vector4.One })], false, false, new(BuildCrewKit(), CreatePlainMaterial(5), 20), new(BuildHelmet(), CreatePlainMaterial(5), 5)).LargerMesh = crewRenderer.DetailLevels[0].Mesh;
     }
 
-    private void BuildPitLane(MeshBuilder marks)
+    private void BuildPitLane(MeshBuilder markingBuilder)
     {
         foreach (var (from, to) in FindStretches(i => Track.GetPositionAlongLap(i) >= Venue.Pits.LaneStart && Track.GetPositionAlongLap(i) <= Venue.Pits.LaneEnd))
         {
@@ -60,8 +60,8 @@ public sealed partial class CircuitModel
             for (var i = from; i < to; i++)
             {
                 AddSlab(laneBuilder, i * Track.Spacing, (i + 1) * Track.Spacing, PitSideSign * 7.6f, -0.004f, PitSideSign * 25.7f, -0.004f);
-                Line(marks, i, PitSideSign * 11.3f, 0.09f);
-                Line(marks, i, PitSideSign * 18.2f, 0.09f);
+                Line(markingBuilder, i, PitSideSign * 11.3f, 0.09f);
+                Line(markingBuilder, i, PitSideSign * 18.2f, 0.09f);
             }
             Add("PitLane", laneBuilder, new Material("Road") { Order = 11 });
         }
@@ -80,13 +80,13 @@ public sealed partial class CircuitModel
     }
 
     /// <summary>Paints the marks of a pit box, with a line in the team's colour where the front wheels have to stop.</summary>
-    private static void MarkPitBox(MeshBuilder marks, Vector3 boxPosition, Vector3 forward, Vector3 outward, SKColor colour)
+    private static void MarkPitBox(MeshBuilder markingBuilder, Vector3 boxPosition, Vector3 forward, Vector3 outward, SKColor colour)
     {
-        marks.Color = White;
-        foreach (var edgeOffset in new[] { -1.7f, 1.7f }) marks.Mark(boxPosition + outward * edgeOffset, forward * 4, outward * 0.07f, 0.2f);
-        foreach (var edgeOffset in new[] { -4f, 4 }) marks.Mark(boxPosition + forward * edgeOffset, outward * 1.77f, forward * 0.07f, 0.2f);
-        marks.Color = colour;
-        marks.Mark(boxPosition + forward * 2.6f, outward * 1.1f, forward * 0.22f, 0.2f);
+        markingBuilder.Color = White;
+        foreach (var edgeOffset in new[] { -1.7f, 1.7f }) markingBuilder.Mark(boxPosition + outward * edgeOffset, forward * 4, outward * 0.07f, 0.2f);
+        foreach (var edgeOffset in new[] { -4f, 4 }) markingBuilder.Mark(boxPosition + forward * edgeOffset, outward * 1.77f, forward * 0.07f, 0.2f);
+        markingBuilder.Color = colour;
+        markingBuilder.Mark(boxPosition + forward * 2.6f, outward * 1.1f, forward * 0.22f, 0.2f);
     }
 
     /// <summary>Places a team's crew: five people in the garage, and three at a stand by the pit wall.</summary>
@@ -109,24 +109,24 @@ public sealed partial class CircuitModel
     /// </summary>
     private void BuildCommandStands(List<Instance> commandStands)
     {
-        var desk = new MeshBuilder { Color = new SKColor(48, 54, 70) };
-        desk.AddBox(new(0, 1.3f, -0.1f), new(5, 0.2f, 1.1f));
-        foreach (var x in new[] { -2.4f, 2.4f }) desk.AddBox(new(x, 1.5f, 0.2f), new(0.12f, 3, 0.12f));
-        desk.SmoothShading(30);
-        var roof = new MeshBuilder { Color = SKColors.White };
-        roof.AddBox(new(0, 3.1f, 0), new(5.4f, 0.25f, 2));
-        roof.SmoothShading(30);
-        AddInstanced("CommandStands", [.. commandStands.Select(one => one with { Tint = Vector4.One })], desk.Build("command stand"), CreatePlainMaterial(4), true, true);
-        AddInstanced("CommandRoofs", commandStands, roof.Build("command roof"), CreatePlainMaterial(4), true, true);
+        var deskBuilder = new MeshBuilder { Color = new SKColor(48, 54, 70) };
+        deskBuilder.AddBox(new(0, 1.3f, -0.1f), new(5, 0.2f, 1.1f));
+        foreach (var x in new[] { -2.4f, 2.4f }) deskBuilder.AddBox(new(x, 1.5f, 0.2f), new(0.12f, 3, 0.12f));
+        deskBuilder.SmoothShading(30);
+        var roofBuilder = new MeshBuilder { Color = SKColors.White };
+        roofBuilder.AddBox(new(0, 3.1f, 0), new(5.4f, 0.25f, 2));
+        roofBuilder.SmoothShading(30);
+        AddInstancedRenderer("CommandStands", [.. commandStands.Select(one => one with { Tint = Vector4.One })], deskBuilder.Build("command stand"), CreatePlainMaterial(4), true, true);
+        AddInstancedRenderer("CommandRoofs", commandStands, roofBuilder.Build("command roof"), CreatePlainMaterial(4), true, true);
     }
 
     /// <summary>Adds a sign to a wall of a garage, facing the pit lane.</summary>
-    internal static void Sign(MeshBuilder builder, float x, float top, float bottom, float halfWidth, int sideSign)
+    internal static void Sign(MeshBuilder builder, float x, float topHeight, float bottomHeight, float halfWidth, int sideSign)
     {
         // Find the ends of the sign, as seen from the pit lane. They depend on the side of the track on which the pits are.
         var (left, right) = sideSign > 0 ? (halfWidth, -halfWidth) : (-halfWidth, halfWidth);
-        var (a, b) = (new Vector3(x, top, left), new Vector3(x, top, right));
-        var (c, d) = (new Vector3(x, bottom, right), new Vector3(x, bottom, left));
+        var (a, b) = (new Vector3(x, topHeight, left), new Vector3(x, topHeight, right));
+        var (c, d) = (new Vector3(x, bottomHeight, right), new Vector3(x, bottomHeight, left));
         if (sideSign > 0) builder.AddFace(a, b, c, d);
         // If the pits are on the left, the garage is mirrored, which reverses
         // the order of each face's corners. Reverse them here as well.
@@ -191,15 +191,15 @@ public sealed partial class CircuitModel
     /// <summary>Creates crew members who can be moved, in their team's colours.</summary>
     public static (InstancedRenderer People, InstancedRenderer Kits) BuildCrew(Node parent, (Vector3 At, SKColor Colour)[] crew, bool areKneeling = false)
     {
-        var people = new Node("People", parent).Add<InstancedRenderer>();
-        people.Instances = [.. crew.Select(one => new Instance(Matrix4x4.CreateTranslation(one.At), GetTint(one.Colour)))];
-        people.DetailLevels = areKneeling ? [new(BuildKneelingPerson(), CreatePlainMaterial(5), 3)] : [new(Person(false), CreatePlainMaterial(5), 12), new(Person(true), CreatePlainMaterial(5), 3)];
-        people.CastsShadows = true;
-        var kits = new Node("Kits", parent).Add<InstancedRenderer>();
-        kits.Instances = [.. crew.Select(one => new Instance(Matrix4x4.CreateTranslation(one.At)))];
-        kits.DetailLevels = areKneeling ? [new(BuildKitOfKneelingPerson(), CreatePlainMaterial(5), 5)] : [new(BuildCrewKit(), CreatePlainMaterial(5), 20), new(BuildHelmet(), CreatePlainMaterial(5), 5)];
-        kits.LargerMesh = people.DetailLevels[0].Mesh;
-        return (people, kits);
+        var peopleRenderer = new Node("People", parent).Add<InstancedRenderer>();
+        peopleRenderer.Instances = [.. crew.Select(one => new Instance(Matrix4x4.CreateTranslation(one.At), GetTint(one.Colour)))];
+        peopleRenderer.DetailLevels = areKneeling ? [new(BuildKneelingPerson(), CreatePlainMaterial(5), 3)] : [new(Person(false), CreatePlainMaterial(5), 12), new(Person(true), CreatePlainMaterial(5), 3)];
+        peopleRenderer.CastsShadows = true;
+        var kitRenderer = new Node("Kits", parent).Add<InstancedRenderer>();
+        kitRenderer.Instances = [.. crew.Select(one => new Instance(Matrix4x4.CreateTranslation(one.At)))];
+        kitRenderer.DetailLevels = areKneeling ? [new(BuildKitOfKneelingPerson(), CreatePlainMaterial(5), 5)] : [new(BuildCrewKit(), CreatePlainMaterial(5), 20), new(BuildHelmet(), CreatePlainMaterial(5), 5)];
+        kitRenderer.LargerMesh = peopleRenderer.DetailLevels[0].Mesh;
+        return (peopleRenderer, kitRenderer);
     }
 
     private static Vector4 GetTint(SKColor colour) => new(MathF.Pow(colour.Red / 255f, 2), MathF.Pow(colour.Green / 255f, 2), MathF.Pow(colour.Blue / 255f, 2), 1);

@@ -17,8 +17,8 @@ public sealed partial class CircuitModel
 
         foreach (var (from, to) in GetChunksOfTrack())
         {
-            var road = new MeshBuilder();
-            var whiteLines = new MeshBuilder();
+            var roadBuilder = new MeshBuilder();
+            var whiteLineBuilder = new MeshBuilder();
             for (var i = from; i < to; i++)
             {
                 var next = Track.Wrap(i + 1);
@@ -26,17 +26,17 @@ public sealed partial class CircuitModel
                 tone = asphaltTones[(i / 29 * 7 + i / 47 * 5 + _scenery.Seed) % asphaltTones.Length];
                 var (a, d) = (AddRoadPoint(i, -TrackProfile.HalfRoadWidth), AddRoadPoint(i, TrackProfile.HalfRoadWidth));
                 var (b, c) = (AddRoadPoint(next, -TrackProfile.HalfRoadWidth, i + 1), AddRoadPoint(next, TrackProfile.HalfRoadWidth, i + 1));
-                road.AddQuad(a, b, c, d);
-                Line(whiteLines, i, -7.12f, 0.11f);
-                Line(whiteLines, i, 7.12f, 0.11f);
+                roadBuilder.AddQuad(a, b, c, d);
+                Line(whiteLineBuilder, i, -7.12f, 0.11f);
+                Line(whiteLineBuilder, i, 7.12f, 0.11f);
             }
-            Add("Road", road, roadMaterial);
-            Add("Lines", whiteLines, markMaterial);
+            Add("Road", roadBuilder, roadMaterial);
+            Add("Lines", whiteLineBuilder, markMaterial);
 
             int AddRoadPoint(int index, float right, int? rowIndex = null)
             {
-                (road.Color, road.Occlusion) = (tone.WithAlpha((byte)(Track.RubberAmount[index] * 255)), Track.GetLightLevel(index));
-                return road.Point(Track.At(index, right), new(right - Track.Racing[index], (rowIndex ?? index) * Track.Spacing), Vector3.UnitY);
+                (roadBuilder.Color, roadBuilder.Occlusion) = (tone.WithAlpha((byte)(Track.RubberAmount[index] * 255)), Track.GetLightLevel(index));
+                return roadBuilder.Point(Track.At(index, right), new(right - Track.Racing[index], (rowIndex ?? index) * Track.Spacing), Vector3.UnitY);
             }
         }
 
@@ -45,16 +45,16 @@ public sealed partial class CircuitModel
             var sideSign = side == 0 ? -1 : 1;
             foreach (var (from, to) in FindStretches(i => Track.HasKerb[side][i], 40))
             {
-                var kerbs = new MeshBuilder();
+                var kerbBuilder = new MeshBuilder();
                 for (var i = from; i < to; i++)
                     for (var stripeIndex = 0; stripeIndex < 2; stripeIndex++)
                     {
-                        (kerbs.Color, kerbs.Occlusion) = (((i * 2 + stripeIndex) & 1) == 0 ? kerbColour : White, Track.GetLightLevel(i));
+                        (kerbBuilder.Color, kerbBuilder.Occlusion) = (((i * 2 + stripeIndex) & 1) == 0 ? kerbColour : White, Track.GetLightLevel(i));
                         var (start, end) = ((i + stripeIndex * 0.5f) * Track.Spacing, (i + stripeIndex * 0.5f + 0.5f) * Track.Spacing);
-                        AddSlab(kerbs, start, end, sideSign * 7.45f, 0.012f, sideSign * 8.9f, 0.07f);
-                        AddSlab(kerbs, start, end, sideSign * 8.9f, 0.07f, sideSign * 9.05f, -0.14f);
+                        AddSlab(kerbBuilder, start, end, sideSign * 7.45f, 0.012f, sideSign * 8.9f, 0.07f);
+                        AddSlab(kerbBuilder, start, end, sideSign * 8.9f, 0.07f, sideSign * 9.05f, -0.14f);
                     }
-                Add("Kerbs", kerbs, kerbMaterial);
+                Add("Kerbs", kerbBuilder, kerbMaterial);
             }
         }
         BuildFinishLine(markMaterial);
@@ -91,20 +91,20 @@ public sealed partial class CircuitModel
     /// <summary>Paints the finish line.</summary>
     private void BuildFinishLine(Material markMaterial)
     {
-        var marks = new MeshBuilder { Color = White };
+        var markingBuilder = new MeshBuilder { Color = White };
         var ahead = Track.Ahead(0);
         var right = new Vector3(ahead.Z, 0, -ahead.X);
         for (var row = 0; row < 2; row++)
             for (var i = 0; i < 19; i++)
             {
-                marks.Color = (i + row) % 2 == 0 ? White : new SKColor(22, 24, 30);
-                marks.Mark(Track.GetPositionAlongLap(row * 0.8f, -7.2f + i * 0.8f, 0.013f), right * 0.4f, ahead * 0.4f, 0.12f);
+                markingBuilder.Color = (i + row) % 2 == 0 ? White : new SKColor(22, 24, 30);
+                markingBuilder.Mark(Track.GetPositionAlongLap(row * 0.8f, -7.2f + i * 0.8f, 0.013f), right * 0.4f, ahead * 0.4f, 0.12f);
             }
-        Add("Grid", marks, markMaterial);
+        Add("Grid", markingBuilder, markMaterial);
     }
 
     /// <summary>Draws the track like a line on a map, for cameras high above it.</summary>
-    private void BuildOutline()
+    private void BuildTrackOutline()
     {
         var outline = new MeshBuilder();
         foreach (var (halfWidth, colour) in new[] { (11f, new SKColor(14, 18, 28, 215)), (6.5f, new SKColor(246, 242, 230)) })

@@ -30,7 +30,7 @@ public sealed partial class CircuitModel
             BuildFenceAndBoards(side, boardMaterial, fenceMaterial, postMaterial);
         }
         BuildMastsAndMarshals(concreteMaterial);
-        BuildOutline();
+        BuildTrackOutline();
     }
 
     private void BuildWall(int side, Material concreteMaterial)
@@ -92,26 +92,26 @@ public sealed partial class CircuitModel
         if (posts.Count == 0) return;
         var post = new MeshBuilder { Color = new SKColor(176, 180, 188) };
         post.AddBox(default, new(0.1f, 2.7f, 0.1f));
-        AddInstanced("Posts", posts, false, false, new MeshLevel(post.Build("post"), steelMaterial, 5));
+        AddInstancedRenderer("Posts", posts, false, false, new MeshDetailLevel(post.Build("post"), steelMaterial, 5));
 
         void AddInPieces(string name, MeshBuilder whole, Material material, bool isReflected)
         {
-            foreach (var piece in whole.Split(triangle => triangle / 256)) Add(name, piece, material, isReflected: isReflected);
+            foreach (var piece in whole.Split(triangleIndex => triangleIndex / 256)) Add(name, piece, material, isReflected: isReflected);
         }
     }
 
     /// <param name="wallOffset">The board's distance from the middle of the road in metres; null if it is on the circuit's own wall.</param>
     private void AddBoard(MeshBuilder builder, int from, int to, int side, int row, float? wallOffset = null)
     {
-        const float top = 1.02f, bottom = 0.06f;
+        const float topHeight = 1.02f, bottomHeight = 0.06f;
         var sideSign = GetSideSign(side);
         var (v0, v1) = (row / (float)TrackSigns.BoardCount, (row + 1) / (float)TrackSigns.BoardCount);
         // The text on a board reads from left to right when seen from the road.
         for (var k = from; k < to; k++)
         {
             var (u0, u1) = ((k - from) / (float)(to - from), (k + 1 - from) / (float)(to - from));
-            var (a, b) = (Track.At(k, sideSign * ((wallOffset ?? GetWallOffset(side, k)) - 0.03f), top), Track.At(k + 1, sideSign * ((wallOffset ?? GetWallOffset(side, k + 1)) - 0.03f), top));
-            var down = new Vector3(0, top - bottom, 0);
+            var (a, b) = (Track.At(k, sideSign * ((wallOffset ?? GetWallOffset(side, k)) - 0.03f), topHeight), Track.At(k + 1, sideSign * ((wallOffset ?? GetWallOffset(side, k + 1)) - 0.03f), topHeight));
+            var down = new Vector3(0, topHeight - bottomHeight, 0);
             if (sideSign < 0) builder.AddFace(a, b, b - down, a - down, new(u0, v0), new(u1, v1));
             else builder.AddFace(b, a, a - down, b - down, new(1 - u1, v0), new(1 - u0, v1));
         }
@@ -138,27 +138,27 @@ public sealed partial class CircuitModel
             huts.Add(new(Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(awayFromTrack)) * Matrix4x4.CreateTranslation(Track.At(i + 6, sideSign * hutOffset))));
             for (var k = 0; k < 3; k++) marshals.Add((Track.At(i + 7 + k, sideSign * (hutOffset - 0.9f + k % 2 * 0.6f)), new SKColor(244, 120, 30)));
         }
-        if (masts.Count > 0) AddInstanced("Masts", masts, BuildLampMast(), material, false, true);
-        if (huts.Count > 0) AddInstanced("Huts", huts, BuildMarshalHut(), material, true, true);
+        if (masts.Count > 0) AddInstancedRenderer("Masts", masts, BuildLampMast(), material, false, true);
+        if (huts.Count > 0) AddInstancedRenderer("Huts", huts, BuildMarshalHut(), material, true, true);
         BuildCrew(Root, [.. marshals]);
     }
 
     private static Mesh BuildLampMast()
     {
-        var mast = new MeshBuilder { Color = new SKColor(150, 156, 166) };
-        mast.AddBox(new(0, 12, 0), new(0.35f, 24, 0.35f));
-        (mast.Color, mast.Kind) = (new SKColor(235, 236, 240), SurfaceKind.Lamp);
-        mast.AddBox(new(0, 24.2f, 0), new(2.4f, 0.9f, 2.4f));
-        return mast.Build("mast");
+        var mastBuilder = new MeshBuilder { Color = new SKColor(150, 156, 166) };
+        mastBuilder.AddBox(new(0, 12, 0), new(0.35f, 24, 0.35f));
+        (mastBuilder.Color, mastBuilder.Kind) = (new SKColor(235, 236, 240), SurfaceKind.Lamp);
+        mastBuilder.AddBox(new(0, 24.2f, 0), new(2.4f, 0.9f, 2.4f));
+        return mastBuilder.Build("mast");
     }
 
     private static Mesh BuildMarshalHut()
     {
-        var hut = new MeshBuilder { Color = new SKColor(236, 122, 34) };
-        hut.AddBox(new(0, 1.3f, 0), new(2.2f, 2.8f, 2.2f));
-        hut.Color = new SKColor(52, 58, 72);
-        hut.AddBox(new(0, 2.9f, 0), new(2.8f, 0.2f, 2.8f));
-        hut.AddBox(new(0, 1.7f, 0), new(2.26f, 0.8f, 1.6f));
-        return hut.Build("hut");
+        var hutBuilder = new MeshBuilder { Color = new SKColor(236, 122, 34) };
+        hutBuilder.AddBox(new(0, 1.3f, 0), new(2.2f, 2.8f, 2.2f));
+        hutBuilder.Color = new SKColor(52, 58, 72);
+        hutBuilder.AddBox(new(0, 2.9f, 0), new(2.8f, 0.2f, 2.8f));
+        hutBuilder.AddBox(new(0, 1.7f, 0), new(2.26f, 0.8f, 1.6f));
+        return hutBuilder.Build("hut");
     }
 }

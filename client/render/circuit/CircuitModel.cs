@@ -17,7 +17,7 @@ public sealed partial class CircuitModel
     private (string Name, SKColor Colour)[] _teams;
 
     /// <summary>The positions that are already occupied, with their radius in metres.</summary>
-    private readonly List<(Vector2 At, float Radius)> _occupiedPlaces = [];
+    private readonly List<(Vector2 At, float Radius)> _occupiedAreas = [];
 
     /// <summary>The positions of the lamps that glow when it is dark.</summary>
     private readonly List<Vector3> _lampPositions = [];
@@ -126,13 +126,13 @@ public sealed partial class CircuitModel
     /// </summary>
     public float GetCameraPitchOverWall(Vector3 position, Vector2 towardsCamera, float cameraDistance)
     {
-        const float step = 2, top = 1.6f;
+        const float step = 2, wallTopHeight = 1.6f;
         for (var distance = step; distance <= cameraDistance + step; distance += step)
         {
             var point = new Vector2(position.X, position.Z) + towardsCamera * distance;
             var roadDistance = Track.Distance(point, out var nearestPieceIndex);
             if (nearestPieceIndex < 0) return 0;
-            if (roadDistance > Track.WallDistance[GetSide(point, nearestPieceIndex)][nearestPieceIndex] - 0.4f) return MathF.Atan2(top, distance - step / 2) * 180 / MathF.PI;
+            if (roadDistance > Track.WallDistance[GetSideOfRoad(point, nearestPieceIndex)][nearestPieceIndex] - 0.4f) return MathF.Atan2(wallTopHeight, distance - step / 2) * 180 / MathF.PI;
         }
         return 0;
     }
@@ -214,7 +214,7 @@ public sealed partial class CircuitModel
 
     private bool IsAreaFree(Vector2 centre, float radius)
     {
-        foreach (var (position, occupiedRadius) in _occupiedPlaces)
+        foreach (var (position, occupiedRadius) in _occupiedAreas)
             if (Vector2.DistanceSquared(position, centre) < (occupiedRadius + radius) * (occupiedRadius + radius)) return false;
         return true;
     }

@@ -290,12 +290,12 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
             for (var level = 0; level < storeyCount; level++)
             {
                 var archTransform = Matrix4x4.CreateRotationY(angle) * Matrix4x4.CreateTranslation(x * 44, level * 9, z * 36);
-                var arch = new MeshBuilder { Color = Stone };
-                arch.AddBox(new(-3.6f, 4, 0), new(2.4f, 8, 5));
-                arch.AddBox(new(3.6f, 4, 0), new(2.4f, 8, 5));
-                arch.AddBox(new(0, 8.2f, 0), new(9.7f, 1.9f, 5.6f));
-                arch.SmoothShading(30);
-                b.Add(arch, archTransform);
+                var archBuilder = new MeshBuilder { Color = Stone };
+                archBuilder.AddBox(new(-3.6f, 4, 0), new(2.4f, 8, 5));
+                archBuilder.AddBox(new(3.6f, 4, 0), new(2.4f, 8, 5));
+                archBuilder.AddBox(new(0, 8.2f, 0), new(9.7f, 1.9f, 5.6f));
+                archBuilder.SmoothShading(30);
+                b.Add(archBuilder, archTransform);
             }
         }
         b.Occlusion = 0.6f;

@@ -74,7 +74,7 @@ public sealed class TrackProfile
         var corner = Array.ConvertAll(Curvature, curve => Math.Clamp(MathF.Abs(curve) / 0.012f, 0, 1));
         // Rubber lies up to 130 m before a bend, because cars brake there.
         RubberAmount = Smooth(ExtendValues(Array.ConvertAll(corner, c => c > 0.25f ? 1f : 0.35f), metresBefore: 130, metresAfter: 20), 6);
-        for (var side = 0; side < 2; side++) ComputeSide(side);
+        for (var side = 0; side < 2; side++) ComputeRoadside(side);
     }
 
     private float ComputeGeneralDirection(int index)
@@ -86,7 +86,7 @@ public sealed class TrackProfile
         return MathF.Atan2(Forward[index].X, Forward[index].Y) + angleSum / (2 * pieceCount + 1);
     }
 
-    private void ComputeSide(int side)
+    private void ComputeRoadside(int side)
     {
         var sideSign = side == 0 ? -1 : 1;
         RunOffAmount[side] = ComputeRunOff(sideSign);
@@ -194,8 +194,8 @@ public sealed class TrackProfile
         if (Venue.Light.Time != VLTShared.Daylight.TimeOfDay.Night) return 1;
         // Find the nearest mast. The gap between the last mast and the first one may differ from all other gaps.
         var (piecesFromFirstMast, last) = (Wrap(index - FirstMastPiece), (Count - 1 - FirstMastPiece) / PiecesBetweenMasts * PiecesBetweenMasts);
-        var previousMast = Math.Min(piecesFromFirstMast / PiecesBetweenMasts * PiecesBetweenMasts, last);
-        var piecesToNearestMast = Math.Min(piecesFromFirstMast - previousMast, (previousMast == last ? Count : previousMast + PiecesBetweenMasts) - piecesFromFirstMast);
+        var previousMastOffset = Math.Min(piecesFromFirstMast / PiecesBetweenMasts * PiecesBetweenMasts, last);
+        var piecesToNearestMast = Math.Min(piecesFromFirstMast - previousMastOffset, (previousMastOffset == last ? Count : previousMastOffset + PiecesBetweenMasts) - piecesFromFirstMast);
         var mastNearness = Math.Clamp(1 - piecesToNearestMast * 2f / PiecesBetweenMasts, 0, 1);
         return lightBetweenMasts + (1 - lightBetweenMasts) * mastNearness * mastNearness * (3 - 2 * mastNearness);
     }
@@ -251,7 +251,7 @@ public sealed class TrackProfile
     /// The direction to the right, and three offsets from the middle of the road:
     /// of the position, of the racing line, and of the way through the pits.
     /// </returns>
-    public (Vector2 Right, float Off, float Line, float Lane) LocateAcrossRoad(Vector2 position, int nearestPiece)
+    public (Vector2 Right, float Off, float Line, float Lane) GetOffsetsAcrossRoad(Vector2 position, int nearestPiece)
     {
         var ahead = Vector2.Dot(position - RoadMiddle[nearestPiece], Forward[nearestPiece]) / Spacing;
         var (next, share) = (Wrap(nearestPiece + MathF.Sign(ahead)), Math.Min(1, MathF.Abs(ahead)));
@@ -316,13 +316,13 @@ public sealed class TrackProfile
         return extendedValues;
     }
 
-    private float[] Smooth(float[] values, int reach)
+    private float[] Smooth(float[] values, int neighboursPerSide)
     {
         var smoothedValues = new float[Count];
         for (var i = 0; i < Count; i++)
         {
-            for (var k = -reach; k <= reach; k++) smoothedValues[i] += values[Wrap(i + k)];
-            smoothedValues[i] /= 2 * reach + 1;
+            for (var k = -neighboursPerSide; k <= neighboursPerSide; k++) smoothedValues[i] += values[Wrap(i + k)];
+            smoothedValues[i] /= 2 * neighboursPerSide + 1;
         }
         return smoothedValues;
     }

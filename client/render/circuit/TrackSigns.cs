@@ -75,11 +75,11 @@ public static class TrackSigns
             {
                 if (random.NextSingle() < 0.08f) continue;
                 var x = (seat + 0.5f) * 1024 / SeatsPerRow - 8 + random.NextSingle() * 2;
-                var top = row * 64 + 12 + random.NextSingle() * 6;
+                var headTop = row * 64 + 12 + random.NextSingle() * 6;
                 paint.Color = SKColor.Parse(clothesColours[random.Next(clothesColours.Length)]);
-                canvas.DrawRoundRect(x, top + 13, 14, 30, 5, 5, paint);
+                canvas.DrawRoundRect(x, headTop + 13, 14, 30, 5, 5, paint);
                 paint.Color = random.NextSingle() < 0.3f ? SKColor.Parse(clothesColours[random.Next(clothesColours.Length)]) : new SKColor(208, 160, 128);
-                canvas.DrawCircle(x + 7, top + 7, 6, paint);
+                canvas.DrawCircle(x + 7, headTop + 7, 6, paint);
             }
         }
     });
@@ -132,11 +132,11 @@ public static class TrackSigns
         SKColor[] clothesColours = [new(188, 196, 210), new(140, 52, 58), new(44, 52, 74), new(196, 168, 92), new(70, 110, 120)];
         for (var x = 12f; x < 1000; x += 18 + random.NextSingle() * 46)
         {
-            var top = 58 + random.NextSingle() * 10;
+            var headTop = 58 + random.NextSingle() * 10;
             paint.Color = clothesColours[random.Next(clothesColours.Length)];
-            canvas.DrawRoundRect(x, top + 15, 18, 60, 7, 7, paint);
+            canvas.DrawRoundRect(x, headTop + 15, 18, 60, 7, 7, paint);
             paint.Color = new SKColor(176, 134, 108);
-            canvas.DrawCircle(x + 9, top + 7, 6.5f, paint);
+            canvas.DrawCircle(x + 9, headTop + 7, 6.5f, paint);
         }
         for (var x = 40f; x < 1024; x += width * 3)
         {

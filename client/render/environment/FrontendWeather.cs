@@ -9,7 +9,7 @@ public sealed class SimpleEnvironmentManager : Component
     protected override void OnFrame()
     {
         if (sunlight == null) return;
-        CVN_UpdateSunParams.PublishSun(sunlight, Node.Scene?.Atmosphere);
+        CVN_UpdateSunParams.SetSunShaderValues(sunlight, Node.Scene?.Atmosphere);
         Material.GlobalValues.Set("_RainFogChannels", Vector4.Zero);
     }
 }
@@ -44,19 +44,19 @@ public sealed class FrontendWeather : Component
         if (mWeatherValue <= 0) return clear;
         if (mCachedAtmospheres is { } cachedAtmospheres && ReferenceEquals(cachedAtmospheres.Clear, clear)) return cachedAtmospheres.Rainy;
         var w = mWeatherValue;
-        var (sky, fog) = (Vector3.Lerp(Linear(clearSkyColor), Linear(rainSkyColor), w), Linear(rainFogColor));
+        var (skyColour, fogColour) = (Vector3.Lerp(Linear(clearSkyColor), Linear(rainSkyColor), w), Linear(rainFogColor));
         var greyLevel = Vector3.Dot(clear.ZenithColor + clear.HorizonColor, new(.17f));
         var rainyAtmosphere = clear with
         {
             Sun = clear.Sun * (1 - .92f * w),
-            ZenithColor = Vector3.Lerp(clear.ZenithColor, new(greyLevel), .6f * w) * sky,
-            HorizonColor = Vector3.Lerp(clear.HorizonColor, new(greyLevel), .5f * w) * sky,
-            HazeColor = Vector3.Lerp(clear.HazeColor, fog, w),
-            HazeColorNearSun = Vector3.Lerp(clear.HazeColorNearSun, fog * 1.2f, w),
+            ZenithColor = Vector3.Lerp(clear.ZenithColor, new(greyLevel), .6f * w) * skyColour,
+            HorizonColor = Vector3.Lerp(clear.HorizonColor, new(greyLevel), .5f * w) * skyColour,
+            HazeColor = Vector3.Lerp(clear.HazeColor, fogColour, w),
+            HazeColorNearSun = Vector3.Lerp(clear.HazeColorNearSun, fogColour * 1.2f, w),
             HazeDensity = clear.HazeDensity * clearFarFog / float.Lerp(clearFarFog, rainFarFog, w),
             CloudCover = float.Lerp(clear.CloudCover, 1.1f, w),
-            SunlitCloudColor = Vector3.Lerp(clear.SunlitCloudColor, fog * 1.6f, w),
-            ShadedCloudColor = Vector3.Lerp(clear.ShadedCloudColor, fog * .6f, w),
+            SunlitCloudColor = Vector3.Lerp(clear.SunlitCloudColor, fogColour * 1.6f, w),
+            ShadedCloudColor = Vector3.Lerp(clear.ShadedCloudColor, fogColour * .6f, w),
             ShadowStrength = clear.ShadowStrength * (1 - 1.3f * w),
             Exposure = clear.Exposure * (1 + .25f * w),
             RoadWetness = w,

@@ -63,9 +63,9 @@ public sealed class LevelClipGizmo : Component
 
     protected override void OnFrame()
     {
-        var box = Node.Transform;
-        (UVBoxPosition, UVBoxScale, UVRotationAmount) = (box.Position, box.LocalScale, box.LocalEulerAngles.Y);
-        Matrix4x4.Invert(box.WorldMatrix, out var worldToBox);
+        var boxTransform = Node.Transform;
+        (UVBoxPosition, UVBoxScale, UVRotationAmount) = (boxTransform.Position, boxTransform.LocalScale, boxTransform.LocalEulerAngles.Y);
+        Matrix4x4.Invert(boxTransform.WorldMatrix, out var worldToBox);
         foreach (var material in ClipMaterial)
         {
             if (material == null) continue;

@@ -46,7 +46,7 @@ public sealed class CVNLightingEnvironmentData
 public sealed class CVNLightmanager : Component
 {
     public const int MAX_LIGHT_CAPACITY = 3;
-    private const float steps = 128, packingFactor = 129;
+    private const float steps = 128, colourPackingFactor = 129;
 
     public CVNLightingEnvironmentData? environmentLighting;
     public float lightCullInterval = 0.5f;
@@ -96,7 +96,7 @@ public sealed class CVNLightmanager : Component
 
     private static float Step(float channel) => MathF.Floor(Math.Clamp(channel, 0, 1) * steps + 0.5f);
 
-    public static float EncodeVector(float x, float y, float z) => x + y * packingFactor + z * packingFactor * packingFactor;
+    public static float EncodeVector(float x, float y, float z) => x + y * colourPackingFactor + z * colourPackingFactor * colourPackingFactor;
 
     public static Vector2 CalculateAttenuation(Light light) =>
         light.Kind == LightKind.Directional ? default : new(1 / Math.Max(light.Range * light.Range, 1e-5f), 0);
@@ -168,10 +168,10 @@ public sealed class CVN_UpdateSunParams : Component
 {
     protected override void OnFrame()
     {
-        if (Node.Get<Light>() is { Running: true } light) PublishSun(light, Node.Scene?.Atmosphere);
+        if (Node.Get<Light>() is { Running: true } light) SetSunShaderValues(light, Node.Scene?.Atmosphere);
     }
 
-    internal static void PublishSun(Light sun, Atmosphere? atmosphere)
+    internal static void SetSunShaderValues(Light sun, Atmosphere? atmosphere)
     {
         Material.GlobalValues.Set("_SunLightDir", new Vector4(-sun.Node.Transform.Forward, 0));
         Material.GlobalValues.Set("_SunLightColor", new Vector4(sun.Color, 1));
@@ -266,11 +266,11 @@ public static class BillboardLighting
     {
         if (objects.Count == 0) return;
         var middle = objects.Aggregate(Vector3.Zero, (sum, figure) => sum + figure.Node.Transform.Position) / objects.Count;
-        var farthest = objects.Max(figure => Vector3.Distance(figure.Node.Transform.Position, middle));
+        var maxDistance = objects.Max(figure => Vector3.Distance(figure.Node.Transform.Position, middle));
         foreach (var figure in objects)
         {
             if (figure.Mesh is not { } mesh) continue;
-            var distanceShare = farthest > 0 ? Vector3.Distance(figure.Node.Transform.Position, middle) / farthest : 1;
+            var distanceShare = maxDistance > 0 ? Vector3.Distance(figure.Node.Transform.Position, middle) / maxDistance : 1;
             var colour = Theme.Mix(aoDark, aoBright, Math.Clamp(aoFalloff(distanceShare), 0, 1));
             var vertices = mesh.Vertices.ToArray();
             foreach (ref var vertex in vertices.AsSpan()) vertex.Color = (uint)(colour.Red | colour.Green << 8 | colour.Blue << 16 | colour.Alpha << 24);

@@ -59,7 +59,7 @@ public class PitCarImage : CarViewImage
     {
         base.Layout(ui);
         wheels = new Node[2];
-        for (var i = 0; i < wheels.Length; i++) ui.Box().As(out wheels[i]);
+        for (var i = 0; i < wheels.Length; i++) ui.Box().GetNode(out wheels[i]);
     }
 
     /// <param name="inNumber">The number of the player's car, 1 or 2.</param>
@@ -76,8 +76,8 @@ public class PitCarImage : CarViewImage
     private static void PlaceAtWheel(Node place, Vector3[] wheelPositions)
     {
         const float size = 20;
-        var wheel = wheelPositions.MinBy(static wheel => wheel.Z);
-        new PlacedElement(place).Anchor(wheel.X, wheel.Y, wheel.X, wheel.Y, paddingLeft: -size / 2, paddingRight: -size / 2, height: size);
+        var wheelPosition = wheelPositions.MinBy(static wheelPosition => wheelPosition.Z);
+        new PlacedElement(place).Anchor(wheelPosition.X, wheelPosition.Y, wheelPosition.X, wheelPosition.Y, paddingLeft: -size / 2, paddingRight: -size / 2, height: size);
     }
 }
 
@@ -97,8 +97,8 @@ public class GridCarImage : CarViewImage
     {
         number = inNumber;
         ShowRacePicture(SideCamera.Angles.RightSide);
-        flatCar.SetActive(picture.Sprite == null);
-        flatCar.Show(team, number);
+        flatDrawing.SetActive(picture.Sprite == null);
+        flatDrawing.Show(team, number);
     }
 }
 

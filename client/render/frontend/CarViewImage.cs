@@ -23,7 +23,7 @@ public class CarViewImage : UIElement
     internal const float FadeInDelaySeconds = .05f, FadeInRate = 8;
 
     public Image picture;
-    public CarPicture flatCar;
+    public CarPicture flatDrawing;
     public bool useAntiAliasing = true, setupWithPlayerData;
     public SideCamera.Angles presetAngle = SideCamera.Angles.RightSide;
 
@@ -44,12 +44,12 @@ public class CarViewImage : UIElement
     protected static FrontendCarDisplay? Studio => World.Current.HasWindow ? Cars.carDisplay : null;
 
     public bool isSetup => mLiveryData != null;
-    public SKColor Color { set => picture.Color = flatCar.Color = value; }
+    public SKColor Color { set => picture.Color = flatDrawing.Color = value; }
 
     protected override void Layout(Ui ui)
     {
         ui.Put("Picture", out picture).Fill().Hidden();
-        ui.Put("Flat", out flatCar).Fill().Hidden();
+        ui.Put("Flat", out flatDrawing).Fill().Hidden();
         (picture.KeepsProportions, picture.CatchesTouches) = (true, false);
     }
 
@@ -66,18 +66,18 @@ public class CarViewImage : UIElement
         (mLiveryData, mView) = (inLivery, inAngle);
         if (!isUnchanged) mWaitedSeconds = 0;
         var studio = Studio;
-        ToggleFlatCar(studio == null);
+        ToggleFlatDrawing(studio == null);
         if (studio != null && !(isUnchanged && mRenderTarget is { HasContent: true })) Render();
     }
 
     /// <summary>
     /// Shows either the flat drawing of the car or its 3D picture. The drawing is used while there is no 3D picture.
     /// </summary>
-    private void ToggleFlatCar(bool on)
+    private void ToggleFlatDrawing(bool on)
     {
         picture.SetActive(!on);
-        flatCar.SetActive(on);
-        if (on && mLiveryData is { } livery) (flatCar.Livery, flatCar.Series, flatCar.Sponsor, flatCar.Number) = (CarAppearance.Of(livery), CarAppearance.GetBodyShape(livery), CarAppearance.Sponsor(livery), number);
+        flatDrawing.SetActive(on);
+        if (on && mLiveryData is { } livery) (flatDrawing.Livery, flatDrawing.Series, flatDrawing.Sponsor, flatDrawing.Number) = (CarAppearance.GetLiveryLook(livery), CarAppearance.GetBodyShape(livery), CarAppearance.Sponsor(livery), number);
     }
 
     /// <summary>Shows the player's own car, if <see cref="setupWithPlayerData"/> is set.</summary>
@@ -97,11 +97,11 @@ public class CarViewImage : UIElement
         if (mLiveryData is not { } livery || Studio is not { } studio) return;
         var isInOrNearWindow = IsInOrNearWindow;
         var shared = cache?.FetchRenderTextures(livery);
-        if (shared is null or { MayHaveLostContent: true } && !(isInOrNearWindow && Cars.IsReady(livery, SmallTextureSize, number) && studio.TryStartPicture()))
+        if (shared is null or { MayHaveLostContent: true } && !(isInOrNearWindow && Cars.IsReady(livery, SmallTextureSize, number) && studio.TryStartDrawingPicture()))
         {
             mIsWaitingForPicture = true;
             if (isInOrNearWindow) mWaitedSeconds += Clock.CappedDelta;
-            if (mWaitedSeconds > Timeout) ToggleFlatCar(true);
+            if (mWaitedSeconds > Timeout) ToggleFlatDrawing(true);
             else picture.SetActive(false);
             return;
         }
@@ -120,7 +120,7 @@ public class CarViewImage : UIElement
         }
         picture.Sprite = mRenderTarget;
         picture.Node.Rect.Fade = mWaitedSeconds is > FadeInDelaySeconds and <= Timeout ? 0 : 1;
-        ToggleFlatCar(false);
+        ToggleFlatDrawing(false);
     }
 
     /// <summary>
@@ -145,7 +145,7 @@ public class CarViewImage : UIElement
     /// </summary>
     protected void ShowRacePicture(SideCamera.Angles angle)
     {
-        flatCar.SetActive(false);
+        flatDrawing.SetActive(false);
         picture.Sprite = Studio?.GetRacePicture(angle, number);
         picture.SetActive(picture.Sprite != null);
     }
@@ -155,7 +155,7 @@ public class CarViewImage : UIElement
         mLiveryData = null;
         picture.Sprite = null;
         picture.SetActive(false);
-        flatCar.SetActive(false);
+        flatDrawing.SetActive(false);
         ReleaseTarget();
     }
 
@@ -207,7 +207,7 @@ public sealed class CarViewTextureCache
 /// <summary>Finds the colours, the sponsor and the body shape of a car, for flat drawings and colour samples.</summary>
 public static class CarAppearance
 {
-    public static LiveryLook Of(LiveryPropertiesEntry? livery)
+    public static LiveryLook GetLiveryLook(LiveryPropertiesEntry? livery)
     {
         var paint = CarRenderManager.instance.GetPaint(livery);
         return new(paint.Primary, paint.Secondary, paint.Tertiary, Theme.Dark1);

@@ -281,15 +281,15 @@ public sealed partial class FactoryScene
     /// <summary>Adds the antenna, which receives data from cars on the test track and turns all the time.</summary>
     private static void AddAntenna(Node tower, float height)
     {
-        var dish = new MeshBuilder();
-        AddBeam(dish, Steel, default, new(0, 1.6f, 0), .3f);
-        AddLatticeBeam(dish, Steel, new(-3.4f, 1.8f, 0), new(3.4f, 1.8f, 0), .7f);
-        AddBox(dish, White, new(0, 1.1f, .45f), new(6.4f, 1.4f, .15f));
-        dish.SmoothShading(30);
-        var mast = new Node("Antenna", tower);
-        mast.Transform.LocalPosition = new(2.2f, height - 2.4f, 2.2f);
-        Show(mast, "Dish", dish, CircuitModel.CreatePlainMaterial(2), false);
-        mast.Add<AutoRotate>().velocity = 48;
+        var dishBuilder = new MeshBuilder();
+        AddBeam(dishBuilder, Steel, default, new(0, 1.6f, 0), .3f);
+        AddLatticeBeam(dishBuilder, Steel, new(-3.4f, 1.8f, 0), new(3.4f, 1.8f, 0), .7f);
+        AddBox(dishBuilder, White, new(0, 1.1f, .45f), new(6.4f, 1.4f, .15f));
+        dishBuilder.SmoothShading(30);
+        var mastNode = new Node("Antenna", tower);
+        mastNode.Transform.LocalPosition = new(2.2f, height - 2.4f, 2.2f);
+        Show(mastNode, "Dish", dishBuilder, CircuitModel.CreatePlainMaterial(2), false);
+        mastNode.Add<AutoRotate>().velocity = 48;
     }
 
     /// <summary>Builds the track on which new parts are tested.</summary>
@@ -298,9 +298,9 @@ public sealed partial class FactoryScene
         var (halfLength, turnRadius) = (size.X / 2 - size.Z / 2, size.Z / 2 - 3);
         for (var i = 0; i < 72; i++)
         {
-            var (a, directionA, _) = Loop(i / 72f, halfLength, turnRadius);
-            var (c, directionC, _) = Loop((i + 1) % 72 / 72f, halfLength, turnRadius);
-            var (outwardA, outwardC) = (new Vector3(directionA.Z, 0, -directionA.X), new Vector3(directionC.Z, 0, -directionC.X));
+            var (a, startDirection, _) = Loop(i / 72f, halfLength, turnRadius);
+            var (c, endDirection, _) = Loop((i + 1) % 72 / 72f, halfLength, turnRadius);
+            var (startOutward, endOutward) = (new Vector3(startDirection.Z, 0, -startDirection.X), new Vector3(endDirection.Z, 0, -endDirection.X));
             AddStrip(Tarmac, -3, 3, .05f);
             AddStrip(i % 2 == 0 ? White : _teamColour, 3, 3.8f, .09f);
 
@@ -308,7 +308,7 @@ public sealed partial class FactoryScene
             {
                 b.Color = colour;
                 var up = new Vector3(0, high, 0);
-                b.AddFace(c + outwardC * from + up, c + outwardC * to + up, a + outwardA * to + up, a + outwardA * from + up);
+                b.AddFace(c + endOutward * from + up, c + endOutward * to + up, a + startOutward * to + up, a + startOutward * from + up);
             }
         }
     }

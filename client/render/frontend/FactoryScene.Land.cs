@@ -14,8 +14,8 @@ public sealed partial class FactoryScene
         var floorCount = (int)MathF.Ceiling(h / 4);
         for (var floor = 0; floor < floorCount; floor++)
         {
-            var floorShare = floor == floorCount - 1 ? .6f : 1;
-            AddBox(b, new SKColor(168, 162, 156), new(-w * (1 - floorShare) / 2, floor * 4 + 3.6f, 0), new(w * floorShare - 2, .4f, d - 2));
+            var builtShareOfFloor = floor == floorCount - 1 ? .6f : 1;
+            AddBox(b, new SKColor(168, 162, 156), new(-w * (1 - builtShareOfFloor) / 2, floor * 4 + 3.6f, 0), new(w * builtShareOfFloor - 2, .4f, d - 2));
             for (var x = -w / 2 + 2; x <= w / 2 - 2; x += 5) AddBox(b, new SKColor(150, 146, 142), new(x, floor * 4, -d / 2 + 2), new(.6f, 3.6f, .6f));
             for (var x = -w / 2 + 2; x <= w / 2 - 2; x += 5) AddBox(b, new SKColor(150, 146, 142), new(x, floor * 4, d / 2 - 2), new(.6f, 3.6f, .6f));
             foreach (var x in (ReadOnlySpan<float>)[-w / 4, w / 5]) AddPane(b, new(x, floor * 4 + 3, 0), -Vector3.UnitZ, 1.4f, .4f, new(255, 244, 214));
@@ -48,28 +48,28 @@ public sealed partial class FactoryScene
 
     private void BuildCrane(Node constructionSite, Vector3 position, float height)
     {
-        var mast = new MeshBuilder();
+        var mastBuilder = new MeshBuilder();
         var craneColour = new SKColor(232, 226, 214);
-        AddBox(mast, new SKColor(120, 118, 120), default, new(4, 1, 4));
-        AddLatticeBeam(mast, craneColour, default, new(0, height, 0), 1.6f);
-        mast.SmoothShading(30);
+        AddBox(mastBuilder, new SKColor(120, 118, 120), default, new(4, 1, 4));
+        AddLatticeBeam(mastBuilder, craneColour, default, new(0, height, 0), 1.6f);
+        mastBuilder.SmoothShading(30);
         var node = new Node("Crane", constructionSite);
         node.Transform.LocalPosition = position;
-        Show(node, "Mast", mast, CircuitModel.CreatePlainMaterial(2), false);
+        Show(node, "Mast", mastBuilder, CircuitModel.CreatePlainMaterial(2), false);
 
-        var arm = new MeshBuilder();
-        AddLatticeBeam(arm, craneColour, new(0, .8f, -8), new(0, .8f, 30), 1.3f);
-        AddBox(arm, _teamColour, new(0, -1.6f, 1.5f), new(1.8f, 2, 2));
-        AddBox(arm, new SKColor(110, 108, 112), new(0, -1.8f, -7.4f), new(2, 2.6f, 2.4f));
-        AddBeam(arm, Steel, new(0, 1.4f, 0), new(0, 6.5f, 0), .35f);
-        foreach (var z in (ReadOnlySpan<float>)[-7.5f, 15, 27]) AddBeam(arm, Steel, new(0, 6.5f, 0), new(0, 1.4f, z), .12f);
-        AddBeam(arm, DarkGrey, new(0, .2f, 21), new(0, -11, 21), .12f);
-        AddBox(arm, Steel, new(0, -11.6f, 21), new(.5f, .5f, 7));
-        AddPane(arm, new(0, 6.4f, -.2f), -Vector3.UnitZ, .6f, .6f, new(255, 70, 60));
-        arm.SmoothShading(30);
+        var armBuilder = new MeshBuilder();
+        AddLatticeBeam(armBuilder, craneColour, new(0, .8f, -8), new(0, .8f, 30), 1.3f);
+        AddBox(armBuilder, _teamColour, new(0, -1.6f, 1.5f), new(1.8f, 2, 2));
+        AddBox(armBuilder, new SKColor(110, 108, 112), new(0, -1.8f, -7.4f), new(2, 2.6f, 2.4f));
+        AddBeam(armBuilder, Steel, new(0, 1.4f, 0), new(0, 6.5f, 0), .35f);
+        foreach (var z in (ReadOnlySpan<float>)[-7.5f, 15, 27]) AddBeam(armBuilder, Steel, new(0, 6.5f, 0), new(0, 1.4f, z), .12f);
+        AddBeam(armBuilder, DarkGrey, new(0, .2f, 21), new(0, -11, 21), .12f);
+        AddBox(armBuilder, Steel, new(0, -11.6f, 21), new(.5f, .5f, 7));
+        AddPane(armBuilder, new(0, 6.4f, -.2f), -Vector3.UnitZ, .6f, .6f, new(255, 70, 60));
+        armBuilder.SmoothShading(30);
         var armNode = new Node("Jib", node);
         (armNode.Transform.LocalPosition, armNode.Transform.LocalEulerAngles) = (new(0, height, 0), new(0, 238, 0));
-        Show(armNode, "Arm", arm, CircuitModel.CreatePlainMaterial(2), false);
+        Show(armNode, "Arm", armBuilder, CircuitModel.CreatePlainMaterial(2), false);
         armNode.Add<CraneSwing>();
     }
 
@@ -102,7 +102,7 @@ public sealed partial class FactoryScene
 
     private void Grass(Random random)
     {
-        var grass = new MeshBuilder();
+        var grassBuilder = new MeshBuilder();
         const int cellCount = 40;
         for (var z = 0; z <= cellCount; z++)
             for (var x = 0; x <= cellCount; x++)
@@ -111,69 +111,69 @@ public sealed partial class FactoryScene
                 var (u, v) = (x * 2f / cellCount - 1, z * 2f / cellCount - 1);
                 var position = new Vector2(u * (.25f + .75f * u * u), v * (.25f + .75f * v * v)) * 620;
                 var shade = .82f + random.NextSingle() * .18f;
-                grass.Color = new SKColor((byte)(96 * shade), (byte)(144 * shade), (byte)(112 * shade));
-                grass.Point(new(position.X, -.06f - Math.Max(0, position.Length() - 120) * .01f, position.Y), default, Vector3.UnitY);
+                grassBuilder.Color = new SKColor((byte)(96 * shade), (byte)(144 * shade), (byte)(112 * shade));
+                grassBuilder.Point(new(position.X, -.06f - Math.Max(0, position.Length() - 120) * .01f, position.Y), default, Vector3.UnitY);
             }
         for (var z = 0; z < cellCount; z++)
             for (var x = 0; x < cellCount; x++)
             {
                 var a = z * (cellCount + 1) + x;
-                grass.AddQuad(a, a + cellCount + 1, a + cellCount + 2, a + 1);
+                grassBuilder.AddQuad(a, a + cellCount + 1, a + cellCount + 2, a + 1);
             }
-        Show(Node, "Grass", grass, CircuitModel.CreatePlainMaterial(21), false).HasReflection = false;
+        Show(Node, "Grass", grassBuilder, CircuitModel.CreatePlainMaterial(21), false).HasReflection = false;
     }
 
     /// <summary>Builds the paved yard, which reflects what stands on it, and the road that leads there.</summary>
     private void BuildYard()
     {
-        var yard = new MeshBuilder();
+        var yardBuilder = new MeshBuilder();
         AddSlab(-46, -26, 50, 46);
         AddSlab(-74, -18, -46, 44);
         AddSlab(-20, -130, -11, -26);
-        Show(Node, "Yard", yard, CreateSlabMaterial(), false).HasReflection = false;
+        Show(Node, "Yard", yardBuilder, CreateSlabMaterial(), false).HasReflection = false;
 
-        void AddSlab(float left, float front, float right, float back) => yard.AddFace(new(left, 0, back), new(right, 0, back), new(right, 0, front), new(left, 0, front));
+        void AddSlab(float left, float front, float right, float back) => yardBuilder.AddFace(new(left, 0, back), new(right, 0, back), new(right, 0, front), new(left, 0, front));
     }
 
     /// <summary>Adds kerbs round the yard and along the road, and parked cars.</summary>
     private void BuildKerbsAndParkedCars()
     {
-        var kerbs = new MeshBuilder();
-        AddBox(kerbs, White, new(19.5f, 0, -26), new(61, .25f, .4f));
-        AddBox(kerbs, White, new(-33, 0, -26), new(26, .25f, .4f));
-        foreach (var x in (ReadOnlySpan<float>)[-20f, -11]) AddBox(kerbs, White, new(x, 0, -78), new(.35f, .2f, 104));
-        for (var i = 0; i < 9; i++) AddBox(kerbs, White, new(-45 + i * 2.9f, .01f, -22.6f), new(.14f, .04f, 5));
+        var kerbAndCarBuilder = new MeshBuilder();
+        AddBox(kerbAndCarBuilder, White, new(19.5f, 0, -26), new(61, .25f, .4f));
+        AddBox(kerbAndCarBuilder, White, new(-33, 0, -26), new(26, .25f, .4f));
+        foreach (var x in (ReadOnlySpan<float>)[-20f, -11]) AddBox(kerbAndCarBuilder, White, new(x, 0, -78), new(.35f, .2f, 104));
+        for (var i = 0; i < 9; i++) AddBox(kerbAndCarBuilder, White, new(-45 + i * 2.9f, .01f, -22.6f), new(.14f, .04f, 5));
         SKColor[] carColours = [new(178, 60, 56), new(70, 98, 160), new(206, 204, 206), new(52, 56, 70), _teamColour, new(150, 150, 160), new(196, 150, 70)];
         for (var i = 0; i < 8; i++)
         {
             if (i is 3 or 6) continue;
             var position = new Vector3(-43.5f + i * 2.9f, 0, -22.6f);
-            AddBox(kerbs, carColours[i % carColours.Length], position + new Vector3(0, .3f, 0), new(1.9f, .7f, 4.3f));
-            AddBox(kerbs, new SKColor(36, 40, 58), position + new Vector3(0, 1, .2f), new(1.6f, .5f, 2.2f));
+            AddBox(kerbAndCarBuilder, carColours[i % carColours.Length], position + new Vector3(0, .3f, 0), new(1.9f, .7f, 4.3f));
+            AddBox(kerbAndCarBuilder, new SKColor(36, 40, 58), position + new Vector3(0, 1, .2f), new(1.6f, .5f, 2.2f));
             foreach (var x in (ReadOnlySpan<float>)[-.85f, .85f])
-                foreach (var z in (ReadOnlySpan<float>)[-1.4f, 1.4f]) AddBox(kerbs, new SKColor(20, 20, 26), position + new Vector3(x, 0, z), new(.3f, .65f, .7f));
+                foreach (var z in (ReadOnlySpan<float>)[-1.4f, 1.4f]) AddBox(kerbAndCarBuilder, new SKColor(20, 20, 26), position + new Vector3(x, 0, z), new(.3f, .65f, .7f));
         }
-        kerbs.SmoothShading(30);
-        Show(Node, "Kerbs", kerbs, CircuitModel.CreatePlainMaterial(3));
+        kerbAndCarBuilder.SmoothShading(30);
+        Show(Node, "Kerbs", kerbAndCarBuilder, CircuitModel.CreatePlainMaterial(3));
     }
 
     private void BuildLampPosts()
     {
         Vector3[] lampPositions = [new(-22, 7, -40), new(-22, 7, -64), new(-9, 7, -52), new(-9, 7, -30), new(14, 7, -26), new(34, 7, -26), new(-47, 7, -19)];
-        var poles = new MeshBuilder();
+        var poleBuilder = new MeshBuilder();
         foreach (var post in lampPositions)
         {
-            AddBeam(poles, DarkGrey, post with { Y = 0 }, post, .22f);
-            AddPane(poles, post + new Vector3(0, -.1f, -.3f), -Vector3.UnitZ, 1.2f, .35f, new(255, 240, 206));
+            AddBeam(poleBuilder, DarkGrey, post with { Y = 0 }, post, .22f);
+            AddPane(poleBuilder, post + new Vector3(0, -.1f, -.3f), -Vector3.UnitZ, 1.2f, .35f, new(255, 240, 206));
         }
-        poles.SmoothShading(30);
-        Show(Node, "Posts", poles, CircuitModel.CreatePlainMaterial(3));
-        var (lampGlow, lightPools) = (new Node("Glow", Node).Add<SoftParticleRenderer>(), new Node("Pools", Node).Add<SoftParticleRenderer>());
-        (lampGlow.IsGlowing, lightPools.IsGlowing, lightPools.IsFlat) = (true, true, true);
+        poleBuilder.SmoothShading(30);
+        Show(Node, "Posts", poleBuilder, CircuitModel.CreatePlainMaterial(3));
+        var (glowRenderer, lightPoolRenderer) = (new Node("Glow", Node).Add<SoftParticleRenderer>(), new Node("Pools", Node).Add<SoftParticleRenderer>());
+        (glowRenderer.IsGlowing, lightPoolRenderer.IsGlowing, lightPoolRenderer.IsFlat) = (true, true, true);
         foreach (var post in lampPositions)
         {
-            lampGlow.Add(post, 7, new(1, .86f, .62f, .5f));
-            lightPools.Add(post with { Y = .1f }, 26, new(1, .78f, .5f, .16f));
+            glowRenderer.Add(post, 7, new(1, .86f, .62f, .5f));
+            lightPoolRenderer.Add(post with { Y = .1f }, 26, new(1, .78f, .5f, .16f));
         }
     }
 
@@ -212,18 +212,18 @@ public sealed partial class FactoryScene
         }
         foreach (var (vanColour, start, speed) in new[] { (White, 0, 9f), (_teamColour, 3, 3.4f) })
         {
-            var van = new MeshBuilder();
-            AddBox(van, vanColour, new(0, .4f, -.3f), new(1.9f, 1.5f, 3.4f));
-            AddBox(van, vanColour, new(0, .4f, 1.9f), new(1.8f, .8f, 1));
-            AddPane(van, new(0, 1.25f, 1.42f), Vector3.UnitZ, 1.6f, .6f, new(40, 46, 70), false);
-            foreach (var x in (ReadOnlySpan<float>)[-.65f, .65f]) AddPane(van, new(x, .7f, 2.42f), Vector3.UnitZ, .35f, .25f, new(255, 236, 190));
-            foreach (var x in (ReadOnlySpan<float>)[-.65f, .65f]) AddPane(van, new(x, .7f, -2.02f), -Vector3.UnitZ, .3f, .22f, new(255, 60, 44));
+            var vanBuilder = new MeshBuilder();
+            AddBox(vanBuilder, vanColour, new(0, .4f, -.3f), new(1.9f, 1.5f, 3.4f));
+            AddBox(vanBuilder, vanColour, new(0, .4f, 1.9f), new(1.8f, .8f, 1));
+            AddPane(vanBuilder, new(0, 1.25f, 1.42f), Vector3.UnitZ, 1.6f, .6f, new(40, 46, 70), false);
+            foreach (var x in (ReadOnlySpan<float>)[-.65f, .65f]) AddPane(vanBuilder, new(x, .7f, 2.42f), Vector3.UnitZ, .35f, .25f, new(255, 236, 190));
+            foreach (var x in (ReadOnlySpan<float>)[-.65f, .65f]) AddPane(vanBuilder, new(x, .7f, -2.02f), -Vector3.UnitZ, .3f, .22f, new(255, 60, 44));
             foreach (var z in (ReadOnlySpan<float>)[-1.2f, 1.5f])
-                foreach (var x in (ReadOnlySpan<float>)[-.85f, .85f]) AddBox(van, new SKColor(20, 20, 26), new(x, 0, z), new(.3f, .65f, .65f));
-            van.SmoothShading(30);
+                foreach (var x in (ReadOnlySpan<float>)[-.85f, .85f]) AddBox(vanBuilder, new SKColor(20, 20, 26), new(x, 0, z), new(.3f, .65f, .65f));
+            vanBuilder.SmoothShading(30);
             var node = new Node("Van", Node, active: false);
             node.Transform.LocalPosition = places[start];
-            Show(node, "Body", van, CircuitModel.CreatePlainMaterial(3));
+            Show(node, "Body", vanBuilder, CircuitModel.CreatePlainMaterial(3));
             var driver = node.Add<WaypointAgent>();
             (driver.originPoint, driver.speed) = (points[start], speed);
             node.SetActive(true);
@@ -244,25 +244,25 @@ public sealed partial class FactoryScene
     {
         foreach (var (kind, places) in new[] { (Scenery.TreeKind.Round, roundTrees), (Scenery.TreeKind.Fir, firs) })
         {
-            var trees = new Node($"{kind}Trees", parent).Add<InstancedRenderer>();
-            (trees.Instances, trees.HasReflection) = ([.. places], false);
-            trees.DetailLevels = [new(CircuitModel.BuildTree(kind, 0), CircuitModel.CreatePlainMaterial(20), 60), new(CircuitModel.BuildTree(kind, 1), CircuitModel.CreatePlainMaterial(20), 30), new(CircuitModel.BuildTree(kind, 2), CircuitModel.CreatePlainMaterial(20), 3)];
+            var treeRenderer = new Node($"{kind}Trees", parent).Add<InstancedRenderer>();
+            (treeRenderer.Instances, treeRenderer.HasReflection) = ([.. places], false);
+            treeRenderer.DetailLevels = [new(CircuitModel.BuildTree(kind, 0), CircuitModel.CreatePlainMaterial(20), 60), new(CircuitModel.BuildTree(kind, 1), CircuitModel.CreatePlainMaterial(20), 30), new(CircuitModel.BuildTree(kind, 2), CircuitModel.CreatePlainMaterial(20), 3)];
         }
     }
 
     /// <summary>Adds a ring of hills on the horizon.</summary>
     /// <param name="height">The height of the hills in metres, by the angle in radians.</param>
-    internal static void AddHills(Node parent, SKColor colour, int pieceCount, float radius, float bottom, Func<float, float> height)
+    internal static void AddHills(Node parent, SKColor colour, int pieceCount, float radius, float bottomHeight, Func<float, float> height)
     {
-        var hills = new MeshBuilder { Color = colour, Occlusion = .8f };
+        var hillBuilder = new MeshBuilder { Color = colour, Occlusion = .8f };
         for (var i = 0; i < pieceCount; i++)
         {
             var (a, b) = (Top(i), Top(i + 1));
-            hills.AddQuad(hills.Point(a), hills.Point(b), hills.Point(b with { Y = bottom }), hills.Point(a with { Y = bottom }));
+            hillBuilder.AddQuad(hillBuilder.Point(a), hillBuilder.Point(b), hillBuilder.Point(b with { Y = bottomHeight }), hillBuilder.Point(a with { Y = bottomHeight }));
         }
         var material = CircuitModel.CreatePlainMaterial(25);
         material.IsTwoSided = true;
-        Show(parent, "Hills", hills, material, false).HasReflection = false;
+        Show(parent, "Hills", hillBuilder, material, false).HasReflection = false;
 
         Vector3 Top(int i)
         {

@@ -92,7 +92,7 @@ public sealed partial class FactoryScene : Component
 
     private void Prepare()
     {
-        var colour = UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber;
+        var colour = UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.Amber;
         var name = Game.IsActive() ? Game.instance.player.teamName : "";
         if (_background != null && (colour, name) == (_teamColour, _teamName)) return;
         (_teamColour, _teamName) = (colour, name);
@@ -119,8 +119,8 @@ public sealed partial class FactoryScene : Component
         _background = Node.Get<HeadquartersBackground>()!;
         _background.state = () => Game.instance.tutorialManager.hasBuiltHQ ? (Game.instance.headquarters.hqLevel, Game.instance.headquarters.isUpgrading) : (0, false);
         _background.hqLevelCentres = [default, .. BuildingSites.Select(buildingSite => buildingSite.At + buildingSite.Size with { X = 0, Z = 0 } / 2)];
-        var finishedLevels = _background.state().Level;
-        _wallMeshes = [.. BuildingSites.Select((_, level) => level < finishedLevels ? BackgroundWork.Start(() => BuildWalls(level), first: true) : null)];
+        var finishedLevel = _background.state().Level;
+        _wallMeshes = [.. BuildingSites.Select((_, level) => level < finishedLevel ? BackgroundWork.Start(() => BuildWalls(level), first: true) : null)];
         BuildLand();
         _background.hqLevels = [new Node("Nothing", Node), .. BuildingSites.Select((buildingSite, i) => CreateLazyNode($"Level {i + 1}", buildingSite.At, node => AddBuildingOfLevel(node, i)))];
         _background.hqUpgradingLevels = [.. BuildingSites.Skip(1).Select((buildingSite, i) => CreateLazyNode($"Site {i + 2}", buildingSite.At, node => BuildConstructionSite(node, buildingSite.Size)))];
@@ -139,36 +139,36 @@ public sealed partial class FactoryScene : Component
     // ---- Shapes ----
 
     /// <summary>Adds a box that stands on the given point.</summary>
-    internal static void AddBox(MeshBuilder b, SKColor colour, Vector3 bottom, Vector3 size)
+    internal static void AddBox(MeshBuilder b, SKColor colour, Vector3 bottomMiddle, Vector3 size)
     {
         b.Color = colour;
-        b.AddBox(bottom + new Vector3(0, size.Y / 2, 0), size);
+        b.AddBox(bottomMiddle + new Vector3(0, size.Y / 2, 0), size);
     }
 
     /// <summary>Adds a flat pane to a wall: lit from behind, or dark glass. The given point is the middle of its lower edge.</summary>
-    internal static void AddPane(MeshBuilder b, Vector3 bottom, Vector3 outward, float width, float height, SKColor colour, bool isLit = true)
+    internal static void AddPane(MeshBuilder b, Vector3 bottomMiddle, Vector3 outward, float width, float height, SKColor colour, bool isLit = true)
     {
         var right = Vector3.Cross(outward, Vector3.UnitY) * width / 2;
-        var top = bottom + new Vector3(0, height, 0);
+        var topMiddle = bottomMiddle + new Vector3(0, height, 0);
         (b.Color, b.Kind, b.Gloss) = (colour, isLit ? SurfaceKind.Lamp : SurfaceKind.Glass, isLit ? 0 : .9f);
-        b.AddFace(top - right, top + right, bottom + right, bottom - right);
+        b.AddFace(topMiddle - right, topMiddle + right, bottomMiddle + right, bottomMiddle - right);
         (b.Kind, b.Gloss) = (SurfaceKind.Plain, 0);
     }
 
     /// <summary>Adds a window. About half of the windows are lit.</summary>
-    private static void AddWindow(MeshBuilder b, Vector3 bottom, Vector3 outward, float width, float height, int number)
+    private static void AddWindow(MeshBuilder b, Vector3 bottomMiddle, Vector3 outward, float width, float height, int number)
     {
         var use = (number * 7 + number / 3 * 5 + number / 11) % 9;
-        if (use < 5) AddPane(b, bottom, outward, width, height, use switch { 0 => new(246, 186, 112), 1 => new(222, 152, 88), 2 => new(178, 112, 72), 3 => new(250, 204, 140), _ => new(140, 86, 66) });
-        else AddPane(b, bottom, outward, width, height, new(44, 52, 86), false);
+        if (use < 5) AddPane(b, bottomMiddle, outward, width, height, use switch { 0 => new(246, 186, 112), 1 => new(222, 152, 88), 2 => new(178, 112, 72), 3 => new(250, 204, 140), _ => new(140, 86, 66) });
+        else AddPane(b, bottomMiddle, outward, width, height, new(44, 52, 86), false);
     }
 
-    internal static void AddWindows(MeshBuilder b, Vector3 bottom, Vector3 outward, float width, int floorCount, float high, float windowSpacing, int seed)
+    internal static void AddWindows(MeshBuilder b, Vector3 bottomMiddle, Vector3 outward, float width, int floorCount, float high, float windowSpacing, int seed)
     {
         var (count, right) = (Math.Max(1, (int)(width / windowSpacing)), Vector3.Cross(outward, Vector3.UnitY));
         for (var floor = 0; floor < floorCount; floor++)
             for (var i = 0; i < count; i++)
-                AddWindow(b, bottom + outward * .07f + right * ((i + .5f) / count - .5f) * width + new Vector3(0, floor * high + .45f, 0), outward, width / count - .3f, high - .95f, seed * 13 + floor * 17 + i * 3);
+                AddWindow(b, bottomMiddle + outward * .07f + right * ((i + .5f) / count - .5f) * width + new Vector3(0, floor * high + .45f, 0), outward, width / count - .3f, high - .95f, seed * 13 + floor * 17 + i * 3);
     }
 
     internal static void AddBeam(MeshBuilder b, SKColor colour, Vector3 from, Vector3 to, float thickness)

@@ -9,7 +9,7 @@ public sealed partial class FrontendCarDisplay
 
     private CVNLocallyLitObject mLitCar = null!;
     private Node mLampsNode = null!;
-    private string? mLitBodyClass;
+    private string? mBodyClassInLight;
 
     private void CreateLamps()
     {
@@ -42,10 +42,10 @@ public sealed partial class FrontendCarDisplay
         // Draw the lamps' reflections as wide strips that fade upward. Their sharp lower edge makes the paint look wet.
         foreach (var (from, to) in new[] { (26f, 128f), (140f, 226f), (282f, 372f), (384f, 480f) })
         {
-            var pane = new SKRect(from, 46, to, 117);
-            using var shader = SKShader.CreateLinearGradient(new(0, pane.Top), new(0, pane.Bottom), [new(0, 0, 0), new(132, 138, 150)], SKShaderTileMode.Clamp);
-            using var panePaint = new SKPaint { IsAntialias = true, Shader = shader };
-            canvas.DrawRect(pane, panePaint);
+            var reflectionStrip = new SKRect(from, 46, to, 117);
+            using var shader = SKShader.CreateLinearGradient(new(0, reflectionStrip.Top), new(0, reflectionStrip.Bottom), [new(0, 0, 0), new(132, 138, 150)], SKShaderTileMode.Clamp);
+            using var stripPaint = new SKPaint { IsAntialias = true, Shader = shader };
+            canvas.DrawRect(reflectionStrip, stripPaint);
         }
         using var light = new SKPaint { IsAntialias = true, MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 3) };
         foreach (var (x, y, width, height, brightness) in new[] { (40f, 34f, 176f, 13f, 235), (296, 34, 176, 13, 235), (88, 62, 80, 6, 150), (344, 62, 80, 6, 150), (0, 84, 18, 26, 120), (494, 84, 18, 26, 120), (244, 84, 24, 26, 120) })
@@ -61,8 +61,8 @@ public sealed partial class FrontendCarDisplay
         var on = mIsSceneShown && mSelectedBackground != BackgroundType.Hidden;
         if (mLampsNode.IsSwitchedOn != on) mLampsNode.SetActive(on);
         mLitCar.Enabled = on;
-        if (!on || customizedCar.body == mLitBodyClass) return;
-        mLitBodyClass = customizedCar.body;
+        if (!on || customizedCar.body == mBodyClassInLight) return;
+        mBodyClassInLight = customizedCar.body;
         mLitCar.Setup();
     }
 }

@@ -9,7 +9,7 @@ public sealed partial class FrontendCarDisplay
 {
     // The band of light starts in front of the nose and ends behind the tail, in metres ahead of the car's middle.
     private const float lightBandStart = 4.2f, lightBandEnd = -4.6f, lightBandDuration = 0.95f, lightBandBrightness = 0.85f;
-    private const float minRoomLight = 0.035f, revealDarkSeconds = 0.7f, revealBrightenSeconds = 0.9f;
+    private const float minRoomBrightness = 0.035f, revealDarkSeconds = 0.7f, revealBrightenSeconds = 0.9f;
 
     private float mLightBandProgress = 1, mSecondsSinceReveal = float.MaxValue;
     private Texture? mPreviousLiveryTexture;
@@ -19,10 +19,10 @@ public sealed partial class FrontendCarDisplay
     private bool mIsTurningToNextLivery;
 
     // The reveal camera starts low at the front wheel, and ends where the scene's camera circles the car.
-    private const float revealRideDuration = 2.4f;
+    private const float revealCameraMoveSeconds = 2.4f;
     private static readonly Vector3 RailStartPosition = new(-2.5f, .42f, 4.1f), RailStartRotation = new(2, 146, 0);
     private FrontendRailCamera mRevealRailCamera = null!;
-    private float mElapsedRevealRideSeconds;
+    private float mElapsedRevealCameraSeconds;
 
     /// <summary>The camera that is used when the player sees his car for the first time.</summary>
     public Camera revealCamera = null!;
@@ -36,30 +36,30 @@ public sealed partial class FrontendCarDisplay
         mRevealRailCamera = node.Add<FrontendRailCamera>();
     }
 
-    private void StartRevealRide()
+    private void StartRevealCameraMove()
     {
-        mElapsedRevealRideSeconds = 0;
+        mElapsedRevealCameraSeconds = 0;
         (mRevealRailCamera.start, mRevealRailCamera.startRotation) = (RailStartPosition, RailStartRotation);
         sceneCamera.Get<Camera>()!.Enabled = false;
         mRevealRailCamera.Node.SetActive(true);
-        UpdateRevealRide();
+        UpdateRevealCameraMove();
     }
 
     /// <summary>
     /// Moves the camera that reveals the car along its path. The path ends
     /// at the current position of the scene's camera, which then takes over.
     /// </summary>
-    private void UpdateRevealRide()
+    private void UpdateRevealCameraMove()
     {
         var endTransform = sceneCamera.Node.Transform;
         (mRevealRailCamera.end, mRevealRailCamera.endRotation) = (endTransform.Position, endTransform.LocalEulerAngles);
-        var t = Math.Min(1, mElapsedRevealRideSeconds / revealRideDuration);
+        var t = Math.Min(1, mElapsedRevealCameraSeconds / revealCameraMoveSeconds);
         mRevealRailCamera.progress = t * t * (3 - 2 * t);
         revealCamera.FocusPoint = sceneCamera.targetOffset;
-        if (t >= 1) EndRevealRide();
+        if (t >= 1) EndRevealCameraMove();
     }
 
-    private void EndRevealRide()
+    private void EndRevealCameraMove()
     {
         mRevealRailCamera.Node.SetActive(false);
         sceneCamera.Get<Camera>()!.Enabled = true;
@@ -120,7 +120,7 @@ public sealed partial class FrontendCarDisplay
     private void EndEffects()
     {
         (mLightBandProgress, mSecondsSinceReveal, mPreviousLiveryTexture, mNextLivery, mOnLiveryChange, mIsTurningToNextLivery) = (1, float.MaxValue, null, null, null, false);
-        EndRevealRide();
+        EndRevealCameraMove();
         UpdateLightBand();
     }
 
@@ -130,8 +130,8 @@ public sealed partial class FrontendCarDisplay
         if (mSecondsSinceReveal < revealDarkSeconds + revealBrightenSeconds) mSecondsSinceReveal += Clock.CappedDelta;
         if (mRevealRailCamera.Node.IsSwitchedOn)
         {
-            mElapsedRevealRideSeconds += Clock.CappedDelta;
-            UpdateRevealRide();
+            mElapsedRevealCameraSeconds += Clock.CappedDelta;
+            UpdateRevealCameraMove();
         }
         if (mLightBandProgress >= 1) return;
         mLightBandProgress = Math.Min(1, mLightBandProgress + Clock.CappedDelta / lightBandDuration);
@@ -142,9 +142,9 @@ public sealed partial class FrontendCarDisplay
     private void UpdateLightBand() => customizedCar.ShowLightBand(mPreviousLiveryTexture, float.Lerp(lightBandStart, lightBandEnd, mLightBandProgress * mLightBandProgress * (3 - 2 * mLightBandProgress)), mLightBandProgress < 1 ? lightBandBrightness : 0);
 
     /// <summary>The brightness of the room, from almost 0 (dark) to 1 (fully lit).</summary>
-    private float GetRoomLight()
+    private float GetRoomBrightness()
     {
         var on = Math.Clamp((mSecondsSinceReveal - revealDarkSeconds) / revealBrightenSeconds, 0, 1);
-        return float.Lerp(minRoomLight, 1, on * on * (3 - 2 * on));
+        return float.Lerp(minRoomBrightness, 1, on * on * (3 - 2 * on));
     }
 }

@@ -10,7 +10,7 @@ public sealed partial class FrontendCarDisplay : Component
     public enum BackdropType { Unused, HQ, Arena, Forest, Night, Desert, City, Harbour, Count }
 
     /// <summary>Pages with their own view of the car: its offset from the middle of the window, and the camera's distance.</summary>
-    private static readonly (string Screen, Vector2 Place, float Zoom)[] ScreenViews =
+    private static readonly (string Screen, Vector2 Place, float Zoom)[] CarViewsByScreen =
     [
         ("HomeScreen", new(-.2f, .02f), 11),
         ("GarageScreen", new(-.3f, .1f), 8.6f), ("LiveryScreen", new(0, .12f), 8.2f), ("LiveryStoreScreen", new(0, .12f), 8.2f), ("PlayerScreen", new(.42f, .24f), 11.5f),
@@ -57,10 +57,10 @@ public sealed partial class FrontendCarDisplay : Component
         frontendDisplay = new Node("FrontendDisplay", Node);
         customizedCar = new Node("CustomizedCar", frontendDisplay).Add<FrontendCustomizedCar>();
         mFloor = new Node("Floor", frontendDisplay).Add<MeshRenderer>();
-        var disc = new MeshBuilder();
-        disc.AddDisc(default, 14);
+        var floorMesh = new MeshBuilder();
+        floorMesh.AddDisc(default, 14);
         (mFloor.Mesh, mFloor.Material, mFloor.HasReflection, mFloor.CastsShadows) =
-            (disc.Build("floor"), new Material("StudioFloor") { Blending = Blending.Alpha }, false, false);
+            (floorMesh.Build("floor"), new Material("StudioFloor") { Blending = Blending.Alpha }, false, false);
         mGarage = new TeamGarage(frontendDisplay);
         mGarageScenery = new GarageScenery(frontendDisplay);
         backgroundWeather = [null, new Node("Weather", frontendDisplay).Add<FrontendWeather>()];
@@ -70,7 +70,7 @@ public sealed partial class FrontendCarDisplay : Component
         sceneCamera = CreateLiveCamera("SceneCamera", Node, default, 8.6f);
         CreateRevealCamera();
         screenCameraParent = new Node("ScreenCameras", Node);
-        foreach (var (screen, position, zoom) in ScreenViews) mScreenCameras[screen] = CreateLiveCamera(screen, screenCameraParent, position, zoom);
+        foreach (var (screen, position, zoom) in CarViewsByScreen) mScreenCameras[screen] = CreateLiveCamera(screen, screenCameraParent, position, zoom);
         sideCamera = CreateStillCamera("SideCamera", 26).Node.Add<SideCamera>();
         sideCamera.Setup();
         podiumDisplay.Prepare(CreateStillCamera("PodiumCamera", 34));
@@ -148,7 +148,7 @@ public sealed partial class FrontendCarDisplay : Component
         SelectScreenCamera(mode == DisplayMode.Reveal ? "" : UIManager.InstanceExists ? UIManager.instance.currentScreenName : "");
         if (mode != DisplayMode.Reveal) return;
         RevealFromDark();
-        StartRevealRide();
+        StartRevealCameraMove();
     }
 
     /// <summary>Switches to the page's own camera, or to the default camera if the page has none.</summary>
@@ -212,7 +212,7 @@ public sealed partial class FrontendCarDisplay : Component
             mGarageScenery.Hide();
             return;
         }
-        var team = UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber;
+        var team = UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.Amber;
         mGarage.SetOwner(Game.IsActive() ? Game.instance.player.teamName : "", team);
         mGarageScenery.Show(place, team);
     }
@@ -249,7 +249,7 @@ public sealed partial class FrontendCarDisplay : Component
     {
         var atmosphere = mSelectedBackground == BackgroundType.Default ? GarageScenery.GetAtmosphere(place) : Atmosphere.Showroom;
         atmosphere = backgroundWeather.ElementAtOrDefault((int)mSelectedBackground)?.ApplyWeatherTo(atmosphere) ?? atmosphere;
-        camera.Atmosphere = atmosphere with { Exposure = atmosphere.Exposure * GetRoomLight() };
+        camera.Atmosphere = atmosphere with { Exposure = atmosphere.Exposure * GetRoomBrightness() };
     }
 
     // ---- Signs ----
@@ -277,7 +277,7 @@ public sealed partial class FrontendCarDisplay : Component
     /// <summary>Hangs a sprite of the interface on the walls of the player's garage, in the size of the signs; null takes it down.</summary>
     public void ApplySignUITextures(Sprite? sprite)
     {
-        const int size = 512, edge = 8;
+        const int size = 512, edgeWidth = 8;
         if (sprite == null || sprite == mSignSprite)
         {
             ApplySignTextures(sprite == null ? null : mSignTexture);
@@ -285,7 +285,7 @@ public sealed partial class FrontendCarDisplay : Component
         }
         var previousTexture = mSignTexture;
         mSignSprite = sprite;
-        mSignTexture = Texture.CreateByDrawing(size, size, canvas => sprite.Draw(canvas, Shapes.At(edge, edge, size - 2 * edge, size - 2 * edge), SKColors.White), isTransparent: true);
+        mSignTexture = Texture.CreateByDrawing(size, size, canvas => sprite.Draw(canvas, Shapes.At(edgeWidth, edgeWidth, size - 2 * edgeWidth, size - 2 * edgeWidth), SKColors.White), isTransparent: true);
         ApplySignTextures(mSignTexture);
         previousTexture?.Dispose();
     }
@@ -315,7 +315,7 @@ public sealed partial class FrontendCarDisplay : Component
     /// Whether another picture of a car may be drawn in this frame. Some pages show thirty pictures, and
     /// each takes a while. So only one is drawn per frame, or one in two frames while a car is shown live.
     /// </summary>
-    public bool TryStartPicture()
+    public bool TryStartDrawingPicture()
     {
         if (Clock.FrameNumber < mLastPictureFrameNumber + (mIsSceneShown ? 2 : 1)) return false;
         mLastPictureFrameNumber = Clock.FrameNumber;

@@ -105,14 +105,14 @@ internal sealed class GarageScenery(Node parent)
         FactoryScene.Show(_currentScenery!, name, builder, CircuitModel.CreatePlainMaterial(2), false).HasReflection = isMirrored;
     }
 
-    private static void AddBox(MeshBuilder b, SKColor colour, Vector3 bottom, Vector3 size) => FactoryScene.AddBox(b, colour, bottom, size);
+    private static void AddBox(MeshBuilder b, SKColor colour, Vector3 bottomCentre, Vector3 size) => FactoryScene.AddBox(b, colour, bottomCentre, size);
 
     /// <summary>Adds slabs in front of the gate, the land behind them, and hills all round.</summary>
     private void AddGround(SKColor landColour, float slabRadius)
     {
-        var yard = new MeshBuilder();
-        yard.AddDisc(default, slabRadius, 48);
-        FactoryScene.Show(_currentScenery!, "Yard", yard, FactoryScene.CreateSlabMaterial(), false).HasReflection = false;
+        var slabMesh = new MeshBuilder();
+        slabMesh.AddDisc(default, slabRadius, 48);
+        FactoryScene.Show(_currentScenery!, "Yard", slabMesh, FactoryScene.CreateSlabMaterial(), false).HasReflection = false;
         var landMesh = new MeshBuilder { Color = landColour };
         landMesh.AddDisc(new(0, -.12f, 0), 900, 48);
         FactoryScene.Show(_currentScenery!, "Land", landMesh, CircuitModel.CreatePlainMaterial(21), false).HasReflection = false;
@@ -174,16 +174,16 @@ internal sealed class GarageScenery(Node parent)
         AddLampPosts(-64, 8, 18, 42, 12);
         Show("PitWall", b);
 
-        var boards = new MeshBuilder { Occlusion = .9f };
+        var advertisingBoards = new MeshBuilder { Occlusion = .9f };
         for (var i = 0; i < 16; i++)
         {
             var (x, row) = (-64 + i * 8f, i % TrackSigns.BoardCount);
-            boards.AddFace(new(x, .92f, 20.78f), new(x + 7.6f, .92f, 20.78f), new(x + 7.6f, .1f, 20.78f), new(x, .1f, 20.78f), new(0, row / (float)TrackSigns.BoardCount), new(1, (row + 1f) / TrackSigns.BoardCount));
+            advertisingBoards.AddFace(new(x, .92f, 20.78f), new(x + 7.6f, .92f, 20.78f), new(x + 7.6f, .1f, 20.78f), new(x, .1f, 20.78f), new(0, row / (float)TrackSigns.BoardCount), new(1, (row + 1f) / TrackSigns.BoardCount));
         }
-        FactoryScene.Show(_currentScenery!, "Boards", boards, CircuitModel.CreateTexturedMaterial(TrackSigns.PaintBoards(), 3), false);
-        var crowd = new MeshBuilder { Occlusion = .7f };
-        for (var x = 14f; x < 104; x += 30) crowd.AddFace(new(x, 10, 57), new(x + 30, 10, 57), new(x + 30, 2.1f, 45), new(x, 2.1f, 45));
-        FactoryScene.Show(_currentScenery!, "Crowd", crowd, CircuitModel.CreateTexturedMaterial(TrackSigns.PaintCrowd(), 4, "STIRS"), false).HasReflection = false;
+        FactoryScene.Show(_currentScenery!, "Boards", advertisingBoards, CircuitModel.CreateTexturedMaterial(TrackSigns.PaintBoards(), 3), false);
+        var crowdMesh = new MeshBuilder { Occlusion = .7f };
+        for (var x = 14f; x < 104; x += 30) crowdMesh.AddFace(new(x, 10, 57), new(x + 30, 10, 57), new(x + 30, 2.1f, 45), new(x, 2.1f, 45));
+        FactoryScene.Show(_currentScenery!, "Crowd", crowdMesh, CircuitModel.CreateTexturedMaterial(TrackSigns.PaintCrowd(), 4, "STIRS"), false).HasReflection = false;
     }
 
     private void BuildForestCamp()
@@ -197,8 +197,8 @@ internal sealed class GarageScenery(Node parent)
                 foreach (var z in (ReadOnlySpan<float>)[15, 22]) AddBox(b, Steel, new(x + side, 0, z), new(.16f, 3.1f, .16f));
 
             // The tent's fabric glows, because there are lamps below it.
-            var canvasColour = i % 2 == 0 ? _teamColour : White;
-            (b.Kind, b.Color) = (SurfaceKind.Lamp, Theme.Mix(canvasColour, Theme.Dark0, .52f));
+            var tentColour = i % 2 == 0 ? _teamColour : White;
+            (b.Kind, b.Color) = (SurfaceKind.Lamp, Theme.Mix(tentColour, Theme.Dark0, .52f));
             foreach (var (from, to) in new[] { (new Vector2(-4.7f, 14.7f), new Vector2(4.7f, 14.7f)), (new(4.7f, 14.7f), new(4.7f, 22.3f)), (new(4.7f, 22.3f), new(-4.7f, 22.3f)), (new(-4.7f, 22.3f), new(-4.7f, 14.7f)) })
             {
                 var peak = new Vector3(x, 5.2f, 18.5f);
@@ -206,7 +206,7 @@ internal sealed class GarageScenery(Node parent)
             }
             b.Kind = SurfaceKind.Plain;
             AddLitWall(b, new(196, 134, 88), new(x, 0, 21.6f), 8.6f, 2.9f);
-            (b.Kind, b.Color) = (SurfaceKind.Lamp, Theme.Mix(canvasColour, new SKColor(150, 124, 100), .7f));
+            (b.Kind, b.Color) = (SurfaceKind.Lamp, Theme.Mix(tentColour, new SKColor(150, 124, 100), .7f));
             b.AddFace(new(x - 4.6f, 3, 22.2f), new(x + 4.6f, 3, 22.2f), new(x + 4.6f, 3, 14.8f), new(x - 4.6f, 3, 14.8f));
             b.Kind = SurfaceKind.Plain;
             FactoryScene.AddPane(b, new(x, 2.7f, 18), -Vector3.UnitZ, 3.4f, .14f, new(255, 246, 222));
@@ -220,14 +220,14 @@ internal sealed class GarageScenery(Node parent)
             b.Occlusion = 1;
         }
         AddLanterns(b, new(-33, 4.1f, 13.4f), new(11, 4.1f, 13.4f));
-        var movedTents = new MeshBuilder();
-        movedTents.Add(b, Matrix4x4.CreateTranslation(-6, 0, 20));
-        Show("Tents", movedTents);
+        var tentMesh = new MeshBuilder();
+        tentMesh.Add(b, Matrix4x4.CreateTranslation(-6, 0, 20));
+        Show("Tents", tentMesh);
         AddTrees(50, 190, 420, .78f, 8);
     }
 
     /// <summary>Adds a wall with a lamp in front of it: bright in the middle, warm and dim at its ends.</summary>
-    private static void AddLitWall(MeshBuilder b, SKColor colour, Vector3 bottom, float width, float height)
+    private static void AddLitWall(MeshBuilder b, SKColor colour, Vector3 bottomCentre, float width, float height)
     {
         const int pieceCount = 8;
         b.Kind = SurfaceKind.Lamp;
@@ -236,10 +236,10 @@ internal sealed class GarageScenery(Node parent)
             var x = (i / (float)pieceCount - .5f) * width;
             var brightness = .34f + .66f / (1 + 8 * x * x / (width * width) * 4);
             b.Color = Theme.Mix(new SKColor(40, 26, 34), colour, brightness);
-            var top = b.Point(bottom + new Vector3(x, height, 0), default, -Vector3.UnitZ);
+            var topVertex = b.Point(bottomCentre + new Vector3(x, height, 0), default, -Vector3.UnitZ);
             b.Color = Theme.Mix(new SKColor(40, 26, 34), colour, brightness * .55f);
-            b.Point(bottom + new Vector3(x, 0, 0), default, -Vector3.UnitZ);
-            if (i > 0) b.AddQuad(top - 2, top, top + 1, top - 1);
+            b.Point(bottomCentre + new Vector3(x, 0, 0), default, -Vector3.UnitZ);
+            if (i > 0) b.AddQuad(topVertex - 2, topVertex, topVertex + 1, topVertex - 1);
         }
         b.Kind = SurfaceKind.Plain;
     }
@@ -370,9 +370,9 @@ internal sealed class GarageScenery(Node parent)
             // Leave out trees in front of the sunset.
             if (MathF.Abs(angle + .1f) < .24f) continue;
             // Distant trees are lighter, as if in mist, because otherwise a wood would look like a dark wall.
-            var shade = (.75f + random.NextSingle() * .35f) * (.7f + 1.9f * (distance - from) / (to - from)) * brightness;
+            var treeBrightness = (.75f + random.NextSingle() * .35f) * (.7f + 1.9f * (distance - from) / (to - from)) * brightness;
             var place = Matrix4x4.CreateScale(.8f + random.NextSingle() * .8f) * Matrix4x4.CreateRotationY(angle * 9) * Matrix4x4.CreateTranslation(MathF.Sin(angle) * distance, -.1f, MathF.Cos(angle) * distance);
-            (random.NextSingle() < firShare ? firTrees : trees).Add(new(place * _currentScenery!.Transform.WorldMatrix, new(shade * .2f, shade * .34f, shade * .62f, 1)));
+            (random.NextSingle() < firShare ? firTrees : trees).Add(new(place * _currentScenery!.Transform.WorldMatrix, new(treeBrightness * .2f, treeBrightness * .34f, treeBrightness * .62f, 1)));
         }
         FactoryScene.AddTrees(_currentScenery!, trees, firTrees);
     }

@@ -81,8 +81,8 @@ public static class MachineShapes
     /// <summary>Adds the airbox: long, short or in two halves. On the strongest engines it has a scoop.</summary>
     private static void AddAirbox(MeshBuilder b, SKColor coverColour, SKColor trimColour, int variant)
     {
-        ReadOnlySpan<(float From, float To)> boxes = (variant % 3) switch { 1 => [(-.34f, .3f)], 2 => [(-.34f, -.06f), (.0f, .3f)], _ => [(-.24f, .3f)] };
-        foreach (var (from, to) in boxes)
+        ReadOnlySpan<(float From, float To)> airboxSpans = (variant % 3) switch { 1 => [(-.34f, .3f)], 2 => [(-.34f, -.06f), (.0f, .3f)], _ => [(-.24f, .3f)] };
+        foreach (var (from, to) in airboxSpans)
         {
             UsePaint(b, variant == 2 ? Black : coverColour, .92f);
             Extrude(b, [new(-.16f, .6f), new(.16f, .6f), new(.17f, .66f), new(.12f, .74f), new(.05f, .775f), new(-.05f, .775f), new(-.12f, .74f), new(-.17f, .66f)], from, to);
@@ -247,7 +247,7 @@ public static class MachineShapes
         return FinishMesh(b, "suspension", variant);
     }
 
-    public static Mesh Of(Machine kind, SKColor first, SKColor second, int variant = 0) => kind switch
+    public static Mesh CreateMesh(Machine kind, SKColor first, SKColor second, int variant = 0) => kind switch
     {
         Machine.Engine => Engine(first, second, variant),
         Machine.Gearbox => Gearbox(first, Math.Clamp(variant, 0, ShapesPerPart - 1)),
@@ -350,11 +350,11 @@ public static class MachineShapes
         {
             var (sin, cos) = MathF.SinCos(i * MathF.Tau * 1.02f / steps);
             var pipeRadius = width * (.45f + .55f * i / steps);
-            var outward = new Vector3(cos, sin, 0);
+            var outwardDirection = new Vector3(cos, sin, 0);
             for (var j = 0; j <= pointsPerRing; j++)
             {
                 var (s, c) = MathF.SinCos(j * MathF.Tau / pointsPerRing);
-                b.Point(centre + outward * (radius - width + pipeRadius) + (outward * c + Vector3.UnitZ * s) * pipeRadius);
+                b.Point(centre + outwardDirection * (radius - width + pipeRadius) + (outwardDirection * c + Vector3.UnitZ * s) * pipeRadius);
             }
         }
         ConnectRings(b, first, steps, pointsPerRing);
@@ -391,11 +391,11 @@ public static class MachineShapes
         ConnectRings(b, first, path.Length - 1, pointsPerRing);
         foreach (var (end, back) in ((int, bool)[])[(0, true), (path.Length - 1, false)])
         {
-            var middle = b.Point(path[end]);
+            var endCentreVertex = b.Point(path[end]);
             for (var j = 0; j < pointsPerRing; j++)
             {
                 var (p, q) = (first + end * (pointsPerRing + 1) + j, first + end * (pointsPerRing + 1) + j + 1);
-                b.AddTriangle(middle, back ? q : p, back ? p : q);
+                b.AddTriangle(endCentreVertex, back ? q : p, back ? p : q);
             }
         }
     }

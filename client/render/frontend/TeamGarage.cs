@@ -23,7 +23,7 @@ internal sealed class TeamGarage
     /// <summary>The garage. Its z axis points out of the gate.</summary>
     public readonly Node Node;
     private Node? _roomNode;
-    private (string, SKColor) _owner;
+    private (string, SKColor) _ownerNameAndColour;
     private SKColor _teamColour;
 
     public TeamGarage(Node parent)
@@ -35,13 +35,13 @@ internal sealed class TeamGarage
 
     public void SetOwner(string name, SKColor team)
     {
-        if (_owner == (name, team)) return;
+        if (_ownerNameAndColour == (name, team)) return;
         if (_roomNode != null)
         {
             CircuitResources.Free(_roomNode);
             _roomNode.Destroy();
         }
-        (_owner, _teamColour, _roomNode) = ((name, team), team, new Node("Room", Node));
+        (_ownerNameAndColour, _teamColour, _roomNode) = ((name, team), team, new Node("Room", Node));
         Build(name);
     }
 
@@ -57,12 +57,12 @@ internal sealed class TeamGarage
         FactoryScene.Show(_roomNode!, "Walls", b, CircuitModel.CreatePlainMaterial(2), false);
 
         // The floor doesn't mirror the lamps, because its shader draws their reflections itself, softer than a mirror image.
-        var lamps = new MeshBuilder();
-        AddCeiling(lamps);
-        Glow(lamps, new(-HalfWidth, 0, Back), new(-HalfWidth, 0, Gate));
-        Glow(lamps, new(HalfWidth, 0, Gate), new(HalfWidth, 0, Back));
-        AddWallStrip(lamps, WallColour, new(-GateHalfWidth, 0, Gate - .05f), new(GateHalfWidth, 0, Gate - .05f), GateHeight, Height, .4f, .12f);
-        FactoryScene.Show(_roomNode!, "Lamps", lamps, CircuitModel.CreatePlainMaterial(2), false).HasReflection = false;
+        var lampMesh = new MeshBuilder();
+        AddCeiling(lampMesh);
+        Glow(lampMesh, new(-HalfWidth, 0, Back), new(-HalfWidth, 0, Gate));
+        Glow(lampMesh, new(HalfWidth, 0, Gate), new(HalfWidth, 0, Back));
+        AddWallStrip(lampMesh, WallColour, new(-GateHalfWidth, 0, Gate - .05f), new(GateHalfWidth, 0, Gate - .05f), GateHeight, Height, .4f, .12f);
+        FactoryScene.Show(_roomNode!, "Lamps", lampMesh, CircuitModel.CreatePlainMaterial(2), false).HasReflection = false;
         AddGateLight();
         AddScreens();
         Name(name);
@@ -102,10 +102,10 @@ internal sealed class TeamGarage
         AddWallStrip(b, WallColour, from, to, 0, 1.05f, .25f, .5f);
         AddWallStrip(b, _teamColour, from, to, 1.05f, 3.1f, .5f, 1);
         AddWallStrip(b, WallColour, from, to, 3.1f, Height, .6f, .12f);
-        var (direction, inward) = (Vector3.Normalize(to - from), Vector3.Normalize(Vector3.Cross(Vector3.UnitY, to - from)));
+        var (direction, inwardDirection) = (Vector3.Normalize(to - from), Vector3.Normalize(Vector3.Cross(Vector3.UnitY, to - from)));
         for (var distance = 2.4f; distance < Vector3.Distance(from, to) - 1; distance += 2.4f)
-            AddWallStrip(b, Theme.Mix(_teamColour, Theme.Dark0, .6f), from + direction * distance + inward * .01f, from + direction * (distance + .05f) + inward * .01f, 1.05f, 3.1f, .5f, .8f);
-        for (var distance = 1.5f; distance < Vector3.Distance(from, to) - 3; distance += 7.2f) AddStripes(b, from + direction * distance + inward * .02f, direction);
+            AddWallStrip(b, Theme.Mix(_teamColour, Theme.Dark0, .6f), from + direction * distance + inwardDirection * .01f, from + direction * (distance + .05f) + inwardDirection * .01f, 1.05f, 3.1f, .5f, .8f);
+        for (var distance = 1.5f; distance < Vector3.Distance(from, to) - 3; distance += 7.2f) AddStripes(b, from + direction * distance + inwardDirection * .02f, direction);
     }
 
     /// <summary>Adds two slanting stripes to a panel.</summary>
@@ -147,13 +147,13 @@ internal sealed class TeamGarage
     private void AddGateLight()
     {
         const float halfWidth = .055f, depth = Gate - .09f;
-        var lightStrip = new MeshBuilder { Color = White };
+        var lightStripMesh = new MeshBuilder { Color = White };
         foreach (var side in (ReadOnlySpan<int>)[-1, 1])
-            lightStrip.Mark(new(side * GateHalfWidth, GateHeight / 2, depth), new(halfWidth, 0, 0), new(0, GateHeight / 2 + halfWidth, 0), .06f);
-        lightStrip.Mark(new(0, GateHeight, depth), new(GateHalfWidth - halfWidth, 0, 0), new(0, halfWidth, 0), .06f);
+            lightStripMesh.Mark(new(side * GateHalfWidth, GateHeight / 2, depth), new(halfWidth, 0, 0), new(0, GateHeight / 2 + halfWidth, 0), .06f);
+        lightStripMesh.Mark(new(0, GateHeight, depth), new(GateHalfWidth - halfWidth, 0, 0), new(0, halfWidth, 0), .06f);
         var light = new Material("Mark") { Blending = Blending.Alpha, Order = 3, IsTwoSided = true };
         light.SetKeyword("DRAWN", true);
-        FactoryScene.Show(_roomNode!, "Frame", lightStrip, light, false).HasReflection = false;
+        FactoryScene.Show(_roomNode!, "Frame", lightStripMesh, light, false).HasReflection = false;
     }
 
     private static void AddCeiling(MeshBuilder b)
@@ -205,8 +205,8 @@ internal sealed class TeamGarage
     /// <summary>Paints four screens above each other, with curves like those of a car's speed over a lap.</summary>
     private static Texture PaintScreens() => Texture.CreateByDrawing(256, 4 * 148, static canvas =>
     {
-        canvas.Clear(Theme.Hex("10182E"));
-        SKColor[] curveColours = [Theme.Hex("6CB6FF"), Theme.Amber, Theme.Hex("7FE0D2")];
+        canvas.Clear(Theme.FromHex("10182E"));
+        SKColor[] curveColours = [Theme.FromHex("6CB6FF"), Theme.Amber, Theme.FromHex("7FE0D2")];
         using var curvePaint = new SKPaint { IsAntialias = true, IsStroke = true, StrokeWidth = 4 };
         for (var i = 0; i < 12; i++)
         {
@@ -235,14 +235,14 @@ internal sealed class TeamGarage
 
     private void AddCrew()
     {
-        var (people, kits) = CircuitModel.BuildCrew(_roomNode!, [.. CrewPositions.Select(one => (one.At, _teamColour))]);
+        var (people, crewClothes) = CircuitModel.BuildCrew(_roomNode!, [.. CrewPositions.Select(one => (one.At, _teamColour))]);
         // People who stand between the camera and the car are hidden.
-        people.HidesWhenObstructing = kits.HidesWhenObstructing = true;
+        people.HidesWhenObstructing = crewClothes.HidesWhenObstructing = true;
         for (var i = 0; i < CrewPositions.Length; i++)
         {
             var (position, lookTarget) = CrewPositions[i];
             var place = Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(lookTarget - position)) * Matrix4x4.CreateTranslation(position) * _roomNode!.Transform.WorldMatrix;
-            (people.Instances[i], kits.Instances[i]) = (new(place, people.Instances[i].Tint), new(place));
+            (people.Instances[i], crewClothes.Instances[i]) = (new(place, people.Instances[i].Tint), new(place));
         }
     }
 
@@ -262,19 +262,19 @@ internal sealed class TeamGarage
         {
             var position = Vector3.Lerp(left, right, i / (float)pieceCount);
             b.Occlusion = lightAtTop;
-            var top = b.Point(position with { Y = high }, default, normal);
+            var topVertex = b.Point(position with { Y = high }, default, normal);
             b.Occlusion = lightAtBottom;
             b.Point(position with { Y = low }, default, normal);
-            if (i > 0) b.AddQuad(top - 2, top, top + 1, top - 1);
+            if (i > 0) b.AddQuad(topVertex - 2, topVertex, topVertex + 1, topVertex - 1);
         }
         b.Occlusion = 1;
     }
 
     private static void Glow(MeshBuilder b, Vector3 left, Vector3 right)
     {
-        var inward = Vector3.Normalize(Vector3.Cross(Vector3.UnitY, right - left)) * .02f;
+        var inwardOffset = Vector3.Normalize(Vector3.Cross(Vector3.UnitY, right - left)) * .02f;
         b.Kind = SurfaceKind.Lamp;
-        AddWallStrip(b, White, left + inward, right + inward, 3.1f, 3.16f, 1, 1);
+        AddWallStrip(b, White, left + inwardOffset, right + inwardOffset, 3.1f, 3.16f, 1, 1);
         b.Kind = SurfaceKind.Plain;
     }
 }

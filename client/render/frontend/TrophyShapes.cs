@@ -34,18 +34,18 @@ public static class TrophyShapes
             var knotHeight = .3f + stemHeight * (i + .5f) / knotCount;
             for (var step = -2; step <= 2; step++) points.Add(new(.07f + .075f * MathF.Cos(step * MathF.PI / 4), knotHeight + step * .022f));
         }
-        var bottom = .3f + stemHeight;
+        var bowlBottom = .3f + stemHeight;
         for (var step = 0; step <= 14; step++)
         {
             var t = step / 14f;
             var radius = tier >= 5
                 ? .08f + (width - .08f) * MathF.Pow(MathF.Sin(MathF.Min(1, t * 1.35f) * MathF.PI / 2), .8f) - .12f * MathF.Max(0, t - .62f) / .38f
                 : .08f + (width - .08f) * MathF.Pow(t, .42f);
-            points.Add(new(radius, bottom + bowlHeight * t));
+            points.Add(new(radius, bowlBottom + bowlHeight * t));
         }
-        var rim = points[^1];
-        points.Add(rim + new Vector2(.045f, .02f));
-        points.Add(rim + new Vector2(.045f, .05f));
+        var rimPoint = points[^1];
+        points.Add(rimPoint + new Vector2(.045f, .02f));
+        points.Add(rimPoint + new Vector2(.045f, .05f));
         return [.. points];
     }
 
@@ -53,12 +53,12 @@ public static class TrophyShapes
     public static Vector2[] GetHandlePath(string name)
     {
         var (outline, tier) = (Outline(name), Index(name));
-        var (rim, low) = (outline[^3], outline[^(tier >= 5 ? 12 : 11)]);
+        var (rimPoint, low) = (outline[^3], outline[^(tier >= 5 ? 12 : 11)]);
         var handleWidth = tier >= 5 ? .3f : .36f;
         return [.. Enumerable.Range(0, 19).Select(i =>
         {
             var t = i / 18f;
-            var from = Vector2.Lerp(rim - new Vector2(.03f, .1f), low, t);
+            var from = Vector2.Lerp(rimPoint - new Vector2(.03f, .1f), low, t);
             return from + new Vector2(handleWidth * MathF.Pow(MathF.Max(0, MathF.Sin(t * MathF.PI)), .7f), .1f * MathF.Sin(t * MathF.PI * 2));
         })];
     }
@@ -66,17 +66,17 @@ public static class TrophyShapes
     public static Mesh Build(string name)
     {
         var outline = Array.ConvertAll(Outline(name), point => point + new Vector2(0, PlinthHeight));
-        var cup = new MeshBuilder { Kind = SurfaceKind.Metal, Gloss = .93f, Color = GetMetalColour(name) };
+        var cupMesh = new MeshBuilder { Kind = SurfaceKind.Metal, Gloss = .93f, Color = GetMetalColour(name) };
         var rimPoint = outline[^1];
-        cup.AddRoundShape(default, [.. outline, rimPoint - new Vector2(.03f, 0), rimPoint - new Vector2(.06f, .05f), new(rimPoint.X * .7f, rimPoint.Y - .45f), new(0, rimPoint.Y - .55f)], SideCount);
-        var handle = Array.ConvertAll(GetHandlePath(name), point => point + new Vector2(0, PlinthHeight));
-        foreach (var side in new[] { 1, -1 }) AddTube(cup, Array.ConvertAll(handle, point => new Vector3(point.X * side, point.Y, 0)), .034f);
+        cupMesh.AddRoundShape(default, [.. outline, rimPoint - new Vector2(.03f, 0), rimPoint - new Vector2(.06f, .05f), new(rimPoint.X * .7f, rimPoint.Y - .45f), new(0, rimPoint.Y - .55f)], SideCount);
+        var handlePath = Array.ConvertAll(GetHandlePath(name), point => point + new Vector2(0, PlinthHeight));
+        foreach (var side in new[] { 1, -1 }) AddTube(cupMesh, Array.ConvertAll(handlePath, point => new Vector3(point.X * side, point.Y, 0)), .034f);
 
-        cup.Kind = SurfaceKind.Plain;
-        (cup.Color, cup.Gloss) = (new SKColor(34, 30, 40, 0), .8f);
-        cup.AddRoundShape(default, [new(PlinthRadius, 0), new(PlinthRadius, PlinthHeight - .06f), new(PlinthRadius - .06f, PlinthHeight), new(0, PlinthHeight)], SideCount);
-        cup.SmoothShading(50);
-        return cup.Build(name);
+        cupMesh.Kind = SurfaceKind.Plain;
+        (cupMesh.Color, cupMesh.Gloss) = (new SKColor(34, 30, 40, 0), .8f);
+        cupMesh.AddRoundShape(default, [new(PlinthRadius, 0), new(PlinthRadius, PlinthHeight - .06f), new(PlinthRadius - .06f, PlinthHeight), new(0, PlinthHeight)], SideCount);
+        cupMesh.SmoothShading(50);
+        return cupMesh.Build(name);
     }
 
     private static void AddTube(MeshBuilder to, Vector3[] path, float radius)
@@ -86,11 +86,11 @@ public static class TrophyShapes
         for (var i = 0; i < path.Length; i++)
         {
             var direction = Vector3.Normalize(path[Math.Min(i + 1, path.Length - 1)] - path[Math.Max(i - 1, 0)]);
-            var across = Vector3.Normalize(Vector3.Cross(direction, Vector3.UnitZ));
+            var acrossDirection = Vector3.Normalize(Vector3.Cross(direction, Vector3.UnitZ));
             for (var j = 0; j <= pointsPerRing; j++)
             {
                 var (sin, cos) = MathF.SinCos(j * MathF.Tau / pointsPerRing);
-                to.Point(path[i] + (across * cos + Vector3.UnitZ * sin) * radius);
+                to.Point(path[i] + (acrossDirection * cos + Vector3.UnitZ * sin) * radius);
             }
         }
         for (var i = 0; i + 1 < path.Length; i++)

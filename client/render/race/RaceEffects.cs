@@ -6,7 +6,7 @@ using System.Numerics;
 /// </summary>
 public sealed class RaceEffects : Component
 {
-    private const float MaxDistance = 230;
+    private const float MaxCameraDistance = 230;
 
     private SoftParticleRenderer _spray = null!, _lampGlows = null!, _lightPools = null!;
 
@@ -18,7 +18,7 @@ public sealed class RaceEffects : Component
     public Camera? Camera { get; set; }
 
     /// <summary>The speed, smoke and position of each car in the previous frame.</summary>
-    private readonly Dictionary<Transform, (float Speed, float Smoke, Vector3 At)> _previousStates = [];
+    private readonly Dictionary<Transform, (float Speed, float Smoke, Vector3 At)> _previousCarStates = [];
 
     /// <summary>
     /// How far the car whose effects are being added has moved since the
@@ -41,7 +41,7 @@ public sealed class RaceEffects : Component
     public void RemoveCars()
     {
         Cars.Clear();
-        _previousStates.Clear();
+        _previousCarStates.Clear();
     }
 
     protected override void OnLateFrame()
@@ -56,7 +56,7 @@ public sealed class RaceEffects : Component
             var (position, back) = (place.Position, -place.Forward);
             var distance = Vector3.Distance(position, cameraPosition);
             var smokeAmount = UpdateSmoke(place, position, speed);
-            if (distance > MaxDistance) continue;
+            if (distance > MaxCameraDistance) continue;
             if (smokeAmount > 0.05f && atmosphere.RoadWetness < 0.2f && distance < 130)
                 foreach (var side in new[] { -0.8f, 0.8f }) AddTrail(position - back * 3.2f + place.Right * side, back, 3, new(0.86f, 0.87f, 0.9f, 0.42f * smokeAmount), 0.42f);
             if (atmosphere.RoadWetness > 0.25f && speed > 12) AddTrail(position, back, distance < 45 ? 7 : distance < 120 ? 4 : 2, new(0.62f, 0.67f, 0.72f, 0.62f * Math.Min(1, speed / 60) * atmosphere.RoadWetness), 1.15f, rearLightBrightness: atmosphere.LampBrightness);
@@ -75,17 +75,17 @@ public sealed class RaceEffects : Component
         // car brakes, the more smoke there is. It fades away a moment later.
         float UpdateSmoke(Transform place, Vector3 position, float speed)
         {
-            const float minHardBraking = 2.3f, smokeDecay = 0.86f, speedSmoothing = 0.3f;
+            const float minBrakingForSmoke = 2.3f, smokeDecay = 0.86f, speedSmoothing = 0.3f;
             var elapsedFrames = Clock.CappedDelta * 30;
-            var (previousSpeed, smokeAmount, from) = _previousStates.GetValueOrDefault(place, (speed, 0, position));
+            var (previousSpeed, smokeAmount, from) = _previousCarStates.GetValueOrDefault(place, (speed, 0, position));
             // A car that has moved by more than 30 m since the previous frame
             // didn't drive there, but was put there. So it didn't brake either.
             if (Vector3.DistanceSquared(from, position) >= 900) (previousSpeed, smokeAmount, from) = (speed, 0, position);
             _carMovement = position - from;
             // Smooth the speed, because frames of uneven length make it jump, which would look like braking.
             speed = float.Lerp(previousSpeed, speed, 1 - MathF.Pow(1 - speedSmoothing, elapsedFrames));
-            smokeAmount = Math.Max(smokeAmount * MathF.Pow(smokeDecay, elapsedFrames), speed > 14 ? Math.Clamp(((previousSpeed - speed) / elapsedFrames - minHardBraking) / minHardBraking, 0, 1) : 0);
-            _previousStates[place] = (speed, smokeAmount, position);
+            smokeAmount = Math.Max(smokeAmount * MathF.Pow(smokeDecay, elapsedFrames), speed > 14 ? Math.Clamp(((previousSpeed - speed) / elapsedFrames - minBrakingForSmoke) / minBrakingForSmoke, 0, 1) : 0);
+            _previousCarStates[place] = (speed, smokeAmount, position);
             return smokeAmount;
         }
 
@@ -94,11 +94,11 @@ public sealed class RaceEffects : Component
             for (var i = 0; i < puffCount; i++)
             {
                 var puffDistance = 2.6f + i * (17.4f / puffCount);
-                var sideways = MathF.Sin((float)(Clock.Time % 1000) * 7 + i * 2.1f + from.X) * 0.25f;
+                var sidewaysOffset = MathF.Sin((float)(Clock.Time % 1000) * 7 + i * 2.1f + from.X) * 0.25f;
                 // The rear lamp colours the nearest puffs of spray red.
                 var redness = rearLightBrightness < 0.5f ? 0 : rearLightBrightness * Math.Max(0, 1 - i * 0.4f);
                 var puffColour = new Vector4(colour.X + 1.5f * redness, colour.Y * (1 - 0.55f * redness), colour.Z * (1 - 0.6f * redness), colour.W * (1 - i / (float)puffCount * 0.75f));
-                _spray.Add(from + back * puffDistance + new Vector3(sideways, 0.35f + i * 0.22f * size, 0), (2 + i * (6f / puffCount)) * size, puffColour, _carMovement);
+                _spray.Add(from + back * puffDistance + new Vector3(sidewaysOffset, 0.35f + i * 0.22f * size, 0), (2 + i * (6f / puffCount)) * size, puffColour, _carMovement);
             }
         }
     }

@@ -97,7 +97,7 @@ public static partial class Gallery
         page.Row(row =>
         {
             row.Plate(out _, "4", Theme.Bone, true).Size(46, 36);
-            row.Plate(out _, "7", Theme.Hex("138A84"), true).Size(46, 36);
+            row.Plate(out _, "7", Theme.FromHex("138A84"), true).Size(46, 36);
             row.Plate(out _, "+12");
             row.Plate(out _, "12% less");
             row.Plate(out _, "Car 01", Theme.Dark4);
@@ -160,7 +160,7 @@ public static partial class Gallery
             row.Add(out StrategyCard strategy);
             strategy.Setup(SampleGameData.Strategies[0]);
             row.Add(out UIEngineInfoWidget engine);
-            engine.Setup("Brimway V6", "Italy", 338, 352, new(Theme.Hex("FF7A45"), Theme.Bone, 0, 3),
+            engine.Setup("Brimway V6", "Italy", 338, 352, new(Theme.FromHex("FF7A45"), Theme.Bone, 0, 3),
                 [new("spanner", "Reliability", "72%"), new("fuel", "Fuel efficiency", "59%")], [("wet", Theme.Bone, false), ("smooth", Theme.Bone, true)],
                 [(EngineMode.Overtake, true), (EngineMode.Medium, true), (EngineMode.EcoMode, false)]);
             row.Add(out UIPart part);
@@ -185,7 +185,7 @@ public static partial class Gallery
         for (var i = 0; i < 12; i++)
         {
             page.Put<HeadPortrait>("Head", out var head).At(24 + i * 103.5f, 198, 94, 94);
-            var team = TeamLooks.Of(TeamLooks.TeamNames.ElementAt(i % 10));
+            var team = TeamLooks.GetLogo(TeamLooks.TeamNames.ElementAt(i % 10));
             var staff = i is 9 or 10;
             (head.Quality, head.Look) = (new[] { 3, 3, 5, 2, 4, 2, 1, 0, 1, 0, 0, 1 }[i], SampleGameData.Faces[i] with
             {
@@ -202,7 +202,7 @@ public static partial class Gallery
         foreach (var name in TeamLooks.TeamNames)
         {
             page.Put<LogoGraphic>("Logo", out var logo).At(50 + column * 124.4f, 350, 60, 60);
-            logo.Look = TeamLooks.Of(name);
+            logo.Look = TeamLooks.GetLogo(name);
             page.Text(out _, name, TextStyles.Small, TextColour.Soft, Align.Centre).At(20 + column++ * 124.4f, 417, 118, 18);
         }
 

@@ -12,10 +12,10 @@ public static partial class Gallery
             row.IconButton(out var menu, "menu", 42);
             row.TextLine(out var menuText, "Menu");
             AddComponent<UINavBarMenuButton>(menu, menuButton => (menuButton.target, menuButton.disableTargetOnAwake) = (menuText.Node, true));
-            row.TextLine(out var replayKitText, "Recorder");
-            AddComponent<UINavBarReplayKitButton>(replayKitText);
-            row.TextLine(out var recorder, "Recorder");
-            AddComponent<UIReplayKit>(recorder);
+            row.TextLine(out var replayKitLabel, "Recorder");
+            AddComponent<UINavBarReplayKitButton>(replayKitLabel);
+            row.TextLine(out var recorderLabel, "Recorder");
+            AddComponent<UIReplayKit>(recorderLabel);
         });
         tiles.Add("Weather", row =>
         {

@@ -33,7 +33,7 @@ public static partial class Gallery
             trees[i].Mesh = meshBuilder.Build(tree.Name);
         }
         trees[6].Node.Add<GeometryMergeTag>().Tag = GeometryMergeTag.GeometryMergeTypes.Ignore;
-        BillboardLighting.ColourVerts(trees, Theme.Hex("1D3A2A"), Theme.Hex("83D457"), distance => distance);
+        BillboardLighting.ColourVerts(trees, Theme.FromHex("1D3A2A"), Theme.FromHex("83D457"), distance => distance);
         trees[6].Node.Add<SetVertexColour>().MeshColour = new(.9f, .6f, .2f, 1);
 
         var box = new Node("Box", forest);

@@ -78,13 +78,13 @@ public static partial class Gallery
         var entry = place.Add<UIRaceScreenRosterEntry>();
         entry.rosterNumber = new Label[1];
         ui.Name(out entry.rosterNumber[0]).At(16, 4, 200, 20);
-        ui.Heading(out var next).At(16, 26, 300, 44).As(out entry.activeObject);
-        ui.Name(out var other, colour: TextColour.Soft).At(16, 34, 300, 24).As(out entry.inactiveObject);
-        ui.Small(Texts.NoTimeYet, TextColour.Faint).Right(16, 28, 140, 20).As(out entry.noResultObject);
-        (entry.activeCircuitDetails, entry.inactiveCircuitDetails) = (Details(next), Details(other));
+        ui.Heading(out var next).At(16, 26, 300, 44).GetNode(out entry.activeObject);
+        ui.Name(out var other, colour: TextColour.Soft).At(16, 34, 300, 24).GetNode(out entry.inactiveObject);
+        ui.Small(Texts.NoTimeYet, TextColour.Faint).Right(16, 28, 140, 20).GetNode(out entry.noResultObject);
+        (entry.activeCircuitDetails, entry.inactiveCircuitDetails) = (AddCircuitDetails(next), AddCircuitDetails(other));
         entry.Setup(circuit, race == 0, race);
 
-        static UIHomeScreenCircuitDetails Details(Label name)
+        static UIHomeScreenCircuitDetails AddCircuitDetails(Label name)
         {
             var details = name.Node.Add<UIHomeScreenCircuitDetails>();
             details.trackName = name;

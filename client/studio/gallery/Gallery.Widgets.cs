@@ -55,7 +55,7 @@ public static partial class Gallery
         tiles.Add("Where one can go; a developers' thing hides itself", row =>
         {
             row.Tab(out var homeTab, "Home").Height(32);
-            AddComponent<NavigationButton>(homeTab, navigation => navigation.goToScreen = nameof(UIScreenType.HomeScreen));
+            AddComponent<NavigationButton>(homeTab, navigationButton => navigationButton.goToScreen = nameof(UIScreenType.HomeScreen));
             row.IconButton(out var openConsoleButton, "edit", 36);
             new Ui(page.Node).Add(out UIButtonConsole commands).Fill();
             AddComponent<UIConsoleButton>(openConsoleButton, consoleButton => consoleButton.buttonConsole = commands);
@@ -76,12 +76,12 @@ public static partial class Gallery
             row.Put("Mesh", out UIMesh mesh).Size(50, 34);
             mesh.SetMesh(new([new(-.5f, -.5f), new(.5f, -.5f), new(0, .5f)], [Theme.Bad, Theme.Good, Theme.Amber], [0, 1, 2]));
             row.Put("Masked", out MaskedImageColors maskedImage).Size(36, 36);
-            var disc = new DrawnSprite(36, 36, static (canvas, rect, colour) => canvas.Disc(rect.MidX, rect.MidY, rect.Width / 2, colour));
+            var disc = new DrawnSprite(36, 36, static (canvas, rect, colour) => canvas.DrawDisc(rect.MidX, rect.MidY, rect.Width / 2, colour));
             var stripes = new DrawnSprite(36, 36, static (canvas, rect, colour) =>
             {
                 for (var i = 0; i < 4; i++) canvas.Fill(Shapes.At(rect.Left + i * 10, rect.Top, 5, rect.Height), colour);
             });
-            maskedImage.SetPart(stripes, disc, Theme.Qualities[3].Light);
+            maskedImage.SetPart(stripes, disc, Theme.ColoursByQuality[3].Light);
         });
         tiles.Add("Only here, another each time, by car and platform", row =>
         {
@@ -89,11 +89,11 @@ public static partial class Gallery
             for (var i = 0; i < icons.Length; i++) row.Icon(out icons[i], new[] { "helmet", "flag", "wheel", "engine" }[i], 22);
             row.TextLine(out var randomImage, "Random");
             AddComponent<UIRandomImage>(randomImage, imagePicker => imagePicker.availableImages = [icons[0].Node, icons[1].Node]);
-            AddComponent<ActivateForVehicleType>(randomImage, cars => cars.wgp = [icons[2].Node]);
-            AddComponent<ActiveForIphoneX>(randomImage, phoneImages => phoneImages.other = [icons[3].Node]);
-            row.TextLine(out var desktop, "Desktop");
-            AddComponent<UIPlatformEnable>(desktop, platform => platform.activeForPlatforms = ["Desktop"]);
-            AddComponent<UIPlatformIcon>(desktop);
+            AddComponent<ActivateForVehicleType>(randomImage, vehicleTypeFilter => vehicleTypeFilter.wgp = [icons[2].Node]);
+            AddComponent<ActiveForIphoneX>(randomImage, phoneTypeFilter => phoneTypeFilter.other = [icons[3].Node]);
+            row.TextLine(out var desktopLabel, "Desktop");
+            AddComponent<UIPlatformEnable>(desktopLabel, platform => platform.activeForPlatforms = ["Desktop"]);
+            AddComponent<UIPlatformIcon>(desktopLabel);
         });
         tiles.Add("Flights of signs, and a tyre's colour", row =>
         {
@@ -102,9 +102,9 @@ public static partial class Gallery
             row.Icon("tyre", 24).With(out Icon to);
             AddComponent<UITyreCompoundColour>(to, tyre => tyre.tyre = to).SetTyre((int)TyreSet.Compound.Soft);
             row.Put("Flight", out CanvasParticles particles).Size(1, 1);
-            (particles.Target, particles.Sprite) = (to.Node, new DrawnSprite(20, 20, static (canvas, rect, colour) => canvas.Disc(rect.MidX, rect.MidY, 6, Theme.Amber)));
+            (particles.Target, particles.Sprite) = (to.Node, new DrawnSprite(20, 20, static (canvas, rect, colour) => canvas.DrawDisc(rect.MidX, rect.MidY, 6, Theme.Amber)));
             AddComponent<UICanvasParticlesAminEventHandler>(from, particleGroups => particleGroups.GroupOne = [particles]).PlayGroupOne();
-            AddComponent<AnimationHelper>(from, helper => helper.particleSystem = particles).PlayParticleSystem();
+            AddComponent<AnimationHelper>(from, animationHelper => animationHelper.particleSystem = particles).PlayParticleSystem();
         });
         tiles.Add("A countdown; an entrance in two halves; a link", row =>
         {
@@ -160,14 +160,14 @@ public static partial class Gallery
         foreach (var stage in view.Content.Children) stage.Add<UIRectCuller>();
         tiles.Add("Tabs that stay at the edge").Box(box =>
         {
-            var (bar, bottom) = (box.Row(_ => { }).AlongTop(14).Node, box.Row(_ => { }).AlongBottom(14).Node);
+            var (topTabRow, bottomTabRow) = (box.Row(_ => { }).AlongTop(14).Node, box.Row(_ => { }).AlongBottom(14).Node);
             box.Scroll(out var tabs, column =>
             {
                 for (var i = 0; i < 6; i++) column.Small($"Section {i + 1}").Height(20).With<CanvasGroup>();
             }).Fill(0, 14, 0, 14);
             AddComponent<UIStagedScrollCascading>(tabs, cascade =>
             {
-                (cascade.scrollRect, cascade.topBarTabsParent, cascade.bottomBarTabsParent) = (tabs, bar, bottom);
+                (cascade.scrollRect, cascade.topBarTabsParent, cascade.bottomBarTabsParent) = (tabs, topTabRow, bottomTabRow);
                 cascade.ShuntData([.. tabs.Content.Children.Select(tab => tab.Get<CanvasGroup>()!)], (i, parent) =>
                 {
                     new Ui(parent).Small($"{i + 1}").With(out CanvasGroup copy);
@@ -183,7 +183,7 @@ public static partial class Gallery
         });
         tiles.Add("As wide as what it lies in", row =>
         {
-            row.Box(box => box.Name("Wide").Fill(12)).On(Surface.Row).As(out var stretchedBox);
+            row.Box(box => box.Name("Wide").Fill(12)).On(Surface.Row).GetNode(out var stretchedBox);
             AddComponent<CVNLayoutElement>(stretchedBox, element => element.setMinWidthToParentSize = true);
         });
         tiles.Add("A dialog that goes with its animation", row =>

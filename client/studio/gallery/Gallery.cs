@@ -19,7 +19,7 @@ public static partial class Gallery
         page.Add<Canvas>().SortingOrder = 100;
         var ui = new Ui(page);
         ui.Put<Graphic>("Ground", out var background).Fill();
-        background.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Hex("1A1C30"), Theme.Hex("0F111B")));
+        background.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.FromHex("1A1C30"), Theme.FromHex("0F111B")));
         Pages[name](ui);
         return page;
     }
@@ -28,9 +28,9 @@ public static partial class Gallery
     public static void OpenAll()
     {
         Node[] pages = [.. PageNames.Select(Open)];
-        var bottom = new Node("Leaf");
-        bottom.Add<Canvas>().SortingOrder = 101;
-        new Ui(bottom).Stepper(out var pageStepper).BottomRight(8, 8, 200, 48);
+        var pageStepperCanvas = new Node("Leaf");
+        pageStepperCanvas.Add<Canvas>().SortingOrder = 101;
+        new Ui(pageStepperCanvas).Stepper(out var pageStepper).BottomRight(8, 8, 200, 48);
         pageStepper.isListCyclic = true;
         pageStepper.Setup([.. PageNames], Show);
         Show();
@@ -57,13 +57,13 @@ public static partial class Gallery
     private sealed class Tiles(Ui page)
     {
         private const float TileWidth = 412, TileHeight = 62, Gap = 8;
-        private const int Rows = 9;
+        private const int RowCount = 9;
 
         private int _tileCount;
 
         public Ui Add(string name)
         {
-            var (column, row) = (_tileCount / Rows, _tileCount++ % Rows);
+            var (column, row) = (_tileCount / RowCount, _tileCount++ % RowCount);
             Ui content = null!;
             page.Box(tile =>
             {

@@ -7,7 +7,7 @@ using Career;
 /// </summary>
 public sealed class PaidRaceChecker
 {
-    public enum End { None, Counted, GivenUp, Refunded }
+    public enum End { None, ResultStored, GivenUp, Refunded }
 
     public sealed class PaidRace
     {
@@ -22,7 +22,7 @@ public sealed class PaidRaceChecker
         public End End;
 
         /// <summary>Whether the player has given up the race, and whether he has seen the home screen since.</summary>
-        public bool IsRetired, HasSeenHome;
+        public bool IsRetired, HasSeenHomeScreen;
 
         /// <summary>Whether the game, its login or the server has ended during the race. Data that wasn't stored by then may be lost.</summary>
         public bool IsInterrupted;
@@ -32,20 +32,20 @@ public sealed class PaidRaceChecker
     }
 
     /// <param name="Worth">The player's money, tokens and stars, with the fee that he would get back.</param>
-    private sealed record Record(string? Fee, string? Match, string? Outcome, bool HasResult, bool IsUnread, (int Money, int Tokens, int Stars) Worth);
+    private sealed record CareerSnapshot(string? Fee, string? Match, string? Outcome, bool HasResult, bool IsResultUnread, (int Money, int Tokens, int Stars) Worth);
 
     private const string Player = "SELECT key, value FROM data WHERE player = $1 AND key IN ('$fee', '$match', '$outcome', '$unread')";
 
     private readonly SteppedService _service;
     private readonly HashSet<string> _paidCalls = [];
-    private Record _lastRecord = new(null, null, null, false, false, default);
-    private PaidRace? _openRace;
+    private CareerSnapshot _lastSnapshot = new(null, null, null, false, false, default);
+    private PaidRace? _unfinishedRace;
     private bool _isResultOnScreen;
 
-    public PaidRaceChecker(SteppedService service, Line line)
+    public PaidRaceChecker(SteppedService service, Line connections)
     {
         _service = service;
-        line.Happened += CheckChange;
+        connections.CareerMayHaveChanged += CheckCareerChange;
     }
 
     public List<PaidRace> Races { get; } = [];
@@ -56,17 +56,17 @@ public sealed class PaidRaceChecker
     /// <summary>The player's id; empty until his first login.</summary>
     public string Id { get; set; } = "";
 
-    public PaidRace? Open => _openRace;
-    public bool IsInMatch => _lastRecord.Match != null;
+    public PaidRace? Open => _unfinishedRace;
+    public bool IsInMatch => _lastSnapshot.Match != null;
 
     private void ReportFault(string message) => Fault ??= $"{message}: {string.Join(", ", Races)}";
 
-    private Record? Read() => Id.Length == 0 || _service.CareerServer is not { } careers ? null : careers.Storage.Transaction(session =>
+    private CareerSnapshot? Read() => Id.Length == 0 || _service.CareerServer is not { } careerServer ? null : careerServer.Storage.Transaction(session =>
     {
         var data = session.Query(Player, row => (row.GetString(0), row.GetString(1)), Id).ToDictionary(row => row.Item1, row => row.Item2);
         // Ignores the fee of a race among friends. It is always zero, and stays stored if the race is cancelled.
         var fee = data.GetValueOrDefault("$fee") is { } paid && Json.Read<PaidFee>(paid).Mode != GameModes.PlayWithFriends ? paid : null;
-        return new Record(fee, data.GetValueOrDefault("$match"), data.GetValueOrDefault("$outcome"), data.ContainsKey("$outcome"),
+        return new CareerSnapshot(fee, data.GetValueOrDefault("$match"), data.GetValueOrDefault("$outcome"), data.ContainsKey("$outcome"),
             data.GetValueOrDefault("$unread") == "true", WorthOf(PlayerRecord.Find(session, Id, _service.Now.UtcDateTime)!));
     });
 
@@ -76,36 +76,36 @@ public sealed class PaidRaceChecker
         return (player.Money + fee.MN, player.Tokens + fee.PT, player[CurrencyType.EventCurrency] + fee.EC);
     }
 
-    private void CheckChange(object? request, object? reply)
+    private void CheckCareerChange(object? request, object? reply)
     {
         // Skips the check if neither a call nor a match can have changed the career.
-        if (request == null && _lastRecord.Match == null && _service.MatchServerHub?.Matches.Count is not > 0) return;
+        if (request == null && _lastSnapshot.Match == null && _service.MatchServerHub?.Matches.Count is not > 0) return;
         if (Read() is not { } now) return;
-        var (previousRecord, call) = (_lastRecord, request as ExecuteFunctionRequest);
-        _lastRecord = now;
+        var (previousSnapshot, call) = (_lastSnapshot, request as ExecuteFunctionRequest);
+        _lastSnapshot = now;
         var name = call?.Function ?? "";
-        if ((name.StartsWith(nameof(IRaceEntryFunctions.Championship_PayForRace)) || name.StartsWith(nameof(IRaceEntryFunctions.Championship_RefundRaceFees))) && now.Worth != previousRecord.Worth)
-            ReportFault($"{name} changes what the player owns from {previousRecord.Worth} to {now.Worth}");
+        if ((name.StartsWith(nameof(IRaceEntryFunctions.Championship_PayForRace)) || name.StartsWith(nameof(IRaceEntryFunctions.Championship_RefundRaceFees))) && now.Worth != previousSnapshot.Worth)
+            ReportFault($"{name} changes what the player owns from {previousSnapshot.Worth} to {now.Worth}");
         if (name.StartsWith(nameof(IRaceEntryFunctions.Championship_PayForRace)) && now.Fee != null && reply is FunctionReply { FunctionResult: { } result } && Json.Read<PayForRaceResult>(result).Fee != null && _paidCalls.Add(call!.CallId!))
         {
-            if (_openRace is { } previousRace) previousRace.End = End.Refunded;
-            if (Races.Find(race => race is { End: End.Counted, IsResultShown: false }) != null) ReportFault("A race is paid for before the last one was told");
-            Races.Add(_openRace = new() { Mode = Json.Read<PaidFee>(now.Fee).Mode, Tournament = TournamentSchedule.At(_service.Now.UtcDateTime).ID });
+            if (_unfinishedRace is { } previousRace) previousRace.End = End.Refunded;
+            if (Races.Find(race => race is { End: End.ResultStored, IsResultShown: false }) != null) ReportFault("A race is paid for before the last one was told");
+            Races.Add(_unfinishedRace = new() { Mode = Json.Read<PaidFee>(now.Fee).Mode, Tournament = TournamentSchedule.At(_service.Now.UtcDateTime).ID });
             return;
         }
-        var (hadRace, hasRace) = (previousRecord.Fee != null || previousRecord.Match != null, now.Fee != null || now.Match != null);
-        if (now.Match != null && now.Match != previousRecord.Match)
+        var (hadRace, hasRace) = (previousSnapshot.Fee != null || previousSnapshot.Match != null, now.Fee != null || now.Match != null);
+        if (now.Match != null && now.Match != previousSnapshot.Match)
         {
             var match = Json.Read<PlayerMatch>(now.Match);
-            if (_openRace == null || match.Ticket.Mode == GameModes.PlayWithFriends && _openRace.Mode != GameModes.PlayWithFriends) Races.Add(_openRace = new() { Mode = match.Ticket.Mode });
-            (_openRace.Match, _openRace.Tournament) = (match.Id, TournamentSchedule.At(Calendar.FromMilliseconds(match.Ticket.Started)).ID);
+            if (_unfinishedRace == null || match.Ticket.Mode == GameModes.PlayWithFriends && _unfinishedRace.Mode != GameModes.PlayWithFriends) Races.Add(_unfinishedRace = new() { Mode = match.Ticket.Mode });
+            (_unfinishedRace.Match, _unfinishedRace.Tournament) = (match.Id, TournamentSchedule.At(Calendar.FromMilliseconds(match.Ticket.Started)).ID);
         }
-        if (!hadRace || hasRace || _openRace is not { } race) return;
-        _openRace = null;
-        if (now.HasResult && now.Outcome != previousRecord.Outcome)
+        if (!hadRace || hasRace || _unfinishedRace is not { } race) return;
+        _unfinishedRace = null;
+        if (now.HasResult && now.Outcome != previousSnapshot.Outcome)
         {
             var outcome = Json.Read<RaceOutcome>(now.Outcome!);
-            (race.End, race.Places) = (End.Counted, [outcome.D1Pos, outcome.D2Pos]);
+            (race.End, race.Places) = (End.ResultStored, [outcome.D1Pos, outcome.D2Pos]);
         }
         else if (name.StartsWith(nameof(IRaceEntryFunctions.Championship_RefundRaceFees)))
         {
@@ -124,12 +124,12 @@ public sealed class PaidRaceChecker
     /// <summary>Call when the player confirms that he gives up the race.</summary>
     public void MarkAsRetired()
     {
-        if (_openRace is { } race) race.IsRetired = true;
+        if (_unfinishedRace is { } race) race.IsRetired = true;
     }
 
     public void MarkAsInterrupted()
     {
-        if (_openRace is { } race) race.IsInterrupted = true;
+        if (_unfinishedRace is { } race) race.IsInterrupted = true;
     }
 
     /// <summary>Call after each frame: notes which results the game has shown.</summary>
@@ -137,12 +137,12 @@ public sealed class PaidRaceChecker
     {
         if (!Game.IsActive() || UIManager.instance is not { isReady: true, currentScreen: { } page } ui || Races.Count == 0) return;
         if (page is HomeScreen)
-            foreach (var race in Races) race.HasSeenHome |= race.IsRetired;
+            foreach (var race in Races) race.HasSeenHomeScreen |= race.IsRetired;
         if (page is RacePodiumScreen) Races[^1].IsResultShown = true;
         var isResultOnScreen = page is PostRaceRewardsScreen || ui.dialogBoxManager?.openDialogs.OfType<GenericConfirmationDialogBox>().Any(notice => notice.title.Text == Localisation.Localise(Texts.RaceResultsTitle)) == true;
-        if (isResultOnScreen && Races.FindLast(race => race.End == End.Counted) is { } countedRace)
+        if (isResultOnScreen && Races.FindLast(race => race.End == End.ResultStored) is { } countedRace)
         {
-            if (!_isResultOnScreen && countedRace.IsResultShown && _lastRecord is { IsUnread: false, HasResult: false } && _service.IsRunning) ReportFault("A result is told again that was read");
+            if (!_isResultOnScreen && countedRace.IsResultShown && _lastSnapshot is { IsResultUnread: false, HasResult: false } && _service.IsRunning) ReportFault("A result is told again that was read");
             countedRace.IsResultShown = true;
         }
         _isResultOnScreen = isResultOnScreen;
@@ -153,17 +153,17 @@ public sealed class PaidRaceChecker
     {
         var week = TournamentSchedule.At(_service.Now.UtcDateTime).ID;
         var results = _service.CareerServer!.Storage.Transaction(session => TournamentFunctions.GetResults(PlayerRecord.Find(session, Id, _service.Now.UtcDateTime)!, week).Values.Sum(day => day.Count));
-        var races = Races.Count(race => race is { Mode: GameModes.Tournament, End: End.Counted or End.GivenUp } && race.Tournament == week);
+        var races = Races.Count(race => race is { Mode: GameModes.Tournament, End: End.ResultStored or End.GivenUp } && race.Tournament == week);
         if (results != races) ReportFault($"The tournament has {results} results of {races} races");
     }
 
     /// <summary>Checks that every race has ended properly. Call when the player is at home and no match is left.</summary>
     public void CheckAllRaces()
     {
-        if (_lastRecord.Fee != null) ReportFault($"A fee is left: {_lastRecord.Fee}");
-        if (_lastRecord.Match != null) ReportFault("A match has no end");
+        if (_lastSnapshot.Fee != null) ReportFault($"A fee is left: {_lastSnapshot.Fee}");
+        if (_lastSnapshot.Match != null) ReportFault("A match has no end");
         if (Races.Exists(race => race.End == End.None)) ReportFault("A race has come to nothing");
-        if (Races.Exists(race => race is { End: End.Counted, IsResultShown: false })) ReportFault("A result was never told");
+        if (Races.Exists(race => race is { End: End.ResultStored, IsResultShown: false })) ReportFault("A result was never told");
         CheckTournament();
     }
 }

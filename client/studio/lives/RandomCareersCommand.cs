@@ -19,22 +19,22 @@ public sealed class RandomCareersCommand : ICommand
         Directory.CreateDirectory(folder);
         using var host = new World(new() { ContentFolder = ContentFolder.Root });
         var template = Path.Combine(folder, $"template-{Environment.ProcessId}");
-        TwoLives.Prepare(template, FirstDay);
+        TwoPlayerRun.Prepare(template, FirstDay);
         try
         {
             if (!int.TryParse(countOrFile, out var careerCount))
             {
                 var savedSteps = File.ReadAllLines(countOrFile);
                 var seed = int.Parse(savedSteps[0].Split(' ')[1]);
-                Console.WriteLine(Play(template, seed, savedSteps.Where(line => line.Length > 0 && line[0] != '#'), printsSteps: true) ?? "All held.");
+                Console.WriteLine(Play(template, seed, savedSteps.Where(line => line.Length > 0 && line[0] != '#'), shouldPrintSteps: true) ?? "All held.");
                 return 0;
             }
             var faultCount = 0;
             for (var seed = options.Seed; careerCount > 0; careerCount--, seed++)
             {
-                var (steps, watch) = (new List<string>(), Stopwatch.StartNew());
+                var (steps, stopwatch) = (new List<string>(), Stopwatch.StartNew());
                 var fault = Play(template, seed, [], steps);
-                Console.WriteLine($"{seed}: {steps.Count} steps, {watch.Elapsed.TotalSeconds:0} s {fault}");
+                Console.WriteLine($"{seed}: {steps.Count} steps, {stopwatch.Elapsed.TotalSeconds:0} s {fault}");
                 if (fault == null) continue;
                 faultCount++;
                 var file = Path.Combine(folder, $"{seed}.life");
@@ -52,10 +52,10 @@ public sealed class RandomCareersCommand : ICommand
     }
 
     /// <summary>The text of a fault without numbers and IDs. It is the same if the same fault happens in another run.</summary>
-    private static string GetKind(string fault) => string.Join(' ', fault.Split(':')[0].Split(' ').Where(word => !word.Any(char.IsAsciiDigit)));
+    private static string GetFaultKind(string fault) => string.Join(' ', fault.Split(':')[0].Split(' ').Where(word => !word.Any(char.IsAsciiDigit)));
 
     /// <param name="savedSteps">The steps to play if <paramref name="steps"/> is null. Otherwise, the steps are chosen at random and added to that list.</param>
-    private static string? Play(string template, int seed, IEnumerable<string> savedSteps, List<string>? steps = null, bool printsSteps = false)
+    private static string? Play(string template, int seed, IEnumerable<string> savedSteps, List<string>? steps = null, bool shouldPrintSteps = false)
     {
         var folder = Directory.CreateTempSubdirectory("undercut-life-").FullName;
         try
@@ -63,24 +63,24 @@ public sealed class RandomCareersCommand : ICommand
             Copy(template, folder);
             // Without the multiplication, neighbouring seeds would give similar first numbers.
             var random = new Random(seed * 48271 % 1_000_003);
-            using var life = new TwoLives(folder, seed, FirstDay.AddHours(1 + random.Next(24 * 13)));
+            using var twoPlayerRun = new TwoPlayerRun(folder, seed, FirstDay.AddHours(1 + random.Next(24 * 13)));
             if (steps != null)
             {
                 var count = random.Next(10, 80);
                 for (var i = 0; i <= count; i++)
                 {
-                    steps.Add(i == count ? "end" : i == 0 ? "home" : life.Next(random));
-                    if (life.Do(steps[^1]) is { } fault) return fault;
+                    steps.Add(i == count ? "end" : i == 0 ? "home" : twoPlayerRun.Next(random));
+                    if (twoPlayerRun.RunStep(steps[^1]) is { } fault) return fault;
                 }
                 File.WriteAllLines(Path.Combine(Path.GetDirectoryName(template)!, $"{seed}.held"), [$"# {seed}", .. steps]);
-                Console.Write($"[{life.Told}] ");
+                Console.Write($"[{twoPlayerRun.RaceSummary}] ");
                 return null;
             }
-            var watch = Stopwatch.StartNew();
+            var stopwatch = Stopwatch.StartNew();
             foreach (var step in savedSteps)
             {
-                var fault = life.Do(step);
-                if (printsSteps) Console.WriteLine($"{step,-40} {life.Where} {watch.ElapsedMilliseconds}");
+                var fault = twoPlayerRun.RunStep(step);
+                if (shouldPrintSteps) Console.WriteLine($"{step,-40} {twoPlayerRun.ActiveScreenDescription} {stopwatch.ElapsedMilliseconds}");
                 if (fault != null) return fault;
             }
             return null;
@@ -108,11 +108,11 @@ public sealed class RandomCareersCommand : ICommand
         for (var size = steps.Count / 2; size > 0; size /= 2)
             for (var from = steps.Count - 1 - size; from >= 0 && searchTime.Elapsed.TotalSeconds < 120; from -= size)
             {
-                List<string> shorter = [.. steps[..from], .. steps[(from + size)..]];
-                if (ShowsSameFault(shorter)) steps = shorter;
+                List<string> shorterSteps = [.. steps[..from], .. steps[(from + size)..]];
+                if (ShowsSameFault(shorterSteps)) steps = shorterSteps;
             }
         return steps;
 
-        bool ShowsSameFault(List<string> shorter) => Play(template, seed, shorter) is { } shownFault && GetKind(shownFault) == GetKind(fault);
+        bool ShowsSameFault(List<string> shorterSteps) => Play(template, seed, shorterSteps) is { } shownFault && GetFaultKind(shownFault) == GetFaultKind(fault);
     }
 }

@@ -24,7 +24,7 @@ public enum ConnectionState
 /// <summary>One player's connections to the career server and to the match server.</summary>
 public sealed class Line(FaultyNetwork network)
 {
-    public ConnectionState Post { get; set; }
+    public ConnectionState CareerServerConnection { get; set; }
 
     /// <summary>The connection to the match server.</summary>
     public FaultyNetwork Network { get; } = network;
@@ -33,9 +33,9 @@ public sealed class Line(FaultyNetwork network)
     /// Raised after each of the player's calls, with request and reply. Also raised, with
     /// null for both, after each step of the match server and when a server stops.
     /// </summary>
-    public event Action<object?, object?>? Happened;
+    public event Action<object?, object?>? CareerMayHaveChanged;
 
-    public void Tell(object? request = null, object? reply = null) => Happened?.Invoke(request, reply);
+    public void RaiseCareerMayHaveChanged(object? request = null, object? reply = null) => CareerMayHaveChanged?.Invoke(request, reply);
 }
 
 /// <summary>
@@ -47,14 +47,14 @@ public sealed class SteppedService : IDisposable
     /// <summary>After how many seconds, at most, a game gives up waiting for an answer.</summary>
     private const int Timeout = 20;
     private const float FrameSeconds = 1 / 30f;
-    private static readonly MatchTimes MatchDurations = new() { Setup = 12, Qualifying = 3, Grid = 3, StayOpenAfterRace = 20 };
+    private static readonly MatchStageDurations MatchDurations = new() { Setup = 12, Qualifying = 3, Grid = 3, OpenAfterRaceSeconds = 20 };
 
     private readonly string _folder;
     private readonly int _seed;
     private readonly Random _random;
     private readonly GameClock _clock = new();
     private readonly PriorityQueue<Action, (double Due, long Number)> _delayedActions = new();
-    private readonly List<Line> _lines = [];
+    private readonly List<Line> _playerConnections = [];
     private GameServer? _careerServer;
     private MatchServer.MatchServer? _matchServer;
     private double _now;
@@ -82,30 +82,30 @@ public sealed class SteppedService : IDisposable
     /// The address of the match server that the career server stores. It is that of the first
     /// player's connection, because that one stays the same when the match server restarts.
     /// </summary>
-    private string PublicName => $"{_lines[0].Network.Address}";
+    private string MatchServerAddress => $"{_playerConnections[0].Network.Address}";
 
     private void Open()
     {
         _careerServer ??= new(new(_folder) { Clock = _clock, ClientVersion = VersionUtility.GetFullVersion(), Seed = (ulong)_seed, Log = ServerLog.Add });
         _matchServer ??= EmbeddedMatchServer.StartOnThisMachine(address =>
         {
-            if (_lines.Count == 0) AddLine(address);
-            foreach (var line in _lines) line.Network.SetServerAddress(address);
-            return new(address, _careerServer.Matches, _clock) { HasManualClock = true, MatchThreadCount = 1, LapCount = 4, StageDurations = MatchDurations, KeyFolder = _folder, PublicName = PublicName, Log = ServerLog.Add };
+            if (_playerConnections.Count == 0) AddPlayerConnections(address);
+            foreach (var connections in _playerConnections) connections.Network.SetServerAddress(address);
+            return new(address, _careerServer.Matches, _clock) { HasManualClock = true, MatchThreadCount = 1, LapCount = 4, StageDurations = MatchDurations, KeyFolder = _folder, PublicName = MatchServerAddress, Log = ServerLog.Add };
         });
     }
 
-    private void AddLine(IPAddress neighbour) => _lines.Add(new(new(neighbour) { LossShare = 0, DelaySeconds = 0 }));
+    private void AddPlayerConnections(IPAddress neighbourAddress) => _playerConnections.Add(new(new(neighbourAddress) { LossShare = 0, DelaySeconds = 0 }));
 
     /// <param name="player">The player's number, counted from 0.</param>
-    public Line LineOf(int player)
+    public Line GetPlayerConnections(int player)
     {
-        while (_lines.Count <= player)
+        while (_playerConnections.Count <= player)
         {
-            AddLine(_lines[^1].Network.Address);
-            if (_matchServer != null) _lines[^1].Network.SetServerAddress(_matchServer.Address);
+            AddPlayerConnections(_playerConnections[^1].Network.Address);
+            if (_matchServer != null) _playerConnections[^1].Network.SetServerAddress(_matchServer.Address);
         }
-        return _lines[player];
+        return _playerConnections[player];
     }
 
     /// <param name="whole">Whether the career server stops, too, and not only the match server.</param>
@@ -119,7 +119,7 @@ public sealed class SteppedService : IDisposable
             _careerServer?.Dispose();
             _careerServer = null;
         }
-        foreach (var line in _lines) line.Tell();
+        foreach (var connections in _playerConnections) connections.RaiseCareerMayHaveChanged();
         RunAfter(seconds, Open);
     }
 
@@ -127,16 +127,16 @@ public sealed class SteppedService : IDisposable
     {
         _now += seconds;
         _clock.Move(TimeSpan.FromSeconds(seconds));
-        while (_delayedActions.TryPeek(out var action, out var due) && due.Due <= _now)
+        while (_delayedActions.TryPeek(out var action, out var priority) && priority.Due <= _now)
         {
             _delayedActions.Dequeue();
             action();
         }
         _matchServer?.Step(seconds);
-        foreach (var line in _lines)
+        foreach (var connections in _playerConnections)
         {
-            line.Network.Step(seconds);
-            if (_matchServer != null) line.Tell();
+            connections.Network.Step(seconds);
+            if (_matchServer != null) connections.RaiseCareerMayHaveChanged();
         }
         Stepped?.Invoke(seconds);
     }
@@ -164,38 +164,38 @@ public sealed class SteppedService : IDisposable
         _ => (0, 0),
     };
 
-    public IGameBackend Connect(Line line) => new GameConnection(this, line);
+    public IGameBackend Connect(Line connections) => new GameConnection(this, connections);
 
-    private (object? Reply, BackendError? Error) Handle(object request, ref string? ticket, Line line)
+    private (object? Reply, BackendError? Error) Handle(object request, ref string? ticket, Line connections)
     {
         if (_careerServer is not { } careerServer) return (null, ServiceUnavailable);
         var result = careerServer.HandleRequest(request, ref ticket);
-        line.Tell(request, result.Reply);
+        connections.RaiseCareerMayHaveChanged(request, result.Reply);
         // Gives each other player the address of his own connection to the match server instead of the first player's.
-        if (result.Reply is DataReply reply && line != _lines[0]) reply.Data = reply.Data.ToDictionary(entry => entry.Key, entry => entry.Value?.Replace($"\"{PublicName}\"", $"\"{line.Network.Address}\"")!);
+        if (result.Reply is DataReply reply && connections != _playerConnections[0]) reply.Data = reply.Data.ToDictionary(entry => entry.Key, entry => entry.Value?.Replace($"\"{MatchServerAddress}\"", $"\"{connections.Network.Address}\"")!);
         return result;
     }
 
     private static BackendError ServiceUnavailable => new() { Code = BackendErrorCode.ServiceUnavailable, Message = "The server doesn't answer." };
 
     /// <summary>A game's connection to the career server. Calls that were sent arrive even if the game has been killed since.</summary>
-    private sealed class GameConnection(SteppedService service, Line line) : IGameBackend
+    private sealed class GameConnection(SteppedService service, Line connections) : IGameBackend
     {
         private readonly Queue<Action> _replies = [];
         private string? _ticket;
-        private int _session;
-        private double _lastTimeRequest;
+        private int _sessionNumber;
+        private double _lastPingTime;
 
         public bool IsReachable { get; private set; } = true;
 
         public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
         {
-            var (ticket, session, delays) = (request is LoginRequest ? null : _ticket, _session, service.ChooseDelays(line.Post));
+            var (ticket, session, delays) = (request is LoginRequest ? null : _ticket, _sessionNumber, service.ChooseDelays(connections.CareerServerConnection));
             if (delays.There is not { } sendDelay) service.RunAfter(service._random.NextDouble() * Timeout, () => QueueReply(null, ServiceUnavailable));
             else
                 service.RunAfter(sendDelay, () =>
                 {
-                    var (reply, error) = service.Handle(request, ref ticket, line);
+                    var (reply, error) = service.Handle(request, ref ticket, connections);
                     if (delays.Back is { } back) service.RunAfter(back, () => QueueReply((TReply?)reply, error));
                     else service.RunAfter(service._random.NextDouble() * Timeout, () => QueueReply(null, ServiceUnavailable));
                 });
@@ -203,7 +203,7 @@ public sealed class SteppedService : IDisposable
             void QueueReply(TReply? reply, BackendError? error) => _replies.Enqueue(() =>
             {
                 IsReachable = error?.Code != BackendErrorCode.ServiceUnavailable;
-                if (session != _session) return;
+                if (session != _sessionNumber) return;
                 if (reply == null)
                 {
                     onError(error!);
@@ -216,9 +216,9 @@ public sealed class SteppedService : IDisposable
 
         public void Update()
         {
-            if (!IsReachable && service._now - _lastTimeRequest > 1)
+            if (!IsReachable && service._now - _lastPingTime > 1)
             {
-                _lastTimeRequest = service._now;
+                _lastPingTime = service._now;
                 Send(new GetServerTimeRequest(), _ => { }, _ => { });
             }
             for (var count = _replies.Count; count > 0 && _replies.TryDequeue(out var deliverReply); count--) deliverReply();
@@ -226,7 +226,7 @@ public sealed class SteppedService : IDisposable
 
         public void ForgetSession()
         {
-            _session++;
+            _sessionNumber++;
             _ticket = null;
         }
 
@@ -237,6 +237,6 @@ public sealed class SteppedService : IDisposable
     {
         _matchServer?.Dispose();
         _careerServer?.Dispose();
-        foreach (var line in _lines) line.Network.Dispose();
+        foreach (var connections in _playerConnections) connections.Network.Dispose();
     }
 }

@@ -53,7 +53,7 @@ public sealed class FlickerDetector
     }
 
     /// <summary>Runs and records the frames in which a press takes effect.</summary>
-    public void RecordPress()
+    public void RunAndRecordFrames()
     {
         for (var left = IsLive ? FramesToWatchOnLivePage : FramesToWatch; left > 0; left--)
         {

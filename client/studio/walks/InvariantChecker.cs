@@ -80,7 +80,7 @@ public sealed class InvariantChecker
     /// <summary>The page that was open before the last step.</summary>
     public UIScreen? Page { get; private set; }
 
-    public List<UIDialogBox> Dialogs { get; } = [];
+    public List<UIDialogBox> PreviousDialogs { get; } = [];
 
     public PlayerOrders Race { get; } = new();
 
@@ -90,7 +90,7 @@ public sealed class InvariantChecker
     public (string Name, int Kind)? NameBesidePressedControl { get; private set; }
 
     /// <summary>Call before the player presses a control, or with null before he presses a key.</summary>
-    public void PreparePress(Control? control)
+    public void RecordStateBeforePress(Control? control)
     {
         Race.RecordPress(control);
         NameBesidePressedControl = control == null ? null : Invariants.FindNameBeside(control.Node);
@@ -98,7 +98,7 @@ public sealed class InvariantChecker
     }
 
     /// <summary>Call after the press. Runs the frames in which its effect shows.</summary>
-    public void RecordPress() => _flickerDetector.RecordPress();
+    public void RunFramesAfterPress() => _flickerDetector.RunAndRecordFrames();
 
     /// <summary>
     /// Returns a fault only once it has lasted for some frames, and null until then.
@@ -175,11 +175,11 @@ public sealed class InvariantChecker
     /// Whether the game is ready for the next step. After it has started, it must
     /// show a page, or a dialog that the player can answer.
     /// </summary>
-    private bool IsReady() => _world.Quitting || UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: not null, dialogBoxManager: { } dialogs }
-        && (App.instance.stateManager.currentState is PlayingAppState || dialogs.openDialogs.Count > 0)
-        && !dialogs.openDialogs.Any(dialog => dialog is TalkingToPlayfabDialogBox or NoInternetConnectionDialogBox)
+    private bool IsReady() => _world.Quitting || UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: not null, dialogBoxManager: { } dialogManager }
+        && (App.instance.stateManager.currentState is PlayingAppState || dialogManager.openDialogs.Count > 0)
+        && !dialogManager.openDialogs.Any(dialog => dialog is TalkingToPlayfabDialogBox or NoInternetConnectionDialogBox)
         // Waits until the dialog in front has a control that works. It has none while money is still being counted, or just before a race.
-        && (dialogs.openDialogs.Count == 0 || dialogs.openDialogs[^1].Node.GetAllBelow<Control>(shouldIncludeInactive: false).Any(control => control.AcceptsInput));
+        && (dialogManager.openDialogs.Count == 0 || dialogManager.openDialogs[^1].Node.GetAllBelow<Control>(shouldIncludeInactive: false).Any(control => control.AcceptsInput));
 
     private string? FindFirstViolation(bool isConnectionBad = false)
     {
@@ -192,8 +192,8 @@ public sealed class InvariantChecker
     {
         _recentPageTexts.Enqueue(Read());
         Page = UIManager.instance.currentScreen;
-        Dialogs.Clear();
-        Dialogs.AddRange(UIManager.instance.dialogBoxManager?.openDialogs ?? []);
+        PreviousDialogs.Clear();
+        PreviousDialogs.AddRange(UIManager.instance.dialogBoxManager?.openDialogs ?? []);
     }
 
     private HashSet<string> Read() => [.. ScreenInspector.VisibleLabels.Where(label => _world.IsMiddleVisible(label.Node)).SelectMany(label => new[] { label.VisibleText, label.Text })];
@@ -202,7 +202,7 @@ public sealed class InvariantChecker
     {
         RememberPage();
         // Keeps all pages while a dialog is open, because the player still remembers what he saw before it opened.
-        while (Dialogs.Count == 0 && _recentPageTexts.Count > MaxRememberedPages) _recentPageTexts.Dequeue();
+        while (PreviousDialogs.Count == 0 && _recentPageTexts.Count > MaxRememberedPages) _recentPageTexts.Dequeue();
         UnseenReferences.Clear();
         Payments.Clear();
         CheckedCountdowns.Clear();
@@ -219,7 +219,7 @@ public sealed class InvariantChecker
     {
         var balances = Invariants.GetBalances();
         foreach (var (currencyIcon, left) in balances)
-            if (!IsExplainedInWords(call) && _balances.TryGetValue(currencyIcon, out var previousBalance) && previousBalance != left) (previousBalance > left ? Payments : UnshownGains).Add((call, currencyIcon, Math.Abs(previousBalance - left)));
+            if (!IsMoneyChangeExplainedInWords(call) && _balances.TryGetValue(currencyIcon, out var previousBalance) && previousBalance != left) (previousBalance > left ? Payments : UnshownGains).Add((call, currencyIcon, Math.Abs(previousBalance - left)));
         _balances = balances;
     }
 
@@ -227,6 +227,6 @@ public sealed class InvariantChecker
     /// Whether the game tells the player in words, without an amount, how a call changes
     /// his money: he starts a new career, or gets back the fee for a race.
     /// </summary>
-    private static bool IsExplainedInWords(object call) => call is ExecuteFunctionRequest { Function: var name }
+    private static bool IsMoneyChangeExplainedInWords(object call) => call is ExecuteFunctionRequest { Function: var name }
         && (name.StartsWith(nameof(IAccountFunctions.ResetProgress)) || name.StartsWith(nameof(IRaceEntryFunctions.Championship_RefundRaceFees)));
 }

@@ -21,12 +21,12 @@ public static partial class Invariants
     /// </summary>
     private static string? FindWrongBalance(InvariantChecker checker) => !IsBetweenRaces || Dialogs.Count > 0 ? null
         : UIManager.instance.navigationBars.Node.GetAllBelow<UINavBarFinanceWidget>(shouldIncludeInactive: false)
-            .Select(one => (one.currencyType, Shown: WalletAmount.Of(one.currencyType).ShownAmount, Held: Game.instance.financeManager.Get(one.currencyType))).Where(one => one.Shown != one.Held)
+            .Select(one => (one.currencyType, Shown: WalletAmount.OfCurrency(one.currencyType).ShownAmount, Held: Game.instance.financeManager.Get(one.currencyType))).Where(one => one.Shown != one.Held)
             .Select(one => $"{one.currencyType} is {one.Shown} on {UIManager.instance.currentScreenName}, {one.Held} in the wallet").FirstOrDefault();
 
     private static IEnumerable<(string Name, object? Own, object? Kept)> GetComparedValues(ServerCall call)
     {
-        var (game, deck) = (Game.instance, call.Deck);
+        var (game, deck) = (Game.instance, call.CurrentTeam);
         var (userData, team) = (game.userDataManager, game.player.team);
         for (var type = CurrencyType.Money; type < CurrencyType.Count; type++) yield return ($"{type}", game.financeManager.Get(type), call.Player[type]);
         yield return ("Factory", game.headquarters.data, call.Headquarters);

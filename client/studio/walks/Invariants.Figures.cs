@@ -42,7 +42,7 @@ public static partial class Invariants
             foreach (var flag in In<FlagGraphic>(place))
                 if (flag.Country.Length > 0 && !circuits.Any(circuit => Countries.GetName(circuit.Country) == flag.Country)) yield return DescribeFault(flag.Node, flag.Country);
 
-            string DescribeFault(Node node, string what) => $"{ScreenInspector.GetPath(node)} belongs to another circuit{RandomWalkRunner.ExampleSeparator}{what} beside {Localisation.Localise(circuits.First().Name)}";
+            string DescribeFault(Node node, string misplacedItem) => $"{ScreenInspector.GetPath(node)} belongs to another circuit{RandomWalkRunner.ExampleSeparator}{misplacedItem} beside {Localisation.Localise(circuits.First().Name)}";
         }
         foreach (var fault in FindWrongValues().Concat(FindDuplicateChoices())) yield return fault;
         // Stops while the dialog for new drivers is open, because it shows drivers with their original skills.
@@ -52,11 +52,11 @@ public static partial class Invariants
             .Concat(Game.instance.inventoryManager.Drivers).ToLookup(driver => driver.data.LastName);
         foreach (var (place, namesakes) in FindNamedItems(Game.instance.titleDataManager.careerContent.Cards.Drivers, driver => driver.LastName))
         {
-            var (faces, drivers) = (namesakes.Select(driver => DriverCardData.Of(driver)).ToList(), cards[namesakes.First().LastName]);
+            var (expectedCards, drivers) = (namesakes.Select(driver => DriverCardData.Of(driver)).ToList(), cards[namesakes.First().LastName]);
             foreach (var (node, look) in FindFaces(place))
-                if (look.Head > 0 && !faces.Exists(data => RemoveTeamColours(data.Portrait) == RemoveTeamColours(look))) yield return DescribeFault(node, "a face");
+                if (look.Head > 0 && !expectedCards.Exists(data => RemoveTeamColours(data.Portrait) == RemoveTeamColours(look))) yield return DescribeFault(node, "a face");
             foreach (var flag in In<FlagGraphic>(place))
-                if (flag.Country.Length > 0 && !faces.Exists(data => data.Country == flag.Country)) yield return DescribeFault(flag.Node, flag.Country);
+                if (flag.Country.Length > 0 && !expectedCards.Exists(data => data.Country == flag.Country)) yield return DescribeFault(flag.Node, flag.Country);
             if (!drivers.Any()) continue;
             // Checks each large number on a driver's card, because it is his rating.
             foreach (var label in In<Label>(place))
@@ -65,7 +65,7 @@ public static partial class Invariants
             foreach (var label in In<UILocaliseLabel>(place))
                 if (ReadNumber(label) is { } count && !drivers.Any(driver => count == (label.id == Texts.Level ? driver.level + 1 : Math.Max(0, driver.contractRaceCount)))) yield return DescribeFault(label.Node, label.text);
 
-            string DescribeFault(Node node, string what) => $"{ScreenInspector.GetPath(node)} belongs to another driver{RandomWalkRunner.ExampleSeparator}{what} beside {faces[0].Last}";
+            string DescribeFault(Node node, string misplacedItem) => $"{ScreenInspector.GetPath(node)} belongs to another driver{RandomWalkRunner.ExampleSeparator}{misplacedItem} beside {expectedCards[0].Last}";
         }
 
         foreach (var fault in FindWrongValues(cards.Select(drivers => drivers.First()), driver => driver.data.LastName,
@@ -108,10 +108,10 @@ public static partial class Invariants
     /// <summary>Finds values, such as "12K" behind "Entry fee", that are wrong for the item whose name is shown beside them.</summary>
     private static IEnumerable<string> FindWrongValues<T>(IEnumerable<T> items, Func<T, string> name, params (string Caption, Func<T, IEnumerable<string>> Is)[] expectedValues)
     {
-        var captions = expectedValues.ToDictionary(expectedValue => Localisation.Localise(expectedValue.Caption), expectedValue => expectedValue.Is);
+        var expectedValuesByCaption = expectedValues.ToDictionary(expectedValue => Localisation.Localise(expectedValue.Caption), expectedValue => expectedValue.Is);
         foreach (var (place, namedItems) in FindNamedItems(items, name))
             foreach (var label in In<Label>(place))
-                if (captions.TryGetValue(label.VisibleText, out var getValues) && label.Node.Parent!.GetAllBelow<Label>(shouldIncludeInactive: false)[^1] is { Text.Length: > 0 } valueLabel && valueLabel != label && !namedItems.SelectMany(getValues).Contains(valueLabel.Text))
+                if (expectedValuesByCaption.TryGetValue(label.VisibleText, out var getValues) && label.Node.Parent!.GetAllBelow<Label>(shouldIncludeInactive: false)[^1] is { Text.Length: > 0 } valueLabel && valueLabel != label && !namedItems.SelectMany(getValues).Contains(valueLabel.Text))
                     yield return $"{ScreenInspector.GetPath(valueLabel.Node)} isn't what it is{RandomWalkRunner.ExampleSeparator}{label.VisibleText} {valueLabel.VisibleText} beside {name(namedItems.First())}";
     }
 

@@ -12,7 +12,7 @@ public static partial class Invariants
     {
         var (ui, page) = (UIManager.instance, UIManager.instance.currentScreen);
         // Skips the benchmark's page, because it is running a measurement.
-        if (page is BenchmarkScreen || !world.RunUntil(IsPageStill, FramesUntilPageIsOpen)) return null;
+        if (page is BenchmarkScreen || !world.RunUntil(IsPageReadyForCheck, FramesUntilPageIsOpen)) return null;
         // Moves the pointer away, because controls under the pointer may show more.
         world.MovePointer(0, 0);
         // Waits until no race starts and no work ends within the next seconds, because that would change the page.
@@ -20,17 +20,17 @@ public static partial class Invariants
         notifications.PlanReminders();
         world.RunUntil(() => Enum.GetValues<GameModes>().All(mode => IsFarAway(races.GetTimeToNextStart(mode))) && notifications.PlannedReminders.All(entry => IsFarAway(entry.Reminder.Due - Services.Current.Clock.UtcNow)), Waiting);
         world.RunFrames(FramesUntilPageIsOpen);
-        if (!IsPageStill()) return null;
+        if (!IsPageReadyForCheck()) return null;
         var contentBefore = CountPageContent(page!);
         if (FindBlinkingControl(page!) is { } missingControl) return $"{SameAfterRefreshRule}: {ui.currentScreenName} {missingControl.Node.Name} was gone for a moment";
         world.RunFrames(FramesUntilPageIsOpen);
-        if (!IsPageStill()) return null;
-        var after = CountPageContent(page!);
+        if (!IsPageReadyForCheck()) return null;
+        var contentAfterRefresh = CountPageContent(page!);
         foreach (var (item, count) in contentBefore)
-            if (after.GetValueOrDefault(item) is var now && now != count) return $"{SameAfterRefreshRule}: {ui.currentScreenName} {item} was there {count} times, is {now} times";
-        return after.Keys.FirstOrDefault(item => !contentBefore.ContainsKey(item)) is { } newItem ? $"{SameAfterRefreshRule}: {ui.currentScreenName} {newItem} wasn't there" : null;
+            if (contentAfterRefresh.GetValueOrDefault(item) is var now && now != count) return $"{SameAfterRefreshRule}: {ui.currentScreenName} {item} was there {count} times, is {now} times";
+        return contentAfterRefresh.Keys.FirstOrDefault(item => !contentBefore.ContainsKey(item)) is { } newItem ? $"{SameAfterRefreshRule}: {ui.currentScreenName} {newItem} wasn't there" : null;
 
-        bool IsPageStill() => Game.IsActiveAndComplete() && ui is { isChangingScreen: false, isScreenFadeActive: false } && ui.currentScreen == page && page != null && ui.isReady && Dialogs.Count == 0 && !FaultyBackend.Current.IsFaulty
+        bool IsPageReadyForCheck() => Game.IsActiveAndComplete() && ui is { isChangingScreen: false, isScreenFadeActive: false } && ui.currentScreen == page && page != null && ui.isReady && Dialogs.Count == 0 && !FaultyBackend.Current.IsFaulty
             // Waits while the shop's offers are out of date, because the shop is about to replace them.
             && !Game.instance.storeManager.isOutOfDate;
         static bool IsFarAway(TimeSpan left) => left.TotalSeconds is < -8 or > 12;

@@ -75,7 +75,7 @@ public static partial class Invariants
         return null;
     }
 
-    private static string? FindChoiceForFinishedCar(SessionHUD hud, IRaceView race, PlayerOrders playerOrders)
+    private static string? FindOpenPanelOfFinishedCar(SessionHUD hud, IRaceView race, PlayerOrders playerOrders)
     {
         foreach (var driverWidget in hud.sessionDriverWidgets)
             // Ignores the panel with the driver's traits, because it may stay open after the finish.
@@ -89,7 +89,7 @@ public static partial class Invariants
         if (panel.isOn) return panel.Node.Rect.ScreenPosition is var now && (now - previousPosition).Length() > 1 ? $"{panel.Node.Name} was at {previousPosition}, is at {now}" : null;
         // Two panels may close by themselves: the one for energy while a flag is shown,
         // and the one for pit stops once it is too late to stop.
-        return panel == driverWidget.ersWidget.panel || panel.Node == driverWidget.pitWidget.Node && !new NextStop(race, car).IsOpen ? null : $"{panel.Node.Name} of {car.LastName} has closed by itself";
+        return panel == driverWidget.ersWidget.panel || panel.Node == driverWidget.pitWidget.Node && !new NextPitStop(race, car).IsOpen ? null : $"{panel.Node.Name} of {car.LastName} has closed by itself";
     }
 
     private static string? FindChangedSelection(SessionHUD hud, IRaceView race, PlayerOrders playerOrders)

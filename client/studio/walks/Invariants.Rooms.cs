@@ -19,7 +19,7 @@ public static partial class Invariants
     /// Turns a check of a friends' room into an invariant that is only checked between races. It isn't checked either while
     /// the player is being returned to his room, or before the match server knows that he has left a race.
     /// </summary>
-    private static Func<InvariantChecker, string?> BetweenRaces(RoomCheck check) => _ =>
+    private static Func<InvariantChecker, string?> CheckOnlyBetweenRaces(RoomCheck check) => _ =>
         LocationOnMatchServer is { } location && Game.instance.stateManager.IsInState(EGameState.Frontend) && Open<FriendsLobbyReconnectDialogBox>() == null && !PlayWithFriends.instance.lobbyManager.dataManager.mIsLeavingRace ? check(location, PlayWithFriends.instance) : null;
 
     private static string? FindRoomDifference(PlayerLocation location, PlayWithFriends playWithFriends)
@@ -36,7 +36,7 @@ public static partial class Invariants
             new { State = $"{state}", Race = race, Options = options, Slots = slots.Select(slot => $"{slot}").ToArray() };
     }
 
-    private static string? FindPageWithoutRoom(PlayerLocation location, PlayWithFriends playWithFriends) =>
+    private static string? FindLobbyPageWithoutRoom(PlayerLocation location, PlayWithFriends playWithFriends) =>
         UIManager.instance.currentScreen is LobbyScreen or PlayWithFriendsTrackSetupScreen && !playWithFriends.mIsPlayerInLobby && Dialogs.Count == 0 ? UIManager.instance.currentScreenName : null;
 
     private static string? FindAbsentMember(InvariantChecker checker) => checker.ReportIfLasting(nameof(FindAbsentMember), LocationOnMatchServer?.Room is var (_, room) && !PlayWithFriends.instance.mIsPlayerInLobby

@@ -31,18 +31,18 @@ public static partial class Invariants
         new("The bars show the right balances", FindWrongBalance),
         new("Data next to a name belongs to it", static _ => IsBetweenRaces ? FindMisplacedData().FirstOrDefault() : null),
         new("Something happens at the end of every countdown", FindWrongCountdown),
-        new("Every player sees the real state of his room", BetweenRaces(FindRoomDifference)),
-        new("A player on a room's screen is in that room", BetweenRaces(FindPageWithoutRoom)),
+        new("Every player sees the real state of his room", CheckOnlyBetweenRaces(FindRoomDifference)),
+        new("A player on a room's screen is in that room", CheckOnlyBetweenRaces(FindLobbyPageWithoutRoom)),
         new("A room doesn't wait for a player who has left it", FindAbsentMember),
-        new("A race with friends includes every player in the room", BetweenRaces(FindMemberOutsideRace)),
-        new("An entry fee is only held for a race", BetweenRaces(FindUnreturnedFee)),
+        new("A race with friends includes every player in the room", CheckOnlyBetweenRaces(FindMemberOutsideRace)),
+        new("An entry fee is only held for a race", CheckOnlyBetweenRaces(FindUnreturnedFee)),
         new("No player waits for a race that doesn't exist", FindEndlessWait),
         new("All players get the same result", FindResultDifference),
         new("A car follows its orders", InRace(FindIgnoredOrder)),
         new("A car's panel shows its real state", InRace(FindWrongDriverWidget)),
         new("The race displays show the right values", FindWrongDisplay),
         new("A car gets the chosen tyres", InRace(FindWrongTyres)),
-        new("A car that has finished or retired has no open choices", InRace(FindChoiceForFinishedCar)),
+        new("A car that has finished or retired has no open choices", InRace(FindOpenPanelOfFinishedCar)),
         new("An open choice doesn't move or close by itself", InRace(FindMovedPanel)),
         new("Selections don't change by themselves", InRace(FindChangedSelection)),
         new("No dialog covers a race", InRace(FindCoveringDialog)),
@@ -62,7 +62,7 @@ public static partial class Invariants
     /// it is shown on every page. Doesn't check while a social media post is open, because the player reads the post first.
     /// </summary>
     private static string? FindLeftOverDialog(InvariantChecker checker) => checker.Page == UIManager.instance.currentScreen || Open<TweetDialogBox>() != null || !Game.IsActiveAndComplete() ? null
-        : Dialogs.FirstOrDefault(dialog => checker.Dialogs.Contains(dialog) && !(dialog is RaceStartDialogBox && PlayWithFriends.IsPlayerInLobby())
+        : Dialogs.FirstOrDefault(dialog => checker.PreviousDialogs.Contains(dialog) && !(dialog is RaceStartDialogBox && PlayWithFriends.IsPlayerInLobby())
             // Allows the dialog for notices if its text is new. All notices share this dialog, so the text belongs to the new page.
             && !(dialog is GenericConfirmationDialogBox noticeDialog && !checker.WasOnRecentPage(noticeDialog.text.VisibleText))) is { } leftOverDialog
             ? $"{leftOverDialog.GetType().Name} came along from {checker.Page?.GetType().Name}" : null;
@@ -99,7 +99,7 @@ public static partial class Invariants
     }
 
     private static string? FindRepeatedPayment(InvariantChecker checker) =>
-        checker.Payments.CountBy(paid => (paid.Call, paid.Sign)).Where(call => call.Value > 1).Select(call => $"{call.Key}").FirstOrDefault();
+        checker.Payments.CountBy(paid => (paid.Call, paid.Sign)).Where(paymentCount => paymentCount.Value > 1).Select(paymentCount => $"{paymentCount.Key}").FirstOrDefault();
 
     /// <summary>Finds the things to which a call to the backend refers, although the player hasn't seen them on any recent page.</summary>
     public static IEnumerable<string> FindUnseenReferences(InvariantChecker checker, object request)
@@ -139,8 +139,8 @@ public static partial class Invariants
     }
 
     /// <summary>Reads the player's record in the backend; null while he has no career there.</summary>
-    private static T? ReadBackend<T>(Func<ServerCall, T> read) =>
-        Game.IsActiveAndComplete() && MultiplayerClient.instance.data.mPlayfabPlayerID is { Length: > 0 } player ? FaultyBackend.Server.RunAs(player, read) : default;
+    private static T? ReadBackend<T>(Func<ServerCall, T> readValue) =>
+        Game.IsActiveAndComplete() && MultiplayerClient.instance.data.mPlayfabPlayerID is { Length: > 0 } player ? FaultyBackend.Server.RunAs(player, readValue) : default;
 
     /// <summary>
     /// Finds a press for which the player has paid twice, in two calls that differ only in their ID.

@@ -25,7 +25,7 @@ public sealed class PageWalk : RandomWalk
         var random = randomPresser.RandomNumbers;
         // Repairs a bad connection after some steps. Sometimes minimises the game for ten minutes instead.
         // The game then restarts on the bad connection, which is when it fails most easily.
-        if (FaultyBackend.Current.IsFaulty && random.Next(12) is < 4 and var chance) return chance == 0 ? "away 10" : "line good";
+        if (FaultyBackend.Current.IsFaulty && random.Next(12) is < 4 and var randomNumber) return randomNumber == 0 ? "away 10" : "line good";
         if (!Game.IsActiveAndComplete() || UIManager.instance is not { isReady: true, currentScreen: not null })
         {
             if (FaultyBackend.Current.IsFaulty && random.Next(4) == 0) return ChooseConnectionFault(random);
@@ -37,7 +37,7 @@ public sealed class PageWalk : RandomWalk
         // After a countdown has ended, redraws the page, to check that it had already updated itself.
         if (hasNoDialog && _lastStep?.StartsWith("over") == true) return "anew";
         // Lets each kind of countdown run out once while the page shows it.
-        if (ScreenInspector.GetCountdowns().FirstOrDefault(countdown => !_testedCountdownsAndTimeSkips.Contains(GetKind(countdown))) is { } untestedCountdown && random.Next(3) == 0 && _testedCountdownsAndTimeSkips.Add(GetKind(untestedCountdown))) return $"over {ScreenInspector.GetPath(untestedCountdown.Node)}";
+        if (ScreenInspector.GetCountdowns().FirstOrDefault(countdown => !_testedCountdownsAndTimeSkips.Contains(GetCountdownKind(countdown))) is { } untestedCountdown && random.Next(3) == 0 && _testedCountdownsAndTimeSkips.Add(GetCountdownKind(untestedCountdown))) return $"over {ScreenInspector.GetPath(untestedCountdown.Node)}";
         // On each page in each tier, skips once to the end of some work, and once to the next day.
         var place = $"{Game.instance.player.playerChampionshipData.currentSeriesID} {UIManager.instance.currentScreenName}";
         if (hasNoDialog && !FaultyBackend.Current.IsFaulty && random.Next(4) == 0 && Array.Find(TimeSkips, timeSkip => _testedCountdownsAndTimeSkips.Add($"{place} {timeSkip}")) is { } timeSkip) return timeSkip;
@@ -57,10 +57,10 @@ public sealed class PageWalk : RandomWalk
             // Breaks the connection more often while a dialog is open, because most answers to dialogs call the backend.
             < 46 when !hasNoDialog => ChooseConnectionFault(random),
             < 62 => Back,
-            _ => randomPresser.ChooseNextPress(world, byKeyboard: random.Next(5) == 0) ?? Back,
+            _ => randomPresser.ChooseNextPress(world, shouldUseKeyboard: random.Next(5) == 0) ?? Back,
         };
     }
 
-    private static string GetKind(UITextCountdown countdown) => RandomPresser.RemoveDigits(ScreenInspector.GetPath(countdown.Node));
+    private static string GetCountdownKind(UITextCountdown countdown) => RandomPresser.RemoveDigits(ScreenInspector.GetPath(countdown.Node));
     private static string ChooseConnectionFault(Random random) => $"line {ConnectionFaults[random.Next(ConnectionFaults.Length)]} {random.Next(6)}";
 }

@@ -10,23 +10,23 @@ public sealed class RandomPresser(Random random)
     public Random RandomNumbers => random;
     public int PressCount { get; private set; }
 
-    /// <param name="byKeyboard">Whether to give the control the keyboard focus instead of clicking it.</param>
+    /// <param name="shouldUseKeyboard">Whether to give the control the keyboard focus instead of clicking it.</param>
     /// <param name="allowedTexts">If there are any, only controls with these texts are pressed.</param>
     /// <returns>The next press, as a step of a <see cref="Film"/>; null if no control can be pressed.</returns>
-    public string? ChooseNextPress(World world, bool byKeyboard = false, params string[] allowedTexts)
+    public string? ChooseNextPress(World world, bool shouldUseKeyboard = false, params string[] allowedTexts)
     {
         var (open, page) = (ScreenInspector.GetClickableControls(world), UIManager.instance.currentScreenName);
         if (_lastPress.Page != page) _pagesBehindControls[_lastPress.Pressed] = page;
         if (allowedTexts.Length > 0) open.RemoveAll(control => !allowedTexts.Contains(ScreenInspector.GetText(control.Node)));
-        if (open.MinBy(control => GetPressWeight(GetKind(control)) * 4 + random.Next(8)) is not { } control) return null;
-        _lastPress = (GetKind(control), page);
+        if (open.MinBy(control => GetPressWeight(GetControlKind(control)) * 4 + random.Next(8)) is not { } control) return null;
+        _lastPress = (GetControlKind(control), page);
         _pressCounts[_lastPress.Pressed] = _pressCounts.GetValueOrDefault(_lastPress.Pressed) + 1;
         PressCount++;
-        return $"{(byKeyboard ? "focus" : "click")} {DescribeControl(control, world)}";
+        return $"{(shouldUseKeyboard ? "focus" : "click")} {DescribeControl(control, world)}";
 
         // Controls are of the same kind if they are on the same page, have the same icon, and
         // their paths differ only in numbers, as in the rows of a list.
-        static string GetKind(Control control) => $"{UIManager.instance.currentScreenName} {RemoveDigits(ScreenInspector.GetPath(control.Node))} {control.Node.GetFirstBelow<Icon>()?.Name}";
+        static string GetControlKind(Control control) => $"{UIManager.instance.currentScreenName} {RemoveDigits(ScreenInspector.GetPath(control.Node))} {control.Node.GetFirstBelow<Icon>()?.Name}";
     }
 
     /// <summary>

@@ -72,7 +72,7 @@ public sealed class RandomWalkRunner(int seed, string folder)
         while (_randomPresser.PressCount < last && steps.Count < MaxSteps && Next(walk, film.Games) is { } step)
         {
             steps.Add(step);
-            if (film.Step(step) is { } fault && _knownFaults.Add(GetKind(fault))) return fault;
+            if (film.Step(step) is { } fault && _knownFaults.Add(GetFaultKind(fault))) return fault;
         }
         return null;
     });
@@ -99,7 +99,7 @@ public sealed class RandomWalkRunner(int seed, string folder)
         var profile = Directory.CreateTempSubdirectory("undercut-walk-");
         try
         {
-            using var run = new GameRun(new() { Profile = profile.FullName, Seed = seed, ClockAhead = day - new GameClock().UtcNow, Language = $"{GetLanguage(day)}" });
+            using var run = new GameRun(new() { Profile = profile.FullName, Seed = seed, ClockOffset = day - new GameClock().UtcNow, Language = $"{GetLanguage(day)}" });
             FilmClock.Start(shouldRoundStartTime: true);
             var film = new Film(run, folder);
             using var games = film.Games;
@@ -112,7 +112,7 @@ public sealed class RandomWalkRunner(int seed, string folder)
     }
 
     /// <summary>The text of a fault without its example and without numbers. Faults with the same text count as the same fault.</summary>
-    private static string GetKind(string fault) => RandomPresser.RemoveDigits(fault.Split(ExampleSeparator)[0]);
+    private static string GetFaultKind(string fault) => RandomPresser.RemoveDigits(fault.Split(ExampleSeparator)[0]);
 
     /// <summary>Leaves out the steps that aren't needed to see a fault, as far as they can be found quickly.</summary>
     private List<string> Shorten(List<string> steps, string fault, DateTime day)
@@ -120,24 +120,24 @@ public sealed class RandomWalkRunner(int seed, string folder)
         var searchTime = System.Diagnostics.Stopwatch.StartNew();
         if (!ShowsSameFault(steps)) return ["# This fault didn't happen again.", .. steps];
         // First tries the last steps alone, because one of them has usually caused the fault.
-        var firstWalkStep = steps.IndexOf("watch") + 1;
-        for (var last = 4; last < steps.Count - firstWalkStep && searchTime.Elapsed.TotalSeconds < MaxShorteningSeconds; last *= 2)
+        var firstWalkStepIndex = steps.IndexOf("watch") + 1;
+        for (var last = 4; last < steps.Count - firstWalkStepIndex && searchTime.Elapsed.TotalSeconds < MaxShorteningSeconds; last *= 2)
         {
-            List<string> shorterSteps = [.. steps[..firstWalkStep], .. steps[^last..]];
+            List<string> shorterSteps = [.. steps[..firstWalkStepIndex], .. steps[^last..]];
             if (!ShowsSameFault(shorterSteps)) continue;
             steps = shorterSteps;
             break;
         }
-        var tries = 0;
-        for (var size = (steps.Count - firstWalkStep) / 2; size > 0; size /= 2)
-            for (var from = steps.Count - 1 - size; from >= firstWalkStep && tries < MaxShorteningTries && searchTime.Elapsed.TotalSeconds < MaxShorteningSeconds; from -= size, tries++)
+        var tryCount = 0;
+        for (var size = (steps.Count - firstWalkStepIndex) / 2; size > 0; size /= 2)
+            for (var from = steps.Count - 1 - size; from >= firstWalkStepIndex && tryCount < MaxShorteningTries && searchTime.Elapsed.TotalSeconds < MaxShorteningSeconds; from -= size, tryCount++)
             {
                 List<string> shorterSteps = [.. steps[..from], .. steps[(from + size)..]];
                 if (ShowsSameFault(shorterSteps)) steps = shorterSteps;
             }
         return steps;
 
-        bool ShowsSameFault(List<string> steps) => Play(day, film => steps.Select(film.Step).FirstOrDefault(failure => failure != null)) is { } shownFault && GetKind(shownFault) == GetKind(fault);
+        bool ShowsSameFault(List<string> steps) => Play(day, film => steps.Select(film.Step).FirstOrDefault(failure => failure != null)) is { } shownFault && GetFaultKind(shownFault) == GetFaultKind(fault);
     }
 
     private void Report(string fault, DateTime day, List<string> steps)

@@ -9,8 +9,8 @@ public static class ScreenInspector
     public static string? CutOffText => VisibleLabels.FirstOrDefault(static label => label is { IsPlainText: false, IsTruncated: true } && World.Current.IsMiddleVisible(label.Node)) is { } text
         ? $"{UIManager.instance.currentScreenName} {GetPath(text.Node)} \"{text.VisibleText}\"" : null;
 
-    /// <param name="includesClosedPages">Whether to include countdowns on pages that aren't open any more.</param>
-    public static IEnumerable<UITextCountdown> GetCountdowns(bool includesClosedPages = false) => RootNodes.SelectMany(root => root.GetAllBelow<UITextCountdown>(shouldIncludeInactive: includesClosedPages));
+    /// <param name="shouldIncludeClosedPages">Whether to include countdowns on pages that aren't open any more.</param>
+    public static IEnumerable<UITextCountdown> GetCountdowns(bool shouldIncludeClosedPages = false) => RootNodes.SelectMany(root => root.GetAllBelow<UITextCountdown>(shouldIncludeInactive: shouldIncludeClosedPages));
 
     public static bool IsVisible(Node? node)
     {
@@ -28,8 +28,8 @@ public static class ScreenInspector
     /// <summary>The path to a node, from its outermost parent: <c>/HomeScreen/Events/Button#2</c> is the third one of that name.</summary>
     public static string GetPath(Node node)
     {
-        var precedingNamesakes = GetSiblings(node).TakeWhile(other => other != node).Count(other => other.Name == node.Name);
-        return $"{(node.Parent == null ? "" : GetPath(node.Parent))}/{node.Name}{(precedingNamesakes > 0 ? $"#{precedingNamesakes}" : "")}";
+        var precedingNamesakeCount = GetSiblings(node).TakeWhile(other => other != node).Count(other => other.Name == node.Name);
+        return $"{(node.Parent == null ? "" : GetPath(node.Parent))}/{node.Name}{(precedingNamesakeCount > 0 ? $"#{precedingNamesakeCount}" : "")}";
 
         static IEnumerable<Node> GetSiblings(Node node) => node.Parent?.Children ?? RootNodes;
     }

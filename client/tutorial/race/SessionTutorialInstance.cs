@@ -131,7 +131,7 @@ public sealed class SessionTutorialInstance : IRaceOrderReceiver
             var controller = mTutorialStateControllers[i];
             var spline = tutorialSplines[i].animationSplines[stage - 1];
             // Put the car on this stage's road (the track or the pit lane) first, because its position is measured along that road.
-            if (spline.ControlPoints[0].RoadState is { } road) controller.EnterRoad(road);
+            if (spline.ControlPoints[0].RoadState is { } roadState) controller.EnterRoad(roadState);
             controller.Prepare(spline);
             controller.PlaceCar(0);
             if (spline.ControlPoints[0].StandingsState is { } standings) Show(standings);
@@ -203,7 +203,7 @@ public sealed class SessionTutorialInstance : IRaceOrderReceiver
     private void OnControlPointReached(SplineFollower follower, Spline.ControlPoint point)
     {
         var controller = mTutorialStateControllers.Find(other => other.splineController == follower)!;
-        if (point.RoadState is { } road) controller.EnterRoad(road);
+        if (point.RoadState is { } roadState) controller.EnterRoad(roadState);
         if (point.VehicleState is { } state) controller.ProcessVehicleState(state);
         if (point.PitState is { } pitStop) controller.ProcessVehiclePit(pitStop);
         if (point.StandingsState is { } standings) Show(standings);

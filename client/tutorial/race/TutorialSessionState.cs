@@ -112,7 +112,7 @@ public sealed class TutorialSessionState() : GameState(EGameState.TutorialSessio
     public override void Update()
     {
         base.Update();
-        if (LocalSimRaceState.IsRaceCovered) return;
+        if (LocalSimRaceState.IsRaceCoveredByDialog) return;
         mInstance?.Step();
         if (!Game.instance.sessionManager.isCircuitActive) return;
         Game.instance.sessionManager.SimulationUpdate();

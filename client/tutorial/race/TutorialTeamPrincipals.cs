@@ -39,7 +39,7 @@ public sealed class UIFormulaEPrincipal : UIElement
             nameColumn.Small(out teamName).ShrinkToFit(11);
         }, 0, Align.Centre).Fill(82, 8, 14, 8);
         principalName.IsPlainText = true;
-        portrait.Look = UICharacterPortraitBody.Of(TeamColours.instance.rivalColour).On(Rival);
+        portrait.Look = UICharacterPortraitBody.GetStaffColours(TeamColours.instance.rivalColour).On(Rival);
     }
 
     protected override void OnActivate()

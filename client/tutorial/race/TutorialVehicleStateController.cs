@@ -32,9 +32,9 @@ public sealed class TutorialVehicleStateController
     }
 
     private const float mMinSpeed = 20;
-    private const TutorialVehicleDataType FirstInstantDataType = TutorialVehicleDataType.TyreCompound;
+    private const TutorialVehicleDataType FirstDataTypeWithoutTransition = TutorialVehicleDataType.TyreCompound;
 
-    private readonly LerpingVehicleData[] mStateData = [.. Enumerable.Range(0, (int)FirstInstantDataType).Select(_ => new LerpingVehicleData())];
+    private readonly LerpingVehicleData[] mStateData = [.. Enumerable.Range(0, (int)FirstDataTypeWithoutTransition).Select(_ => new LerpingVehicleData())];
     private RacingVehicle mRacingVehicle = null!;
     private SplineFollower mSplineController = null!;
     private float mPauseTimer = -1;
@@ -45,7 +45,7 @@ public sealed class TutorialVehicleStateController
     public SplineFollower splineController => mSplineController;
     public RacingVehicle vehicle => mRacingVehicle;
     public bool isFinished => mIsFinished;
-    public static bool IsDataInstantSet(TutorialVehicleDataType type) => type is >= FirstInstantDataType and < TutorialVehicleDataType.Count;
+    public static bool IsDataInstantSet(TutorialVehicleDataType type) => type is >= FirstDataTypeWithoutTransition and < TutorialVehicleDataType.Count;
 
     public void Setup(RacingVehicle inVehicle, SplineFollower inFollower) => (mRacingVehicle, mSplineController, mIsFinished) = (inVehicle, inFollower, false);
 
@@ -60,7 +60,7 @@ public sealed class TutorialVehicleStateController
             foreach (var data in mStateData) data.Clear();
             return;
         }
-        for (var type = TutorialVehicleDataType.Fuel; type < FirstInstantDataType; type++)
+        for (var type = TutorialVehicleDataType.Fuel; type < FirstDataTypeWithoutTransition; type++)
             if (first.Contains(type)) mStateData[(int)type].Init(first.GetValue(type));
             else mStateData[(int)type].Clear();
         ProcessVehicleState(first);
@@ -195,9 +195,9 @@ public sealed class TutorialVehicleStateController
         car.SetPosition(position);
         if (ahead != default) car.SetRotation(SimMathf.NormalizeEulerAngle01(MathF.Atan2(ahead.X, ahead.Z) * SimMathf.Rad2Deg));
         var path = car.pathController;
-        var road = path.GetCurrentPath();
-        var (previous, next) = (road.previousGateId, road.nextGateId);
-        PathController.CalculatePreviousAndNextGate(road, position, ref previous, ref next, car);
+        var roadPath = path.GetCurrentPath();
+        var (previous, next) = (roadPath.previousGateId, roadPath.nextGateId);
+        PathController.CalculatePreviousAndNextGate(roadPath, position, ref previous, ref next, car);
         path.UpdateCurrentPath(path.currentPathType, previous);
         path.SetDistanceOnTrackPath01(position);
         // The display counts the next lap as soon as the car crosses the finish line, but the script

@@ -14,14 +14,14 @@ public class ActivateForGameState : UIWidget
     {
         if (type != Type.EnableObject) return;
         UIManager.OnScreenChange += UpdateState;
-        UIGame.Current.StateChanged += UpdateState;
+        GameUIFacade.Current.StateChanged += UpdateState;
     }
 
     public override void OnUnload()
     {
         if (type != Type.EnableObject) return;
         UIManager.OnScreenChange -= UpdateState;
-        UIGame.Current.StateChanged -= UpdateState;
+        GameUIFacade.Current.StateChanged -= UpdateState;
     }
 
     protected override void OnActivate()
@@ -31,7 +31,7 @@ public class ActivateForGameState : UIWidget
 
     public void UpdateState()
     {
-        if (this.IsAlive() && UIGame.Current.IsActive) Apply(this, type == Type.EnableObject, availableStates.Contains(UIGame.Current.State));
+        if (this.IsAlive() && GameUIFacade.Current.IsActive) Apply(this, type == Type.EnableObject, availableStates.Contains(GameUIFacade.Current.State));
     }
 
     internal static void Apply(Component rule, bool shouldHideObject, bool isAllowed)
@@ -78,7 +78,7 @@ public class ActivateForScreen : UIWidget
 
     public void UpdateState()
     {
-        if (!this.IsAlive() || !UIGame.Current.IsActive) return;
+        if (!this.IsAlive() || !GameUIFacade.Current.IsActive) return;
         var screen = UIManager.instance.currentScreen;
         ActivateForGameState.Apply(this, type == Type.EnableObject, UIManager.instance.currentScreenName == screenName
             && (screen is not IScreenWithModes team || team.Mode == myTeamScreenMode));
@@ -111,10 +111,10 @@ public class ActivateForVehicleType : Component
 
     protected override void OnActivate()
     {
-        if (!UIGame.Current.IsActive) return;
+        if (!GameUIFacade.Current.IsActive) return;
 
         // IDs 7, 10 and 11 are later electric cars, which belong to the electric group, too.
-        var vehicle = UIGame.Current.PlayerVehicleId is var id and not (7 or 10 or 11) ? id : 2;
+        var vehicle = GameUIFacade.Current.PlayerVehicleId is var id and not (7 or 10 or 11) ? id : 2;
         Node[][] objectsByVehicleType = [wgp, endurance, formulaE, gt, concept, stock, wgp80s];
         for (var i = 0; i < objectsByVehicleType.Length; i++) GameUtility.SetActive(objectsByVehicleType[i], i == vehicle);
     }
@@ -140,7 +140,7 @@ public class UIEnableForGameMode : Component
 
     public void ProcessObjects()
     {
-        var game = UIGame.Current;
+        var game = GameUIFacade.Current;
         if (!game.IsActive) return;
         if (game.SessionTutorialId == 0)
         {
@@ -154,7 +154,7 @@ public class UIEnableForGameMode : Component
             GameUtility.SetActive(Node, mCurrentGameMode == gameMode);
             if (!Node.IsSwitchedOn) return;
         }
-        if (checkForEventType && mCurrentGameMode != UIGame.EventGameMode) GameUtility.SetActive(Node, eventType == 0);
+        if (checkForEventType && mCurrentGameMode != GameUIFacade.EventGameMode) GameUtility.SetActive(Node, eventType == 0);
     }
 }
 
@@ -178,14 +178,14 @@ public class UIOpenScreenButton : Component
         if (goToScreen.Length == 0 || manager.isChangingScreen) return;
         var type = Enum.Parse<UIScreenType>(goToScreen);
         var screen = manager.GetScreen(type);
-        var isCurrent = screen != null && screen == manager.currentScreen;
+        var isCurrentScreen = screen != null && screen == manager.currentScreen;
         if (screen is IScreenWithModes team)
         {
-            if (preventSameScreenChange && isCurrent && team.Mode == myTeamScreenMode) return;
+            if (preventSameScreenChange && isCurrentScreen && team.Mode == myTeamScreenMode) return;
             team.Mode = myTeamScreenMode;
-            if (isCurrent) screen.Refresh();
+            if (isCurrentScreen) screen.Refresh();
         }
-        else if (preventSameScreenChange && isCurrent) return;
+        else if (preventSameScreenChange && isCurrentScreen) return;
         manager.ChangeScreenFull(type, screenTransition, transitionDuration, inDeferredCheck: false);
     }
 }

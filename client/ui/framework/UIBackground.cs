@@ -18,9 +18,9 @@ public sealed class UIBackground : UIElement
         {
             sky.Put("Sky", out _backSky).Fill();
             sky.Put("SkyBefore", out _frontSky).Fill();
-        }).As(out frontEnd);
-        ui.Box(image => image.Put("Image", out raceEventImage).Fill()).Hidden().As(out raceEvent);
-        ui.Box().Hidden().As(out standardAspectBackground);
+        }).GetNode(out frontEnd);
+        ui.Box(image => image.Put("Image", out raceEventImage).Fill()).Hidden().GetNode(out raceEvent);
+        ui.Box().Hidden().GetNode(out standardAspectBackground);
 
         UpdateSkyFade();
 
@@ -30,8 +30,8 @@ public sealed class UIBackground : UIElement
         _titleShade.CatchesTouches = false;
         _titleShade.Painter = static (canvas, rect) =>
         {
-            var top = rect with { Bottom = rect.Top + 190 };
-            canvas.Fill(top, Shapes.Down(top, Theme.Dark0.Alpha(.78f), Theme.Dark0.Alpha(0)));
+            var topArea = rect with { Bottom = rect.Top + 190 };
+            canvas.Fill(topArea, Shapes.Down(topArea, Theme.Dark0.Alpha(.78f), Theme.Dark0.Alpha(0)));
         };
     }
 
@@ -77,12 +77,12 @@ public sealed class UIBackground : UIElement
     {
         frontEnd.SetActive(false);
         raceEvent.SetActive(false);
-        UIGame.Current.ShowCircuit(null);
+        GameUIFacade.Current.ShowCircuit(null);
     }
 
     public void SetupTrackCameras(string circuit_camera_usage)
     {
-        if (UIGame.Current.IsActive) UIGame.Current.ShowCircuit(circuit_camera_usage);
+        if (GameUIFacade.Current.IsActive) GameUIFacade.Current.ShowCircuit(circuit_camera_usage);
     }
 
     public void PauseAll() => _isPaused = true;

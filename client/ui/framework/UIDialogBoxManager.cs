@@ -107,7 +107,7 @@ public sealed class UIDialogBoxManager : UIElement
         mOpenDialogBoxes.Remove(dialog);
         if (dialog.ProcessesButtonInput()) mOpenDialogBoxes.Add(dialog);
         UpdatePageVisibility();
-        if (dialog.hasSound) UIGame.Current.PlaySound("screenTransition");
+        if (dialog.hasSound) GameUIFacade.Current.PlaySound("screenTransition");
     }
 
     public void Hide(UIDialogBox dialog)
@@ -121,7 +121,7 @@ public sealed class UIDialogBoxManager : UIElement
             World.Current.HoldFrame();
             UIManager.instance.OnScreenRegainingFocus();
         }
-        if (dialog.hasSound && !UIGame.Current.IsPlayingSound("screenTransition")) UIGame.Current.PlaySound("screenTransition");
+        if (dialog.hasSound && !GameUIFacade.Current.IsPlayingSound("screenTransition")) GameUIFacade.Current.PlaySound("screenTransition");
     }
 
     /// <param name="enableScreenCanvases">Whether to show the page again. False if the caller opens another page at once.</param>
@@ -152,7 +152,7 @@ public sealed class UIDialogBoxManager : UIElement
         var screen = !open.Exists(d => d.hideScreenCanvases);
         foreach (var pageCanvas in UIManager.instance.currentScreen?.canvases ?? []) pageCanvas.Enabled = screen;
         if (UIManager.instance.navigationBars is { } bars) bars.SetCoveredByDialog(!screen, open.Exists(ShouldHideBars));
-        UIGame.Current.SetCamerasEnabled(!open.Exists(d => d.disableSessionCamera), !open.Exists(d => d.hideCarRendererCameras));
+        GameUIFacade.Current.SetCamerasEnabled(!open.Exists(d => d.disableSessionCamera), !open.Exists(d => d.hideCarRendererCameras));
     }
 
     private const float BarHeight = 64;

@@ -27,7 +27,7 @@ public sealed partial class UIManager
     private bool mHasDeferredCommand, mIsChangingScreen, mIsPageOutOfDate;
 
     /// <summary>How many changes of page have been requested, and the number of the one that began last.</summary>
-    private int mRequestedChangeCount, mLastStartedChangeNumber;
+    private int mRequestedPageChangeCount, mLastStartedPageChangeNumber;
 
     public UIScreen? currentScreen => mCurrentScreen;
     public string currentScreenName => mCurrentScreenName;
@@ -62,7 +62,7 @@ public sealed partial class UIManager
             if (inDeferredCheck) Debug.LogWarning($"Prevented ChangeScreen from {mCurrentScreenLabel} to {inScreenType} during screen Fade");
             return;
         }
-        var own = ++mRequestedChangeCount;
+        var own = ++mRequestedPageChangeCount;
         if (GetScreen(inScreenType) != null)
         {
             OpenLoadedScreen();
@@ -77,7 +77,7 @@ public sealed partial class UIManager
         {
             // Don't open this page if another one has been opened while it was loading, for
             // instance because a race has begun or the player has followed a friend's link.
-            if (own < mLastStartedChangeNumber) return;
+            if (own < mLastStartedPageChangeNumber) return;
             if (GetScreen(inScreenType) is not { } screen)
             {
                 // Doesn't run the caller's actions, because they would use a page that doesn't exist.
@@ -85,7 +85,7 @@ public sealed partial class UIManager
                 Debug.LogWarning($"{inScreenType} can't be opened, because it didn't load.");
                 return;
             }
-            if (screen != mCurrentScreen) mLastStartedChangeNumber = own;
+            if (screen != mCurrentScreen) mLastStartedPageChangeNumber = own;
             // If the page is already open, it is closed and opened again, because it will show something else.
             var isOpen = inPreScreenChangeAction != null && screen == mCurrentScreen;
             if (isOpen)
@@ -189,7 +189,7 @@ public sealed partial class UIManager
 
     private IEnumerator<bool> FadeOverlay(Func<float, float, float, float> easingFunction, float from, float to, float duration)
     {
-        const int hurriedSpeed = 6;
+        const int acceleratedFadeSpeed = 6;
         var own = ++mFades;
         ShowOverlay(from);
         for (var t = 0f; t < duration;)
@@ -197,7 +197,7 @@ public sealed partial class UIManager
             // A press during the fade makes it faster, because the player wants to
             // go on. The press doesn't reach the page while the page can't be seen.
             mIsFadeAccelerated |= Input.WasPointerPressed;
-            t += Clock.CappedDelta * (mIsFadeAccelerated ? hurriedSpeed : 1);
+            t += Clock.CappedDelta * (mIsFadeAccelerated ? acceleratedFadeSpeed : 1);
             ShowOverlay(easingFunction(from, to, Math.Clamp(t / duration, 0, 1)), isUncovering: to < from);
             yield return true;
             // Stops if another fade has begun, because the player has already gone on to the next page.
@@ -240,15 +240,15 @@ public sealed partial class UIManager
         mCurrentScreenLabel = next.screenName;
         inScreenChangingAction?.Invoke();
         background.SetBackground(next.backgroundType, next.eveningSky);
-        UIGame.Current.AddToCrashReports("Screen", mCurrentScreenName);
+        GameUIFacade.Current.AddToCrashReports("Screen", mCurrentScreenName);
         mIsPageOutOfDate = false;
         EnterPage(next);
         mOnScreenChange?.Invoke();
         next.hasFocus = true;
         mDesiredNavigation = null;
         // Removes help texts whose page no longer exists. If the page was never shown, they couldn't unregister themselves.
-        textHelpInfos.RemoveAll(static help => !help.IsAlive());
-        foreach (var help in textHelpInfos.ToArray()) help.Setup();
+        textHelpInfos.RemoveAll(static helpInfo => !helpInfo.IsAlive());
+        foreach (var helpInfo in textHelpInfos.ToArray()) helpInfo.Setup();
         // The page is visible before its next frame, so its clocks and the like are updated now.
         if (mCurrentScreen == next) next.OnUpdate();
         World.Current.HoldFrame();
@@ -262,8 +262,8 @@ public sealed partial class UIManager
     private void ShowNewFrameWhenReady()
     {
         const float usualReplySeconds = .1f;
-        var isMoreExpected = mIsChangingScreen || IsWaitingForReply || !IsBackendIdle && World.Current.SecondsSinceHold < usualReplySeconds;
-        if (!isMoreExpected || isScreenFadeActive) World.Current.ReleaseFrame();
+        var isPageStillChanging = mIsChangingScreen || IsWaitingForReply || !IsBackendIdle && World.Current.SecondsSinceFrameHold < usualReplySeconds;
+        if (!isPageStillChanging || isScreenFadeActive) World.Current.ReleaseFrame();
     }
 
     private void EnterPage(UIScreen page)
@@ -287,7 +287,7 @@ public sealed partial class UIManager
         if (mCurrentScreen != null && mCurrentScreen.CanAddToBackStack()
             && !(mForwardStack.TryPeek(out var ahead) && ahead.IsEqual(mCurrentScreen)))
             mBackStack.Push(CreateNavigationData(mCurrentScreen));
-        if (mNavigationType != NavigationType.Back && mForwardStack.TryPeek(out var top) && top.IsEqual(next)) mForwardStack.Pop();
+        if (mNavigationType != NavigationType.Back && mForwardStack.TryPeek(out var nextForwardPage) && nextForwardPage.IsEqual(next)) mForwardStack.Pop();
         // If the player opens the page from which he came, this counts as going back.
         if (mBackStack.TryPeek(out var last) && last.IsEqual(next)) mBackStack.Pop();
     }
@@ -301,7 +301,7 @@ public sealed partial class UIManager
 
     public void RefreshCurrentPage()
     {
-        if (!UIGame.Current.IsPlaying) return;
+        if (!GameUIFacade.Current.IsPlaying) return;
         mCurrentScreen?.Refresh();
         mCurrentScreen?.OnUpdate();
     }
@@ -319,7 +319,7 @@ public sealed partial class UIManager
     private void RefreshIfOutOfDate()
     {
         // Waits while the pointer is pressed, because a refresh would interrupt the player's drag or press.
-        if (!mIsPageOutOfDate || IsWaitingForReply || Input.Down || !UIGame.Current.IsComplete) return;
+        if (!mIsPageOutOfDate || IsWaitingForReply || Input.Down || !GameUIFacade.Current.IsComplete) return;
         mIsPageOutOfDate = false;
         RefreshCurrentPage();
     }

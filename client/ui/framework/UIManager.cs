@@ -71,11 +71,11 @@ public sealed partial class UIManager : Component
     /// Whether the page belongs to a game that is being left. It isn't updated
     /// any more, and only stays visible until the next page covers it.
     /// </summary>
-    private bool IsPageOfLeftGame => App.IsLeavingGame && mCurrentScreen is not TitleLoadingScreen;
+    private bool IsPageOfClosingGame => App.IsLeavingGame && mCurrentScreen is not TitleLoadingScreen;
 
     protected override void OnFrame()
     {
-        if (IsPageOfLeftGame) return;
+        if (IsPageOfClosingGame) return;
         mCurrentScreen?.OnUpdate();
         if (navigationBars is { isReady: true }) navigationBars.OnUpdate();
         if (dialogBoxManager is { isReady: true }) dialogBoxManager.OnUpdate();
@@ -84,7 +84,7 @@ public sealed partial class UIManager : Component
 
     protected override void OnLateFrame()
     {
-        if (IsPageOfLeftGame) return;
+        if (IsPageOfClosingGame) return;
         RefreshIfOutOfDate();
         mCurrentScreen?.OnLateUpdate();
         if (navigationBars is { isReady: true }) navigationBars.OnLateUpdate();
@@ -101,13 +101,13 @@ public sealed partial class UIManager : Component
         if (!isReady || !Input.Back || IsBackKeyBlockedByTutorial) return;
         if (Game.IsActive() && !dialogBoxManager.IsDialogOpen() && Game.instance.tutorialManager.TryHandleBackKey())
         {
-            Input.TakeBackPress();
+            Input.ConsumeBackKeyPress();
             return;
         }
         if (navigationBars.menu.Active) navigationBars.menu.Get<UINavigationPanel>()?.OnBackingButton();
         else if (dialogBoxManager.IsDialogOpen()) dialogBoxManager.OnAndroidBackButton();
         else if (isChangingScreen || mCurrentScreen?.TryHandleBackKey() != true && !TryGoBack()) return;
-        Input.TakeBackPress();
+        Input.ConsumeBackKeyPress();
     }
 
     private static bool IsBackKeyBlockedByTutorial => Game.IsActive() && Game.instance.tutorialManager is { tutorialsActive: true, tutorialSandboxActive: false };

@@ -82,7 +82,7 @@ public abstract class UIScreen : UIElement
         foreach (var list in scrollsToReset) list.Offset = default;
         canUseEscapeButton = true;
         dontAddToBackStack = false;
-        UIGame.Current.SetDisabledPurchasesWarning(navBarSettings.showPurchaseDisabledWarning && UIGame.Current.IsInRaceQueue);
+        GameUIFacade.Current.SetPurchasesDisabledWarningVisible(navBarSettings.showPurchaseDisabledWarning && GameUIFacade.Current.IsInRaceQueue);
         foreach (var widget in mWidgets) widget.OnScreenEnter();
     }
 
@@ -92,7 +92,7 @@ public abstract class UIScreen : UIElement
     /// </summary>
     public virtual void Refresh()
     {
-        Bars?.SetupNavigationBars(navBarSettings);
+        CurrentNavigationBars?.SetupNavigationBars(navBarSettings);
         UpdateContinueButtonLabel();
         UpdateTutorialLocks();
         foreach (var price in Node.GetAllBelow<UIPurchaseButton>(shouldIncludeInactive: false)) price.Refresh();
@@ -102,7 +102,7 @@ public abstract class UIScreen : UIElement
     {
         foreach (var widget in mWidgets) widget.OnScreenExit();
         if (backgroundType is UIBackground.Type.TrackTour or UIBackground.Type.Race or UIBackground.Type.TrackTopDownView)
-            UIGame.Current.ShowCircuit(null);
+            GameUIFacade.Current.ShowCircuit(null);
         Node.SetActive(false);
         GameUtility.SetActive(otherRootContainers, false);
     }
@@ -152,24 +152,24 @@ public abstract class UIScreen : UIElement
     public virtual bool TryHandleBackKey() => false;
 
     public virtual void OpenConfirmDialogBox(Action inAction) { }
-    public virtual void PlayScreenTransition() => UIGame.Current.PlaySound("screenTransition");
+    public virtual void PlayScreenTransition() => GameUIFacade.Current.PlaySound("screenTransition");
 
-    protected static UINavigationBars? Bars => UIManager.InstanceExists ? UIManager.instance.navigationBars : null;
+    protected static UINavigationBars? CurrentNavigationBars => UIManager.InstanceExists ? UIManager.instance.navigationBars : null;
 
-    public bool continueButtonActive { set => Bars?.SetContinueActive(value); }
-    public bool continueButtonInteractable { set => Bars?.SetContinueInteractable(value); }
-    public bool playerActionButtonInteractable { set => Bars?.SetPlayerActionContinueInteractable(value); }
-    public bool backButtonActive { set => Bars?.SetBackActive(value); }
-    public bool backButtonInteractable { set => Bars?.SetBackInteractable(value); }
-    public bool homeButtonActive { set => Bars?.SetHomeActive(value); }
-    public bool homeButtonInteractable { set => Bars?.SetHomeInteractable(value); }
-    public bool calendarButtonActive { set => Bars?.SetCalendarActive(value); }
-    public bool calendarButtonInteractable { set => Bars?.SetCalendarInteractable(value); }
+    public bool continueButtonActive { set => CurrentNavigationBars?.SetContinueActive(value); }
+    public bool continueButtonInteractable { set => CurrentNavigationBars?.SetContinueInteractable(value); }
+    public bool playerActionButtonInteractable { set => CurrentNavigationBars?.SetPlayerActionContinueInteractable(value); }
+    public bool backButtonActive { set => CurrentNavigationBars?.SetBackActive(value); }
+    public bool backButtonInteractable { set => CurrentNavigationBars?.SetBackInteractable(value); }
+    public bool homeButtonActive { set => CurrentNavigationBars?.SetHomeActive(value); }
+    public bool homeButtonInteractable { set => CurrentNavigationBars?.SetHomeInteractable(value); }
+    public bool calendarButtonActive { set => CurrentNavigationBars?.SetCalendarActive(value); }
+    public bool calendarButtonInteractable { set => CurrentNavigationBars?.SetCalendarInteractable(value); }
 
-    public void UpdateContinueButtonLabel() => Bars?.postRaceTopBar.UpdateContinueButtonState();
-    public void ShowCancelButton(bool inShow) => Bars?.postRaceTopBar.ShowCancelButton(inShow);
-    public void SetContinueButtonLabelLocalise(string inLocalisationID) => Bars?.GetTopBar(navBarSettings.topBar)?.SetContinueButtonTextLocalise(inLocalisationID);
-    public void SetContinueButtonLabelLocalise(Enum inEnum) => Bars?.GetTopBar(navBarSettings.topBar)?.SetContinueButtonTextLocalise(inEnum);
+    public void UpdateContinueButtonLabel() => CurrentNavigationBars?.postRaceTopBar.UpdateContinueButtonState();
+    public void ShowCancelButton(bool inShow) => CurrentNavigationBars?.postRaceTopBar.ShowCancelButton(inShow);
+    public void SetContinueButtonLabelLocalise(string inLocalisationID) => CurrentNavigationBars?.GetTopBar(navBarSettings.topBar)?.SetContinueButtonTextLocalise(inLocalisationID);
+    public void SetContinueButtonLabelLocalise(Enum inEnum) => CurrentNavigationBars?.GetTopBar(navBarSettings.topBar)?.SetContinueButtonTextLocalise(inEnum);
 
     public bool CanAddToBackStack() => !dontAddToBackStack;
     public void SetAddToBackStack(bool inAddToBackStack) => dontAddToBackStack = !inAddToBackStack;
@@ -179,7 +179,7 @@ public abstract class UIScreen : UIElement
 
     public void UpdateTutorialLocks()
     {
-        foreach (var fencer in mTutorialRingFencers) fencer.Setup();
+        foreach (var buttonLock in mTutorialRingFencers) buttonLock.Setup();
     }
 
     public void RegisterTutorialTransform(TutorialTransform inTutorialTransform)

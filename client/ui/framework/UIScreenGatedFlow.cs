@@ -40,8 +40,8 @@ public class UIScreenGatedFlow : UIScreen
 
     protected virtual void SetupProgressErrorMessage()
     {
-        if (mCanContinue) Bars?.HideProgressError();
-        else Bars?.ShowProgressErrorMessage(null);
+        if (mCanContinue) CurrentNavigationBars?.HideProgressError();
+        else CurrentNavigationBars?.ShowProgressErrorMessage(null);
     }
 
     public override NavigationButtonEvent OnContinueButton()

@@ -3,7 +3,7 @@ public class UIScreenLHSToggleableCarStats : UIScreen
 {
     public Toggle car1Toggle, car2Toggle;
 
-    public ICarStats carStatsWidget;
+    public ICarStatsWidget carStatsWidget;
     private int mCarIndex;
 
     public override void OnStart()

@@ -67,9 +67,9 @@ public abstract class UIScreenWipeBase : UIElement
     public void DoScreenChange()
     {
         if (mTargetScreenType == UIScreenType.None) return;
-        var (target, onChanging) = (mTargetScreenType, mOnScreenChange);
+        var (target, onScreenChange) = (mTargetScreenType, mOnScreenChange);
         (mTargetScreenType, mOnScreenChange) = (UIScreenType.None, null);
-        UIManager.instance.ChangeScreenFull(target, inScreenChangingAction: onChanging);
+        UIManager.instance.ChangeScreenFull(target, inScreenChangingAction: onScreenChange);
     }
 
     public void Reset()
@@ -98,7 +98,7 @@ public abstract class UIScreenWipe : UIScreenWipeBase
     protected override void OnActivate()
     {
         base.OnActivate();
-        if (UIGame.Current.IsActive) UIGame.Current.PlaySound(nameof(AudioManager.SoundQue.Screen_TransitionWipe));
+        if (GameUIFacade.Current.IsActive) GameUIFacade.Current.PlaySound(nameof(AudioManager.SoundQue.Screen_TransitionWipe));
     }
 }
 
@@ -145,14 +145,14 @@ public sealed class UITutorialScreenWipe : UIScreenWipeBase
                 title.SetLocalisedText(Texts.RaceNumber, race);
                 column.Segments(out var steps, 3).Height(8);
                 steps.FilledCount = race;
-            }, 16).Centre(280, 70).As(out raceData[i]);
+            }, 16).Centre(280, 70).GetNode(out raceData[i]);
         }
     }
 
     protected override void OnActivate()
     {
         base.OnActivate();
-        var game = UIGame.Current;
+        var game = GameUIFacade.Current;
         if (!game.IsActive) return;
         GameUtility.SetActive(raceData, true, game.SessionTutorialId);
         game.PlaySound("rewardingJingle");

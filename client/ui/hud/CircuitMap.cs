@@ -82,8 +82,8 @@ public class CircuitMap : UIElement
         void Dot((float X, float Y, SKColor Colour, bool Own) car)
         {
             var (left, top) = (car.X * scale + x, -car.Y * scale + y);
-            canvas.Disc(left, top, car.Own ? 6 : 4, car.Own ? Theme.Bone : Theme.Dark0);
-            canvas.Disc(left, top, car.Own ? 4.5f : 3, car.Colour);
+            canvas.DrawDisc(left, top, car.Own ? 6 : 4, car.Own ? Theme.Bone : Theme.Dark0);
+            canvas.DrawDisc(left, top, car.Own ? 4.5f : 3, car.Colour);
         }
     }
 }

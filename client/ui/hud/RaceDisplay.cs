@@ -16,10 +16,10 @@ public static class RaceDisplay
     public static IRaceView? Race => RaceWithoutGame ?? (Game.IsActive() && (Game.instance.sessionManager.isSessionActive || Game.instance.stateManager.currentState is MatchPhaseState) ? Game.instance.sessionManager.view : null);
 
     /// <summary>Seconds since the last frame; 0 while the race is paused by its menu or by the tutorial.</summary>
-    public static float ViewDeltaTime => Game.IsActive() && Game.instance.stateManager.currentState is LocalSimRaceState { IsPaused: true } ? 0 : Clock.CappedDelta;
+    public static float UnpausedDeltaTime => Game.IsActive() && Game.instance.stateManager.currentState is LocalSimRaceState { IsPaused: true } ? 0 : Clock.CappedDelta;
 
     /// <summary>Race time since the last frame, in seconds. It can run faster than real time.</summary>
-    public static float DeltaTime => ViewDeltaTime * DesignData.instance.sessionData.timeScale;
+    public static float DeltaTime => UnpausedDeltaTime * DesignData.instance.sessionData.timeScale;
 
     public static IEnumerable<ICarView> PlayersCars(this IRaceView race) => race.Cars.Where(car => car.IsPlayerCar).OrderBy(car => car.TeamCarIndex);
 
@@ -27,7 +27,7 @@ public static class RaceDisplay
     /// The winner, whom the camera shows once the player's cars have finished; null
     /// before that. A retired car counts as finished when all cars ahead of it have.
     /// </summary>
-    public static ICarView? WinnerToShow(this IRaceView race) => race.Flag == RaceFlag.Chequered && race.PlayersCars().All(static car => car.HasFinished)
+    public static ICarView? GetWinnerToShow(this IRaceView race) => race.Flag == RaceFlag.Chequered && race.PlayersCars().All(static car => car.HasFinished)
         && race.Standings is [{ DrawnPosition: not null } winner, ..] ? winner : null;
 
     /// <summary>Whether this is one of the first races, in which the tutorial guides the player.</summary>

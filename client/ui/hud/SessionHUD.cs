@@ -44,7 +44,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     /// In this order: the top edge of the row of buttons; the width of the buttons to the right of the chat button; and the top edge
     /// of the first widget below the map.
     /// </summary>
-    private const float ButtonsTop = 16, ButtonsWidthBesideChat = 3 * 56, TopBelowMap = 204;
+    private const float ButtonsTop = 16, ButtonsWidthBesideChat = 3 * 56, WidgetsBelowMapY = 204;
 
     private Node mRaceControlBanners = null!, mMessageFeed = null!, mButtons = null!;
     private float mSecondsSinceCarStopped;
@@ -74,29 +74,29 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
             });
             page.Ui.Add(out map).Right(16, 72, 160, 124);
             page.Ui.Add(out followedCar);
-            page.Ui.Add(out rivalStandings).Right(16, TopBelowMap, 244, 76);
-            page.Ui.Column(feed =>
+            page.Ui.Add(out rivalStandings).Right(16, WidgetsBelowMapY, 244, 76);
+            page.Ui.Column(messageColumn =>
             {
-                feed.Add(out newWeatherWidget);
-                feed.Add(out commentaryWidget);
-                feed.Add<TeamStandingsCommentaryWidget>();
-            }, 6).At(264, 72, 264, 280).As(out mMessageFeed);
+                messageColumn.Add(out newWeatherWidget);
+                messageColumn.Add(out commentaryWidget);
+                messageColumn.Add<TeamStandingsCommentaryWidget>();
+            }, 6).At(264, 72, 264, 280).GetNode(out mMessageFeed);
             mMessageFeed.Add<SlidingRows>();
             page.RaceControl(LayoutRaceControl);
-            page.Consoles(consoles =>
+            page.CarControls(controlsRow =>
             {
-                sessionDriverWidgets = consoles.AddMany<UISessionDriverWidget>(2);
-                foreach (var console in sessionDriverWidgets) new PlacedElement(console.Node).Grow();
+                sessionDriverWidgets = controlsRow.AddMany<UISessionDriverWidget>(2);
+                foreach (var driverWidget in sessionDriverWidgets) new PlacedElement(driverWidget.Node).Grow();
             });
             // Draw the row of buttons in front. In narrow windows, the smileys of its chat button open over the lap and the weather,
             // and would otherwise be hidden behind them.
             mButtons.MoveToFront();
         });
-        ui.Box(banner => banner.Text(out fullScreenTitle, "", TextStyles.Banner, alignment: Align.Centre).Fill()).Centre(900, 120, 116, -150).As(out lastLapAnimation).Hidden();
+        ui.Box(banner => banner.Text(out fullScreenTitle, "", TextStyles.Banner, alignment: Align.Centre).Fill()).Centre(900, 120, 116, -150).GetNode(out lastLapAnimation).Hidden();
         fullScreenTitle.CatchesTouches = false;
         // Place the button higher than the radio message about the second car's result, so that it doesn't cover the message.
         ui.MainButton(out continueButton, Texts.Continue).BottomRight(16, 212, 240, 56).Hidden();
-        ui.Box(top => top.Add(out gridLights).Centre(330, 84)).AlongTop(84, 76, 264, 16);
+        ui.Box(topBox => topBox.Add(out gridLights).Centre(330, 84)).AlongTop(84, 76, 264, 16);
         ui.Add(out optionsMenu).Fill().Hidden();
         driverPanelManager = ui.Node.Add<UIDriverPanelManager>();
         driverPanelManager.sessionHUD = this;
@@ -115,8 +115,8 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         column.Add(out UISessionFastestLapWidget fastestLap);
         column.Add(out UISessionDriverEliminatedWidget eliminatedWidget);
         column.Add(out sessionTargetWidget);
-        column.Add(out UISessionRemainingLapsWidget remainingLaps);
-        eventWidgets = [flags, sessionWinnerWidget, fastestLap, eliminatedWidget, sessionTargetWidget, remainingLaps];
+        column.Add(out UISessionRemainingLapsWidget remainingLapsWidget);
+        eventWidgets = [flags, sessionWinnerWidget, fastestLap, eliminatedWidget, sessionTargetWidget, remainingLapsWidget];
     }
 
     public override void OnStart()
@@ -125,21 +125,21 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         optionsMenu.OnStart();
         gridLights.OnStart();
         commentaryWidget.OnStart();
-        var (consoles, panels) = (sessionDriverWidgets, driverPanelManager);
-        panels.drivingStylePanel = [.. consoles.Select(console => console.strategyRollover.containers[(int)PanelMode.DrivingStyle].Get<UIDriverPanel>()!)];
-        panels.engineModePanel = [.. consoles.Select(console => console.strategyRollover.containers[(int)PanelMode.EngineMode].Get<UIDriverPanel>()!)];
-        panels.radioMessagePanel = [.. consoles.Select(console => console.radioPanel)];
-        panels.pitSelectionPanel = [.. consoles.Select(console => console.pitWidget.Get<UIDriverPanel>()!)];
-        panels.pitProgressPanel = [.. consoles.Select(console => console.pitProgressPanel.Get<UIDriverPanel>()!)];
-        panels.dilemmaPanel = [.. consoles.Select(console => console.dilemmaPanel)];
-        panels.otherPanels = [.. consoles.SelectMany(console => new[] { console.ersWidget.panel, console.traitsPanel.panel })];
-        for (var i = 0; i < consoles.Length; i++) consoles[i].OnStart(this, i);
+        var (driverWidgets, panels) = (sessionDriverWidgets, driverPanelManager);
+        panels.drivingStylePanel = [.. driverWidgets.Select(driverWidget => driverWidget.strategyRollover.containers[(int)PanelMode.DrivingStyle].Get<UIDriverPanel>()!)];
+        panels.engineModePanel = [.. driverWidgets.Select(driverWidget => driverWidget.strategyRollover.containers[(int)PanelMode.EngineMode].Get<UIDriverPanel>()!)];
+        panels.radioMessagePanel = [.. driverWidgets.Select(driverWidget => driverWidget.radioPanel)];
+        panels.pitSelectionPanel = [.. driverWidgets.Select(driverWidget => driverWidget.pitWidget.Get<UIDriverPanel>()!)];
+        panels.pitProgressPanel = [.. driverWidgets.Select(driverWidget => driverWidget.pitProgressPanel.Get<UIDriverPanel>()!)];
+        panels.dilemmaPanel = [.. driverWidgets.Select(driverWidget => driverWidget.dilemmaPanel)];
+        panels.otherPanels = [.. driverWidgets.SelectMany(driverWidget => new[] { driverWidget.ersWidget.panel, driverWidget.traitsPanel.panel })];
+        for (var i = 0; i < driverWidgets.Length; i++) driverWidgets[i].OnStart(this, i);
         panels.OnStart();
-        infoHUD.CoveringNodes = [driverStandingsWidget.Node, header.Node, gridLights.Node, lastLapAnimation, mButtons, map.Node, followedCar.Node, .. consoles.Select(console => console.Node),
-            .. rivalStandings.Node.Children, .. chat.playerChatEntryOptionsRoot.Children, .. mRaceControlBanners.Children, .. mMessageFeed.Children, .. consoles.SelectMany(console => console.panels)];
+        infoHUD.CoveringNodes = [driverStandingsWidget.Node, header.Node, gridLights.Node, lastLapAnimation, mButtons, map.Node, followedCar.Node, .. driverWidgets.Select(driverWidget => driverWidget.Node),
+            .. rivalStandings.Node.Children, .. chat.playerChatEntryOptionsRoot.Children, .. mRaceControlBanners.Children, .. mMessageFeed.Children, .. driverWidgets.SelectMany(driverWidget => driverWidget.panels)];
         MenuOptionsButton.Clicked.Add(optionsMenu.Show);
-        continueButton.Clicked.Add(() => UIGame.Current.Continue());
-        chat.ReceivedSmileysOffset = (TopBelowMap - ButtonsTop, ButtonsWidthBesideChat);
+        continueButton.Clicked.Add(() => GameUIFacade.Current.Continue());
+        chat.ReceivedSmileysOffset = (WidgetsBelowMapY - ButtonsTop, ButtonsWidthBesideChat);
     }
 
     public override void OnEnter()
@@ -152,7 +152,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         {
             Game.instance.sessionManager.SetCircuitActive(true);
             (Game.instance.stateManager.currentState as MultiplayerSessionState)?.UpdateStandings();
-            UIGame.Current.StopSound("pitlaneTannoy");
+            GameUIFacade.Current.StopSound("pitlaneTannoy");
             if (MultiplayerClient.instance.data.mIsReconnectingToRace) Game.instance.sessionManager.radioMessageManager.OnReconnect();
         }
         mButtons.SetActive(CanUseButtons);
@@ -162,7 +162,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         foreach (var widget in eventWidgets) widget.OnEnter();
         commentaryWidget.OnEnter();
         driverStandingsWidget.OnEnter();
-        foreach (var console in sessionDriverWidgets) console.OnEnter();
+        foreach (var driverWidget in sessionDriverWidgets) driverWidget.OnEnter();
         mLap = RaceDisplay.Race?.LeaderLap ?? 0;
         newWeatherWidget.Setup();
     }
@@ -177,12 +177,12 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     public override void OnExit()
     {
         base.OnExit();
-        UIGame.Current.StopSound("ambienceCars");
-        UIGame.Current.StopSound("driveBy");
+        GameUIFacade.Current.StopSound("ambienceCars");
+        GameUIFacade.Current.StopSound("driveBy");
         foreach (var widget in eventWidgets) widget.OnExit();
         commentaryWidget.OnExit();
         driverPanelManager.CloseAll();
-        foreach (var console in sessionDriverWidgets) console.OnExit();
+        foreach (var driverWidget in sessionDriverWidgets) driverWidget.OnExit();
         optionsMenu.Hide();
         if (UIManager.instance.dialogBoxManager.TryGetCachedDialog<WeatherForecastDialogBox>() is { } forecastDialog && forecastDialog.IsActive()) forecastDialog.Hide();
     }
@@ -208,17 +208,17 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         // Update the points as soon as they appear again, because otherwise they are only updated once a second.
         if (!isRivalHidden && rivalStandings.Node.Rect.Fade == 0) rivalStandings.UpdateUI();
         rivalStandings.Node.Rect.Fade = isRivalHidden ? 0 : 1;
-        var columnBottom = rivalStandings.isChoosingSmiley ? 326 : rivalStandings.isShown ? 288 : TopBelowMap;
+        var columnBottom = rivalStandings.isChoosingSmiley ? 326 : rivalStandings.isShown ? 288 : WidgetsBelowMapY;
         followedCar.OnUpdate(columnBottom);
         chat.ReceivedSmileysOffset = (columnBottom + (followedCar.Node.IsSwitchedOn ? 96 : 0) - ButtonsTop, ButtonsWidthBesideChat);
         commentaryWidget.OnUpdate();
-        foreach (var console in sessionDriverWidgets) console.OnUpdate();
+        foreach (var driverWidget in sessionDriverWidgets) driverWidget.OnUpdate();
         foreach (var widget in eventWidgets) widget.CheckForEvent(race);
         // Show the announcement of the last lap before the banners are limited, because it leaves room for only two of them.
         if (race.LeaderLap != mLap && race.Flag != RaceFlag.None) OnNewLap(race);
         LimitBanners();
         SetTargetToWinnerVehicle(race);
-        LeaveStoppedVehicle(race);
+        MoveCameraFromStoppedCar(race);
         newWeatherWidget.UpdateWeather();
     }
 
@@ -270,7 +270,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     {
         if (RaceDisplay.IsTutorialRace) return true;
         // Don't close messages that are hidden while a stop is being planned, because the player hasn't seen them yet.
-        var openMessages = sessionDriverWidgets.SelectMany(console => console.radioMessages).Where(message => message.Node.IsSwitchedOn).ToArray();
+        var openMessages = sessionDriverWidgets.SelectMany(driverWidget => driverWidget.radioMessages).Where(message => message.Node.IsSwitchedOn).ToArray();
         if (optionsMenu.Node.IsSwitchedOn) optionsMenu.GoBack();
         else if (!driverPanelManager.isPlayerDeciding && openMessages.Length == 0) optionsMenu.Show();
         else
@@ -298,15 +298,15 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
 
     private static void SetTargetToWinnerVehicle(IRaceView race)
     {
-        if (race.WinnerToShow() is not { IsFollowedByCamera: false } winner) return;
+        if (race.GetWinnerToShow() is not { IsFollowedByCamera: false } winner) return;
         winner.FollowWithCamera();
-        UIGame.Current.PlaySound("cameraTransition");
+        GameUIFacade.Current.PlaySound("cameraTransition");
     }
 
     /// <summary>
     /// Moves the camera to another car when the followed one has stopped for good, because there is nothing more to see of it.
     /// </summary>
-    private void LeaveStoppedVehicle(IRaceView race)
+    private void MoveCameraFromStoppedCar(IRaceView race)
     {
         const float secondsToShow = 2;
         var stoppedCar = race.Cars.FirstOrDefault(car => car is { IsOutOfRace: true, IsFollowedByCamera: true, Speed: < 1 });
@@ -323,8 +323,8 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     /// <summary>Opens the panel in which the player chooses the engine mode of a car.</summary>
     public void OpenEngineModePanelForVehicle(ICarView vehicle)
     {
-        foreach (var console in sessionDriverWidgets)
-            if (console.vehicle == vehicle) console.engineButton.Click();
+        foreach (var driverWidget in sessionDriverWidgets)
+            if (driverWidget.vehicle == vehicle) driverWidget.engineButton.Click();
     }
 
     public void SetStandingsAndWeatherVisible(bool visible)

@@ -28,25 +28,25 @@ public class SessionHUDOptionsMenu : UIElement
                 buttons.DangerButton(out forfeitRaceButton, Texts.Retire).Grow();
                 buttons.MainButton(out resumeButton, Texts.KeepRacing).Height(48).Grow(1.4f);
             }, 16).Height(64);
-        }, 12).Pad(24).On(Surface.Dialog).Centre(440, 364).As(out regularOptions);
+        }, 12).Pad(24).On(Surface.Dialog).Centre(440, 364).GetNode(out regularOptions);
         ui.Column(leavePanel =>
         {
             leavePanel.Title(out _questionLabel).Height(48);
-            leavePanel.Body(Texts.CarsDriveToFinish).As(out _carsDriveToFinishText);
-            leavePanel.Column(fees =>
+            leavePanel.Body(Texts.CarsDriveToFinish).GetNode(out _carsDriveToFinishText);
+            leavePanel.Column(feesColumn =>
             {
-                fees.Body(Texts.FeeIsLost);
-                fees.ValueRow(out entryFeeLabel, Texts.EntryFee, "cash").As(out _moneyFeeRow);
-                fees.ValueRow(out tokenFeeLabel, Texts.EntryFee, "token").As(out tokenFeeObject);
-                fees.ValueRow(out _starFeeLabel, Texts.EntryFee, "star").As(out _starFeeRow);
-            }, 8).As(out _feeContainer);
+                feesColumn.Body(Texts.FeeIsLost);
+                feesColumn.ValueRow(out entryFeeLabel, Texts.EntryFee, "cash").GetNode(out _moneyFeeRow);
+                feesColumn.ValueRow(out tokenFeeLabel, Texts.EntryFee, "token").GetNode(out tokenFeeObject);
+                feesColumn.ValueRow(out _starFeeLabel, Texts.EntryFee, "star").GetNode(out _starFeeRow);
+            }, 8).GetNode(out _feeContainer);
             leavePanel.Space();
             leavePanel.Row(buttons =>
             {
                 buttons.Button(out cancelForfeitButton, Texts.KeepRacing).Grow();
                 buttons.DangerButton(out confirmForfeitButton, Texts.Retire).Grow();
             }, 16).Height(48);
-        }, 12).Pad(24).On(Surface.Dialog).Centre(440, 284).As(out forfeitOptions).Hidden();
+        }, 12).Pad(24).On(Surface.Dialog).Centre(440, 284).GetNode(out forfeitOptions).Hidden();
     }
 
     private static void Switch(Ui menu, out Toggle toggle, string name, string icon) => menu.Row(row =>
@@ -111,18 +111,18 @@ public class SessionHUDOptionsMenu : UIElement
     {
         SetActive(true);
         HideForfeitMenu();
-        ShowVibrationSwitch(PreferencesScreen.Backend.HasHaptics);
+        ShowVibrationSwitch(PreferencesScreen.ExternalSettings.HasHaptics);
         forfeitRaceButton.SetActive(CanForfeit);
-        ShowConsequences();
+        ShowConsequencesOfLeaving();
         ShowFees();
-        UIGame.Current.PlaySound("screenTransition");
+        GameUIFacade.Current.PlaySound("screenTransition");
     }
 
     /// <summary>
     /// Tells the player what happens if he leaves. In a race against other players, his cars drive on without
     /// him and count in the results. In other races, they retire.
     /// </summary>
-    private void ShowConsequences()
+    private void ShowConsequencesOfLeaving()
     {
         var areCarsOutOfRace = RaceDisplay.Race?.PlayersCars().All(static car => car.IsOutOfRace) == true;
         var canLeaveWithoutRetiring = areCarsOutOfRace || HasOtherPlayers;

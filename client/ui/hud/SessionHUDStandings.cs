@@ -31,12 +31,12 @@ public class SessionHUDStandings : UIElement
             {
                 nameColumn.Name(out teamNameLabel).ShrinkToFit(12);
                 nameColumn.Small(out teamPointsLabel);
-                nameColumn.Small(out teamPointsExhibitionLabel).As(out exhibitionObject).Hidden();
+                nameColumn.Small(out teamPointsExhibitionLabel).GetNode(out exhibitionObject).Hidden();
             }, -2).Grow();
             team.Column(place =>
             {
                 place.Small(Texts.Team);
-                place.Text(out teamPositionLabel, "", TextStyles.LiveLarge, alignment: Align.End);
+                place.Text(out teamPositionLabel, "", TextStyles.SlantedNameLarge, alignment: Align.End);
             }, -4, Align.End);
         }, 10).AlongTop(60, 0, 12, 8);
         teamNameLabel.IsPlainText = teamNameLabel.ShouldAvoidInitials = true;
@@ -45,12 +45,12 @@ public class SessionHUDStandings : UIElement
             AddTab(tabs, out driversToggle, Texts.Drivers);
             AddTab(tabs, out teamsToggle, Texts.Teams);
             AddTab(tabs, out strategyToggle, Texts.OrdersNone);
-        }, 0).AlongTop(32, tabsTop, 8, 8).As(out toggleContainer);
-        ui.Column(rows => driverEntry = AddRows<SessionHUDStandingsEntry>(rows, maxCars), 0).Fill(0, rowsTop, 0, bottomMargin).As(out standingsRoot);
-        ui.Column(_ => { }, 0).Fill(0, rowsTop, 0, bottomMargin).As(out standingsRootFormulaE).Hidden();
+        }, 0).AlongTop(32, tabsTop, 8, 8).GetNode(out toggleContainer);
+        ui.Column(rows => driverEntry = AddRows<SessionHUDStandingsEntry>(rows, maxCars), 0).Fill(0, rowsTop, 0, bottomMargin).GetNode(out standingsRoot);
+        ui.Column(_ => { }, 0).Fill(0, rowsTop, 0, bottomMargin).GetNode(out standingsRootFormulaE).Hidden();
         driversContainer = standingsRoot;
-        ui.Column(rows => teamEntry = AddRows<SessionHUDTeamEntry>(rows, 10), 4).Fill(0, rowsTop, 0, bottomMargin).As(out teamsContainer).Hidden();
-        ui.Add(out strategyEntry).Fill(0, rowsTop, 0, bottomMargin).As(out strategyContainer).Hidden();
+        ui.Column(rows => teamEntry = AddRows<SessionHUDTeamEntry>(rows, 10), 4).Fill(0, rowsTop, 0, bottomMargin).GetNode(out teamsContainer).Hidden();
+        ui.Add(out strategyEntry).Fill(0, rowsTop, 0, bottomMargin).GetNode(out strategyContainer).Hidden();
     }
 
     private static void AddTab(Ui tabs, out Toggle toggle, string text)
@@ -106,7 +106,7 @@ public class SessionHUDStandings : UIElement
         ShowRows(teamEntry, carCount / 2, teamRowHeight);
         var own = race.PlayersCars().FirstOrDefault();
         teamNameLabel.Text = own?.TeamName ?? "";
-        teamLogo.Look = own == null ? TeamLooks.Of("Corvane") : TeamAppearance.LogoOf(own);
+        teamLogo.Look = own == null ? TeamLooks.GetLogo("Corvane") : TeamAppearance.LogoOf(own);
         teamColour.Color = own?.TeamColour ?? teamLogo.Look.Primary;
         teamPointsLabel.SetActive(race.GetPoints(1) > 0 && !IsRaceForMoney);
         exhibitionObject.SetActive(IsRaceForMoney);
@@ -135,7 +135,7 @@ public class SessionHUDStandings : UIElement
     public void OnUpdate()
     {
         mTimer += Clock.RealDelta;
-        if (mTimer > updateFrequency || HasNewOrder()) UpdateStandings(initial: false);
+        if (mTimer > updateFrequency || HasCarOrderChanged()) UpdateStandings(initial: false);
     }
 
     private readonly int[] mOrder = new int[maxCars];
@@ -144,7 +144,7 @@ public class SessionHUDStandings : UIElement
     /// Whether the order of the cars has changed since the last call. Then update the standings at once, because the new places
     /// are already shown elsewhere on the screen.
     /// </summary>
-    private bool HasNewOrder()
+    private bool HasCarOrderChanged()
     {
         if (RaceDisplay.Race is not { } race) return false;
         var (isNew, standings) = (false, race.Standings);
@@ -221,7 +221,7 @@ public class SessionHUDTeamEntry : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Put("Backing", out highlightedBacking).Fill();
-        ui.Text(out positionLabel, "", TextStyles.LiveMedium, alignment: Align.End).AlongLeft(24, 1);
+        ui.Text(out positionLabel, "", TextStyles.SlantedNameMedium, alignment: Align.End).AlongLeft(24, 1);
         ui.Add(out teamLogo).Anchor(0, .5f, 0, .5f, 22, paddingLeft: 42, paddingRight: -64);
         ui.Column(nameColumn =>
         {
@@ -231,9 +231,9 @@ public class SessionHUDTeamEntry : UIElement
                 places.Small(out driverPositionsLabel);
                 places.Icon(out chequeredFlag, "chequered", 14).Hidden();
             }, 6);
-        }, -1, Align.Centre).As(out _nameColumn);
+        }, -1, Align.Centre).GetNode(out _nameColumn);
         teamNameLabel.IsPlainText = teamNameLabel.ShouldAvoidInitials = true;
-        ui.Text(out pointsLabel, "", TextStyles.LiveMedium, alignment: Align.End).AlongRight(70, 8).ShrinkToFit(13);
+        ui.Text(out pointsLabel, "", TextStyles.SlantedNameMedium, alignment: Align.End).AlongRight(70, 8).ShrinkToFit(13);
     }
 
     public void UpdateData(ICarView first, ICarView? second, int position, int lastPlaceWithPoints, int points)

@@ -67,15 +67,15 @@ public class SessionHUDStandingsEntry : UIElement
     public Bar attackModeCharge;
     public Node pointsObject, attackModeObject;
 
-    private const string NotBuiltReason = "Each row has those that its board asks for.";
-    [NotBuilt(NotBuiltReason)] public UITyreIcon? tyreIcon;
-    [NotBuilt(NotBuiltReason)] public UITyreWearIcon? tyreWearIcon;
-    [NotBuilt(NotBuiltReason)] public Label? tyreWearLabel, batteryChargeLabel;
+    private const string ReasonForUnusedFields = "Each row has those that its board asks for.";
+    [NotBuilt(ReasonForUnusedFields)] public UITyreIcon? tyreIcon;
+    [NotBuilt(ReasonForUnusedFields)] public UITyreWearIcon? tyreWearIcon;
+    [NotBuilt(ReasonForUnusedFields)] public Label? tyreWearLabel, batteryChargeLabel;
 
-    private const float GapWidth = 54;
+    private const float GapLabelWidth = 54;
 
     private Node mNames = null!;
-    private float mValuesWidth, mGapWidth = GapWidth;
+    private float mValuesWidth, mGapLabelWidth = GapLabelWidth;
     private Node[] retiredTurnOn = [], retiredTurnOff = [];
     private ICarView? mLastVehicle;
     private int mPosition = -1;
@@ -91,10 +91,10 @@ public class SessionHUDStandingsEntry : UIElement
         followButton.Clicked.Add(() =>
         {
             mLastVehicle?.FollowWithCamera();
-            UIGame.Current.PlaySound("cameraTransition");
+            GameUIFacade.Current.PlaySound("cameraTransition");
         });
         ui.Icon(out sponsorObjectiveImage, "target", 10).At(1, 2, 10, 10).Hidden();
-        ui.Text(out positionLabel, "", TextStyles.LiveSmall, alignment: Align.End).AlongLeft(24, 1);
+        ui.Text(out positionLabel, "", TextStyles.SlantedNameSmall, alignment: Align.End).AlongLeft(24, 1);
         ui.Box(icon => icon.Icon(out ownCarIcon, "camera", 13).Centre(13, 13)).AlongLeft(13, 29);
 
         // Place the values from the right edge inwards.
@@ -107,18 +107,18 @@ public class SessionHUDStandingsEntry : UIElement
         }
         else
         {
-            ui.Text(out tyreWearLabel, "", TextStyles.LiveSmall, alignment: Align.End).AlongRight(36, right);
+            ui.Text(out tyreWearLabel, "", TextStyles.SlantedNameSmall, alignment: Align.End).AlongRight(36, right);
             ui.Add(out UITyreIcon icon).AlongRight(20, right + 38, 4, 4);
             tyreIcon = icon;
             right += 64;
         }
         if (showsBattery)
         {
-            ui.Text(out batteryChargeLabel, "", TextStyles.LiveSmall, alignment: Align.End).AlongRight(36, right);
+            ui.Text(out batteryChargeLabel, "", TextStyles.SlantedNameSmall, alignment: Align.End).AlongRight(36, right);
             right += 38;
         }
-        ui.Text(out timerLabel, "", TextStyles.LiveSmall, TextColour.Soft, Align.End).AlongRight(GapWidth, right);
-        ui.Text(out retiredLabel, "", TextStyles.LiveSmall, TextColour.Faint, Align.End).AlongRight(80, 8).Hidden();
+        ui.Text(out timerLabel, "", TextStyles.SlantedNameSmall, TextColour.Soft, Align.End).AlongRight(GapLabelWidth, right);
+        ui.Text(out retiredLabel, "", TextStyles.SlantedNameSmall, TextColour.Faint, Align.End).AlongRight(80, 8).Hidden();
         ui.Row(row =>
         {
             row.Text(out driverNameLabel, "", TextStyles.NameSmall).MinSize(28).ShrinkToFit(11).With<ShrinkingText>(static text => text.ShouldKeepFullWidth = true);
@@ -128,19 +128,19 @@ public class SessionHUDStandingsEntry : UIElement
             {
                 mode.Icon(out attackMode, "attack", 14);
                 mode.Bar(out attackModeCharge, 3);
-            }, 0).Size(14, 17).As(out attackModeObject).Hidden();
+            }, 0).Size(14, 17).GetNode(out attackModeObject).Hidden();
             Sign(row, out fanBoost, "star");
             Sign(row, out eliminationDanger, "warning");
             Sign(row, out chequeredFlag, "chequered");
-            row.Plate(out pointsLabel, "", isLive: true).Height(18).Pad(4, 0, 4, 0).As(out pointsObject).Hidden();
+            row.Plate(out pointsLabel, "", isSlantedText: true).Height(18).Pad(4, 0, 4, 0).GetNode(out pointsObject).Hidden();
             // Prize money has no plate round it, because it is long, and the driver's name needs the room.
-            row.Text(out exhibitionLabel, "", TextStyles.LiveSmall).Hidden();
-        }, showsBattery ? 4 : 6).Fill(46, 0, mValuesWidth = right + GapWidth).As(out mNames);
+            row.Text(out exhibitionLabel, "", TextStyles.SlantedNameSmall).Hidden();
+        }, showsBattery ? 4 : 6).Fill(46, 0, mValuesWidth = right + GapLabelWidth).GetNode(out mNames);
         ui.Small(out teamNameLabel, "", TextColour.Soft).AlongBottom(18, 4, 46, mValuesWidth).Hidden();
         teamNameLabel.IsPlainText = true;
-        pointsLabel.Style = TextStyles.LiveSmall;
+        pointsLabel.Style = TextStyles.SlantedNameSmall;
         driverNameLabel.IsPlainText = true;
-        attackMode.Color = attackModeCharge.Color = fanBoost.Color = Theme.Qualities[3].Light;
+        attackMode.Color = attackModeCharge.Color = fanBoost.Color = Theme.ColoursByQuality[3].Light;
         eliminationDanger.Color = Theme.Bad;
         retiredTurnOn = [retiredLabel.Node];
         retiredTurnOff = [.. new Component?[] { timerLabel, tyreIcon, tyreWearIcon, tyreWearLabel, batteryChargeLabel }.OfType<Component>().Select(part => part.Node)];
@@ -156,10 +156,10 @@ public class SessionHUDStandingsEntry : UIElement
     /// <summary>If the text of the gap is short, gives the free room to the driver's name and to the points or prize money.</summary>
     protected override void OnLateFrame()
     {
-        var width = mPoints.Length > 0 ? Math.Min(GapWidth, MathF.Ceiling(timerLabel.PreferredWidth) + 4) : GapWidth;
-        if (width == mGapWidth) return;
-        mValuesWidth += width - mGapWidth;
-        mGapWidth = width;
+        var width = mPoints.Length > 0 ? Math.Min(GapLabelWidth, MathF.Ceiling(timerLabel.PreferredWidth) + 4) : GapLabelWidth;
+        if (width == mGapLabelWidth) return;
+        mValuesWidth += width - mGapLabelWidth;
+        mGapLabelWidth = width;
         ShowTeamName(teamNameLabel.Node.IsSwitchedOn);
     }
 

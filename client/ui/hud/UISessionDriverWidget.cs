@@ -26,10 +26,10 @@ public class UISessionDriverWidget : UIElement
     public Node selectedToggle, tyreFuelContainer, outOfRaceContainer, modesContainer, goingToPit, driverFinished;
     public Animator outOfRaceAnimator;
     public UIEliminatedWidget eliminatedDataContainer;
-    public UISessionInGarageWidget inGarage;
+    public UISessionInGarageWidget inGarageWidget;
     public UIEngineModeIcon engineModeIcon;
     public UIDrivingStyleIcon drivingStyleIcon;
-    public UIActiveTraitsIcon activeTraits;
+    public UIActiveTraitsIcon activeTraitsIcon;
     public UISessionTyreInfoWidget sessionTyreInfo;
     public UISessionFuelInfoWidget sessionFuelInfo;
     public UISessionBatteryInfoWidget sessionBatteryInfoFE;
@@ -61,21 +61,21 @@ public class UISessionDriverWidget : UIElement
     private EngineMode mCachedEngineMode = EngineMode.Count;
     private DrivingStyle? mCachedDrivingStyle;
     private State mState;
-    private Node mHeader = null!, mPitEntryMark = null!, mResultPoints = null!, mPanelsAbove = null!, mRadioRow = null!;
+    private Node mHeader = null!, mPitEntryMark = null!, mResultPoints = null!, mPanelsAboveControls = null!, mRadioRow = null!;
 
     public ICarView? vehicle { get; private set; }
 
     /// <summary>All panels and messages that can open above the car's controls.</summary>
-    public IEnumerable<Node> panels => mPanelsAbove.Children.Where(panel => panel != mRadioRow).Concat(radioMessages.Select(static message => message.Node));
+    public IEnumerable<Node> panels => mPanelsAboveControls.Children.Where(panel => panel != mRadioRow).Concat(radioMessages.Select(static message => message.Node));
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceGraphic>().Kind = Surface.Panel;
-        ui.Put<Graphic>("Selected", out var frame).Fill(-3, -3, -3, -3).As(out selectedToggle).Hidden();
+        ui.Put<Graphic>("Selected", out var frame).Fill(-3, -3, -3, -3).GetNode(out selectedToggle).Hidden();
         frame.CatchesTouches = false;
         frame.Painter = static (canvas, rect) => canvas.Outline(rect, Theme.Bone, 2, Theme.PanelCorner + 2);
         ui.Bar(out lapAmountFill, 3).AlongTop(3, 0, LapBarMargin, LapBarMargin);
-        ui.Put<Graphic>("PitEntry", out var entry).At(0, 0, 3, 7).As(out mPitEntryMark).Hidden();
+        ui.Put<Graphic>("PitEntry", out var entry).At(0, 0, 3, 7).GetNode(out mPitEntryMark).Hidden();
         (entry.CatchesTouches, entry.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Amber));
 
         ui.ClickableBox(out portraitButton, portrait =>
@@ -83,19 +83,19 @@ public class UISessionDriverWidget : UIElement
             portrait.Put("Head", out driverPortrait).Fill();
             portrait.Text(out driverOverallRatingLabel, "", TextStyles.NameSmall).At(6, 3, 30, 18);
             portrait.Put<PlateGraphic>("Position", out _).BottomLeft(0, 0, 36, 28);
-            portrait.Text(out driverPositionLabel, "", TextStyles.LiveMedium, TextColour.OnBone, Align.Centre).BottomLeft(0, 0, 36, 28);
+            portrait.Text(out driverPositionLabel, "", TextStyles.SlantedNameMedium, TextColour.OnLightBackground, Align.Centre).BottomLeft(0, 0, 36, 28);
             portrait.Add(out reliabilityInfo).BottomLeft(39, 3, 46, 22);
             reliabilityInfo.Node.Add(new TutorialSessionObjectDisabler { sessionTutorialIDToBeEnabled = TutorialManager.RACE_2 });
         }).At(10, 10, 88, 96);
-        ui.ClickableBox(out traitsButton, traitsBox => traitsBox.Add(out activeTraits).Centre(16, 16), ButtonKind.Icon).At(72, 12, 24, 24);
-        ui.Icon("radio", 16).At(15, 34, 16, 16).As(out var radioIcon);
+        ui.ClickableBox(out traitsButton, traitsBox => traitsBox.Add(out activeTraitsIcon).Centre(16, 16), ButtonKind.Icon).At(72, 12, 24, 24);
+        ui.Icon("radio", 16).At(15, 34, 16, 16).GetNode(out var radioIcon);
         radioPanel = radioIcon.Add<UIDriverPanel>();
         ui.Row(head =>
         {
             head.Text(out driverNameLabel, "", TextStyles.NameLarge).MinSize(60).ShrinkToFit(14).With<ShrinkingText>(static text => text.ShouldKeepFullWidth = true);
-            head.Icon("pit", 14).As(out goingToPit).Hidden();
+            head.Icon("pit", 14).GetNode(out goingToPit).Hidden();
             head.Small(out gapLabel, "", TextColour.Soft);
-        }, 8).Fill(108, 8, 234, 82).As(out mHeader);
+        }, 8).Fill(108, 8, 234, 82).GetNode(out mHeader);
         driverNameLabel.IsPlainText = true;
 
         ui.Box(info =>
@@ -105,15 +105,15 @@ public class UISessionDriverWidget : UIElement
             info.Add(out sessionBatteryInfoFE).At(97, 0, 62, 52).Hidden();
             info.Add(out pitLaneInfo).At(97, 0, 62, 52).Hidden();
             info.Add(out lapTimeInfo).At(168, 0, 60, 52);
-        }).Fill(108, 48, 234, 14).As(out tyreFuelContainer);
+        }).Fill(108, 48, 234, 14).GetNode(out tyreFuelContainer);
         ui.Row(result =>
         {
-            result.Icon("chequered", 22).As(out driverFinished);
+            result.Icon("chequered", 22).GetNode(out driverFinished);
             result.Add(out eliminatedDataContainer).Size(200, 32).Hidden();
             result.Heading(out outOfRaceReasonLabel).ShrinkToFit(14);
-            result.Plate(out resultPointsLabel, "", isLive: true).Height(24).As(out mResultPoints);
-            result.Text(out resultGapLabel, "", TextStyles.LiveMedium, TextColour.Soft);
-        }, 12).Fill(108, 48, 10, 14).As(out outOfRaceContainer).Hidden();
+            result.Plate(out resultPointsLabel, "", isSlantedText: true).Height(24).GetNode(out mResultPoints);
+            result.Text(out resultGapLabel, "", TextStyles.SlantedNameMedium, TextColour.Soft);
+        }, 12).Fill(108, 48, 10, 14).GetNode(out outOfRaceContainer).Hidden();
         outOfRaceAnimator = outOfRaceContainer.Add<Animator>();
         outOfRaceAnimator.Add("Highlight", Motions.Pop);
 
@@ -124,20 +124,20 @@ public class UISessionDriverWidget : UIElement
             row.Order(out styleButton, Texts.StyleNeutral, "").With<UIDrivingStyleIcon>(out drivingStyleIcon).Icon(out drivingStyleIcon.drivingStyleIcon);
             row.Add(out driverActions).Size(64, 96);
             // Cover the pit button while the car is in its garage, because it can't be called in then.
-            new Ui(driverActions.Node).Add(out inGarage).Fill().Hidden();
-        }, 8, Align.End).Right(10, 10, 284, 96).As(out modesContainer);
+            new Ui(driverActions.Node).Add(out inGarageWidget).Fill().Hidden();
+        }, 8, Align.End).Right(10, 10, 284, 96).GetNode(out modesContainer);
 
-        ui.Column(LayoutPanelsAbove, 6, Align.End).AlongBottom(560, 122).As(out mPanelsAbove);
+        ui.Column(LayoutPanelsAboveControls, 6, Align.End).AlongBottom(560, 122).GetNode(out mPanelsAboveControls);
         Mask(engineButton, out strategyRollover.engineModeMask);
         Mask(styleButton, out strategyRollover.drivingStyleMask);
     }
 
     private static void Mask(Button button, out Node mask) => new Ui(button.Node).Active(out mask);
 
-    private void LayoutPanelsAbove(Ui column)
+    private void LayoutPanelsAboveControls(Ui column)
     {
         column.Add(out penaltyMessage);
-        column.Row(radioRow => radioMessages = radioRow.AddMany<UIRadioMessage>(4), 6).As(out mRadioRow);
+        column.Row(radioRow => radioMessages = radioRow.AddMany<UIRadioMessage>(4), 6).GetNode(out mRadioRow);
         column.Add(out attackModeWidget).Hidden();
         column.Add(out pitProgressPanel);
         column.Box(dilemma =>
@@ -208,9 +208,9 @@ public class UISessionDriverWidget : UIElement
         driverOverallRatingLabel.Text = car.Orders is { DriverRating: > 0 and var rating } ? rating.ToString(Localisation.numberFormatter) : "";
         (driverPortrait.Look, driverPortrait.Team) = (car.Portrait, car.TeamColour);
         foreach (var widget in new UISessionInfoWidget[] { sessionTyreInfo, sessionFuelInfo, sessionBatteryInfoFE, pitLaneInfo, lapTimeInfo, reliabilityInfo, ersWidget }) widget.Setup(car);
-        activeTraits.Setup(car);
+        activeTraitsIcon.Setup(car);
         eliminatedDataContainer.Setup(car);
-        inGarage.Setup(car);
+        inGarageWidget.Setup(car);
         penaltyMessage.Setup(car, this);
         driverActions.SetVehicle(car);
         pitProgressPanel.Setup(car, mHud.driverPanelManager);
@@ -222,7 +222,7 @@ public class UISessionDriverWidget : UIElement
     }
 
     /// <summary>Lays out the car's controls. If a car has many buttons, they get narrower, and its lap times may be hidden.</summary>
-    private void LayoutConsole()
+    private void LayoutControls()
     {
         mWidth = Node.Rect.Width;
         const float head = 108, readOutsWidth = 156, lapTimesWidth = 60, margin = 16, iconColumnWidth = 44;
@@ -247,7 +247,7 @@ public class UISessionDriverWidget : UIElement
     public void OnUpdate()
     {
         if (vehicle is not { } car || RaceDisplay.Race is not { } race) return;
-        if (Node.Rect.Width != mWidth) LayoutConsole();
+        if (Node.Rect.Width != mWidth) LayoutControls();
         if (car.Position != mPosition)
         {
             mPosition = car.Position;
@@ -269,12 +269,12 @@ public class UISessionDriverWidget : UIElement
         portraitButton.Interactable = !isFollowed;
         var lap = ShouldShowLapFill(car) ? car.LapProgress : 0;
         if (MathF.Abs(lap - lapAmountFill.Value) > MinLapProgressStep) lapAmountFill.Value = lap;
-        mPitEntryMark.SetActive(driverActions.Node.IsSwitchedOn && new NextStop(race, car).IsOpen);
+        mPitEntryMark.SetActive(driverActions.Node.IsSwitchedOn && new NextPitStop(race, car).IsOpen);
         UpdateState(car);
         // Radio messages that can wait are hidden while a pit stop is being planned:
         // above the planning panel, they would cover race control's messages.
         var isPlanningStop = mHud.driverPanelManager.pitSelectionPanel[selectedDriverID].isOn;
-        foreach (var message in radioMessages) message.SetActive(message.isShown && !(isPlanningStop && message.canWait));
+        foreach (var message in radioMessages) message.SetActive(message.isShown && !(isPlanningStop && message.canHideDuringPitPlanning));
         if (car.IsPenalised && !mWasPenalised) penaltyMessage.ShowTab();
         mWasPenalised = car.IsPenalised;
         if (!RaceDisplay.IsScriptedRace && race.Rules.IsRuleActive(RaceRules.RuleType.Pitting)) UpdateDilemma(race, car);
@@ -344,7 +344,7 @@ public class UISessionDriverWidget : UIElement
         tyreFuelContainer.SetActive(!isRaceOver);
         modesContainer.SetActive(!isRaceOver && !IsQualifying);
         gapLabel.SetActive(!isRaceOver);
-        inGarage.SetActive(state == State.Garage);
+        inGarageWidget.SetActive(state == State.Garage);
         reliabilityInfo.SetVisibility(!isRaceOver && !IsQualifying);
         ersWidget.SetVisibility(!isRaceOver && !IsQualifying);
         outOfRaceContainer.SetActive(isRaceOver);
@@ -403,7 +403,7 @@ public class UISessionDriverWidget : UIElement
     private void OnPortraitButton()
     {
         vehicle?.FollowWithCamera();
-        UIGame.Current.PlaySound("cameraTransition");
+        GameUIFacade.Current.PlaySound("cameraTransition");
     }
 
     /// <summary>Asks the player whether to call in a car that has been on worn-out tyres for a while. Asks once for each set.</summary>
@@ -411,7 +411,7 @@ public class UISessionDriverWidget : UIElement
     {
         if (car.IsGoingToPit && !mIsGoingToPit) mDilemmaCooldown = 1;
         mIsGoingToPit = car.IsGoingToPit;
-        if ((mDilemmaCooldown -= RaceDisplay.ViewDeltaTime) > 0) return;
+        if ((mDilemmaCooldown -= RaceDisplay.UnpausedDeltaTime) > 0) return;
 
         var isStopWorthwhile = car.TyreCondition <= 0 && !car.IsGoingToPit && !car.IsInPitLane && !car.IsOutOfRace && !car.HasFinished
             && !race.PitAdvisor.GetAdvice(car).ShouldWait;
@@ -421,7 +421,7 @@ public class UISessionDriverWidget : UIElement
             (mCanShowTyreConditionDilemma, mShowDilemmaCooldown) = (true, 0);
             return;
         }
-        mShowDilemmaCooldown += RaceDisplay.ViewDeltaTime;
+        mShowDilemmaCooldown += RaceDisplay.UnpausedDeltaTime;
         if (!mCanShowTyreConditionDilemma || !isStopWorthwhile || mShowDilemmaCooldown <= secondsOnWornTyresBeforeDilemma || mHud.driverPanelManager.isAnyPanelOpen) return;
         (mShowDilemmaCooldown, mCanShowTyreConditionDilemma) = (0, false);
         dilemmaTyreInfo.Setup(car);
@@ -434,13 +434,13 @@ public class UISessionDriverWidget : UIElement
     private void OnNewRadioMessage(int carID, RadioMessagesManager.Category category, RadioMessagesManager.Source source, string text)
     {
         if (vehicle == null || vehicle.TeamCarIndex != carID || mState == State.Eliminated) return;
-        var asksForStop = RadioMessagesManager.IsAboutPitStop(source);
-        if (asksForStop && RaceDisplay.Race?.Rules.IsRuleActive(RaceRules.RuleType.Pitting) != true) return;
+        var isCallToPits = RadioMessagesManager.IsAboutPitStop(source);
+        if (isCallToPits && RaceDisplay.Race?.Rules.IsRuleActive(RaceRules.RuleType.Pitting) != true) return;
 
         // Always show calls to the pits as tyre messages. Otherwise they could replace a weather message, because when the rain
         // ends, both come at the same moment.
-        radioMessages[(int)(asksForStop ? RadioMessagesManager.Category.Tyres : category)]
-            .SetupNewMessage(vehicle, text, GetMessageSubject(category, source), asksForStop, isReplyToOrder: source == RadioMessagesManager.Source.PitCallTooLate);
+        radioMessages[(int)(isCallToPits ? RadioMessagesManager.Category.Tyres : category)]
+            .SetupNewMessage(vehicle, text, GetMessageSubject(category, source), isCallToPits, isReplyToOrder: source == RadioMessagesManager.Source.PitCallTooLate);
     }
 
     private static string GetMessageSubject(RadioMessagesManager.Category category, RadioMessagesManager.Source source) => (category, source) switch

@@ -94,8 +94,8 @@ internal sealed class LowWindowHider : Component
 
     private void UpdateVisibility()
     {
-        var hasRoom = (Node.GetAbove<Canvas>()?.Size.Y ?? 720) >= 690;
-        if (Target.IsSwitchedOn != hasRoom) Target.SetActive(hasRoom);
+        var isWindowHighEnough = (Node.GetAbove<Canvas>()?.Size.Y ?? 720) >= 690;
+        if (Target.IsSwitchedOn != isWindowHighEnough) Target.SetActive(isWindowHighEnough);
     }
 }
 
@@ -110,9 +110,9 @@ public static class LowWindowExtensions
 }
 
 /// <summary>Sun rays behind a result, with confetti in the team's colours in front of them.</summary>
-public sealed class ResultSky : CachedGraphic
+public sealed class ResultBackground : CachedGraphic
 {
-    public LogoLook Team { get; set; } = new("", "", "", Theme.Hex("138A84"), Theme.Bone, Theme.Hex("FF7A33"));
+    public LogoLook Team { get; set; } = new("", "", "", Theme.FromHex("138A84"), Theme.Bone, Theme.FromHex("FF7A33"));
 
     /// <summary>Whether confetti falls, because there is something to celebrate.</summary>
     public bool HasConfetti { get; set { field = value; Repaint(); } } = true;
@@ -121,12 +121,12 @@ public sealed class ResultSky : CachedGraphic
 
     protected override void Paint(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect area)
     {
-        var horizon = area.Height * SkyArt.EveningSky.Bright.Horizon;
-        SkyArt.DrawRays(canvas, new(0, 0, area.Width, horizon), new(264, horizon), Theme.SunCore.Alpha(.085f), 26);
+        var horizonY = area.Height * SkyArt.EveningSky.Bright.Horizon;
+        SkyArt.DrawRays(canvas, new(0, 0, area.Width, horizonY), new(264, horizonY), Theme.SunCore.Alpha(.085f), 26);
     }
 }
 
-/// <summary>Pieces of confetti that fall and turn as long as <see cref="ResultSky.HasConfetti"/> is set.</summary>
+/// <summary>Pieces of confetti that fall and turn as long as <see cref="ResultBackground.HasConfetti"/> is set.</summary>
 public sealed class Confetti : Graphic
 {
     private const float FadeDistance = 80;
@@ -134,7 +134,7 @@ public sealed class Confetti : Graphic
     private readonly record struct ConfettiPiece(float X, float Start, float Width, float Height, float Speed, float StartAngle, float Alpha);
 
     private readonly ConfettiPiece[] _pieces;
-    private ResultSky _sky = null!;
+    private ResultBackground _sky = null!;
     private float _fallingTime;
 
     public Confetti()
@@ -147,7 +147,7 @@ public sealed class Confetti : Graphic
 
     protected override float DrawMargin => 8;
 
-    protected override void OnCreate() => _sky = Node.GetAbove<ResultSky>()!;
+    protected override void OnCreate() => _sky = Node.GetAbove<ResultBackground>()!;
 
     protected override void OnFrame()
     {

@@ -24,19 +24,19 @@ public static class TextStyles
     public static readonly TextStyle Result = AddSlant(new(248, 248, 900, 75));
 
     // Text that changes while the player watches is slanted: live race data and running clocks.
-    public static readonly TextStyle LiveSmall = AddSlant(NameSmall), LiveMedium = AddSlant(NameMedium), LiveLarge = AddSlant(NameLarge), Clock = AddSlant(Title) with { RaisedBy = 0 }, Banner = AddSlant(HugeName);
+    public static readonly TextStyle SlantedNameSmall = AddSlant(NameSmall), SlantedNameMedium = AddSlant(NameMedium), SlantedNameLarge = AddSlant(NameLarge), Clock = AddSlant(Title) with { RaisedBy = 0 }, Banner = AddSlant(HugeName);
 
     private static TextStyle AddSlant(TextStyle style) => style with { Slant = Theme.Slant };
 }
 
 /// <summary>The colours that texts can have. <see cref="Theme"/> defines them.</summary>
-public enum TextColour { Bone, Soft, Faint, Good, Bad, Amber, OnBone }
+public enum TextColour { Bone, Soft, Faint, Good, Bad, Amber, OnLightBackground }
 
 public static class TextColours
 {
     private static readonly SKColor[] Colours =
     [
-        Theme.Bone, Theme.Bone2, Theme.Bone3, Theme.Good, Theme.Bad, Theme.Amber, Theme.OnBone,
+        Theme.Bone, Theme.Bone2, Theme.Bone3, Theme.Good, Theme.Bad, Theme.Amber, Theme.TextOnLight,
     ];
 
     public static SKColor Colour(this TextColour colour) => Colours[(int)colour];

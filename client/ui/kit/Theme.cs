@@ -4,57 +4,57 @@ using SkiaSharp;
 public static class Theme
 {
     // Dark surfaces, from the scrim under a dialog up to a hovered control.
-    public static readonly SKColor Dark0 = Hex("0A0B13"), Dark1 = Hex("11131E"), Dark2 = Hex("181B29");
-    public static readonly SKColor Dark3Top = Hex("2C3148"), Dark3Bottom = Hex("242940"), Dark4 = Hex("363C57");
-    public static readonly SKColor Scrim = Dark0.WithAlpha(184), Well = Dark0.WithAlpha(153), Groove = Dark0;
-    public static readonly SKColor PanelVeil = Hex("202435");
-    public static readonly SKColor Disabled = Hex("262A3B");
+    public static readonly SKColor Dark0 = FromHex("0A0B13"), Dark1 = FromHex("11131E"), Dark2 = FromHex("181B29");
+    public static readonly SKColor Dark3Top = FromHex("2C3148"), Dark3Bottom = FromHex("242940"), Dark4 = FromHex("363C57");
+    public static readonly SKColor Scrim = Dark0.WithAlpha(184), SunkenBackground = Dark0.WithAlpha(153), BarGroove = Dark0;
+    public static readonly SKColor PanelTopTint = FromHex("202435");
+    public static readonly SKColor Disabled = FromHex("262A3B");
 
     // Colours of texts, and the background of selected controls.
-    public static readonly SKColor Bone = Hex("F6EFE3"), Bone2 = Hex("BFBAC6"), Bone3 = Hex("9B97AC");
-    public static readonly SKColor SelectedControlTop = Hex("FFF9EE"), SelectedControlBottom = Hex("EBE2D3");
-    public static readonly SKColor OnBone = Hex("1B1B1F"), OnBone2 = Hex("5B5760"), OnAmber = Hex("1D1304");
-    public static readonly SKColor Line = Bone.WithAlpha(26), QuietLine = Bone.WithAlpha(61);
+    public static readonly SKColor Bone = FromHex("F6EFE3"), Bone2 = FromHex("BFBAC6"), Bone3 = FromHex("9B97AC");
+    public static readonly SKColor SelectedControlTop = FromHex("FFF9EE"), SelectedControlBottom = FromHex("EBE2D3");
+    public static readonly SKColor TextOnLight = FromHex("1B1B1F"), SoftTextOnLight = FromHex("5B5760"), TextOnAmber = FromHex("1D1304");
+    public static readonly SKColor Line = Bone.WithAlpha(26), CardOutline = Bone.WithAlpha(61);
 
     // Amber is for the main action, and marks what has just been gained.
-    public static readonly SKColor AmberTop = Hex("FFC14D"), AmberBottom = Hex("FFA81F"), Amber = Hex("FFB22E");
-    public static readonly SKColor AmberHoverTop = Hex("FFD47C"), AmberHoverBottom = Hex("FFBC45");
-    public static readonly SKColor AmberPressedTop = Hex("F0951A"), AmberPressedBottom = Hex("F6A32B");
+    public static readonly SKColor AmberTop = FromHex("FFC14D"), AmberBottom = FromHex("FFA81F"), Amber = FromHex("FFB22E");
+    public static readonly SKColor AmberHoverTop = FromHex("FFD47C"), AmberHoverBottom = FromHex("FFBC45");
+    public static readonly SKColor AmberPressedTop = FromHex("F0951A"), AmberPressedBottom = FromHex("F6A32B");
 
-    public static readonly SKColor Good = Hex("83D457"), Bad = Hex("F45353");
+    public static readonly SKColor Good = FromHex("83D457"), Bad = FromHex("F45353");
 
     /// <summary>
     /// A paler red, because the normal one is hard to see against a
     /// sky, on a button under the pointer, and in very small numbers.
     /// </summary>
-    public static readonly SKColor PaleBad = Mix(Bad, Bone, .3f);
-    public static readonly SKColor GoodOnBone = Hex("2B7430"), BadOnBone = Hex("BA1414");
-    public static readonly SKColor Caution = Hex("FFDD2E"), OnCaution = OnBone;
-    public static readonly SKColor DangerTop = Hex("B8423F"), DangerBottom = Hex("9C322F");
+    public static readonly SKColor PaleRed = Mix(Bad, Bone, .3f);
+    public static readonly SKColor GoodTextOnLight = FromHex("2B7430"), BadTextOnLight = FromHex("BA1414");
+    public static readonly SKColor Caution = FromHex("FFDD2E"), TextOnCaution = TextOnLight;
+    public static readonly SKColor DangerTop = FromHex("B8423F"), DangerBottom = FromHex("9C322F");
 
     // The evening light on the top edge of panels, and the colours of the sky behind the pages.
-    public static readonly SKColor PanelEdgeLight = Hex("FFC08F");
-    public static readonly SKColor SunCore = Hex("FFD08A"), SunRim = Hex("FF9A52");
-    public static readonly SKColor[] SkyColours = [Hex("131733"), Hex("2F2850"), Hex("6B3F5C"), Hex("B85F4E"), Hex("E58A4E")];
+    public static readonly SKColor PanelEdgeLight = FromHex("FFC08F");
+    public static readonly SKColor SunCore = FromHex("FFD08A"), SunRim = FromHex("FF9A52");
+    public static readonly SKColor[] SkyColours = [FromHex("131733"), FromHex("2F2850"), FromHex("6B3F5C"), FromHex("B85F4E"), FromHex("E58A4E")];
     public static readonly float[] SkyColourPositions = [0, .42f, .72f, .9f, 1];
 
     // Distances between elements, corner radii, and the slant of shapes and text, as a share of their height.
-    public const float Gap = 8, Space = 16, Margin = 24, Corner = 4, PanelCorner = 8, SlantedCorner = 2, Slant = .25f;
+    public const float Gap = 8, WideGap = 16, Margin = 24, Corner = 4, PanelCorner = 8, SlantedCorner = 2, Slant = .25f;
 
     /// <summary>The colours of the six steps of quality and rarity, from average to legendary.</summary>
-    public static readonly QualityColours[] Qualities =
+    public static readonly QualityColours[] ColoursByQuality =
     [
-        new(Hex("99A0B4"), Hex("59607A"), Hex("2B3048"), Hex("4A5068")),
-        new(Hex("4FC9B4"), Hex("22736F"), Hex("17333F"), Hex("1D6A63")),
-        new(Hex("5B9FFF"), Hex("2C56B4"), Hex("1A2552"), Hex("2350A8")),
-        new(Hex("A27BFF"), Hex("5A39B8"), Hex("2A1D5A"), Hex("5A37B8")),
-        new(Hex("F0649F"), Hex("9B2B69"), Hex("431A47"), Hex("A3265E")),
-        new(Hex("FFA24A"), Hex("C2512B"), Hex("4B1F33"), Hex("B4441E")),
+        new(FromHex("99A0B4"), FromHex("59607A"), FromHex("2B3048"), FromHex("4A5068")),
+        new(FromHex("4FC9B4"), FromHex("22736F"), FromHex("17333F"), FromHex("1D6A63")),
+        new(FromHex("5B9FFF"), FromHex("2C56B4"), FromHex("1A2552"), FromHex("2350A8")),
+        new(FromHex("A27BFF"), FromHex("5A39B8"), FromHex("2A1D5A"), FromHex("5A37B8")),
+        new(FromHex("F0649F"), FromHex("9B2B69"), FromHex("431A47"), FromHex("A3265E")),
+        new(FromHex("FFA24A"), FromHex("C2512B"), FromHex("4B1F33"), FromHex("B4441E")),
     ];
 
-    public static readonly SKColor[] ClassColours = ParseColours("F2C14E AEB6C8 C9853F 5FB7A6 5B8FD9 8A78D6 C06FA8 8E94A8 6B7188");
+    public static readonly SKColor[] ChampionshipClassColours = ParseColours("F2C14E AEB6C8 C9853F 5FB7A6 5B8FD9 8A78D6 C06FA8 8E94A8 6B7188");
     public static readonly SKColor[] Series = ParseColours("7FB7A8 5FA8E8 8A8CF0 B57AE8 E56FA6 F08A5A F2C14E");
-    public static readonly SKColor Bronze = Hex("C9853F"), Silver = Hex("AEB6C8"), Gold = Hex("F2C14E"), Platinum = Hex("BFE3EA");
+    public static readonly SKColor Bronze = FromHex("C9853F"), Silver = FromHex("AEB6C8"), Gold = FromHex("F2C14E"), Platinum = FromHex("BFE3EA");
 
     /// <summary>
     /// The colours of the tyre compounds: ultra soft, super soft, soft,
@@ -64,9 +64,9 @@ public static class Theme
         ParseColours("B277FF FF4B4B FFC93C F6EFE3 FF9147 45CF7D 3E8DFF FF69B0 9AA3B8 38D0C6");
     public static readonly string[] TyreLetters = ["U", "SS", "S", "M", "H", "I", "W", "H+", "SH", "A"];
 
-    public static QualityColours Quality(int step) => Qualities[Math.Clamp(step, 0, Qualities.Length - 1)];
+    public static QualityColours Quality(int step) => ColoursByQuality[Math.Clamp(step, 0, ColoursByQuality.Length - 1)];
 
-    public static SKColor Hex(string hex) => SKColor.Parse(hex);
+    public static SKColor FromHex(string hex) => SKColor.Parse(hex);
 
     public static SKColor Alpha(this SKColor colour, float alpha) =>
         colour.WithAlpha((byte)Math.Clamp(MathF.Round(alpha * 255), 0, 255));
@@ -81,7 +81,7 @@ public static class Theme
     /// <summary>
     /// Returns a background colour on which light text is readable: the same colour, or a darker one if it is too light.
     /// </summary>
-    public static SKColor DarkenForBoneText(this SKColor colour)
+    public static SKColor DarkenForLightText(this SKColor colour)
     {
         const float max = .21f;
         var share = MathF.Pow(max / Math.Max(max, GetBrightness(colour)), 1 / 2.2f);
@@ -100,10 +100,10 @@ public static class Theme
 
     private static readonly float[] Light = [.. Enumerable.Range(0, 256).Select(static part => MathF.Pow(part / 255f, 2.2f))];
 
-    public static SKColor GetTextColourOn(SKColor colour) => colour.IsLight() ? OnBone : Bone;
+    public static SKColor GetTextColourOn(SKColor colour) => colour.IsLight() ? TextOnLight : Bone;
 
-    private static SKColor[] ParseColours(string colours) => [.. colours.Split(' ').Select(Hex)];
+    private static SKColor[] ParseColours(string colours) => [.. colours.Split(' ').Select(FromHex)];
 }
 
 /// <summary>The colours of one step of quality: light, middle and deep, and the colour of its name on a light background.</summary>
-public readonly record struct QualityColours(SKColor Light, SKColor Mid, SKColor Deep, SKColor OnBone);
+public readonly record struct QualityColours(SKColor Light, SKColor Mid, SKColor Deep, SKColor TextOnLight);

@@ -14,7 +14,7 @@ public sealed partial class Ui
         var row = element.Node.Add<HorizontalGroup>();
         (row.Spacing, row.MainAxisAlignment, row.CrossAxisAlignment, row.ShouldStretchChildren) = (12, Align.Centre, Align.Centre, false);
         var isMain = kind == ButtonKind.Main;
-        var colour = isMain ? Theme.OnAmber : Theme.Bone;
+        var colour = isMain ? Theme.TextOnAmber : Theme.Bone;
         var buttonUi = new Ui(element.Node);
         if (icon.Length > 0) buttonUi.Icon(out _, icon, isMain ? 20 : 18).Part<Icon>(out var leadingIcon).Part<Graphic>(out _).WithTint(controlFace, leadingIcon, colour);
         buttonUi.Text(out var label, text, isMain ? TextStyles.NameLarge : TextStyles.Button, alignment: Align.Centre).WithTint(controlFace, label, colour).ShrinkInNarrowRow();
@@ -62,7 +62,7 @@ public sealed partial class Ui
         var row = element.Node.Add<HorizontalGroup>();
         (row.Spacing, row.MainAxisAlignment, row.CrossAxisAlignment, row.ShouldStretchChildren) = (Theme.Gap, Align.Centre, Align.Centre, false);
         element.Pad(24, 0, isMain ? 36 : 24, 0);
-        var colour = isMain ? Theme.OnAmber : Theme.Bone;
+        var colour = isMain ? Theme.TextOnAmber : Theme.Bone;
         var buttonUi = new Ui(element.Node);
         if (text.Length > 0) buttonUi.Text(out var label, text, isMain ? TextStyles.NameLarge : TextStyles.Button).WithTint(controlFace, label, colour).Grow();
         buttonUi.Text(out var price, "", TextStyles.Button).WithTint(controlFace, price, colour).Named("Price");
@@ -106,8 +106,8 @@ public sealed partial class Ui
         (row.Spacing, row.MainAxisAlignment, row.CrossAxisAlignment, row.ShouldStretchChildren) = (9, Align.Centre, Align.Centre, false);
         element.Pad(18, 0, 18, 0);
         var tabUi = new Ui(element.Node);
-        if (icon.Length > 0) tabUi.Icon(out var iconWidget, icon, 16).WithTint(controlFace, iconWidget, Theme.Bone2, Theme.OnBone);
-        tabUi.Text(out var label, text, TextStyles.Button).WithTint(controlFace, label, Theme.Bone2, Theme.OnBone);
+        if (icon.Length > 0) tabUi.Icon(out var iconWidget, icon, 16).WithTint(controlFace, iconWidget, Theme.Bone2, Theme.TextOnLight);
+        tabUi.Text(out var label, text, TextStyles.Button).WithTint(controlFace, label, Theme.Bone2, Theme.TextOnLight);
         return element.Height(40);
     }
 
@@ -116,7 +116,7 @@ public sealed partial class Ui
     {
         var element = Tab(out toggle, text);
         new Ui(element.Node).Text(out count, "", TextStyles.Button).Named("Count")
-            .WithTint(element.Node.Get<ChoiceFace>()!, count, Theme.Bone3, Theme.OnBone2);
+            .WithTint(element.Node.Get<ChoiceFace>()!, count, Theme.Bone3, Theme.SoftTextOnLight);
         return element;
     }
 
@@ -130,17 +130,17 @@ public sealed partial class Ui
         if (form == ChoiceFace.Form.Picture) return element;
 
         // A selected row or card has a light background, so its texts and icons turn dark.
-        foreach (var label in element.Node.GetAllBelow<Label>()) controlFace.AddTinted(label, label.Color, GetColourOnBone(label.Color));
-        foreach (var icon in element.Node.GetAllBelow<Icon>()) controlFace.AddTinted(icon, icon.Color, GetColourOnBone(icon.Color));
+        foreach (var label in element.Node.GetAllBelow<Label>()) controlFace.AddTintedGraphic(label, label.Color, GetColourOnLightBackground(label.Color));
+        foreach (var icon in element.Node.GetAllBelow<Icon>()) controlFace.AddTintedGraphic(icon, icon.Color, GetColourOnLightBackground(icon.Color));
         return element;
     }
 
-    internal static SKColor GetColourOnBone(SKColor colour)
+    internal static SKColor GetColourOnLightBackground(SKColor colour)
     {
-        if (colour == Theme.Bone) return Theme.OnBone;
-        if (colour == Theme.Bone2 || colour == Theme.Bone3) return Theme.OnBone2;
-        if (colour == Theme.Good) return Theme.GoodOnBone;
-        return colour == Theme.Bad ? Theme.BadOnBone : colour;
+        if (colour == Theme.Bone) return Theme.TextOnLight;
+        if (colour == Theme.Bone2 || colour == Theme.Bone3) return Theme.SoftTextOnLight;
+        if (colour == Theme.Good) return Theme.GoodTextOnLight;
+        return colour == Theme.Bad ? Theme.BadTextOnLight : colour;
     }
 
     public PlacedElement Switch(out Toggle toggle)
@@ -191,14 +191,14 @@ public sealed partial class Ui
     }
 
     /// <summary>A short text on a slanted plate, such as a position, a car's number or a discount.</summary>
-    public PlacedElement Plate(out Label label, string text = "", SKColor? colour = null, bool isLive = false)
+    public PlacedElement Plate(out Label label, string text = "", SKColor? colour = null, bool isSlantedText = false)
     {
         var element = Put<PlateGraphic>("Plate", out var plate);
         plate.Color = colour ?? Theme.Bone;
         var row = element.Node.Add<HorizontalGroup>();
         (row.MainAxisAlignment, row.ShouldStretchChildren) = (Align.Centre, true);
         element.Pad(12, 0, 12, 0);
-        new Ui(element.Node).Text(out label, text, isLive ? TextStyles.LiveMedium : TextStyles.NameSmall, alignment: Align.Centre);
+        new Ui(element.Node).Text(out label, text, isSlantedText ? TextStyles.SlantedNameMedium : TextStyles.NameSmall, alignment: Align.Centre);
         label.Color = Theme.GetTextColourOn(plate.Color);
         return element.Height(26);
     }
@@ -220,7 +220,7 @@ internal static class ControlFaceExtensions
 {
     internal static PlacedElement WithTint(this PlacedElement element, ControlFace face, Graphic graphic, SKColor normalColour, SKColor? on = null)
     {
-        face.AddTinted(graphic, normalColour, on);
+        face.AddTintedGraphic(graphic, normalColour, on);
         return element;
     }
 

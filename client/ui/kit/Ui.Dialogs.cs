@@ -124,7 +124,7 @@ public sealed class DialogFrame
     {
         _column.Space(4);
         PushButtonsDown();
-        _column.Row(row => layoutButtons(new DialogButtons(row, (_width - Theme.Margin * 2 - Theme.Space) / 2)), Theme.Space, Align.End, name: "Buttons").Height(48);
+        _column.Row(row => layoutButtons(new DialogButtons(row, (_width - Theme.Margin * 2 - Theme.WideGap) / 2)), Theme.WideGap, Align.End, name: "Buttons").Height(48);
     }
 
     /// <summary>Adds a main button that is as wide as the text of the dialog.</summary>

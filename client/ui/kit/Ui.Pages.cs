@@ -130,10 +130,10 @@ public sealed class TwoCarsPage(Ui ui) : Page(ui)
 
     private readonly Node?[] _carPanels = new Node?[2];
 
-    public PlacedElement First(Action<Ui> layoutContent) => CarPanel(layoutContent, 0);
-    public PlacedElement Second(Action<Ui> layoutContent) => CarPanel(layoutContent, 1);
+    public PlacedElement First(Action<Ui> layoutContent) => AddCarPanel(layoutContent, 0);
+    public PlacedElement Second(Action<Ui> layoutContent) => AddCarPanel(layoutContent, 1);
 
-    private PlacedElement CarPanel(Action<Ui> layoutContent, int side)
+    private PlacedElement AddCarPanel(Action<Ui> layoutContent, int side)
     {
         var panel = Ui.Box(name: side == 0 ? "Car 01" : "Car 02").On(Surface.Panel);
         _carPanels[side] = panel.Node;
@@ -143,9 +143,9 @@ public sealed class TwoCarsPage(Ui ui) : Page(ui)
     }
 
     /// <summary>Changes the height that the two cars' panels leave free below them.</summary>
-    public void SetFooterHeight(float bottom)
+    public void SetFooterHeight(float height)
     {
-        FooterHeight = bottom;
+        FooterHeight = height;
         for (var side = 0; side < 2; side++)
         {
             if (_carPanels[side]?.Rect is not { } rect) continue;
@@ -228,7 +228,7 @@ public sealed class ResultPage(Ui ui) : Page(ui)
     /// <summary>The huge number of the result, which gets smaller in low windows.</summary>
     public PlacedElement ResultNumber(out Label label)
     {
-        Ui.Put<ResultSky>("Rays", out _).Fill();
+        Ui.Put<ResultBackground>("Rays", out _).Fill();
         var element = Ui.Text(out label, "", TextStyles.Result).At(24, 56, 520, 248);
         element.Node.Add<ResultNumberScaler>();
         return element;
@@ -258,7 +258,7 @@ public sealed class FormPage : Page
 
     public FormPage(Ui ui) : base(ui)
     {
-        Ui.Put<PassingCar>("Car", out _).AlongBottom(CarHeight).Hidden().As(out var car);
+        Ui.Put<PassingCar>("Car", out _).AlongBottom(CarHeight).Hidden().GetNode(out var car);
         _sections = new(Ui.Column(_ => { }, 8, name: "Sections").AlongLeft(280, 24, Top, 24).Node);
         _sectionToggleGroup = _sections.Node.Add<ToggleGroup>();
         _rowsPanel = new(Ui.Box(name: "Fields").Fill(320, Top, 24, BottomMargin).On(Surface.Panel).Node);
@@ -292,10 +292,10 @@ public sealed class FormPage : Page
     {
         var choice = _sections.Choice(out var toggle, ChoiceFace.Form.Row, row =>
         {
-            var line = row.Row(line =>
+            var iconAndTextRow = row.Row(iconAndTextRow =>
             {
-                line.Icon(icon, 22, TextColour.Soft);
-                line.Text(out _, text, TextStyles.Button).Grow();
+                iconAndTextRow.Icon(icon, 22, TextColour.Soft);
+                iconAndTextRow.Text(out _, text, TextStyles.Button).Grow();
             }, 16).Fill(16, 0, 16);
         }).Height(56);
         var page = _rowsPanel.Scroll(out var view, rows => layoutRows(new FormRows(rows)), 0).Fill(24, RowMargin, 24, RowMargin).Node;
@@ -394,7 +394,7 @@ public sealed class RacePage(Ui ui) : Page(ui)
     }
 
     /// <summary>Lays out the controls of the player's cars, which share the width to the right of the standings.</summary>
-    public void Consoles(Action<Ui> layoutContent) => layoutContent(new(Ui.Row(_ => { }, 8, stretch: true, name: "Consoles").AlongBottom(116, PageMargin, 264, PageMargin).Node));
+    public void CarControls(Action<Ui> layoutContent) => layoutContent(new(Ui.Row(_ => { }, 8, stretch: true, name: "Consoles").AlongBottom(116, PageMargin, 264, PageMargin).Node));
 }
 
 /// <summary>The home page. A 3D scene fills the page, and the buttons round it lead to other pages.</summary>
@@ -403,7 +403,7 @@ public sealed class HubPage(Ui ui) : Page(ui)
     public PlacedElement Shortcuts(Action<Ui> layoutContent) => Ui.Row(layoutContent, 8, name: "Shortcuts").At(24, 96, 800, 48);
 
     /// <summary>The largest button to another page, at the right. Its picture gets smaller in low windows.</summary>
-    public PlacedElement MainPageLink(Action<Ui> layoutContent)
+    public PlacedElement LargestPageLink(Action<Ui> layoutContent)
     {
         var panel = Ui.Box(name: "Entry").AlongRight(352, 24, Top, 280).On(Surface.Panel);
         layoutContent(new(panel.Node));

@@ -43,17 +43,17 @@ public sealed class Speaker : UIElement
         {
             frame.Add(out driverPortrait).BottomLeft((Width - Person) / 2, 0, Person, Person);
             frame.Add(out engineerPortrait).BottomLeft((Width - Person) / 2, 0, Person, Person).Hidden();
-            frame.Put<Graphic>("Foot", out var bottom).AlongBottom(90);
-            bottom.CatchesTouches = false;
-            bottom.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Dark2.Alpha(0), Theme.Dark2.Alpha(.8f)));
+            frame.Put<Graphic>("Foot", out var bottomShade).AlongBottom(90);
+            bottomShade.CatchesTouches = false;
+            bottomShade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Dark2.Alpha(0), Theme.Dark2.Alpha(.8f)));
         }).Clipped(Theme.PanelCorner).Part(out ClippingArea? clippingArea);
         clippingArea.Margins = new(0, HeadOverhang, 0, 0);
-        ui.Box(logoBox => logoBox.Put("Logo", out mediaLogo).Centre(150, 150)).Hidden().As(out mediaObject);
+        ui.Box(logoBox => logoBox.Put("Logo", out mediaLogo).Centre(150, 150)).Hidden().GetNode(out mediaObject);
         driverPortrait.body.picture.Crop = engineerPortrait.body.picture.Crop = Crop.Bust;
     }
 
     /// <summary>Adds a character who looks the same in every career, such as the builder. His portrait is hidden at first.</summary>
-    public Node AddKnownPerson(PortraitLook look, SKColor clothesColour)
+    public Node AddRecurringCharacter(PortraitLook look, SKColor clothesColour)
     {
         var person = new Ui(driverPortrait.Node.Parent!);
         person.Put("Known", out Portrait portrait).BottomLeft((Width - Person) / 2, 0, Person, Person).Hidden();

@@ -50,7 +50,7 @@ public sealed partial class Ui(Node node)
         return element;
     }
 
-    public PlacedElement Grid(Action<Ui> layoutContent, float cellWidth, float cellHeight, int columns = 0, float gap = Theme.Space, bool stretch = false)
+    public PlacedElement Grid(Action<Ui> layoutContent, float cellWidth, float cellHeight, int columns = 0, float gap = Theme.WideGap, bool stretch = false)
     {
         var element = Put<GridGroup>("Grid", out var group);
         (group.CellWidth, group.CellHeight, group.ColumnCount, group.Spacing, group.ShouldStretchCells) = (cellWidth, cellHeight, columns, gap, stretch);
@@ -259,7 +259,7 @@ public readonly struct PlacedElement(Node node)
 
     // Access to the element and its parts.
 
-    public PlacedElement As(out Node node) { node = Node; return this; }
+    public PlacedElement GetNode(out Node node) { node = Node; return this; }
     public PlacedElement Named(string name) { Node.Name = name; return this; }
 
     /// <summary>The text on a button, tab or plate.</summary>

@@ -13,8 +13,8 @@ public class CrateTimerEffect : UIElement
     {
         for (var i = 0; i < 5; i++)
         {
-            row.Put<EffectOverlay>("Digit", out var look).Size(i == 2 ? 12 : 24, 40);
-            look.Material = i == 2 ? seperatorMaterial : digitMaterials[i < 2 ? i : i - 1];
+            row.Put<EffectOverlay>("Digit", out var digitOverlay).Size(i == 2 ? 12 : 24, 40);
+            digitOverlay.Material = i == 2 ? seperatorMaterial : digitMaterials[i < 2 ? i : i - 1];
         }
     }, 2).Fill();
 
@@ -47,6 +47,6 @@ public class CrateTimerEffect : UIElement
             digitMaterials[i].Set("_Color", fontColor);
         }
         seperatorMaterial.Set("_Color", fontColor);
-        foreach (var look in Node.GetAllBelow<EffectOverlay>()) look.Repaint();
+        foreach (var digitOverlay in Node.GetAllBelow<EffectOverlay>()) digitOverlay.Repaint();
     }
 }

@@ -1,5 +1,5 @@
 /// <summary>Two tabs, one with a car's stats and one with its driver's.</summary>
-public class UICarStatsWidgetWithStatsToggle : UIElement, ICarStats
+public class UICarStatsWidgetWithStatsToggle : UIElement, ICarStatsWidget
 {
     public UICarStatsWidget carStats;
     public UIFrontendDriverWidget driver;
@@ -13,8 +13,8 @@ public class UICarStatsWidgetWithStatsToggle : UIElement, ICarStats
             tabs.Tab(out driverStatsToggle, Texts.Driver);
             tabs.Tab(out carStatsToggle, Texts.Car);
         }).AlongTop(40);
-        ui.Add(out carStats).Fill(0, 48).As(out carStatsObject);
-        ui.Add(out driver).Fill(0, 48).As(out driverStatsObject);
+        ui.Add(out carStats).Fill(0, 48).GetNode(out carStatsObject);
+        ui.Add(out driver).Fill(0, 48).GetNode(out driverStatsObject);
     }
 
     protected override void OnCreate()

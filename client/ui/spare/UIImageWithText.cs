@@ -4,7 +4,7 @@ using SkiaSharp;
 public class UIImageWithText : Image
 {
     public Graphic? textToChange;
-    public SKColor textDarkColour = Theme.OnBone, textLightColour = Theme.Bone;
+    public SKColor textDarkColour = Theme.TextOnLight, textLightColour = Theme.Bone;
 
     public SKColor color
     {

@@ -16,11 +16,11 @@ public class UIMesh : Graphic
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         if (mesh == null) return;
-        using var vertices = SKVertices.CreateCopy(SKVertexMode.Triangles, [.. mesh.Vertices.Select(v => Place(v, rect))], null, mesh.Colours, mesh.Triangles);
+        using var vertices = SKVertices.CreateCopy(SKVertexMode.Triangles, [.. mesh.Vertices.Select(v => GetVertexPosition(v, rect))], null, mesh.Colours, mesh.Triangles);
         using var paint = new SKPaint { IsAntialias = true };
         canvas.DrawVertices(vertices, SKBlendMode.Dst, paint);
     }
 
     /// <summary>Where a corner of a triangle is drawn. Corners are measured from the middle of the rectangle, with y pointing up.</summary>
-    public static SKPoint Place(SKPoint vertex, SKRect rect) => new(rect.MidX - vertex.X * rect.Width, rect.MidY - vertex.Y * rect.Height);
+    public static SKPoint GetVertexPosition(SKPoint vertex, SKRect rect) => new(rect.MidX - vertex.X * rect.Width, rect.MidY - vertex.Y * rect.Height);
 }

@@ -23,7 +23,7 @@ public class UIPerformanceStat : UIElement
         ui.Row(row =>
         {
             row.TextLine(out title).Grow();
-            row.Text(out statIncreaseLabel, "", TextStyles.NameMedium, TextColour.Good).As(out statIncreasedAnimation);
+            row.Text(out statIncreaseLabel, "", TextStyles.NameMedium, TextColour.Good).GetNode(out statIncreasedAnimation);
             row.Text(out addedToStatDeltaText, "", TextStyles.NameMedium, TextColour.Good).With(out addToStatAnimator);
             row.Box(value =>
             {
@@ -34,7 +34,7 @@ public class UIPerformanceStat : UIElement
             {
                 buttons.IconButton(out minusStat, "minus", 32);
                 buttons.IconButton(out addToStat, "plus", 32);
-            }, 4).As(out buttonContainer);
+            }, 4).GetNode(out buttonContainer);
         }, 8).Fill();
         addToStatAnimator.Add(ON_POINT_GAINED, Motions.Pop);
     }
@@ -70,7 +70,7 @@ public class UIPerformanceStat : UIElement
     public void AddStat()
     {
         addedToStatDelta++;
-        Changed();
+        OnPointsChanged();
         addToStatAnimator.Play(ON_POINT_GAINED);
     }
 
@@ -78,10 +78,10 @@ public class UIPerformanceStat : UIElement
     public void MinusStat()
     {
         addedToStatDelta = Math.Max(0, addedToStatDelta - 1);
-        Changed();
+        OnPointsChanged();
     }
 
-    private void Changed()
+    private void OnPointsChanged()
     {
         OnStatChanged?.Invoke();
         addedToStatDeltaText.Text = addedToStatDelta > 0 ? $"+{addedToStatDelta}" : "";
@@ -99,7 +99,7 @@ public class UIPerformanceStat : UIElement
     {
         buttonContainer.SetActive(isImprovingStats);
         backingColor.Color = GameUtility.GetFrontEndStatColor(50, 100).WithAlpha((byte)(255 * backingColourAlpha));
-        currentStatAmount.Color = Theme.OnBone;
+        currentStatAmount.Color = Theme.TextOnLight;
     }
 }
 
@@ -117,7 +117,7 @@ public class UIDriverStatsWidget : UIElement
 
     public void SetStatEditorModificationsDelta(int[] inStatEditorModificationDelta)
     {
-        foreach (var (stat, more) in driverStats.Zip(inStatEditorModificationDelta)) stat.PlayStatIncreasedAnimation(more);
+        foreach (var (stat, increase) in driverStats.Zip(inStatEditorModificationDelta)) stat.PlayStatIncreasedAnimation(increase);
     }
 }
 

@@ -66,11 +66,11 @@ public class UIRadialButton : UIElement
     {
         if (mode == Mode.SelectObjectByRect) return Array.Find(mTargetSelectables, option => option.Node.Active && option.Node.Rect.Contains(Input.PointerPosition));
         if (mTargetPanel?.Node.Rect is not { } rect) return null;
-        return Nearest(rect.ToLocal(Input.PointerPosition) - rect.Size / 2);
+        return FindNearestOption(rect.ToLocal(Input.PointerPosition) - rect.Size / 2);
     }
 
     /// <param name="from">The pointer's position, measured from the middle of the ring.</param>
-    public UIRadialSubButton? Nearest(Vector2 from)
+    public UIRadialSubButton? FindNearestOption(Vector2 from)
     {
         if (mTargetPanel == null || from.Length() < minDistanceFromCenter || from.Length() > maxDistanceFromCenter) return null;
         var middle = mTargetPanel.Node.Rect.Size / 2;
@@ -108,7 +108,7 @@ public class UIRadialSubButton : UIElement
     {
         ui.Node.Rect.Size = new(40, 40);
         ui.Put("Disc", out _disc).Fill();
-        _disc.Painter = (canvas, rect) => canvas.Disc(rect.MidX, rect.MidY, rect.Width / 2, _disc.Color);
+        _disc.Painter = (canvas, rect) => canvas.DrawDisc(rect.MidX, rect.MidY, rect.Width / 2, _disc.Color);
         _disc.Color = Theme.Dark4;
         ui.Icon(out icon, "neutral", 22).Centre(22, 22);
     }
@@ -118,7 +118,7 @@ public class UIRadialSubButton : UIElement
     public virtual void OnButtonSelected()
     {
         HapticManager.Vibrate(HapticManager.VibrationRequest.VeryLow);
-        (_disc.Color, icon.Color) = (Theme.Bone, Theme.OnBone);
+        (_disc.Color, icon.Color) = (Theme.Bone, Theme.TextOnLight);
     }
 
     public virtual void OnButtonDeselected() => (_disc.Color, icon.Color) = (Theme.Dark4, Theme.Bone);
@@ -220,14 +220,14 @@ public abstract class UIModeRollover<TMode>(TMode defaultMode, string question) 
     public TMode mModeSelected { get; private set; }
 
     /// <summary>Called with the player's choice. Nothing uses this yet.</summary>
-    public Action<TMode>? Chosen { get; set; }
+    public Action<TMode>? OnModeChosen { get; set; }
 
-    protected abstract string NameOf(TMode mode);
+    protected abstract string GetModeName(TMode mode);
 
     public void SetMode(TMode inMode)
     {
         mModeSelected = inMode;
-        header.SetLocalisedText(NameOf(inMode));
+        header.SetLocalisedText(GetModeName(inMode));
     }
 
     public void SetNoModeSelected()
@@ -238,19 +238,19 @@ public abstract class UIModeRollover<TMode>(TMode defaultMode, string question) 
 
     public void SetVehicleMode(TMode inMode)
     {
-        Chosen?.Invoke(inMode);
+        OnModeChosen?.Invoke(inMode);
         SetNoModeSelected();
     }
 }
 
 public class UIDriverStrategyRollover() : UIModeRollover<DrivingStyle>(DrivingStyle.Neutral, Texts.ChooseDrivingStyle)
 {
-    protected override string NameOf(DrivingStyle mode) => SimLocalisation.GetDrivingStyleID(mode);
+    protected override string GetModeName(DrivingStyle mode) => SimLocalisation.GetDrivingStyleID(mode);
 }
 
 public class UIEngineModeRollover() : UIModeRollover<EngineMode>(EngineMode.Low, Texts.ChooseEngineMode)
 {
-    protected override string NameOf(EngineMode mode) => SimLocalisation.GetEningeModeID(mode);
+    protected override string GetModeName(EngineMode mode) => SimLocalisation.GetEningeModeID(mode);
 }
 
 /// <summary>An option on a <see cref="UIModeRollover{TMode}"/>.</summary>

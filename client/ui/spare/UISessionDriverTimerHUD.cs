@@ -10,19 +10,19 @@ public class UISessionDriverTimerHUD : UIElement
 
     protected override void Layout(Ui ui) => ui.Column(rows =>
     {
-        Delta(rows, out leaderDeltaPositionLabel, out leaderDeltaTimeLabel).As(out leaderDelta);
-        Delta(rows, out objectiveDeltaPositionLabel, out objectiveDeltaTimeLabel).As(out objectiveDelta);
-        Delta(rows, out var sign, out paceTimeLabel).As(out pace);
-        sign.SetLocalisedText(Texts.LapTimes);
+        Delta(rows, out leaderDeltaPositionLabel, out leaderDeltaTimeLabel).GetNode(out leaderDelta);
+        Delta(rows, out objectiveDeltaPositionLabel, out objectiveDeltaTimeLabel).GetNode(out objectiveDelta);
+        Delta(rows, out var lapTimesCaption, out paceTimeLabel).GetNode(out pace);
+        lapTimesCaption.SetLocalisedText(Texts.LapTimes);
     }, 4).Fill();
 
     private static PlacedElement Delta(Ui rows, out Label position, out Label time)
     {
         Label left = null!, right = null!;
-        var row = rows.Row(facts =>
+        var row = rows.Row(rowContent =>
         {
-            facts.Text(out left, "", TextStyles.Small, TextColour.Soft).Grow();
-            facts.Text(out right, "", TextStyles.LiveSmall);
+            rowContent.Text(out left, "", TextStyles.Small, TextColour.Soft).Grow();
+            rowContent.Text(out right, "", TextStyles.SlantedNameSmall);
         }).Pad(8, 0, 8, 0).Height(26).On(Surface.Row);
         (position, time) = (left, right);
         return row;
@@ -43,7 +43,7 @@ public class UISessionDriverTimerHUD : UIElement
     {
         if (_car is not { } car || RaceDisplay.Race is not { } race) return;
         if (car.GapToLeader is { } gap) Show(gap, leaderDeltaTimeLabel);
-        if (race.SponsorTargetPlace > 0 && car.GapToLeader - race.Standings[race.SponsorTargetPlace - 1].GapToLeader is { } toTarget) Show(toTarget, objectiveDeltaTimeLabel);
+        if (race.SponsorTargetPlace > 0 && car.GapToLeader - race.Standings[race.SponsorTargetPlace - 1].GapToLeader is { } gapToTarget) Show(gapToTarget, objectiveDeltaTimeLabel);
         if (car.LastLapTime > 0) Show(car.LastLapTime - car.FastestLapTime, paceTimeLabel);
     }
 

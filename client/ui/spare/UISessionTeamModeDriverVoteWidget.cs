@@ -8,7 +8,7 @@ public class UISessionTeamModeDriverVoteWidget : UIElement
     public Bar timeBar;
     public Label timeLabel;
     public Button hideButton, showButton;
-    private Node _vote = null!;
+    private Node _votePanel = null!;
 
     protected override void Layout(Ui ui)
     {
@@ -19,16 +19,16 @@ public class UISessionTeamModeDriverVoteWidget : UIElement
             vote.IconButton(out hideButton, "close").Right(8, 4, 32, 32);
             vote.Row(row => entries = row.AddMany<UISessionDriverVoteEntry>(2), 8, stretch: true).Fill(12, 42, 12, 12);
             vote.Bar(out timeBar, 3).AlongBottom(3, 0, 8, 8);
-        }).On(Surface.Panel).Fill().As(out _vote);
+        }).On(Surface.Panel).Fill().GetNode(out _votePanel);
         ui.IconButton(out showButton, "info").At(0, 0, 40, 40).Hidden();
-        hideButton.Clicked.Add(() => Fold(true));
-        showButton.Clicked.Add(() => Fold(false));
+        hideButton.Clicked.Add(() => SetPanelHidden(true));
+        showButton.Clicked.Add(() => SetPanelHidden(false));
     }
 
-    private void Fold(bool away)
+    private void SetPanelHidden(bool isHidden)
     {
-        _vote.SetActive(!away);
-        showButton.SetActive(away);
+        _votePanel.SetActive(!isHidden);
+        showButton.SetActive(isHidden);
     }
 }
 

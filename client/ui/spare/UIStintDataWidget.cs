@@ -10,9 +10,9 @@ public class UIStintDataEntry : UIElement
         ui.Node.Rect.Height = 32;
         ui.Add(out tyreIcon).At(0, 4, 24, 24);
         ui.Text(out lapsLabel, "", TextStyles.NameSmall, TextColour.Soft).AlongLeft(80, 34);
-        ui.Icon(out var fastest, "stopwatch", 14).AlongRight(14, 84).As(out fastestStintContainer);
-        fastest.Color = Theme.Qualities[3].Light;
-        ui.Text(out timeLabel, "", TextStyles.LiveSmall, alignment: Align.End).AlongRight(80);
+        ui.Icon(out var fastestLapIcon, "stopwatch", 14).AlongRight(14, 84).GetNode(out fastestStintContainer);
+        fastestLapIcon.Color = Theme.ColoursByQuality[3].Light;
+        ui.Text(out timeLabel, "", TextStyles.SlantedNameSmall, alignment: Align.End).AlongRight(80);
     }
 }
 
@@ -25,7 +25,7 @@ public class UIStintDataWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Add(out list).Fill();
-        ui.Small(Texts.NoTimeYet, TextColour.Faint).AlongTop(32).As(out noTimeSetContainer);
+        ui.Small(Texts.NoTimeYet, TextColour.Faint).AlongTop(32).GetNode(out noTimeSetContainer);
     }
 
     public void Setup()

@@ -22,39 +22,39 @@ public class UIVehicleDataWidget : UIElement
         ui.Column(rows =>
         {
             engineModeToggles = EngineModes(rows, Modes);
-            drivingStyleToggles = DrivingStyles(rows, Styles);
-            teamOrderToggles = Choices<TeamOrders, TeamOrderToggle>(rows, [TeamOrders.Race, TeamOrders.AllowTeamMateThrough],
+            drivingStyleToggles = LayoutDrivingStyles(rows, Styles);
+            teamOrderToggles = LayoutChoices<TeamOrders, TeamOrderToggle>(rows, [TeamOrders.Race, TeamOrders.AllowTeamMateThrough],
                 order => order == TeamOrders.Race ? Texts.TeamOrderRace : Texts.TeamOrderLetThrough, (toggle, order) => new(toggle, order));
         }).Pad(8).Fill().On(Surface.Panel);
         lockedEngineModeObjects = [.. engineModeToggles.Select(entry =>
         {
-            new Ui(entry.toggle.Node).Icon("lock", 12, TextColour.Faint).Right(4, 4, 12, 12).As(out var sign);
-            return sign;
+            new Ui(entry.toggle.Node).Icon("lock", 12, TextColour.Faint).Right(4, 4, 12, 12).GetNode(out var lockIcon);
+            return lockIcon;
         })];
     }
 
     internal static EngineModeToggle[] EngineModes(Ui rows, EngineMode[] modes) =>
-        Choices<EngineMode, EngineModeToggle>(rows, modes, SimLocalisation.GetEningeModeID, (toggle, mode) => new(toggle, mode));
+        LayoutChoices<EngineMode, EngineModeToggle>(rows, modes, SimLocalisation.GetEningeModeID, (toggle, mode) => new(toggle, mode));
 
-    internal static DrivingStyleToggle[] DrivingStyles(Ui rows, DrivingStyle[] styles) =>
-        Choices<DrivingStyle, DrivingStyleToggle>(rows, styles, SimLocalisation.GetDrivingStyleID, (toggle, style) => new(toggle, style));
+    internal static DrivingStyleToggle[] LayoutDrivingStyles(Ui rows, DrivingStyle[] styles) =>
+        LayoutChoices<DrivingStyle, DrivingStyleToggle>(rows, styles, SimLocalisation.GetDrivingStyleID, (toggle, style) => new(toggle, style));
 
     /// <summary>A row of toggles of which one is on.</summary>
-    private static T[] Choices<TValue, T>(Ui rows, TValue[] values, Func<TValue, string> name, Func<Toggle, TValue, T> entry)
+    private static T[] LayoutChoices<TValue, T>(Ui rows, TValue[] values, Func<TValue, string> name, Func<Toggle, TValue, T> entry)
     {
-        var made = new T[values.Length];
+        var entries = new T[values.Length];
         rows.Row(row =>
         {
             for (var i = 0; i < values.Length; i++)
             {
                 row.Choice(out var toggle, ChoiceFace.Form.Option,
-                    face => face.Text(out _, name(values[i]), TextStyles.NameSmall, alignment: Align.Centre).Fill(4, 0, 4).ShrinkToFit(10)).Height(40).Grow();
-                made[i] = entry(toggle, values[i]);
+                    buttonContent => buttonContent.Text(out _, name(values[i]), TextStyles.NameSmall, alignment: Align.Centre).Fill(4, 0, 4).ShrinkToFit(10)).Height(40).Grow();
+                entries[i] = entry(toggle, values[i]);
             }
             row.Node.Add<ToggleGroup>();
             Ui.JoinGroup(row.Node);
         }).Height(40);
-        return made;
+        return entries;
     }
 
     public void Setup(ICarView car)
@@ -65,19 +65,19 @@ public class UIVehicleDataWidget : UIElement
             var (toggle, mode) = engineModeToggles[i];
             toggle.Interactable = car.Orders?.EngineModes.Contains(mode) == true;
             lockedEngineModeObjects[i].SetActive(!toggle.Interactable);
-            Follow(toggle, car.EngineMode == mode, on => OnEngineModeChanged(on, mode));
+            SetStateAndListener(toggle, car.EngineMode == mode, on => OnEngineModeChanged(on, mode));
         }
         foreach (var (toggle, style) in drivingStyleToggles)
-            Follow(toggle, car.DrivingStyle == style, on => OnDrivingStyleChanged(on, style));
+            SetStateAndListener(toggle, car.DrivingStyle == style, on => OnDrivingStyleChanged(on, style));
         foreach (var (toggle, order) in teamOrderToggles)
-            Follow(toggle, car.IsLettingTeamMateBy == (order == TeamOrders.AllowTeamMateThrough), on => OnTeamOrderChanged(on, order));
+            SetStateAndListener(toggle, car.IsLettingTeamMateBy == (order == TeamOrders.AllowTeamMateThrough), on => OnTeamOrderChanged(on, order));
     }
 
-    internal static void Follow(Toggle toggle, bool on, Action<bool> changed)
+    internal static void SetStateAndListener(Toggle toggle, bool on, Action<bool> onChanged)
     {
         toggle.Changed.RemoveTemporaryListeners();
         toggle.SetWithoutEvent(on);
-        toggle.Changed.Add(changed);
+        toggle.Changed.Add(onChanged);
     }
 
     private void OnEngineModeChanged(bool on, EngineMode mode)
@@ -113,16 +113,16 @@ public class UIDriverInfoDrivingStyleEngineMode : UIDriverInfoWidgetTab
 
     protected override void Layout(Ui ui)
     {
-        ui.ClickableBox(out openButton, face =>
+        ui.ClickableBox(out openButton, buttonContent =>
         {
-            face.Add(out drivingStyeIcon).At(12, 12, 24, 24);
-            face.Add(out engineModeIcon).At(44, 12, 24, 24);
+            buttonContent.Add(out drivingStyeIcon).At(12, 12, 24, 24);
+            buttonContent.Add(out engineModeIcon).At(44, 12, 24, 24);
         }, ButtonKind.Icon).At(0, 0, 80, 48);
         ui.Column(rows =>
         {
-            drivingStyleToggles = UIVehicleDataWidget.DrivingStyles(rows, [DrivingStyle.Conserve, DrivingStyle.Neutral, DrivingStyle.Attack]);
+            drivingStyleToggles = UIVehicleDataWidget.LayoutDrivingStyles(rows, [DrivingStyle.Conserve, DrivingStyle.Neutral, DrivingStyle.Attack]);
             engineModeToggles = UIVehicleDataWidget.EngineModes(rows, [EngineMode.Low, EngineMode.Medium, EngineMode.Overtake]);
-        }).Pad(8).On(Surface.Panel).At(0, 56, 300, 104).As(out tabContent);
+        }).Pad(8).On(Surface.Panel).At(0, 56, 300, 104).GetNode(out tabContent);
     }
 
     public override void Setup(ICarView vehicle, UISessionDriverWidget? owner)
@@ -137,13 +137,13 @@ public class UIDriverInfoDrivingStyleEngineMode : UIDriverInfoWidgetTab
     private void SetupDrivingStyleToggles()
     {
         foreach (var (toggle, style) in drivingStyleToggles)
-            UIVehicleDataWidget.Follow(toggle, mVehicle!.DrivingStyle == style, on => OnDrivingStyleChanged(on, style));
+            UIVehicleDataWidget.SetStateAndListener(toggle, mVehicle!.DrivingStyle == style, on => OnDrivingStyleChanged(on, style));
     }
 
     private void SetupEngineModeToggles()
     {
         foreach (var (toggle, mode) in engineModeToggles)
-            UIVehicleDataWidget.Follow(toggle, mVehicle!.EngineMode == mode, on => OnEngineModeChanged(on, mode));
+            UIVehicleDataWidget.SetStateAndListener(toggle, mVehicle!.EngineMode == mode, on => OnEngineModeChanged(on, mode));
     }
 
     private void OnDrivingStyleChanged(bool on, DrivingStyle style)

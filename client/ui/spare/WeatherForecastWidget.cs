@@ -3,7 +3,7 @@ using SkiaSharp;
 /// <summary>The weather of the last laps and the next ones. Below it is the range of water levels for each kind of tyre.</summary>
 public class WeatherForecastWidget : UIElement
 {
-    private const int Past = 6, Bars = 11;
+    private const int PastLapCount = 6, BarCount = 11;
 
     public WeatherLapInformationBar[] informationBar;
 
@@ -17,9 +17,9 @@ public class WeatherForecastWidget : UIElement
     {
         ui.Row(row =>
         {
-            row.Put<Graphic>("Now", out var line).Size(2, 80).As(out forecastingLine);
+            row.Put<Graphic>("Now", out var line).Size(2, 80).GetNode(out forecastingLine);
             line.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Amber);
-            informationBar = row.AddMany<WeatherLapInformationBar>(Bars);
+            informationBar = row.AddMany<WeatherLapInformationBar>(BarCount);
             foreach (var bar in informationBar) new PlacedElement(bar.Node).Grow();
         }, 4).Fill(0, 0, 0, 20);
         ui.Put("Bands", out waterLevelBands).AlongBottom(12);
@@ -50,7 +50,7 @@ public class WeatherForecastWidget : UIElement
     public void UpdateUI(IRaceView race)
     {
         mLapNumberOnLastUpdate = Math.Max(1, race.LeaderLap);
-        var first = Math.Max(1, mLapNumberOnLastUpdate - Past);
+        var first = Math.Max(1, mLapNumberOnLastUpdate - PastLapCount);
         var last = Math.Min(mLapNumberOnLastUpdate + MiniWeatherForecastWidget.Range, race.LapCount);
         var offer = WeatherGraph.GetAvailableCompounds(race);
         for (var i = 0; i < informationBar.Length; i++)

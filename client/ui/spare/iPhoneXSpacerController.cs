@@ -1,13 +1,13 @@
 /// <summary>Keeps the left and right edges of very wide screens free.</summary>
 public class iPhoneXSpacerController : Component
 {
-    private const float WideScreen = 1.9f;
+    private const float MinWideAspectRatio = 1.9f;
 
     public List<Node> spacerObjects = [];
 
     protected override void OnBegin()
     {
-        foreach (var spacer in spacerObjects) GameUtility.SetActive(spacer, (float)World.Current.Width / World.Current.Height > WideScreen);
+        foreach (var spacer in spacerObjects) GameUtility.SetActive(spacer, (float)World.Current.Width / World.Current.Height > MinWideAspectRatio);
     }
 
     public void AddSpacers(IReadOnlyCollection<Node?>? spacers)

@@ -5,7 +5,7 @@ public sealed class EngineSound
 {
     private const int WaveLength = 2048, HarmonicCount = 96;
 
-    internal readonly float[] Power, OverrunWave;
+    internal readonly float[] Power, ClosedThrottleWave;
     internal readonly float Red, Idle, HissVolume, MinFilterFrequency, MaxFilterFrequency;
     internal readonly float[] ExhaustResonances;
     internal readonly (float Order, float Gain)[] WhineTones;
@@ -24,7 +24,7 @@ public sealed class EngineSound
         HissVolume = MathF.Pow(10, keys["hiss"][0] / 20);
         WhineTones = [.. keys["whine"].Chunk(2).Select(pair => (pair[0], MathF.Pow(10, pair[1] / 20)))];
         Power = CreateWave(firingAngles, strengths, colour, 1.3f);
-        OverrunWave = CreateWave(firingAngles, [.. strengths.Select((strength, i) => i % 2 == 1 ? strength * 0.7f : strength)], colour * 0.45f, 1.7f);
+        ClosedThrottleWave = CreateWave(firingAngles, [.. strengths.Select((strength, i) => i % 2 == 1 ? strength * 0.7f : strength)], colour * 0.45f, 1.7f);
 
         // Adjust the volume, so that all classes are equally loud at full throttle and 85 % of the highest engine speed.
         var testSamples = new float[SoundClip.SampleRate * 2];
@@ -71,8 +71,8 @@ public sealed class EngineVoice
     private readonly float[] _whinePhases;
     private uint _seed;
     private float _cyclePhase, _cycleLength = 1, _turnsPerSample, _smoothedSpeed, _smoothedLoad;
-    private StateFilter _hissFilter, _throttleFilter;
-    private FixedFilter _lowResonance, _highResonance;
+    private StateVariableFilter _hissFilter, _throttleFilter;
+    private BiquadFilter _lowResonance, _highResonance;
     private int _samplesUntilUpdate;
 
     public EngineVoice(EngineSound sound, uint seed)
@@ -81,8 +81,8 @@ public sealed class EngineVoice
         _seed = seed * 2654435761 | 1;
         _whinePhases = new float[sound.WhineTones.Length];
         _hissFilter.Set(1500, 0.6f);
-        _lowResonance = FixedFilter.CreateBell(sound.ExhaustResonances[0], sound.ExhaustResonances[1], 1.6f);
-        _highResonance = FixedFilter.CreateBell(sound.ExhaustResonances[2], sound.ExhaustResonances[3], 2);
+        _lowResonance = BiquadFilter.CreateBell(sound.ExhaustResonances[0], sound.ExhaustResonances[1], 1.6f);
+        _highResonance = BiquadFilter.CreateBell(sound.ExhaustResonances[2], sound.ExhaustResonances[3], 2);
         _smoothedSpeed = _smoothedLoad = -1;
     }
 
@@ -121,10 +121,10 @@ public sealed class EngineVoice
         var place = _cyclePhase * 2048;
         var index = (int)place;
         var share = place - index;
-        var power = _sound.Power[index] + (_sound.Power[index + 1] - _sound.Power[index]) * share;
-        var overrun = _sound.OverrunWave[index] + (_sound.OverrunWave[index + 1] - _sound.OverrunWave[index]) * share;
+        var fullThrottleSample = _sound.Power[index] + (_sound.Power[index + 1] - _sound.Power[index]) * share;
+        var closedThrottleSample = _sound.ClosedThrottleWave[index] + (_sound.ClosedThrottleWave[index + 1] - _sound.ClosedThrottleWave[index]) * share;
 
-        var x = power * _smoothedLoad + 0.55f * overrun * (1 - _smoothedLoad);
+        var x = fullThrottleSample * _smoothedLoad + 0.55f * closedThrottleSample * (1 - _smoothedLoad);
         x += _hissFilter.Band(GetNoise()) * _sound.HissVolume * (1.6f * Math.Abs(x) + 0.12f) * (0.4f + 0.6f * _smoothedLoad);
         x = _highResonance.Next(_lowResonance.Next(x));
         x = 0.7f * MathF.Tanh(1.5f * x);

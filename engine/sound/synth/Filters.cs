@@ -4,7 +4,7 @@ namespace Engine;
 /// A sound filter that lets low, middle or high frequencies through. Its frequency may
 /// change while the sound is played (state-variable filter with 12 dB per octave).
 /// </summary>
-internal struct StateFilter
+internal struct StateVariableFilter
 {
     private float _frequencyFactor, _damping, _inputFactor, _lowPassState, _bandPassState;
 
@@ -37,12 +37,12 @@ internal struct StateFilter
 }
 
 /// <summary>A sound filter whose frequency doesn't change (second order). The parameters are the factors of its formula.</summary>
-internal struct FixedFilter(double b0, double b1, double b2, double a1, double a2)
+internal struct BiquadFilter(double b0, double b1, double b2, double a1, double a2)
 {
     private double _previousInput, _secondPreviousInput, _previousOutput, _secondPreviousOutput;
 
     /// <summary>A filter that raises or lowers the frequencies round a centre (peaking equaliser).</summary>
-    public static FixedFilter CreateBell(float frequency, float decibels, float q)
+    public static BiquadFilter CreateBell(float frequency, float decibels, float q)
     {
         double a = Math.Pow(10, decibels / 40), w = 2 * Math.PI * frequency / SoundClip.SampleRate;
         double alpha = Math.Sin(w) / (2 * q), cos = Math.Cos(w), a0 = 1 + alpha / a;
@@ -78,7 +78,7 @@ internal static class Reverb
             delayVariations[i] = MathF.Tau * (0.3f + i * 0.07f) / SoundClip.SampleRate;
         }
         var lowPassFactor = 1 - MathF.Exp(-MathF.Tau * maxFrequency / SoundClip.SampleRate);
-        StateFilter left = default, right = default;
+        StateVariableFilter left = default, right = default;
         left.Set(150, 0.707f);
         right.Set(150, 0.707f);
         Span<float> delayedSamples = stackalloc float[8];
@@ -118,18 +118,18 @@ internal static class Echo
     {
         var length = (int)(seconds * SoundClip.SampleRate);
         float[] left = new float[length], right = new float[length];
-        StateFilter high = default, low = default, highRight = default, lowRight = default;
-        high.Set(280, 0.707f);
-        highRight.Set(280, 0.707f);
-        low.Set(2600, 0.707f);
-        lowRight.Set(2600, 0.707f);
+        StateVariableFilter leftHighPass = default, leftLowPass = default, rightHighPass = default, rightLowPass = default;
+        leftHighPass.Set(280, 0.707f);
+        rightHighPass.Set(280, 0.707f);
+        leftLowPass.Set(2600, 0.707f);
+        rightLowPass.Set(2600, 0.707f);
         for (int n = 0, position = 0; n < input.Length / 2; n++)
         {
             float leftEcho = left[position], rightEcho = right[position];
             output[n * 2] += leftEcho;
             output[n * 2 + 1] += rightEcho;
-            left[position] = low.Low(high.High((input[n * 2] + input[n * 2 + 1]) * 0.7f + rightEcho * 0.42f));
-            right[position] = lowRight.Low(highRight.High(leftEcho * 0.42f));
+            left[position] = leftLowPass.Low(leftHighPass.High((input[n * 2] + input[n * 2 + 1]) * 0.7f + rightEcho * 0.42f));
+            right[position] = rightLowPass.Low(rightHighPass.High(leftEcho * 0.42f));
             if (++position == length) position = 0;
         }
     }
@@ -151,8 +151,8 @@ public static class Loudness
             }
         return sums;
 
-        static FixedFilter CreateShelfFilter() => new(1.53512485958697, -2.69169618940638, 1.19839281085285, -1.69065929318241, 0.73248077421585);
-        static FixedFilter High() => new(1, -2, 1, -1.99004745483398, 0.99007225036621);
+        static BiquadFilter CreateShelfFilter() => new(1.53512485958697, -2.69169618940638, 1.19839281085285, -1.69065929318241, 0.73248077421585);
+        static BiquadFilter High() => new(1, -2, 1, -1.99004745483398, 0.99007225036621);
     }
 
     private static float ToLufs(double power) => (float)(-0.691 + 10 * Math.Log10(power + 1e-12));
@@ -189,20 +189,20 @@ public static class Loudness
     /// </summary>
     public static float[] GetBandLevels(ReadOnlySpan<float> samples)
     {
-        Span<StateFilter> filters = stackalloc StateFilter[8];
+        Span<StateVariableFilter> filters = stackalloc StateVariableFilter[8];
         float[] bandBorders = [100, 400, 1600, 5000];
         for (var i = 0; i < 8; i++) filters[i].Set(bandBorders[i / 2], .707f);
         var powerByBand = new double[5];
         for (var n = 0; n < samples.Length; n += 2)
         {
-            var rest = (samples[n] + samples[n + 1]) / 2;
+            var remainingSound = (samples[n] + samples[n + 1]) / 2;
             for (var i = 0; i < 4; i++)
             {
-                var low = filters[i * 2].Low(rest);
+                var low = filters[i * 2].Low(remainingSound);
                 powerByBand[i] += low * low;
-                rest = filters[i * 2 + 1].High(rest);
+                remainingSound = filters[i * 2 + 1].High(remainingSound);
             }
-            powerByBand[4] += rest * rest;
+            powerByBand[4] += remainingSound * remainingSound;
         }
         var whole = powerByBand.Sum() + 1e-12;
         return [.. powerByBand.Select(part => (float)(10 * Math.Log10(part / whole + 1e-9)))];

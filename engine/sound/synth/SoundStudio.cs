@@ -79,7 +79,7 @@ public sealed class SoundStudio
 
     private static void RemoveRumble(float[] samples)
     {
-        StateFilter left = default, right = default;
+        StateVariableFilter left = default, right = default;
         left.Set(28, .707f);
         right.Set(28, .707f);
         for (var n = 0; n < samples.Length; n += 2)
@@ -121,11 +121,11 @@ public sealed class SoundStudio
         for (var n = 0; n < LoopBlendFrameCount; n++)
         {
             var u = (float)n / LoopBlendFrameCount;
-            var power = MathF.Sqrt(u * u + (1 - u) * (1 - u) + 2 * u * (1 - u) * similarity);
+            var blendedLevel = MathF.Sqrt(u * u + (1 - u) * (1 - u) + 2 * u * (1 - u) * similarity);
             for (var side = 0; side < 2; side++)
             {
                 ref var sample = ref samples[n * 2 + side];
-                sample = (sample * u + samples[(frameCount + n) * 2 + side] * (1 - u)) / power;
+                sample = (sample * u + samples[(frameCount + n) * 2 + side] * (1 - u)) / blendedLevel;
             }
         }
         return samples[..(frameCount * 2)];
@@ -148,8 +148,8 @@ public sealed class SoundStudio
         RemoveRumble(samples);
         for (var side = 0; side < 2; side++)
         {
-            var bassFilter = FixedFilter.CreateBell(210, -2.6f, .6f);
-            StateFilter trebleFilter = default;
+            var bassFilter = BiquadFilter.CreateBell(210, -2.6f, .6f);
+            StateVariableFilter trebleFilter = default;
             trebleFilter.Set(2200, .707f);
             for (var i = side; i < samples.Length; i += 2)
             {

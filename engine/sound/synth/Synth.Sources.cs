@@ -2,7 +2,7 @@ namespace Engine;
 
 internal sealed partial class Synth
 {
-    private void Oscillate(SoundLayer layer, PlayedNote playedNote, Span<float> sound, float seconds)
+    private void RenderOscillator(SoundLayer layer, PlayedNote playedNote, Span<float> sound, float seconds)
     {
         if (layer.Source is "noise" or "pink" or "brown")
         {
@@ -33,8 +33,8 @@ internal sealed partial class Synth
             pitchFactors[v] = MathF.Pow(2, detuneCents * place / 1200);
             // Place voices with neighbouring pitches on opposite sides, left and right.
             var angle = ((v % 2 == 0 ? place : -place) * width + 1) * MathF.PI / 4;
-            var power = 1.41421f / MathF.Sqrt(voiceCount);
-            (leftVolumes[v], rightVolumes[v]) = (MathF.Cos(angle) * power, MathF.Sin(angle) * power);
+            var gainPerVoice = 1.41421f / MathF.Sqrt(voiceCount);
+            (leftVolumes[v], rightVolumes[v]) = (MathF.Cos(angle) * gainPerVoice, MathF.Sin(angle) * gainPerVoice);
         }
 
         var frameCount = sound.Length / 2;
@@ -131,7 +131,7 @@ internal sealed partial class Synth
         }
     }
 
-    private void RenderHit(SoundLayer layer, PlayedNote playedNote, Span<float> sound)
+    private void RenderStruckObject(SoundLayer layer, PlayedNote playedNote, Span<float> sound)
     {
         var pitch = layer.Number("f", playedNote.Frequency > 0 ? playedNote.Frequency : 440) * playedNote.PitchRatio * layer.Number("x", 1);
         float decay = layer.Number("d", .2f), gainPerPartial = layer.Number("br", 0), attack = Math.Max(1, layer.Number("a", .0005f) * SampleRate);
@@ -157,7 +157,7 @@ internal sealed partial class Synth
     private void RenderVoice(float pitch, string vowels, Span<float> sound)
     {
         var (from, to) = (FormantsByVowel[vowels[0]], FormantsByVowel[vowels[^1]]);
-        Span<StateFilter> formantFilters = stackalloc StateFilter[3];
+        Span<StateVariableFilter> formantFilters = stackalloc StateVariableFilter[3];
         var phase = Chance();
         var frameCount = sound.Length / 2;
         for (var n = 0; n < frameCount; n++)
@@ -196,7 +196,7 @@ internal sealed partial class Synth
             if (Chance() < .5f)
             {
                 var hiss = new float[(int)(.07f * SampleRate) * 2];
-                StateFilter hissFilter = default;
+                StateVariableFilter hissFilter = default;
                 hissFilter.Set(Chance() < .5f ? 2200 : 3200, 1.2f);
                 for (var n = 0; n < hiss.Length / 2; n++) hiss[n * 2] = hiss[n * 2 + 1] = hissFilter.Band(GetNoise()) * MathF.Sin(MathF.PI * n * 2 / hiss.Length);
                 AddSound(speech, hiss, Math.Max(0, time - .03f), ToGain(-14));
@@ -244,22 +244,22 @@ internal sealed partial class Synth
         var engineSamples = new float[(int)((last - first) * SampleRate) + 4];
         for (var n = 0; n < engineSamples.Length; n++) engineSamples[n] = engine.Next();
 
-        StateFilter airFilter = default, tyres = default;
+        StateVariableFilter airFilter = default, tyres = default;
         tyres.Set(900, .8f);
         var tyreVolume = layer.Number("tyre", .25f);
         float left = 1, right = 1, distanceVolume = 1;
         for (var n = 0; n < frameCount; n++)
         {
-            var tau = Left(n / SampleRate - passingTime);
+            var departureTime = Left(n / SampleRate - passingTime);
             if (n % SamplesPerUpdate == 0)
             {
-                var distance = MathF.Sqrt(m * m + (float)(v * v * tau * tau));
+                var distance = MathF.Sqrt(m * m + (float)(v * v * departureTime * departureTime));
                 distanceVolume = MathF.Pow(m / distance, .9f);
                 airFilter.Set(16_000 / (1 + distance / 18), .707f);
-                var angle = (Math.Clamp(.85f * (float)(v * tau) / distance * side, -1, 1) + 1) * MathF.PI / 4;
+                var angle = (Math.Clamp(.85f * (float)(v * departureTime) / distance * side, -1, 1) + 1) * MathF.PI / 4;
                 (left, right) = (MathF.Cos(angle) * 1.41421f, MathF.Sin(angle) * 1.41421f);
             }
-            var place = (tau - first) * SampleRate;
+            var place = (departureTime - first) * SampleRate;
             var sampleIndex = Math.Clamp((int)place, 0, engineSamples.Length - 2);
             var x = engineSamples[sampleIndex] + (engineSamples[sampleIndex + 1] - engineSamples[sampleIndex]) * (float)(place - sampleIndex);
             x = airFilter.Low(x + tyres.Band(GetNoise()) * tyreVolume * .35f) * distanceVolume;

@@ -144,13 +144,13 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> voiceRec
         else if (layer.Has("rate"))
         {
             var seconds = layer.Number("for", whole);
-            var rate = layer.GetCurve("rate", 1, seconds);
-            float maxGainReduction = layer.Number("grnd", 6), spread = layer.Number("spread", 0.8f);
+            var repetitionRate = layer.GetCurve("rate", 1, seconds);
+            float maxGainReduction = layer.Number("grnd", 6), panVariation = layer.Number("spread", 0.8f);
             for (var time = 0f; ;)
             {
-                time -= MathF.Log(1 - Chance() * 0.9999f) / rate.At(time);
+                time -= MathF.Log(1 - Chance() * 0.9999f) / repetitionRate.At(time);
                 if (time >= seconds) break;
-                yield return CreateRepetition(0, 1, time) with { Gain = start.Gain - maxGainReduction * Chance(), Pan = Math.Clamp(start.Pan + spread * GetNoise(), -1, 1) };
+                yield return CreateRepetition(0, 1, time) with { Gain = start.Gain - maxGainReduction * Chance(), Pan = Math.Clamp(start.Pan + panVariation * GetNoise(), -1, 1) };
             }
         }
         else yield return CreateRepetition(0, 1, 0);
@@ -175,10 +175,10 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> voiceRec
         sound.Clear();
         switch (kind)
         {
-            case "hit": RenderHit(layer, playedNote, sound); break;
+            case "hit": RenderStruckObject(layer, playedNote, sound); break;
             case "pass": Pass(layer, playedNote, sound); break;
             case "engine": Engine(layer, playedNote, sound, seconds); break;
-            default: Oscillate(layer, playedNote, sound, seconds); break;
+            default: RenderOscillator(layer, playedNote, sound, seconds); break;
         }
         ApplyFilters(layer, playedNote, sound, seconds);
         if (kind is not ("hit" or "pass")) ApplyEnvelope(sound, attack, hold, decay, sustain, gate, release);
@@ -213,13 +213,13 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> voiceRec
         bool hasHighPass = layer.Has("hp"), hasBandPass = layer.Has("bp"), hasLowPass = layer.Has("lp");
         if (!hasHighPass && !hasBandPass && !hasLowPass && !layer.Has("dr")) return;
 
-        Curve high = layer.GetCurve("hp", 0, seconds), band = layer.GetCurve("bp", 0, seconds), low = layer.GetCurve("lp", 0, seconds);
+        Curve highPassFrequency = layer.GetCurve("hp", 0, seconds), bandPassFrequency = layer.GetCurve("bp", 0, seconds), lowPassFrequency = layer.GetCurve("lp", 0, seconds);
         var q = layer.Number("q", .707f);
         var (modulationRate, modulationDepth) = layer.Pair("lfo");
         var distortion = layer.Number("dr", 0);
         var noteFactor = playedNote.Frequency > 0 ? MathF.Pow(playedNote.Frequency / 261.6f, layer.Number("key", 0)) : 1;
         var open = .55f + .45f * playedNote.Strength;
-        Span<StateFilter> highPassFilters = stackalloc StateFilter[2], bandPassFilters = stackalloc StateFilter[2], lowPassFilters = stackalloc StateFilter[2];
+        Span<StateVariableFilter> highPassFilters = stackalloc StateVariableFilter[2], bandPassFilters = stackalloc StateVariableFilter[2], lowPassFilters = stackalloc StateVariableFilter[2];
         for (var n = 0; n < sound.Length / 2; n++)
         {
             if (n % SamplesPerUpdate == 0)
@@ -228,9 +228,9 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> voiceRec
                 var modulation = modulationDepth > 0 ? MathF.Pow(2, modulationDepth * MathF.Sin(MathF.Tau * modulationRate * (time + playedNote.At))) : 1;
                 for (var side = 0; side < 2; side++)
                 {
-                    if (hasHighPass) highPassFilters[side].Set(high.At(time), .707f);
-                    if (hasBandPass) bandPassFilters[side].Set(band.At(time) * playedNote.PitchRatio * (hasLowPass ? 1 : modulation), q);
-                    if (hasLowPass) lowPassFilters[side].Set(low.At(time) * noteFactor * modulation * open, layer.Has("bp") ? .707f : q);
+                    if (hasHighPass) highPassFilters[side].Set(highPassFrequency.At(time), .707f);
+                    if (hasBandPass) bandPassFilters[side].Set(bandPassFrequency.At(time) * playedNote.PitchRatio * (hasLowPass ? 1 : modulation), q);
+                    if (hasLowPass) lowPassFilters[side].Set(lowPassFrequency.At(time) * noteFactor * modulation * open, layer.Has("bp") ? .707f : q);
                 }
             }
             for (var side = 0; side < 2; side++)

@@ -10,7 +10,7 @@ namespace MatchServer;
 public interface IHubService
 {
     /// <returns>Whether the message was for this service.</returns>
-    bool Receive(PlayerSession session, NetworkPacket packet);
+    bool TryHandleMessage(PlayerSession session, NetworkPacket packet);
     void Update(double now);
 
     /// <summary>Called when the player has gone, or has logged in again and got a new session.</summary>
@@ -82,7 +82,7 @@ public sealed class Hub
         var now = _server.Now;
         _loginHandler.Update(now);
         foreach (var service in _services) service.Update(now);
-        HasActiveRaces = _matchesByPlayer.Values.Any(match => !match.IsResultDelivered);
+        HasActiveRaces = _matchesByPlayer.Values.Any(match => !match.IsResultNoLongerNeeded);
         if (now - _lastReportTime < ReportIntervalSeconds) return;
         Report();
         foreach (var session in _sessions.Values.Where(session => now - session.LastPacketTime > SessionTimeoutSeconds && FindMatch(session.PlayerId) == null && !_lobbies.Contains(session.PlayerId)).ToArray()) Remove(session);
@@ -148,7 +148,7 @@ public sealed class Hub
         if (type is >= MessageType.PING_Queue and <= MessageType.PING_Race) SendPong(session, packet.Read<PingMessage>().id);
         else if (type == MessageType.PING_Extended) SendPong(session, packet.Read<PingExtendedMessage>().id);
 
-        if (_services.Any(service => service.Receive(session, packet))) return;
+        if (_services.Any(service => service.TryHandleMessage(session, packet))) return;
         if (FindMatch(session.PlayerId) is { IsClosed: false } match) match.Receive(session, packet);
         else if (type is >= MessageType.MATCH_command_Setup and < MessageType.MATCH_response_NoMatchFound or >= MessageType.PING_Resources and <= MessageType.PING_Extended
             or MessageType.CHAT_command_SetChatEntry or MessageType.CHAT_command_SyncChatData)
@@ -188,7 +188,7 @@ public sealed class Hub
         session.LastPacketTime = _server.Now;
         if (_sessionsByPlayer.TryGetValue(session.PlayerId, out var previousSession))
         {
-            session.ContinueFrom(previousSession);
+            session.CopyUsedPacketNumbers(previousSession);
             _sessions.Remove(previousSession.Id);
             foreach (var service in _services) service.OnSessionEnded(previousSession);
         }

@@ -4,13 +4,13 @@ using VLTShared;
 namespace MatchServer;
 
 /// <summary>A player in a room.</summary>
-internal sealed class LobbyMember(string player, LobbyPass pass, double now)
+internal sealed class LobbyMember(string player, LobbyPass lobbyPass, double now)
 {
     public const double DisconnectedAfterSeconds = 15;
     private const double MaxReturnFromRaceSeconds = 90;
 
     public string Player => player;
-    public LobbyPass Pass = pass;
+    public LobbyPass Pass = lobbyPass;
 
     /// <summary>When the player's game last asked for the state of the room, in seconds by the server's clock.</summary>
     public double LastPingTime = now;
@@ -79,10 +79,10 @@ internal sealed class Lobby(long id, string code, PWFRaceDetails race)
     }
 
     /// <returns>The chat lines since the given time; null if there are none.</returns>
-    public RSPChatSyncGroup? GetChatLines(long since, long now)
+    public RSPChatSyncGroup? GetChatLines(long sinceTimeMs, long now)
     {
         _lastChatLineTime = Math.Max(now, _lastChatLineTime);
-        List<PWFChatEntry> newLines = [.. _chatLines.Where(line => line.serverTimeMS > since && now - line.serverTimeMS < ChatLineLifetimeMs)];
+        List<PWFChatEntry> newLines = [.. _chatLines.Where(line => line.serverTimeMS > sinceTimeMs && now - line.serverTimeMS < ChatLineLifetimeMs)];
         return newLines.Count == 0 ? null : new() { chatUpdates = newLines, lastChatUpdateTimeMS = _lastChatLineTime };
     }
 }

@@ -43,7 +43,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
 
     // ---- Received messages ----
 
-    public bool Receive(PlayerSession session, NetworkPacket packet)
+    public bool TryHandleMessage(PlayerSession session, NetworkPacket packet)
     {
         var type = packet.GetNetworkMessageType();
         // The race of the player's room is being set up, so this ping isn't for the race queue. His game will ask again.
@@ -126,18 +126,18 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         else
         {
             var code = CreateRoomCode();
-            RequestLobbyPass(session, code, (pass, failure) =>
+            RequestLobbyPass(session, code, (lobbyPass, failure) =>
             {
-                if (pass == null)
+                if (lobbyPass == null)
                 {
                     var errorStatus = failure == null ? RSPCreateGroupStatus.Failed_Playfab : RSPCreateGroupStatus.Failed_ServerInternalError;
                     SendReply(session, MessageType.GROUP_response_CreateGroup, new RSPCreateGroup { response = errorStatus });
                     return;
                 }
-                var circuit = new Dice(pass.RandomSeed).Pick(options.Backend.LobbyCircuits);
+                var circuit = new Dice(lobbyPass.RandomSeed).Pick(options.Backend.LobbyCircuits);
                 var lobby = new Lobby(++_lastRoomId, code, new PWFRaceDetails().Setup(false, circuit.CircuitEnum, circuit.Layout, 2, (int)RaceSessionLength.Short));
                 _lobbiesByCode[code] = lobby;
-                Add(lobby, player, pass);
+                Add(lobby, player, lobbyPass);
                 SendCreatedLobby(lobby);
             });
         }
@@ -165,18 +165,18 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
     {
         var player = session.PlayerId;
         _playersEntering.Add(player);
-        server.RunInBackground(() => options.Backend.EnterLobby(player, code), (pass, failure) =>
+        server.RunInBackground(() => options.Backend.EnterLobby(player, code), (lobbyPass, failure) =>
         {
             _playersEntering.Remove(player);
             if (failure != null) server.Log($"A player couldn't enter a room: {failure.Message}");
-            then(pass, failure);
+            then(lobbyPass, failure);
         });
     }
 
-    private void Add(Lobby lobby, string player, LobbyPass pass)
+    private void Add(Lobby lobby, string player, LobbyPass lobbyPass)
     {
         if (_lobbiesByPlayer.GetValueOrDefault(player) is { } previousLobby) Remove(previousLobby, player);
-        lobby.Members.Add(new(player, pass, server.Now));
+        lobby.Members.Add(new(player, lobbyPass, server.Now));
         lobby.KickedPlayers.Remove(player);
         _lobbiesByPlayer[player] = lobby;
         (lobby.LastPresenceTime, lobby.HasChanges) = (server.Now, true);
@@ -201,10 +201,10 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
             SendJoinReply(reason);
             return;
         }
-        RequestLobbyPass(session, code, (pass, failure) =>
+        RequestLobbyPass(session, code, (lobbyPass, failure) =>
         {
             // Another player may have taken the last place meanwhile.
-            var errorStatus = pass != null ? GetJoinError(_lobbiesByCode.GetValueOrDefault(code), player)
+            var errorStatus = lobbyPass != null ? GetJoinError(_lobbiesByCode.GetValueOrDefault(code), player)
                 : failure == null ? RSPJoinGroupStatus.Failed_PlayfabError : RSPJoinGroupStatus.Failed_ServerInternalError;
             if (errorStatus != null)
             {
@@ -212,7 +212,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
                 SendJoinReply(errorStatus.Value);
                 return;
             }
-            Add(lobby!, player, pass!);
+            Add(lobby!, player, lobbyPass!);
             SendJoinReply(RSPJoinGroupStatus.Success, lobby);
         });
 
@@ -350,10 +350,10 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
     /// <summary>
     /// Checks the host's membership with the backend again: if he has bought one since he entered the room, he may also race alone.
     /// </summary>
-    private void RecheckMembership(PlayerSession host, Lobby lobby) => RequestLobbyPass(host, lobby.Code, (pass, _) =>
+    private void RecheckMembership(PlayerSession host, Lobby lobby) => RequestLobbyPass(host, lobby.Code, (lobbyPass, _) =>
     {
         if (lobby.FindMember(host.PlayerId) is not { } member) ReportDeparture(host.PlayerId, lobby.Code);
-        else if (pass != null) member.Pass = pass;
+        else if (lobbyPass != null) member.Pass = lobbyPass;
         Start(host, lobby.Id, isMembershipChecked: true);
     });
 

@@ -12,7 +12,7 @@ namespace MatchServer;
 /// </summary>
 internal sealed class LoginHandler(Hub hub, MatchServer server, MatchServerOptions options, DatagramSocket socket, ServerKey key)
 {
-    private const int MaxOpenRequests = 1000, MaxSuspectAddresses = 10_000, SuspectLimitThreshold = 50;
+    private const int MaxPendingRequests = 1000, MaxSuspectAddresses = 10_000, SuspectLimitThreshold = 50;
     private const double WaitingPlayerTimeoutSeconds = 30;
 
     /// <summary>
@@ -42,7 +42,7 @@ internal sealed class LoginHandler(Hub hub, MatchServer server, MatchServerOptio
 
     public void Receive(byte[] request, IPEndPoint from)
     {
-        if (request.Length < 16 || _sendersBeingChecked.Count >= MaxOpenRequests || _sendersBeingChecked.Contains(from)
+        if (request.Length < 16 || _sendersBeingChecked.Count >= MaxPendingRequests || _sendersBeingChecked.Contains(from)
             || _sendersBeingChecked.Count > SuspectLimitThreshold && _suspectRequestLimits.TryGetValue(from.Address, out var requestLimit) && !requestLimit.TryTakeToken(server.Now)) return;
         var fingerprint = UsedRequests.GetFingerprint(request);
         if (_usedRequests.Contains(fingerprint)) return;

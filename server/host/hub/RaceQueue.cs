@@ -42,7 +42,7 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
 
     public bool Contains(string player) => _playersInOpeningRaces.Contains(player) || _groupsByCriteria.Values.Any(group => group.Players.Exists(other => other.PlayerId == player));
 
-    public bool Receive(PlayerSession session, NetworkPacket packet)
+    public bool TryHandleMessage(PlayerSession session, NetworkPacket packet)
     {
         switch (packet.GetNetworkMessageType())
         {

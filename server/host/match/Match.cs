@@ -8,7 +8,7 @@ using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 namespace MatchServer;
 
 /// <summary>How long the stages of a match last, in seconds.</summary>
-public sealed record MatchTimes
+public sealed record MatchStageDurations
 {
     /// <summary>How long the match waits at most for players who are still loading.</summary>
     public double Loading { get; init; } = 60;
@@ -17,11 +17,11 @@ public sealed record MatchTimes
     /// How long the match waits at most for the remaining players once half of
     /// them have loaded. Late players can still join while tyres are being chosen.
     /// </summary>
-    public double WaitForLastPlayers { get; init; } = 20;
+    public double LastPlayersWaitSeconds { get; init; } = 20;
     public double Setup { get; init; } = 30;
 
     /// <summary>How long the match waits for tyre choices that were sent at the last moment and are still on their way.</summary>
-    public double WaitForLateTyreChoices { get; init; } = 2;
+    public double LateTyreChoicesWaitSeconds { get; init; } = 2;
 
     /// <summary>How long the cars are still shown on their qualifying laps once everybody has chosen tyres.</summary>
     public double Qualifying { get; init; } = 6;
@@ -31,16 +31,16 @@ public sealed record MatchTimes
     /// The duration of the grid screen's fade-out. The start lights
     /// only begin after it, because players can't see the track before.
     /// </summary>
-    public double GridFadeOut { get; init; } = 0.7;
+    public double GridFadeOutSeconds { get; init; } = 0.7;
 
     /// <summary>The duration of the start lights, from the first one until all go out.</summary>
     public double Lights { get; init; } = 5.5;
 
     /// <summary>How long the match still answers its players after the race.</summary>
-    public double StayOpenAfterRace { get; init; } = 60;
+    public double OpenAfterRaceSeconds { get; init; } = 60;
 
     /// <summary>How long a player may send no message before the computer takes over his cars.</summary>
-    public double MaxPlayerSilence { get; init; } = 15;
+    public double MaxPlayerSilenceSeconds { get; init; } = 15;
 }
 
 /// <summary>
@@ -91,7 +91,7 @@ public sealed class Match
     /// <summary>Whether the backend has answered the request for the grid, even if it couldn't give one.</summary>
     private volatile bool _hasGridReply;
 
-    private MatchTimes StageDurations => _options.StageDurations;
+    private MatchStageDurations StageDurations => _options.StageDurations;
 
     /// <summary>Opens a match: the backend chooses the race, then its circuit is prepared. This takes a moment.</summary>
     internal static Match Open(MatchServer server, Hub hub, MatchServerOptions options, MatchCriteria criteria, string[] players)
@@ -132,7 +132,7 @@ public sealed class Match
         _simulationContext = new((int)plan.Seed, options.Clock);
         using var scope = _simulationContext.Enter();
         Debug.minimumLevel = DebugLogLevel.Warning;
-        _simulation.Start((level, text) => LogWithLimit(text));
+        _simulation.Start((level, text) => LogAtLimitedRate(text));
         // Passes the circuit's data on directly, because a message would copy it.
         // So all races on the same circuit share one set of prepared paths.
         _simulation.SetupDesignData(plan.CreateConfig(options.LapCount));
@@ -155,12 +155,12 @@ public sealed class Match
     public bool IsOver => _stage >= Stage.Over;
 
     /// <summary>Whether the match has been over for so long that its players have had time to ask for the result.</summary>
-    public bool IsResultDelivered => IsOver && _server.Now - _endTime > StageDurations.MaxPlayerSilence;
+    public bool IsResultNoLongerNeeded => IsOver && _server.Now - _endTime > StageDurations.MaxPlayerSilenceSeconds;
 
     /// <summary>Whether the match no longer answers its players.</summary>
     public bool IsClosed => _stage == Stage.Closed;
 
-    private void LogWithLimit(string text)
+    private void LogAtLimitedRate(string text)
     {
         if (_logLimit.TryTakeToken(_server.Now)) _server.Log($"Match {_plan.Id}: {text}");
     }
@@ -237,7 +237,7 @@ public sealed class Match
                 SetTimetable(now, now + StageDurations.Setup);
                 _stage = Stage.Setup;
                 break;
-            case Stage.Setup when now >= _setupEndTime + (HaveAllChosenTyres ? 0 : StageDurations.WaitForLateTyreChoices):
+            case Stage.Setup when now >= _setupEndTime + (HaveAllChosenTyres ? 0 : StageDurations.LateTyreChoicesWaitSeconds):
                 _stage = Stage.Grid;
                 Qualify();
                 break;
@@ -246,7 +246,7 @@ public sealed class Match
                 _stage = Stage.Race;
                 break;
             case Stage.Race when Array.TrueForAll(_seats, seat => seat.HasLeft):
-            case Stage.Over when now - _endTime > StageDurations.StayOpenAfterRace:
+            case Stage.Over when now - _endTime > StageDurations.OpenAfterRaceSeconds:
                 _stage = Stage.Closing;
                 SendCommand(MessageType.WRAPPER_command_Shutdown);
                 break;
@@ -265,13 +265,13 @@ public sealed class Match
     {
         var readyCount = _seats.Count(seat => seat.HasLoaded || seat.HasLeft);
         if (2 * readyCount >= _seats.Length && double.IsNaN(_halfOfPlayersLoadedTime)) _halfOfPlayersLoadedTime = now;
-        return readyCount == _seats.Length || now - _openedTime > StageDurations.Loading || now - _halfOfPlayersLoadedTime > StageDurations.WaitForLastPlayers;
+        return readyCount == _seats.Length || now - _openedTime > StageDurations.Loading || now - _halfOfPlayersLoadedTime > StageDurations.LastPlayersWaitSeconds;
     }
 
     private void SetTimetable(double start, double setupEndTime)
     {
         _setupEndTime = setupEndTime;
-        var (grid, lights) = (_setupEndTime + StageDurations.Grid, _setupEndTime + StageDurations.Grid + StageDurations.GridFadeOut);
+        var (grid, lights) = (_setupEndTime + StageDurations.Grid, _setupEndTime + StageDurations.Grid + StageDurations.GridFadeOutSeconds);
         _raceStartTime = lights + StageDurations.Lights;
         _timetable = new()
         {
@@ -325,7 +325,7 @@ public sealed class Match
     /// </summary>
     private void UpdatePresence(Seat seat, double now)
     {
-        var isAway = seat.HasLeft || now - seat.LastMessageTime > StageDurations.MaxPlayerSilence;
+        var isAway = seat.HasLeft || now - seat.LastMessageTime > StageDurations.MaxPlayerSilenceSeconds;
         if (seat.IsAway == isAway) return;
         seat.IsAway = isAway;
         _simulation.input.ReceiveMessage(new NetworkPacket().Setup(seat.Team, isAway ? MessageType.WRAPPER_event_OnPlayerDisconnect : MessageType.WRAPPER_event_OnPlayerReconnect,
@@ -352,7 +352,7 @@ public sealed class Match
         catch (Exception error)
         {
             // A bad packet is skipped, and must not end the race.
-            LogWithLimit($"{packet.GetNetworkMessageType()} from player {seat.Player} was ignored: {error.Message}");
+            LogAtLimitedRate($"{packet.GetNetworkMessageType()} from player {seat.Player} was ignored: {error.Message}");
         }
     }
 
@@ -432,12 +432,12 @@ public sealed class Match
     }
 
     /// <summary>Sends a player the smileys that his game doesn't have yet.</summary>
-    private void SendSmileys(PlayerSession to, long since)
+    private void SendSmileys(PlayerSession to, long sinceTimeMs)
     {
         to.Send(MessageType.CHAT_response_SyncChatData, NetworkMessage.Of(new RSP_Chat_SyncChatData
         {
             serverTime = (long)(_server.Now * 1000),
-            chatData = [.. Enumerable.Range(0, _latestSmileyByTeam.Length).Where(team => _latestSmileyByTeam[team].Time * 1000 > since && _latestSmileyByTeam[team].Time > 0)
+            chatData = [.. Enumerable.Range(0, _latestSmileyByTeam.Length).Where(team => _latestSmileyByTeam[team].Time * 1000 > sinceTimeMs && _latestSmileyByTeam[team].Time > 0)
                 .Select(team => new ChatMessage { teamID = (short)team, chatEntry = _latestSmileyByTeam[team].Entry })],
         }));
     }
@@ -519,7 +519,7 @@ public sealed class Match
         try
         {
             using var scope = _simulationContext.Enter();
-            using var pause = new ManualResetEventSlim();
+            using var neverSetEvent = new ManualResetEventSlim();
             // Players can't order pit stops any more, so the computer takes over their cars.
             foreach (var player in _simulation.players.players)
                 if (player.isPlayerControlled) _simulation.players.DisconnectPlayer(player.playerID, player);
@@ -529,7 +529,7 @@ public sealed class Match
                 _simulation.output.outputMessages.Clear();
             }
             var results = _simulation.state == SimulationState.EndRace ? _simulation.BuildRaceResults() : null;
-            while (!TrySettle(results, isLastAttempt: _server.Now >= deadline)) pause.Wait(1000);
+            while (!TryStoreResultsOrCancel(results, isLastAttempt: _server.Now >= deadline)) neverSetEvent.Wait(1000);
         }
         catch (Exception error)
         {
@@ -538,7 +538,7 @@ public sealed class Match
         _stage = Stage.Closed;
     }
 
-    private bool TrySettle(PlayfabPlayerResults? results, bool isLastAttempt)
+    private bool TryStoreResultsOrCancel(PlayfabPlayerResults? results, bool isLastAttempt)
     {
         try
         {

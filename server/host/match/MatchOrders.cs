@@ -46,7 +46,7 @@ public static class MatchOrders
         if (!RaceManager.instance.sessionManager.raceRules.IsRuleActive(RaceRules.RuleType.Pitting)
             || tyres == SessionStrategy.TyreOption.AutoPick || !Enum.IsDefined(tyres) || !float.IsFinite(order.targetFuel)) return null;
         if (car.strategy is { HasPittedWhilePlayerWasAway: true } or { CanStillMakePitStop: false }) return new() { orderID = order.orderID, vehicleID = order.vehicleID };
-        var reply = car.strategy.OrderPit(order.changeTyre, tyres, order.fixCarCondition, order.changeFuel, order.targetFuel);
+        var reply = car.strategy.OrderPitStop(order.changeTyre, tyres, order.fixCarCondition, order.changeFuel, order.targetFuel);
         return new()
         {
             orderID = order.orderID, vehicleID = order.vehicleID, totalPitTime = reply.TotalTime, tyrePitTime = reply.TyreTime, fuelPitTime = reply.FuelTime,

@@ -19,18 +19,18 @@ public sealed class MessageProcessor
 
     /// <summary>
     /// Repeats the results of the race to the host until it confirms them.
-    /// <see cref="ShutdownMessageLoop"/> repeats the message that the simulation is shutting down in the same way.
+    /// <see cref="ShutdownMessageRepeater"/> repeats the message that the simulation is shutting down in the same way.
     /// </summary>
-    internal MultiplayerMessageLoop EndSessionMessageLoop { get; }
-    internal MultiplayerMessageLoop ShutdownMessageLoop { get; }
+    internal MultiplayerMessageLoop EndSessionMessageRepeater { get; }
+    internal MultiplayerMessageLoop ShutdownMessageRepeater { get; }
 
     private SimulationOutput Output => mSimulation.output;
 
     public MessageProcessor(Simulation simulation)
     {
         mSimulation = simulation;
-        EndSessionMessageLoop = Loop(MessageType.WRAPPER_event_OnSessionEnd, MessageType.WRAPPER_response_OnSessionEnd, simulation.SendEndRaceResultsMessage);
-        ShutdownMessageLoop = Loop(MessageType.WRAPPER_event_OnShutdown, MessageType.WRAPPER_ack_OnShutdown,
+        EndSessionMessageRepeater = Loop(MessageType.WRAPPER_event_OnSessionEnd, MessageType.WRAPPER_response_OnSessionEnd, simulation.SendEndRaceResultsMessage);
+        ShutdownMessageRepeater = Loop(MessageType.WRAPPER_event_OnShutdown, MessageType.WRAPPER_ack_OnShutdown,
             () => Output.SendMessage(MultiplayerServer.serverTeamID, MessageType.WRAPPER_event_OnShutdown, new(NetworkMessage.empty)));
     }
 
@@ -48,8 +48,8 @@ public sealed class MessageProcessor
     public void Update(float inFrameTime)
     {
         ProcessInputPackets();
-        EndSessionMessageLoop.OnUpdate(inFrameTime);
-        ShutdownMessageLoop.OnUpdate(inFrameTime);
+        EndSessionMessageRepeater.OnUpdate(inFrameTime);
+        ShutdownMessageRepeater.OnUpdate(inFrameTime);
     }
 
     private void ProcessInputPackets()
@@ -60,8 +60,8 @@ public sealed class MessageProcessor
             try
             {
                 ExecuteMessage(packet);
-                EndSessionMessageLoop.OnMessageReceived(packet);
-                ShutdownMessageLoop.OnMessageReceived(packet);
+                EndSessionMessageRepeater.OnMessageReceived(packet);
+                ShutdownMessageRepeater.OnMessageReceived(packet);
             }
             catch (Exception error) when (packet.GetPlayerID() != MultiplayerServer.serverTeamID)
             {

@@ -35,12 +35,12 @@ public sealed class PlayerManager
 
     /// <param name="inSender">The player who sent the message. Nothing changes unless the id is his own.</param>
     /// <returns>Whether there is such a player.</returns>
-    public bool DisconnectPlayer(string inID, Player inSender) => SetConnection(inID, inSender, Player.State.Disconnected);
+    public bool DisconnectPlayer(string inID, Player inSender) => SetConnectionState(inID, inSender, Player.State.Disconnected);
 
     /// <inheritdoc cref="DisconnectPlayer"/>
-    public bool ReconnectPlayer(string inID, Player inSender) => SetConnection(inID, inSender, Player.State.Connected);
+    public bool ReconnectPlayer(string inID, Player inSender) => SetConnectionState(inID, inSender, Player.State.Connected);
 
-    private bool SetConnection(string inID, Player inSender, Player.State inState)
+    private bool SetConnectionState(string inID, Player inSender, Player.State inState)
     {
         var player = GetPlayerByPlayfabID(inID);
         if (player != null && player == inSender)

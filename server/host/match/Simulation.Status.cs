@@ -54,26 +54,26 @@ public sealed partial class Simulation
     private static void LogSection(string title, object of)
     {
         Debug.Log(title);
-        foreach (var (name, value) in GetPlainValues(of)) Debug.Log($"{name} - {value}");
+        foreach (var (name, value) in GetSimpleMemberValues(of)) Debug.Log($"{name} - {value}");
     }
 
     private static void List<T>(string title, IEnumerable<T> items)
     {
         Debug.Log(title);
-        foreach (var item in items) Debug.Log(IsPlainType(typeof(T)) ? Text(item) : string.Join(" - ", GetPlainValues(item!).Select(value => $"{value.Name} {value.Value}")));
+        foreach (var item in items) Debug.Log(IsSimpleType(typeof(T)) ? Text(item) : string.Join(" - ", GetSimpleMemberValues(item!).Select(value => $"{value.Name} {value.Value}")));
     }
 
     /// <summary>All public properties and fields of an object that fit on one line.</summary>
-    private static IEnumerable<(string Name, string Value)> GetPlainValues(object of)
+    private static IEnumerable<(string Name, string Value)> GetSimpleMemberValues(object of)
     {
         foreach (var property in of.GetType().GetProperties(BindingFlags.Public | BindingFlags.Instance))
-            if (property.CanRead && IsPlainType(property.PropertyType) && property.GetIndexParameters().Length == 0) yield return (property.Name, Text(property.GetValue(of)));
+            if (property.CanRead && IsSimpleType(property.PropertyType) && property.GetIndexParameters().Length == 0) yield return (property.Name, Text(property.GetValue(of)));
         foreach (var field in of.GetType().GetFields(BindingFlags.Public | BindingFlags.Instance))
-            if (IsPlainType(field.FieldType)) yield return (field.Name, Text(field.GetValue(of)));
+            if (IsSimpleType(field.FieldType)) yield return (field.Name, Text(field.GetValue(of)));
             else if (field.GetValue(of) is TyreSet tyres) yield return (field.Name, $"{tyres.GetCompound()}");
     }
 
-    private static bool IsPlainType(Type type) => type.IsPrimitive || type.IsEnum || type == typeof(string) || type == typeof(TimeSpan);
+    private static bool IsSimpleType(Type type) => type.IsPrimitive || type.IsEnum || type == typeof(string) || type == typeof(TimeSpan);
 
     private static string Text(object? value) => string.Create(CultureInfo.InvariantCulture, $"{value}");
 }

@@ -98,7 +98,7 @@ public sealed partial class Simulation : TutorialSimulation
         if (state >= SimulationState.EndRace) return;
         base.OnEndRace();
         tyreHistory = BitSerializer.Serialize(MSG_Update_RaceHistory.Of(raceManager));
-        messageProcessor.EndSessionMessageLoop.Start();
+        messageProcessor.EndSessionMessageRepeater.Start();
     }
 
     /// <summary>Whether a player may leave the race. Not on the last half lap, because he can then wait for the end.</summary>
@@ -113,7 +113,7 @@ public sealed partial class Simulation : TutorialSimulation
     internal void Shutdown()
     {
         mIsShuttingDown = true;
-        messageProcessor.ShutdownMessageLoop.Start();
+        messageProcessor.ShutdownMessageRepeater.Start();
     }
 
     internal void SendEndRaceResultsMessage() => output.SendMessage(MultiplayerServer.serverTeamID, MessageType.WRAPPER_event_OnSessionEnd,

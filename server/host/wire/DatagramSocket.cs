@@ -17,7 +17,7 @@ public sealed class DatagramSocket : IDisposable
     private const int MaxWaitingDatagrams = 20_000, BufferSize = 4 << 20, MaxDatagramSize = 2048;
 
     private readonly Socket _socket;
-    private readonly Thread? _listener;
+    private readonly Thread? _listeningThread;
     private readonly byte[] _buffer = new byte[MaxDatagramSize];
     private readonly ConcurrentQueue<(byte[] Bytes, IPEndPoint From)> _receivedDatagrams = [];
     private volatile bool _isClosed;
@@ -46,8 +46,8 @@ public sealed class DatagramSocket : IDisposable
             throw new SocketException((int)socketError.SocketErrorCode, $"UDP port {Port} on {address} can't be used: {socketError.Message}.");
         }
         if (hasManualClock) return;
-        _listener = new(Listen) { Name = "MatchWire", IsBackground = true };
-        _listener.Start();
+        _listeningThread = new(Listen) { Name = "MatchWire", IsBackground = true };
+        _listeningThread.Start();
     }
 
     /// <summary>
@@ -129,7 +129,7 @@ public sealed class DatagramSocket : IDisposable
 
     public bool TryTakeDatagram(out byte[] bytes, out IPEndPoint from)
     {
-        while (_listener == null && _socket.Poll(0, SelectMode.SelectRead))
+        while (_listeningThread == null && _socket.Poll(0, SelectMode.SelectRead))
             try
             {
                 (bytes, from) = Receive();
@@ -160,6 +160,6 @@ public sealed class DatagramSocket : IDisposable
     {
         _isClosed = true;
         _socket.Dispose();
-        _listener?.Join(1000);
+        _listeningThread?.Join(1000);
     }
 }

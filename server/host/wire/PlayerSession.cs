@@ -23,7 +23,7 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
     /// Remembers which packets the player's earlier session has already received if the
     /// key is still the same, so that recorded packets can't be used a second time.
     /// </summary>
-    public void ContinueFrom(PlayerSession previousSession)
+    public void CopyUsedPacketNumbers(PlayerSession previousSession)
     {
         if (!previousSession.HasKey(key)) return;
         _newestPacketNumber = previousSession._newestPacketNumber;
@@ -114,13 +114,13 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
 }
 
 /// <summary>Limits how often something may happen: a certain number of times a second, and more often for a moment after a pause.</summary>
-public sealed class TokenBucket(double perSecond, double max)
+public sealed class TokenBucket(double tokensPerSecond, double max)
 {
     private double _usedTokens, _lastUpdateTime = double.NaN;
 
     public bool TryTakeToken(double now)
     {
-        if (!double.IsNaN(_lastUpdateTime)) _usedTokens = Math.Max(0, _usedTokens - Math.Max(0, now - _lastUpdateTime) * perSecond);
+        if (!double.IsNaN(_lastUpdateTime)) _usedTokens = Math.Max(0, _usedTokens - Math.Max(0, now - _lastUpdateTime) * tokensPerSecond);
         _lastUpdateTime = now;
         if (_usedTokens + 1 > max) return false;
         _usedTokens++;

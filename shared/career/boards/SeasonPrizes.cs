@@ -13,9 +13,9 @@ public sealed record SeasonPrizes(LeaderboardRewardEntry? League, LeaderboardRew
     public static SeasonPrizes Of(IReadOnlyDictionary<string, List<LeaderboardRewardEntry>> tables, EndSeasonResults results)
     {
         // In the results, global positions start at 1, but positions among friends at 0.
-        var (world, friendsPlace) = (results.PlayerGlobalPosition - 1, results.PlayerFriendsPosition);
-        var share = LeaderboardBrackets.Percentage(world, results.GlobalPlayerCount);
-        var (globalPrize, percentageBrackets) = (Prize("GlobalPos", world), (tables.GetValueOrDefault("Global") ?? []).Where(entry => share <= entry.positionPercEnd));
+        var (globalPlace, friendsPlace) = (results.PlayerGlobalPosition - 1, results.PlayerFriendsPosition);
+        var globalPercentage = LeaderboardBrackets.Percentage(globalPlace, results.GlobalPlayerCount);
+        var (globalPrize, percentageBrackets) = (Prize("GlobalPos", globalPlace), (tables.GetValueOrDefault("Global") ?? []).Where(entry => globalPercentage <= entry.positionPercEnd));
         return new(Prize(results.PlayerLeagueTier, LeaderboardBrackets.Percentage(results.PlayerLeaguePosition - 1, results.LeaguePlayerCount)), globalPrize,
             friendsPlace < 0 ? null : Prize("Friends", friendsPlace), [.. globalPrize == null ? percentageBrackets : percentageBrackets.Prepend(globalPrize)]);
 

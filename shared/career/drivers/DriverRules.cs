@@ -82,10 +82,10 @@ public static class DriverRules
         (int)MathF.Floor(content.Driver(driver)!.Stats.Zip(card.Stats, (stat, delta) => stat + delta).Sum() / 6f);
 
     /// <summary>The chance, in per cent, that the driver's trait improves when he reaches a level.</summary>
-    /// <param name="trait">The current level of the trait, from 0.</param>
-    public static int GetTraitUpgradeChance(CareerContent content, int trait, int level, FrontendBonuses bonuses)
+    /// <param name="traitLevel">The current level of the trait, from 0.</param>
+    public static int GetTraitUpgradeChance(CareerContent content, int traitLevel, int level, FrontendBonuses bonuses)
     {
-        var chances = content.ConfigNumberLists[trait == 0 ? "TraitLevel1UpgadeChance" : "TraitLevel2UpgadeChance"];
+        var chances = content.ConfigNumberLists[traitLevel == 0 ? "TraitLevel1UpgadeChance" : "TraitLevel2UpgadeChance"];
         return chances[Math.Min(level, chances.Length - 1)] + bonuses.GetTraitUpgradeBonus();
     }
 
@@ -110,9 +110,9 @@ public static class DriverRules
     /// <summary>How many more levels the driver could reach with his current experience plus <paramref name="extraExperience"/>.</summary>
     public static int GetReachableLevelCount(CareerContent content, string driver, DriverCardState card, int extraExperience = 0)
     {
-        var (overall, highestLevel, levels, remainingExperience) = (GetOverall(content, driver, card), GetHighestLevel(content, content.Driver(driver)!), 0, card.XP + extraExperience);
-        while (card.Level + levels < highestLevel && content.BalancingValues.GetDriverLevelRow(overall + levels) is { } row && remainingExperience >= row.XP[card.Level + levels])
-            remainingExperience -= row.XP[card.Level + levels++];
-        return levels;
+        var (overall, highestLevel, reachableLevelCount, remainingExperience) = (GetOverall(content, driver, card), GetHighestLevel(content, content.Driver(driver)!), 0, card.XP + extraExperience);
+        while (card.Level + reachableLevelCount < highestLevel && content.BalancingValues.GetDriverLevelRow(overall + reachableLevelCount) is { } row && remainingExperience >= row.XP[card.Level + reachableLevelCount])
+            remainingExperience -= row.XP[card.Level + reachableLevelCount++];
+        return reachableLevelCount;
     }
 }

@@ -13,8 +13,8 @@ public static class EventSchedule
 
     private const int DaysPerWeek = 7;
 
-    /// <param name="races">The number of races in the event's daily rotation.</param>
-    public static EventData At(EventData publishedEvent, int races, DateTime now)
+    /// <param name="raceCount">The number of races in the event's daily rotation.</param>
+    public static EventData At(EventData publishedEvent, int raceCount, DateTime now)
     {
         var entry = publishedEvent.data;
         if (!entry.enabled || entry.startDateUTCMS < 0 || entry.durationDays < 1) return publishedEvent;
@@ -30,7 +30,7 @@ public static class EventSchedule
         var currentEvent = Json.Read<EventData>(Json.Write(publishedEvent));
         currentEvent.data.startDateUTCMS = Calendar.ToMilliseconds(Calendar.DayStart(first));
         (currentEvent.daysUntilStart, currentEvent.daysUntilEnd) = (Math.Max(0, first - today), Math.Max(0, first + entry.durationDays - today));
-        currentEvent.raceIndex = Math.Max(0, today - first) % Math.Max(1, races);
+        currentEvent.raceIndex = Math.Max(0, today - first) % Math.Max(1, raceCount);
         currentEvent.state = today < first ? entry.announce ? EventData.State.Announcement : EventData.State.None
             : today < first + entry.durationDays ? EventData.State.Running : EventData.State.Finished;
         return currentEvent;

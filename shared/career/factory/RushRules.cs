@@ -12,6 +12,6 @@ public static class RushRules
     public static int GetProjectPrice(CareerContent content, long end, long now) =>
         Price(end - now, content.Headquarters.minCostToRushProject, content.Headquarters.costToRushProjectPerHourLeft);
 
-    private static int Price(long left, int min, int pricePerHour) =>
-        (int)Math.Floor(Math.Max(min, (float)(left / 3_600_000.0) * pricePerHour));
+    private static int Price(long remainingMilliseconds, int minPrice, int pricePerHour) =>
+        (int)Math.Floor(Math.Max(minPrice, (float)(remainingMilliseconds / 3_600_000.0) * pricePerHour));
 }

@@ -119,11 +119,11 @@ public sealed class ComputerTeams(CareerContent content)
     public int Livery(SeriesData series, ChampionshipData championship, int rivalIndex, EventChampionshipData? eventData = null)
     {
         var allLiveries = content.Vehicles.liveryData;
-        var field = allLiveries.FindAll(livery => series.Liveries.Contains(livery.ID) && IsCarAllowed(championship.CarType, livery) && (eventData != null || !SeriesData.IsElectric(livery.VehicleID)));
+        var availableLiveries = allLiveries.FindAll(livery => series.Liveries.Contains(livery.ID) && IsCarAllowed(championship.CarType, livery) && (eventData != null || !SeriesData.IsElectric(livery.VehicleID)));
         // If the series has no livery for the cars of the event, use the liveries of all series.
-        if (eventData != null && !field.Exists(livery => IsCarAllowed(eventData.carType, livery))) field = allLiveries.FindAll(livery => IsCarAllowed(eventData.carType, livery));
-        if (field.Count == 0) return LiveryPropertiesEntry.DefaultLiveryID;
-        var liveriesByCar = field.ToLookup(livery => livery.VehicleID).ToArray();
+        if (eventData != null && !availableLiveries.Exists(livery => IsCarAllowed(eventData.carType, livery))) availableLiveries = allLiveries.FindAll(livery => IsCarAllowed(eventData.carType, livery));
+        if (availableLiveries.Count == 0) return LiveryPropertiesEntry.DefaultLiveryID;
+        var liveriesByCar = availableLiveries.ToLookup(livery => livery.VehicleID).ToArray();
         LiveryPropertiesEntry[] liveriesOfCar = [.. liveriesByCar[rivalIndex % liveriesByCar.Length]];
         return liveriesOfCar[rivalIndex % liveriesOfCar.Length].ID;
 

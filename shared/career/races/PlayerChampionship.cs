@@ -28,4 +28,4 @@ public class ChampionshipRaceData
 public class ExhbitionData { public int Index = -1, Reward; }
 
 /// <summary>The address of the server on which the player's match is running, so that he can return to it.</summary>
-public class PlayerInRace { public bool raceFlag; public int gameMode; public string clusterIPAddress = ""; }
+public class RunningMatchData { public bool raceFlag; public int gameMode; public string clusterIPAddress = ""; }

@@ -39,8 +39,8 @@ public sealed class RaceTeam(CareerContent content, RaceCar car1, RaceCar car2, 
 
     public int GetDriverStat(int car, DriverStats stat)
     {
-        var (own, teamMateBonus) = StatBonusNames[(int)stat];
-        return Cars[car].GetStatWithUpgrades(stat) + TraitBonus(car, own) + TraitBonus(1 - car, teamMateBonus) + stat switch
+        var (ownBonusName, teamMateBonusName) = StatBonusNames[(int)stat];
+        return Cars[car].GetStatWithUpgrades(stat) + TraitBonus(car, ownBonusName) + TraitBonus(1 - car, teamMateBonusName) + stat switch
         {
             DriverStats.Overtaking => _bonuses.GetBonus(FrontendBonuses.Type.Driver_Overtaking_Positive)
                 - _bonuses.GetBonus(FrontendBonuses.Type.Driver_Overtaking_Negative),

@@ -3,19 +3,19 @@ namespace Career;
 /// <summary>The rules of the season pass: progress by races, and the rewards of its levels.</summary>
 public static class SeasonPassRules
 {
-    public static bool IsLevelReached(SeasonPassDataEntry pass, int races, int level) =>
-        level >= 0 && level < Math.Min(pass.levels, pass.levelupTotalValues.Length) && races >= pass.levelupTotalValues[level];
+    public static bool IsLevelReached(SeasonPassDataEntry seasonPass, int raceCount, int level) =>
+        level >= 0 && level < Math.Min(seasonPass.levels, seasonPass.levelupTotalValues.Length) && raceCount >= seasonPass.levelupTotalValues[level];
 
     /// <summary>
     /// Returns how many levels the player has reached, how many
     /// races he has driven since, and how many the next level takes.
     /// </summary>
-    public static (int Reached, int Progress, int Need) GetProgress(SeasonPassDataEntry pass, int races)
+    public static (int Reached, int Progress, int Need) GetProgress(SeasonPassDataEntry seasonPass, int raceCount)
     {
-        var reachedLevelCount = pass.levelupTotalValues.TakeWhile(total => total <= races).Count();
-        if (reachedLevelCount < pass.levelupValues.Length) return (reachedLevelCount, races - pass.levelupTotalValues.ElementAtOrDefault(Math.Max(reachedLevelCount - 1, 0)), pass.levelupValues[reachedLevelCount]);
-        var last = pass.levelupValues.LastOrDefault();
-        return (reachedLevelCount, last, last);
+        var reachedLevelCount = seasonPass.levelupTotalValues.TakeWhile(total => total <= raceCount).Count();
+        if (reachedLevelCount < seasonPass.levelupValues.Length) return (reachedLevelCount, raceCount - seasonPass.levelupTotalValues.ElementAtOrDefault(Math.Max(reachedLevelCount - 1, 0)), seasonPass.levelupValues[reachedLevelCount]);
+        var lastLevelRaceCount = seasonPass.levelupValues.LastOrDefault();
+        return (reachedLevelCount, lastLevelRaceCount, lastLevelRaceCount);
     }
 
     /// <summary>

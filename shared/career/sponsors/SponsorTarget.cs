@@ -10,9 +10,9 @@ public static class SponsorTarget
     /// <returns>The place, from 1; 0 if the player isn't in the race.</returns>
     public static int GetTargetPlace(IReadOnlyCollection<PrepareTeamData> teams, string player, int offset)
     {
-        if (teams.FirstOrDefault(team => team.PlayFabId == player) is not { } own) return 0;
-        var weakerCarPower = Math.Min(own.Car1QPower, own.Car2QPower);
-        var ahead = teams.SelectMany(team => new[] { team.Car1QPower, team.Car2QPower }).Count(power => power > weakerCarPower);
-        return Math.Clamp(offset + ahead + 1, 1, Field);
+        if (teams.FirstOrDefault(team => team.PlayFabId == player) is not { } ownTeam) return 0;
+        var weakerCarPower = Math.Min(ownTeam.Car1QPower, ownTeam.Car2QPower);
+        var strongerCarCount = teams.SelectMany(team => new[] { team.Car1QPower, team.Car2QPower }).Count(power => power > weakerCarPower);
+        return Math.Clamp(offset + strongerCarCount + 1, 1, Field);
     }
 }

@@ -7,7 +7,7 @@ public static class StaffRules
         IEnumerable<DriverCardState?> drivers, CustomEngine? engine) =>
         content.Headquarters.staffData[headquarters.StaffLevel - 1].StaffAmount
         - (headquarters.ProjectInProgress?.StaffAllocated ?? 0)
-        - parts.Building.Sum(building => building?.StaffAllocated ?? 0)
+        - parts.Building.Sum(partInProgress => partInProgress?.StaffAllocated ?? 0)
         - drivers.Sum(driver => driver?.Contract?.Staff ?? 0)
         - (engine?.Data.Building?.Staff ?? 0);
 }

@@ -8,13 +8,13 @@ public static class TournamentSchedule
     public static TournamentData At(DateTime now)
     {
         var day = Calendar.DayIndex(now);
-        var (cycleIndex, dayInCycle) = (Math.DivRem(day, TotalDays).Quotient, day % TotalDays);
+        var (tournamentIndex, dayInTournament) = (Math.DivRem(day, TotalDays).Quotient, day % TotalDays);
         return new()
         {
-            ID = cycleIndex, Active = dayInCycle >= CountdownDays, RosterID = cycleIndex % RosterCount, TotalDays = TotalDays,
+            ID = tournamentIndex, Active = dayInTournament >= CountdownDays, RosterID = tournamentIndex % RosterCount, TotalDays = TotalDays,
             TournamentDays = RaceDayCount,
-            CountdownDays = Math.Max(0, CountdownDays - dayInCycle), DayIndex = Math.Max(0, dayInCycle - CountdownDays),
-            GlobalIndex = dayInCycle,
+            CountdownDays = Math.Max(0, CountdownDays - dayInTournament), DayIndex = Math.Max(0, dayInTournament - CountdownDays),
+            GlobalIndex = dayInTournament,
         };
     }
 

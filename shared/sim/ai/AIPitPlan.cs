@@ -187,13 +187,13 @@ public class AIPitPlan
         {
             var time = laps > 1 ? SimMathf.Clamp01((lap + habits.LapsTooEarly) / (laps - 1)) : 0f;
             var water = SimMathf.Clamp01(weather.GetNormalizedTrackWaterAtNormalizedTime(time) * habits.ExpectedWaterFactor);
-            var costs = TreadTimeCosts.On(water);
+            var treadTimeCosts = TreadTimeCosts.On(water);
             mLapTyreData.Add(new LapTyreData
             {
-                tread = costs.Best,
-                slickTimeCost = costs.Slick,
-                lightTimeCost = costs.Light,
-                heavyTimeCost = costs.Heavy,
+                tread = treadTimeCosts.Best,
+                slickTimeCost = treadTimeCosts.Slick,
+                lightTimeCost = treadTimeCosts.Light,
+                heavyTimeCost = treadTimeCosts.Heavy,
                 waterLevel = water,
                 isWetLap = water >= mTyreDesignData.lightTreadSurfaceWaterRangeCurvePoint2,
             });
@@ -202,9 +202,9 @@ public class AIPitPlan
 
     public Tread GetBestTreadForLaps(int lap, int laps)
     {
-        var costs = default(TreadTimeCosts);
-        for (var i = Math.Max(lap, 0); i < lap + laps && i < mLapTyreData.Count; i++) costs += mLapTyreData[i].treadCosts;
-        return costs.Best;
+        var treadTimeCosts = default(TreadTimeCosts);
+        for (var i = Math.Max(lap, 0); i < lap + laps && i < mLapTyreData.Count; i++) treadTimeCosts += mLapTyreData[i].treadCosts;
+        return treadTimeCosts.Best;
     }
 
     /// <summary>The best tread for the next laps; the tread of the given tyres if changing them would cost more time than it saves.</summary>

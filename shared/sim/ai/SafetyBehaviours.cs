@@ -298,14 +298,14 @@ public class AISafetyCarBehaviour : AIBehaviour
 
 public class AISafetyCarIdleBehaviour : AIBehaviour
 {
-    private const int kParkingGate = 2;
+    private const int kParkingGateIndex = 2;
 
     public override Behaviour behaviourType => Behaviour.SafetyCarIdle;
 
     public override void OnEnter()
     {
         base.OnEnter();
-        mVehicle.MovePosition(mVehicle.mPathController.GetPathData(PathType.GarageExit).gates[kParkingGate].position);
+        mVehicle.MovePosition(mVehicle.mPathController.GetPathData(PathType.GarageExit).gates[kParkingGateIndex].position);
         mVehicle.mPathStateManager.ChangeState(PathStateManager.StateType.Garage);
     }
 

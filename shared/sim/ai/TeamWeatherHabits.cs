@@ -25,15 +25,15 @@ public readonly record struct TeamWeatherHabits(float LapsTooEarly, float Expect
         if (!car.player.LetAIDecisionMaking()) return None;
 
         var hash = Hash(car.player.playerID);
-        var lapsTooEarly = Part(hash) * kMaxLapsTooEarly;
-        var waterError = Part(hash >> 8) * kMaxWaterError;
+        var lapsTooEarly = ToSignedFraction(hash) * kMaxLapsTooEarly;
+        var waterError = ToSignedFraction(hash >> 8) * kMaxWaterError;
         // In some teams, the second car has the opposite habits, so that not both cars make the same error.
         var hasOppositeHabits = car.carID == 1 && (hash >> 16 & 1) == 0;
         return hasOppositeHabits ? new(-lapsTooEarly, 1f - waterError) : new(lapsTooEarly, 1f + waterError);
     }
 
     /// <summary>Converts the lowest byte of the hash to a number from -1 to 1.</summary>
-    private static float Part(uint hash) => (hash & 0xff) / 127.5f - 1f;
+    private static float ToSignedFraction(uint hash) => (hash & 0xff) / 127.5f - 1f;
 
     // Calculates its own hash, because the hash codes of .NET change every time the program starts.
     private static uint Hash(string text)

@@ -21,8 +21,8 @@ public static class ContentFolder
         {
             for (var folder = new DirectoryInfo(start); folder != null; folder = folder.Parent)
             {
-                var content = global::System.IO.Path.Combine(folder.FullName, "content");
-                if (Directory.Exists(content)) return content;
+                var contentPath = global::System.IO.Path.Combine(folder.FullName, "content");
+                if (Directory.Exists(contentPath)) return contentPath;
             }
         }
         throw new DirectoryNotFoundException(

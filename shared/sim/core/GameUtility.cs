@@ -47,7 +47,7 @@ public static class GameUtility
         private readonly Stack<StringBuilder> builders = [];
         private readonly Stack<StringBuilderWrapper> wrappers = [];
 
-        public StringBuilder GetBuilder() => builders.TryPop(out var builder) ? builder : new StringBuilder(BuilderCapacity);
+        public StringBuilder GetBuilder() => builders.TryPop(out var builder) ? builder : new StringBuilder(StringBuilderCapacity);
 
         public void ReturnBuilder(StringBuilder builder) => builders.Push(builder.Clear());
 
@@ -71,7 +71,7 @@ public static class GameUtility
     /// <summary>A pooled StringBuilder, which returns to the pool when it is disposed of.</summary>
     public class StringBuilderWrapper : IDisposable
     {
-        private readonly StringBuilder mStringBuilder = new(BuilderCapacity);
+        private readonly StringBuilder mStringBuilder = new(StringBuilderCapacity);
 
         public StringBuilder stringBuilder => mStringBuilder;
 
@@ -82,7 +82,7 @@ public static class GameUtility
         }
     }
 
-    private const int BuilderCapacity = 640;
+    private const int StringBuilderCapacity = 640;
 
     public const float defaultSliderIncrements = 1000;
 

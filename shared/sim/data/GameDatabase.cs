@@ -61,8 +61,8 @@ public class GameDatabase
     /// <summary>Decides which computer teams make mistakes: the higher the tier, the fewer.</summary>
     private static void AssignMistakeTypes(List<Team> teams, int botCount, int tier)
     {
-        var (none, shareWithSomeMistakes, _) = GameUtility.GetBotDestribution(tier);
-        var faultlessTeamCount = SimMathf.CeilToInt(none * botCount);
+        var (shareWithoutMistakes, shareWithSomeMistakes, _) = GameUtility.GetBotDestribution(tier);
+        var faultlessTeamCount = SimMathf.CeilToInt(shareWithoutMistakes * botCount);
         var someMistakesTeamCount = SimMathf.CeilToInt(shareWithSomeMistakes * botCount);
         foreach (var team in teams)
         {

@@ -83,9 +83,9 @@ public class PWFRaceDetails
     /// <summary>A <see cref="RaceSessionLength"/>.</summary>
     public short raceLength;
 
-    public PWFRaceDetails Setup(bool inMysteryTrack, int inCircuitName, int inCircuitLayout, int inWeatherSetup, int inRaceLength)
+    public PWFRaceDetails Setup(bool inMysteryTrack, int inCircuitNumber, int inCircuitLayout, int inWeatherSetup, int inRaceLength)
     {
-        (mysteryTrack, circuitName, circuitLayout) = (inMysteryTrack, (short)inCircuitName, (short)inCircuitLayout);
+        (mysteryTrack, circuitName, circuitLayout) = (inMysteryTrack, (short)inCircuitNumber, (short)inCircuitLayout);
         (weatherSetup, raceLength) = ((short)inWeatherSetup, (short)inRaceLength);
         return this;
     }

@@ -7,10 +7,10 @@ namespace VLTShared;
 /// <param name="DryCompoundCount">How many dry compounds are offered. If two, they are the first and the third.</param>
 public readonly record struct OfferedTyreCompounds(Compound First, Compound Second, Compound Third, int DryCompoundCount)
 {
-    public static OfferedTyreCompounds OfCurrentCircuit(int offered)
+    public static OfferedTyreCompounds OfCurrentCircuit(int dryCompoundCount)
     {
-        var offer = DesignData.instance.trackLayoutDesignData.TrackData.trackTyreCompoundOptions;
-        return new((Compound)offer.firstTyreOption, (Compound)offer.secondTyreOption, (Compound)offer.thirdTyreOption, offered);
+        var compoundOptions = DesignData.instance.trackLayoutDesignData.TrackData.trackTyreCompoundOptions;
+        return new((Compound)compoundOptions.firstTyreOption, (Compound)compoundOptions.secondTyreOption, (Compound)compoundOptions.thirdTyreOption, dryCompoundCount);
     }
 
     public Compound this[TyreOption option] => option switch

@@ -1,7 +1,7 @@
 namespace VLTShared;
 
 /// <summary>The strength of generated teams, from 0 to 1, and the difference between the best and the worst.</summary>
-public sealed record TeamGeneratorOptions(float Strength = 0.6f, float Spread = 0.18f)
+public sealed record TeamGeneratorOptions(float AverageStrength = 0.6f, float StrengthSpread = 0.18f)
 {
     public RaceRules.QualifyingType Qualifying { get; init; } = RaceRules.QualifyingType.Standard;
 
@@ -44,34 +44,34 @@ public sealed class TeamGenerator(int seed)
 
     private readonly Random _random = new(seed);
 
-    public MSG_Wrapper_SetupTeamsConfig Create(TeamGeneratorOptions field)
+    public MSG_Wrapper_SetupTeamsConfig Create(TeamGeneratorOptions options)
     {
-        var teams = TeamNames.Select((name, place) => CreateTeam(field, place)).ToArray();
+        var teams = TeamNames.Select((name, place) => CreateTeam(options, place)).ToArray();
         return new()
         {
             playersJsonData = Json.Write(teams.Select((team, i) => new PlayFabTeamStats.JsonEntry
             {
                 id = TeamNames[i],
-                B = i >= field.PlayerCount,
+                B = i >= options.PlayerCount,
                 RaceDeck = Json.Write(team),
             })),
             playersSkillLevel = new short[teams.Length],
             playerData = [.. teams.Select((team, i) => new RSPPlayerData
             {
                 playerPlayfabID = TeamNames[i],
-                isBot = i >= field.PlayerCount,
+                isBot = i >= options.PlayerCount,
                 playerTeamIndex = (short)i,
                 rivalTeamIndex = (short)(i ^ 1),
             })],
-            qualifyingResults = Qualify(teams, field.Qualifying),
-            gameModeID = field.GameMode,
-            tier = field.Tier,
+            qualifyingResults = Qualify(teams, options.Qualifying),
+            gameModeID = options.GameMode,
+            tier = options.Tier,
         };
     }
 
-    private TeamRaceStats CreateTeam(TeamGeneratorOptions field, int place)
+    private TeamRaceStats CreateTeam(TeamGeneratorOptions options, int place)
     {
-        var strength = field.Strength + field.Spread * (0.5f - place / (TeamNames.Count - 1f));
+        var strength = options.AverageStrength + options.StrengthSpread * (0.5f - place / (TeamNames.Count - 1f));
         var strategy = PickTraitOrNone(_strategyTraitIds);
         return new()
         {

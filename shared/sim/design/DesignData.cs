@@ -67,24 +67,24 @@ public class DesignData
     }
 
     public void LoadBalanceData(
-        RaceSessionLength inRaceLength, byte[]? inGeneric, byte[]? inSessionLength, byte[]? inRuleSet,
-        byte[]? inTrackLayout, byte[]? inTrackLayoutTyres)
+        RaceSessionLength inRaceLength, byte[]? inGenericDocument, byte[]? inSessionLengthDocument, byte[]? inRuleSetDocument,
+        byte[]? inTrackLayoutDocument, byte[]? inTrackLayoutTyresDocument)
     {
-        if (inSessionLength != null) inGeneric = MergeGenericDesignData(inGeneric, inSessionLength);
-        if (inRuleSet != null) inGeneric = MergeGenericDesignData(inGeneric, inRuleSet);
+        if (inSessionLengthDocument != null) inGenericDocument = MergeGenericDesignData(inGenericDocument, inSessionLengthDocument);
+        if (inRuleSetDocument != null) inGenericDocument = MergeGenericDesignData(inGenericDocument, inRuleSetDocument);
 
-        LoadGenericDesignData(inGeneric);
+        LoadGenericDesignData(inGenericDocument);
         var loadedData = instance;
-        LoadBytes(inTrackLayout, ref loadedData.trackLayoutDesignData);
-        LoadBytes(inTrackLayoutTyres, ref loadedData.trackLayoutTyresDesignData);
-        if (HasExtraTyreLengths(inTrackLayoutTyres)) loadedData.trackLayoutTyresDesignData.SwitchRaceLengthData(inRaceLength);
+        LoadBytes(inTrackLayoutDocument, ref loadedData.trackLayoutDesignData);
+        LoadBytes(inTrackLayoutTyresDocument, ref loadedData.trackLayoutTyresDesignData);
+        if (HasExtraTyreLengths(inTrackLayoutTyresDocument)) loadedData.trackLayoutTyresDesignData.SwitchRaceLengthData(inRaceLength);
         loadedData.trackLayoutTyresDesignData.trackTyreData.ThrowIfTyreHasNoLaps(inRaceLength);
     }
 
-    public void LoadGenericDesignData(byte[]? inGeneric)
+    public void LoadGenericDesignData(byte[]? inGenericDocument)
     {
         var loadedData = this;
-        LoadBytes(inGeneric, ref loadedData);
+        LoadBytes(inGenericDocument, ref loadedData);
         SimContext.Current.DesignData = loadedData;
     }
 
@@ -92,20 +92,20 @@ public class DesignData
     /// Copies the values of the second document into the first and returns the result. Only elements without
     /// children are copied, each found by its full path. Paths that the first document lacks are ignored.
     /// </summary>
-    public static byte[] MergeGenericDesignData(byte[]? inOrigin, byte[] inChange)
+    public static byte[] MergeGenericDesignData(byte[]? inBaseDocument, byte[] inChangesDocument)
     {
-        var changes = new Dictionary<string, string>();
-        foreach (var leaf in GetLeafElements(ReadDocument(inChange)))
+        var changedValuesByPath = new Dictionary<string, string>();
+        foreach (var leaf in GetLeafElements(ReadDocument(inChangesDocument)))
         {
             var path = GetNodeFullName(leaf);
-            changes.Add(path, leaf.Value);
+            changedValuesByPath.Add(path, leaf.Value);
             Debug.Log(path);
         }
 
-        var merged = ReadDocument(inOrigin);
+        var merged = ReadDocument(inBaseDocument);
         foreach (var leaf in GetLeafElements(merged))
         {
-            if (changes.TryGetValue(GetNodeFullName(leaf), out var value)) leaf.Value = value;
+            if (changedValuesByPath.TryGetValue(GetNodeFullName(leaf), out var value)) leaf.Value = value;
         }
 
         using var output = new MemoryStream();
@@ -119,8 +119,8 @@ public class DesignData
     public static IEnumerable<XElement> GetLeafElements(XDocument document) =>
         document.Descendants().Where(element => !element.HasElements);
 
-    public static bool HasExtraTyreLengths(byte[]? inTrackLayoutTyres) =>
-        ReadDocument(inTrackLayoutTyres).Descendants().Any(element =>
+    public static bool HasExtraTyreLengths(byte[]? inTrackLayoutTyresDocument) =>
+        ReadDocument(inTrackLayoutTyresDocument).Descendants().Any(element =>
             element.Name.LocalName is "ShortRaceTyreData" or "MediumRaceTyreData" or "LongRaceTyreData");
 
     public static void LoadBytes<T>(byte[]? inBytes, ref T outData) where T : class

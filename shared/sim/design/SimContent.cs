@@ -89,11 +89,11 @@ public static partial class SimContent
     /// <exception cref="FileNotFoundException">There is no such file.</exception>
     public static byte[] GetFile(string name) => CachedFiles.GetOrAdd(name, static name =>
     {
-        if (LayoutFileName().Match(name) is { Success: true } match)
+        if (LayoutFileNamePattern().Match(name) is { Success: true } nameMatch)
         {
-            var circuit = (Circuit.ECircuit)int.Parse(match.Groups[1].Value);
-            var layout = int.Parse(match.Groups[2].Value);
-            return match.Groups[3].Value == "" ? WriteLayoutDocument(circuit, layout) : WriteTyreDocument(circuit, layout, null);
+            var circuit = (Circuit.ECircuit)int.Parse(nameMatch.Groups[1].Value);
+            var layout = int.Parse(nameMatch.Groups[2].Value);
+            return nameMatch.Groups[3].Value == "" ? WriteLayoutDocument(circuit, layout) : WriteTyreDocument(circuit, layout, null);
         }
         return name == RaceTraitsFile ? JoinTraits(File.ReadAllBytes(ContentFolder.Path("bundles", "simbalancedata", RaceTraitsFile))) : File.ReadAllBytes(GetPath(name));
     });
@@ -131,7 +131,7 @@ public static partial class SimContent
         var order = new List<string>();
         Apply("GenericDesignData.xml", canAddValues: true);
         Apply(SessionLengthFiles[(int)race.Length], canAddValues: false);
-        if (GetRuleSet(race.RuleSet).DesignData is { } ruleFile) Apply(ruleFile + ".xml", canAddValues: false);
+        if (GetRuleSet(race.RuleSet).DesignData is { } ruleSetFileName) Apply(ruleSetFileName + ".xml", canAddValues: false);
         Apply($"{(int)race.Circuit}_{race.Layout}_DesignData.xml", canAddValues: true);
         Apply($"{(int)race.Circuit}_{race.Layout}_TyresDesignData.xml", canAddValues: true);
         // The layout has a tyre table for every race length. Keep only the table for the length of this race.
@@ -190,7 +190,7 @@ public static partial class SimContent
     private static string GetPath(string name) => ContentFolder.Path("simulation", name);
 
     [GeneratedRegex(@"^(\d+)_(\d+)_(Tyres)?DesignData\.xml$")]
-    private static partial Regex LayoutFileName();
+    private static partial Regex LayoutFileNamePattern();
 
     private sealed record WeatherFile(string Name, float[][] Rain, float[][] Water);
 

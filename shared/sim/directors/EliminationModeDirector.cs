@@ -27,14 +27,14 @@ public class EliminationModeDirector
     }
 
     public void CalculateEliminationLapsThreshold() =>
-        mEliminationLapThreshold = GetThresholds(mSession.standings.Count, mSession.lapCount);
+        mEliminationLapThreshold = GetRemainingCarCounts(mSession.standings.Count, mSession.lapCount);
 
     /// <summary>
     /// Calculates how many cars are left after each lap; -1 for the first and the last lap, on which no car is eliminated.
     /// Each lap between them eliminates the same small number of cars. The second to last lap
     /// eliminates more if necessary, so that only a quarter of the cars finish the race.
     /// </summary>
-    public static short[] GetThresholds(int carCount, int inLaps)
+    public static short[] GetRemainingCarCounts(int carCount, int inLaps)
     {
         var survivorCount = SimMathf.FloorToInt(0.25f * carCount);
         var totalEliminationCount = carCount - survivorCount;
@@ -48,15 +48,15 @@ public class EliminationModeDirector
         }
         var eliminationsPerLap = Math.Max(DivideRoundingUp(DivideRoundingUp(totalEliminationCount, group), eliminationLapCount), 1);
 
-        var thresholds = new short[inLaps];
-        Array.Fill(thresholds, (short)-1);
+        var remainingCarCounts = new short[inLaps];
+        Array.Fill(remainingCarCounts, (short)-1);
         var eliminatedCount = 0;
         for (var lap = 1; lap <= inLaps - 2; lap++)
         {
             eliminatedCount = lap == inLaps - 2 ? totalEliminationCount : Math.Min(eliminatedCount + eliminationsPerLap, totalEliminationCount);
-            thresholds[lap] = (short)(carCount - eliminatedCount);
+            remainingCarCounts[lap] = (short)(carCount - eliminatedCount);
         }
-        return thresholds;
+        return remainingCarCounts;
 
         static int DivideRoundingUp(int inValue, int inDivisor) => (inValue + inDivisor - 1) / inDivisor;
     }

@@ -123,17 +123,17 @@ public class PerformanceDirector
         outSuccess = false;
         outSuggestedValue = 1;
 
-        var baseLap = EstimateLapTime(inStats, inCircuit);
-        var slowdown = 1 - SimMathf.Clamp01(baseLap / (baseLap + inTimeCost));
+        var baseLapTime = EstimateLapTime(inStats, inCircuit);
+        var slowdown = 1 - SimMathf.Clamp01(baseLapTime / (baseLapTime + inTimeCost));
         if (slowdown > 0.8f) return;
 
-        var (factor, lap, error, iterations) = (1f, baseLap, -inTimeCost, 0);
+        var (factor, lapTime, error, iterations) = (1f, baseLapTime, -inTimeCost, 0);
         while (Math.Abs(error) > 0.1f)
         {
             if (iterations >= 50 && Math.Abs(error) <= 0.5f) break;
 
             var hasChanged = IteratePerformanceScalarEstimate(
-                inStats, inTemporaryStats, inCircuit, inTimeCost, slowdown, baseLap, ref factor, ref lap, out error);
+                inStats, inTemporaryStats, inCircuit, inTimeCost, slowdown, baseLapTime, ref factor, ref lapTime, out error);
             iterations++;
             if (iterations > 300 || !hasChanged)
             {
@@ -151,7 +151,7 @@ public class PerformanceDirector
         outSuccess = true;
         outSuggestedValue = factor;
         if (!Debug.IsLogged(DebugLogLevel.Log)) return;
-        var lapTimeError = EstimateScaledLapTime(inStats, inTemporaryStats, inCircuit, slowdown, factor) - baseLap - inTimeCost;
+        var lapTimeError = EstimateScaledLapTime(inStats, inTemporaryStats, inCircuit, slowdown, factor) - baseLapTime - inTimeCost;
         Debug.Log($"Found scale factor of {factor:0.#######} for time cost of {inTimeCost:0.##}s which has an associated error of approx:{Math.Abs(lapTimeError):0.##}s");
     }
 
@@ -160,13 +160,13 @@ public class PerformanceDirector
     /// a given time. Returns false if the estimate hasn't changed.
     /// </summary>
     public static bool IteratePerformanceScalarEstimate(CarStats inStats, CarStats inTemporaryStats, CircuitScene inCircuit,
-        float inTimeCost, float inSlowdown, float inBaseLap, ref float refFactor, ref float refLap, out float outError)
+        float inTimeCost, float inSlowdown, float inBaseLapTime, ref float refFactor, ref float refLapTime, out float outError)
     {
-        var previous = refFactor;
-        refFactor = refLap != inBaseLap ? inTimeCost / (refLap - inBaseLap) * (previous - 1) + 1 : inTimeCost > 0 ? 2 : -2;
-        refLap = EstimateScaledLapTime(inStats, inTemporaryStats, inCircuit, inSlowdown, refFactor);
-        outError = inBaseLap + inTimeCost - refLap;
-        return refFactor != previous;
+        var previousFactor = refFactor;
+        refFactor = refLapTime != inBaseLapTime ? inTimeCost / (refLapTime - inBaseLapTime) * (previousFactor - 1) + 1 : inTimeCost > 0 ? 2 : -2;
+        refLapTime = EstimateScaledLapTime(inStats, inTemporaryStats, inCircuit, inSlowdown, refFactor);
+        outError = inBaseLapTime + inTimeCost - refLapTime;
+        return refFactor != previousFactor;
     }
 
     private static float EstimateScaledLapTime(

@@ -361,13 +361,13 @@ public static partial class SimMathf
 
     internal static bool LineIntersection(
         SimVector2 p1, SimVector2 p2, SimVector2 p3, SimVector2 p4, ref SimVector2 result) =>
-        Intersect(p1, p2, p3, p4, ref result, segments: false);
+        TryIntersect(p1, p2, p3, p4, ref result, segments: false);
 
     internal static bool LineSegmentIntersection(
         SimVector2 p1, SimVector2 p2, SimVector2 p3, SimVector2 p4, ref SimVector2 result) =>
-        Intersect(p1, p2, p3, p4, ref result, segments: true);
+        TryIntersect(p1, p2, p3, p4, ref result, segments: true);
 
-    private static bool Intersect(
+    private static bool TryIntersect(
         SimVector2 p1, SimVector2 p2, SimVector2 p3, SimVector2 p4, ref SimVector2 result, bool segments)
     {
         var first = p2 - p1;

@@ -104,9 +104,9 @@ public class CarCondition : PerformanceImpact
         var redZoneDistanceShare = 0f;
         if (mRedZoneDistanceSinceLastConditionUpdate > 0)
         {
-            var interval = mNextConditionUpdateDistance - mPrevConditionUpdateDistance;
+            var distanceBetweenUpdates = mNextConditionUpdateDistance - mPrevConditionUpdateDistance;
             redZoneDistanceShare = SimMathf.Round(
-                SimMathf.Clamp01(mRedZoneDistanceSinceLastConditionUpdate / interval) * 100) / 100;
+                SimMathf.Clamp01(mRedZoneDistanceSinceLastConditionUpdate / distanceBetweenUpdates) * 100) / 100;
         }
 
         var data = mCarConditionDesignData;

@@ -34,7 +34,7 @@ public class DriverSessionForm : PerformanceImpact
         mFocusInfluence = SimRandomUtility.GetRandom(0f, 0.2f);
         var lap = GameUtility.MilesToMeters(mSession.eventDetails.circuit.trackLengthMiles);
         mSegmentDistance = SimRandomUtility.GetRandom(lap, 1.5f * lap);
-        UpdateForm();
+        UpdateDriverForm();
     }
 
     public override void PrepareForSession()
@@ -50,10 +50,10 @@ public class DriverSessionForm : PerformanceImpact
         mDistance += mVehicle.pathController.distanceSinceLastGate;
         if (mNextUpdateDistance > mDistance) return;
         mNextUpdateDistance += mSegmentDistance;
-        UpdateForm();
+        UpdateDriverForm();
     }
 
-    private void UpdateForm()
+    private void UpdateDriverForm()
     {
         ClearTimeCost();
         ChooseRandomFormPerformance();

@@ -287,10 +287,10 @@ public class SessionPerformance
 
         mEstimatedBestLapTime = EstimateLapTime(mCarStats);
 
-        var director = mSession.raceDirector;
-        director.RegisterCarPerformanceStats(mCarStats);
-        director.performanceDirector.RegisterPerformanceStat(team.car1Stats.PERF);
-        director.performanceDirector.RegisterPerformanceStat(team.car2Stats.PERF);
+        var raceDirector = mSession.raceDirector;
+        raceDirector.RegisterCarPerformanceStats(mCarStats);
+        raceDirector.performanceDirector.RegisterPerformanceStat(team.car1Stats.PERF);
+        raceDirector.performanceDirector.RegisterPerformanceStat(team.car2Stats.PERF);
     }
 
     private float EstimateLapTime(CarStats inStats) =>
@@ -317,12 +317,12 @@ public class SessionPerformance
     /// </summary>
     public void FlattenCarStatsForPlayWithFriendsMode()
     {
-        var director = mSession.raceDirector.performanceDirector;
+        var performanceDirector = mSession.raceDirector.performanceDirector;
         var team = mRacingVehicle!.driver.GetTeam();
         var rating = (mRacingVehicle.carID == 0 ? team.car1Stats : team.car2Stats).PERF;
-        var range = director.highestPerformanceStat - director.lowestPerformanceStat;
+        var range = performanceDirector.highestPerformanceStat - performanceDirector.lowestPerformanceStat;
         // If no car has a rating, all cars are equal.
-        SetStatsFromPerformance(mCarStats, range == 0 ? 1 : (rating - director.lowestPerformanceStat) / range);
+        SetStatsFromPerformance(mCarStats, range == 0 ? 1 : (rating - performanceDirector.lowestPerformanceStat) / range);
         // If the room's host has limited the gaps between the cars, all cars take corners equally
         // well. Otherwise weak cars would lose seconds in corners, however small the gaps should be.
         if (RaceManager.instance.gameData.IsPWFPerformanceSliderEnabled())

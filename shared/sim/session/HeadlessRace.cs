@@ -68,13 +68,13 @@ public sealed class HeadlessRace
     }
 
     /// <exception cref="TimeoutException">The race doesn't end, for example because a car is stuck on the track.</exception>
-    public void RunToEnd(Action? afterFrame = null)
+    public void RunToEnd(Action? onFrameEnd = null)
     {
         var limit = kMaxLapSeconds * (Session.lapCount + 1);
         while (!HasEnded)
         {
             RunFrame();
-            afterFrame?.Invoke();
+            onFrameEnd?.Invoke();
             if (Seconds > limit) throw new TimeoutException($"The race has not ended after {Seconds:0} simulated seconds.");
         }
     }

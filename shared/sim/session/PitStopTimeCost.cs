@@ -16,7 +16,7 @@ public static class PitStopTimeCost
     private const float StoppingSeconds = 0.9f;
 
     /// <summary>The number of gates before a corner at which cars have already slowed down to the corner's speed.</summary>
-    private const int SlowGatesBeforeCorner = 2;
+    private const int SlowGateCountBeforeCorner = 2;
 
     /// <summary>The share of its braking power that a car uses in a corner that it has entered too fast.</summary>
     private const float CornerBrakingShare = 0.2f;
@@ -89,7 +89,7 @@ public static class PitStopTimeCost
         {
             if (gates[i].gateType == PathData.GateType.AccelerationZone) (limit, braking) = (car.topSpeed, car.braking);
             if (FindCornerAhead(1) != null) braking = car.braking * CornerBrakingShare;
-            if (FindCornerAhead(SlowGatesBeforeCorner) is { } corner) limit = SimulationLapTimeModel.GetClampedCorneringSpeed(car, corner);
+            if (FindCornerAhead(SlowGateCountBeforeCorner) is { } corner) limit = SimulationLapTimeModel.GetClampedCorneringSpeed(car, corner);
             stretches.Add(new(gates[i].distance, limit, braking));
 
             PathData.Corner? FindCornerAhead(int steps) =>
@@ -121,8 +121,8 @@ public static class PitStopTimeCost
             SimPhysicsUtility.GetCappedSpeedReachedOverDistance(stretch.Length, acceleration, speed, float.MaxValue, 0);
     }
 
-    /// <param name="crewSeconds">Seconds that the team's crew needs for four tyres.</param>
-    public static float GetTyreChangeSeconds(float crewSeconds, SessionRaceTraitsShared? traits) => crewSeconds * Left(traits, TraitBonus.PIT_TYRE_PCT);
+    /// <param name="crewTyreChangeSeconds">Seconds that the team's crew needs for four tyres.</param>
+    public static float GetTyreChangeSeconds(float crewTyreChangeSeconds, SessionRaceTraitsShared? traits) => crewTyreChangeSeconds * Left(traits, TraitBonus.PIT_TYRE_PCT);
 
     public static float GetRepairSeconds(SessionRaceTraitsShared? traits) =>
         DesignData.instance.carPerformance.setup.pitstopRepairCarTimeCost * Left(traits, TraitBonus.PIT_REPAIR_PCT);
@@ -135,10 +135,10 @@ public static class PitStopTimeCost
         Math.Max((workSeconds - (traits?.GetBonusModifier(TraitBonus.PIT_TIME) ?? 0)) * Left(traits, TraitBonus.PIT_PCT), 0.1f);
 
     /// <summary>The expected duration of the crew's work, in seconds.</summary>
-    public static float EstimateCrewWorkSeconds(float crewSeconds, bool isChangingTyres, bool isRepairing, SessionRaceTraitsShared? traits)
+    public static float EstimateCrewWorkSeconds(float crewTyreChangeSeconds, bool isChangingTyres, bool isRepairing, SessionRaceTraitsShared? traits)
     {
         var setup = DesignData.instance.carPerformance.setup;
-        return GetCrewWorkSeconds((isRepairing ? GetRepairSeconds(traits) : 0) + (isChangingTyres ? GetTyreChangeSeconds(crewSeconds, traits) : 0)
+        return GetCrewWorkSeconds((isRepairing ? GetRepairSeconds(traits) : 0) + (isChangingTyres ? GetTyreChangeSeconds(crewTyreChangeSeconds, traits) : 0)
             + (setup.pitstopVariationMin + setup.pitstopVariationMax) / 2, traits);
     }
 

@@ -106,7 +106,7 @@ public class SessionRaceTraits : SessionRaceTraitsShared
     // The team-mate's bonuses on driver stats. Stored separately, because every refresh clears the driver's own modifiers.
     private readonly float[] mTeamMateBonuses = new float[DriverStats.statCount];
     private bool mHasStatModifiers;
-    private int mStateOfLastRefresh = -1;
+    private int mModeAndTraitBitsOfLastRefresh = -1;
     private bool mHasNewTeamMateBonuses;
 
     /// <summary>Counts how often the bonuses have been recalculated, so that other code knows when its cached values are out of date.</summary>
@@ -141,10 +141,10 @@ public class SessionRaceTraits : SessionRaceTraitsShared
         var state = (int)mVehicle.ERSController.mode | mUnconditionalTraitBits;
         foreach (var (trait, bit) in mConditionalTraits)
             if (trait.IsAllConditionsMet(mVehicle)) state |= bit;
-        if (state == mStateOfLastRefresh && !mHasNewTeamMateBonuses && mTraitCache.Count < 24) return;
+        if (state == mModeAndTraitBitsOfLastRefresh && !mHasNewTeamMateBonuses && mTraitCache.Count < 24) return;
 
         UpdateActiveBonuses();
-        mStateOfLastRefresh = state;
+        mModeAndTraitBitsOfLastRefresh = state;
         mHasNewTeamMateBonuses = false;
     }
 

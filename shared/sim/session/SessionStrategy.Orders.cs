@@ -41,13 +41,13 @@ public partial class SessionStrategy
     /// </summary>
     public bool CanStillMakePitStop => IsGoingToPit() || HasTimeToPit(mVehicle.timer.lap + (HasPassedPitEntry ? 2 : 1), mSession.lapCount, mVehicle.GetLapsBehindLeader());
 
-    private bool HasPassedPitEntry => mVehicle.timer.hasCrossedStartLine && mVehicle.pathController.GetDistanceAlongPath01(PathController.PathType.Track) >= mSession.circuit.lastPitCallLapShare;
+    private bool HasPassedPitEntry => mVehicle.timer.hasCrossedStartLine && mVehicle.pathController.GetDistanceAlongPath01(PathController.PathType.Track) >= mSession.circuit.maxLapShareForPitCall;
 
     public static bool HasTimeToCancelPit(int gate, int entryGate) => gate < entryGate - MinGatesToCancelPit;
 
     /// <summary>Orders the work for the next stop, and calls the car in unless it is already on its way.</summary>
     /// <param name="targetFuelLaps">How much fuel to fill up to, in laps. Ignored without <paramref name="shouldRefuel"/>.</param>
-    public PitOrderReply OrderPit(
+    public PitOrderReply OrderPitStop(
         bool shouldChangeTyres, TyreOption inTyreOption, bool shouldRepair, bool shouldRefuel, float targetFuelLaps)
     {
         var setup = mVehicle.setup;

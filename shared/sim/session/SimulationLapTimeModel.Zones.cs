@@ -11,10 +11,10 @@ public static partial class SimulationLapTimeModel
 
         public void Clear() => mZoneDistance = mZoneInSpeed = mZoneOutSpeed = 0;
 
-        public void SetZoneData(float distance, float inSpeed, float outSpeed)
+        public void SetZoneData(float distance, float entrySpeed, float exitSpeed)
         {
             if (distance < 0) Debug.LogWarning("Tried to create a zone with negative distance! Something is very wrong!");
-            (mZoneDistance, mZoneInSpeed, mZoneOutSpeed) = (distance, inSpeed, outSpeed);
+            (mZoneDistance, mZoneInSpeed, mZoneOutSpeed) = (distance, entrySpeed, exitSpeed);
         }
 
         public TimeSpan GetZoneTime() =>
@@ -104,25 +104,25 @@ public static partial class SimulationLapTimeModel
             ClearZones();
             mEndSpeed = LimitToTopSpeed(mEndSpeed);
             mStartSpeed = LimitToTopSpeed(mStartSpeed);
-            float start = mStartSpeed, top = mTopSpeed;
+            float start = mStartSpeed, topSpeed = mTopSpeed;
 
             // At the end, the car can't be faster than full throttle allows, or slower than full braking allows.
             if (mEndSpeed > start) mEndSpeed = SimMathf.Min(mEndSpeed, GetSpeedReachedAtEnd(mAcceleration));
             mEndSpeed = SimMathf.Max(mEndSpeed, GetSpeedReachedAtEnd(mBraking));
 
-            if (start > top)
+            if (start > topSpeed)
             {
-                var slowingDistance = SimPhysicsUtility.GetDistanceWhilstChangingSpeed(start, top, mBraking);
-                var braking = SimPhysicsUtility.GetDistanceWhilstChangingSpeed(top, mEndSpeed, mBraking);
-                mAccelerationZone.SetZoneData(slowingDistance, start, top);
-                mConstSpeedZone.SetZoneData(SimMathf.Max(mTotalDistance - (slowingDistance + braking), 0), top, top);
-                mBrakingZone.SetZoneData(braking, top, mEndSpeed);
+                var slowingDistance = SimPhysicsUtility.GetDistanceWhilstChangingSpeed(start, topSpeed, mBraking);
+                var braking = SimPhysicsUtility.GetDistanceWhilstChangingSpeed(topSpeed, mEndSpeed, mBraking);
+                mAccelerationZone.SetZoneData(slowingDistance, start, topSpeed);
+                mConstSpeedZone.SetZoneData(SimMathf.Max(mTotalDistance - (slowingDistance + braking), 0), topSpeed, topSpeed);
+                mBrakingZone.SetZoneData(braking, topSpeed, mEndSpeed);
                 return;
             }
 
-            var peak = SimMathf.Min(top, SimPhysicsUtility.GetPeakSpeedOverDistanceGivenBoundryConditions(
+            var peak = SimMathf.Min(topSpeed, SimPhysicsUtility.GetPeakSpeedOverDistanceGivenBoundryConditions(
                 mTotalDistance, mAcceleration, mBraking, start, mEndSpeed));
-            mEndSpeed = SimMathf.Min(top, mEndSpeed);
+            mEndSpeed = SimMathf.Min(topSpeed, mEndSpeed);
             var accelerating = SimPhysicsUtility.GetDistanceWhilstChangingSpeed(start, peak, mAcceleration);
             var brakingDistance = SimPhysicsUtility.GetDistanceWhilstChangingSpeed(peak, mEndSpeed, mBraking);
             var constantSpeedDistance = mTotalDistance - (accelerating + brakingDistance);

@@ -72,14 +72,14 @@ public class TutorialSimulation
     /// How many seconds the cars keep moving after the end of the race. Players see the race a few seconds
     /// late. If the cars stopped at once, players would see the last one stand still on the finish line.
     /// </summary>
-    private const float RollOutSeconds = 5;
+    private const float MaxSecondsAfterRaceEnd = 5;
     private float mSecondsSinceRaceEnd;
 
     /// <summary>Runs one frame, with as many whole simulation steps as fit into the time that has passed.</summary>
     public virtual void UpdateSimulation(float timeDelta)
     {
         if (mState == SimulationState.EndRace) mSecondsSinceRaceEnd += timeDelta;
-        if (!mIsSimulationActive && (mState != SimulationState.EndRace || mSecondsSinceRaceEnd >= RollOutSeconds)) return;
+        if (!mIsSimulationActive && (mState != SimulationState.EndRace || mSecondsSinceRaceEnd >= MaxSecondsAfterRaceEnd)) return;
 
         try
         {

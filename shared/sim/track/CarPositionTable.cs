@@ -23,16 +23,16 @@ internal sealed class CarPositionTable
     internal readonly float[] distancesAlongPath = new float[SlotCount];
     private readonly int[] mGates = new int[SlotCount];
     private readonly int[] mTrackGateIds = new int[SlotCount];
-    private readonly uint[] mCarsOnPath = new uint[(int)PathType.Count];
+    private readonly uint[] mCarBitsByPath = new uint[(int)PathType.Count];
 
     /// <summary>
     /// The cars to which no other car keeps a distance, because they have
     /// finished, are out of the race, are giving way or have a critical issue.
     /// </summary>
-    internal uint ignoredNearbyCars { get; private set; }
+    internal uint ignoredCarBits { get; private set; }
 
     /// <summary>The cars on their way into the pits or out of them, which are still in the way of those on the track.</summary>
-    internal uint carsEnteringOrLeavingPits => mCarsOnPath[(int)PathType.PitlaneEntry] | mCarsOnPath[(int)PathType.PitlaneExit];
+    internal uint carEnteringOrLeavingPitsBits => mCarBitsByPath[(int)PathType.PitlaneEntry] | mCarBitsByPath[(int)PathType.PitlaneExit];
 
     internal static int GetSlot(Vehicle vehicle) => vehicle is RacingVehicle ? vehicle.id : SafetyCarSlot;
 
@@ -51,23 +51,23 @@ internal sealed class CarPositionTable
 
     internal void SetPath(int slot, PathType from, PathType to)
     {
-        mCarsOnPath[(int)from] &= ~(1u << slot);
-        mCarsOnPath[(int)to] |= 1u << slot;
+        mCarBitsByPath[(int)from] &= ~(1u << slot);
+        mCarBitsByPath[(int)to] |= 1u << slot;
     }
 
-    internal void SetIsIgnored(int slot, bool isIgnored) =>
-        ignoredNearbyCars = isIgnored ? ignoredNearbyCars | 1u << slot : ignoredNearbyCars & ~(1u << slot);
+    internal void SetIgnored(int slot, bool isIgnored) =>
+        ignoredCarBits = isIgnored ? ignoredCarBits | 1u << slot : ignoredCarBits & ~(1u << slot);
 
-    internal uint GetCarsOnPath(PathType path) => mCarsOnPath[(int)path];
+    internal uint GetCarBitsOnPath(PathType path) => mCarBitsByPath[(int)path];
 
     /// <summary>The cars that can get in the way of a car on this path.</summary>
-    internal uint FindPossibleObstacles(PathType path) => path == PathType.Track ? GetCarsOnPath(path) | carsEnteringOrLeavingPits : GetCarsOnPath(path);
+    internal uint FindPossibleObstacleBits(PathType path) => path == PathType.Track ? GetCarBitsOnPath(path) | carEnteringOrLeavingPitsBits : GetCarBitsOnPath(path);
 
     /// <summary>
     /// The cars between two gates that can get in the way of a car on this path.
     /// The first gate may lie before the start line and the last one after it.
     /// </summary>
-    internal uint FindPossibleObstacles(PathType path, int first, int last)
+    internal uint FindPossibleObstacleBits(PathType path, int first, int last)
     {
         // For the track, compares the gates of the track instead of those of each car's
         // own path, because the pit-lane entry and exit number their gates separately.
@@ -75,17 +75,17 @@ internal sealed class CarPositionTable
         var isAcrossStartLine = first > last;
         var low = Vector256.Create(isAcrossStartLine ? last + 1 : first);
         var high = Vector256.Create(isAcrossStartLine ? first - 1 : last);
-        var carsBetweenGates = 0u;
+        var carBetweenGatesBits = 0u;
         var gateVectors = MemoryMarshal.Cast<int, Vector256<int>>(gates);
         for (var i = 0; i < gateVectors.Length; i++)
-            carsBetweenGates |= ToCarSet(Vector256.GreaterThanOrEqual(gateVectors[i], low) & Vector256.LessThanOrEqual(gateVectors[i], high), i);
-        return FindPossibleObstacles(path) & (isAcrossStartLine ? ~carsBetweenGates : carsBetweenGates);
+            carBetweenGatesBits |= ToCarBits(Vector256.GreaterThanOrEqual(gateVectors[i], low) & Vector256.LessThanOrEqual(gateVectors[i], high), i);
+        return FindPossibleObstacleBits(path) & (isAcrossStartLine ? ~carBetweenGatesBits : carBetweenGatesBits);
     }
 
     /// <summary>
     /// Converts the result of a vector comparison to a bit mask of cars: those for which the comparison
     /// is true. <paramref name="index"/> is the index of the compared vector in its array.
     /// </summary>
-    internal static uint ToCarSet<T>(Vector256<T> comparison, int index) =>
+    internal static uint ToCarBits<T>(Vector256<T> comparison, int index) =>
         comparison.ExtractMostSignificantBits() << index * Vector256<float>.Count;
 }

@@ -93,10 +93,10 @@ public static class CircuitBuilder
 
         // Finds how far along the lap a corner lies. Takes the corner's position
         // in the venue's drawing, in which the cars start in the +x direction.
-        float FindDistanceAlongLap(Vector2 drawnCorner)
+        float FindDistanceAlongLap(Vector2 cornerInDrawing)
         {
             Vector2 origin = shape.At(0), ahead = shape.Forward(0), left = new(-ahead.Y, ahead.X);
-            var position = origin + ahead * drawnCorner.X + left * drawnCorner.Y;
+            var position = origin + ahead * cornerInDrawing.X + left * cornerInDrawing.Y;
             var best = minStartDistance;
             for (var distance = minStartDistance; distance < last; distance += 5)
                 if (Vector2.Distance(shape.At(distance), position) < Vector2.Distance(shape.At(best), position)) best = distance;

@@ -26,7 +26,7 @@ public class CircuitScene
     public int pitlaneExitTrackPathID, pitlaneEntryTrackPathID, safetyCarEndGateID;
 
     /// <summary>The share of the lap up to which a player can still call his car in.</summary>
-    public float lastPitCallLapShare;
+    public float maxLapShareForPitCall;
 
     private int[] mCrashPathsTrackPathIDs = [], mCrashPathFirstIDOutsideOfTrackBounds = [];
     private bool[] mIsCrashPathValidForCurrentLayout = [];
@@ -123,7 +123,7 @@ public class CircuitScene
         var entry = pitlaneEntryPath.data.GetFirstGate().position;
         var (gate, place) = (track.gates[PathController.FindGatesAround(track, entry).Previous], new PathSpline.SplinePosition { id = -1 });
         track.racingLineSpline.FindSplinePositionForPoint(entry, gate.racingLineStart, gate.racingLineEnd, ref place, -1);
-        lastPitCallLapShare = (place.pathDistance - TargetPointSteeringBehaviour.kPitLaneTurnInLength) / track.racingLineSpline.length;
+        maxLapShareForPitCall = (place.pathDistance - TargetPointSteeringBehaviour.kPitLaneTurnInLength) / track.racingLineSpline.length;
 
         mCrashPathsTrackPathIDs = new int[crashPaths.Length];
         mCrashPathFirstIDOutsideOfTrackBounds = new int[crashPaths.Length];
@@ -192,13 +192,13 @@ public class CircuitScene
 
     public bool HasCrashLanes() => ValidCrashLanesCount() > 0;
 
-    public PathDataComponent? GetRandomCrashLane(out int index, Vehicle vehicle, int laneIndex)
+    public PathDataComponent? GetRandomCrashLane(out int index, Vehicle vehicle, int crashLaneIndex)
     {
         index = 0;
-        if (laneIndex != -1)
+        if (crashLaneIndex != -1)
         {
-            index = laneIndex;
-            return crashPaths[laneIndex];
+            index = crashLaneIndex;
+            return crashPaths[crashLaneIndex];
         }
         if (crashPaths.Length == 0) return null;
 

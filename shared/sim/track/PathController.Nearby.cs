@@ -27,14 +27,14 @@ public partial class PathController
     private float mNearestObstacleDistance;
 
     // Bit masks of other cars, with one bit for each car of the race. The bit of this car itself is never set.
-    private uint mNearbyCars, mNearbyCarsOnTrack, mCarsInFront, mCarsBehind, mCarsBeside, mCarsInOvertakeReach, mCarsInTheWay;
+    private uint mNearbyCarBits, mNearbyCarOnTrackBits, mCarInFrontBits, mCarBehindBits, mCarBesideBits, mCarInOvertakeReachBits, mCarInTheWayBits;
 
     public Vehicle GetNearbyObstacle(int slot) => mCarPositions.vehicles[slot];
 
-    public int GetNearbyObstacleCount() => BitOperations.PopCount(mNearbyCars);
+    public int GetNearbyObstacleCount() => BitOperations.PopCount(mNearbyCarBits);
 
     /// <summary>The cars in this car's way, as a bit mask.</summary>
-    internal uint nearbyObstaclesInTheWay => mCarsInTheWay;
+    internal uint obstacleInTheWayBits => mCarInTheWayBits;
 
     /// <summary>The distance to the nearest obstacle, ahead or behind, in metres.</summary>
     internal float distanceToNearestObstacle => mNearestObstacleDistance;
@@ -42,11 +42,11 @@ public partial class PathController
     /// <summary>The distance along the path to another car in metres; positive if that car is ahead.</summary>
     public float GetPathDistanceToVehicle(Vehicle vehicle) => mDistancesToCars[vehicle.pathController.mSlot];
 
-    public bool IsBehindVehicle(Vehicle vehicle) => ContainsCar(mCarsInFront, vehicle);
-    public bool IsAheadOfVehicle(Vehicle vehicle) => ContainsCar(mCarsBehind, vehicle);
-    public bool IsBesideVehicle(Vehicle vehicle) => ContainsCar(mCarsBeside, vehicle);
-    public bool IsOnComparablePath(Vehicle vehicle) => ContainsCar(mNearbyCarsOnTrack, vehicle);
-    public bool IsInOvertakeZoneOf(Vehicle vehicle) => ContainsCar(mCarsInOvertakeReach, vehicle);
+    public bool IsBehindVehicle(Vehicle vehicle) => ContainsCar(mCarInFrontBits, vehicle);
+    public bool IsAheadOfVehicle(Vehicle vehicle) => ContainsCar(mCarBehindBits, vehicle);
+    public bool IsBesideVehicle(Vehicle vehicle) => ContainsCar(mCarBesideBits, vehicle);
+    public bool IsOnComparablePath(Vehicle vehicle) => ContainsCar(mNearbyCarOnTrackBits, vehicle);
+    public bool IsInOvertakeZoneOf(Vehicle vehicle) => ContainsCar(mCarInOvertakeReachBits, vehicle);
 
     /// <summary>Whether the two cars are so close that they would touch if they were on the same line.</summary>
     public bool IsAlongsideVehicle(Vehicle vehicle) =>
@@ -63,13 +63,13 @@ public partial class PathController
     }
 
     /// <summary>The cars on the track to which this car has to keep its distance, as a bit mask.</summary>
-    internal uint FindCarsToKeepDistanceTo(float maxDistance)
+    internal uint FindCarBitsToKeepDistanceTo(float maxDistance)
     {
         // While overtaking is forbidden, even a car that is only a metre ahead must not be passed.
-        var cars = (mRace.sessionManager.isOvertakingForbidden ? mNearbyCarsOnTrack & FindCarsFurtherAheadThan(0f) : mCarsInFront) & FindCarsCloserThan(maxDistance);
+        var carBits = (mRace.sessionManager.isOvertakingForbidden ? mNearbyCarOnTrackBits & FindCarBitsFurtherAheadThan(0f) : mCarInFrontBits) & FindCarBitsCloserThan(maxDistance);
         // If a near car is ignored, leaves out that car and all cars with a higher ID.
-        var ignoredNearbyCars = mNearbyCarsOnTrack & mCarPositions.ignoredNearbyCars;
-        return cars & (ignoredNearbyCars & 0 - ignoredNearbyCars) - 1;
+        var ignoredCarBits = mNearbyCarOnTrackBits & mCarPositions.ignoredCarBits;
+        return carBits & (ignoredCarBits & 0 - ignoredCarBits) - 1;
     }
 
     public void FindNearbyObstacles()
@@ -79,25 +79,25 @@ public partial class PathController
         var min = PathUtility.CalculatePathIndex(gate - MaxNearbyGates, data.gateCount, data.type);
         var max = PathUtility.CalculatePathIndex(gate + MaxNearbyGates, data.gateCount, data.type);
 
-        mNearbyCars = 0;
-        for (var remainingCars = mCarPositions.FindPossibleObstacles(mCurrentPathType, min, max); remainingCars != 0; remainingCars &= remainingCars - 1)
-            if (ShouldAddObstacle(GetNearbyObstacle(BitOperations.TrailingZeroCount(remainingCars)))) mNearbyCars |= remainingCars & 0 - remainingCars;
+        mNearbyCarBits = 0;
+        for (var remainingCarBits = mCarPositions.FindPossibleObstacleBits(mCurrentPathType, min, max); remainingCarBits != 0; remainingCarBits &= remainingCarBits - 1)
+            if (ShouldAddObstacle(GetNearbyObstacle(BitOperations.TrailingZeroCount(remainingCarBits)))) mNearbyCarBits |= remainingCarBits & 0 - remainingCarBits;
 
         // The cars ahead, beside and behind are found by their distances in the
         // last step. The distance of a car that has just come near can be older.
-        mNearbyCarsOnTrack = mCurrentPathType == PathType.Track
-            ? mNearbyCars & mCarPositions.GetCarsOnPath(PathType.Track) & ~(1u << CarPositionTable.SafetyCarSlot)
+        mNearbyCarOnTrackBits = mCurrentPathType == PathType.Track
+            ? mNearbyCarBits & mCarPositions.GetCarBitsOnPath(PathType.Track) & ~(1u << CarPositionTable.SafetyCarSlot)
             : 0;
-        mCarsBeside = mNearbyCarsOnTrack & FindCarsCloserThan(VehicleConstants.vehicleLength);
-        mCarsInFront = mNearbyCarsOnTrack & ~mCarsBeside & FindCarsFurtherAheadThan(0f);
-        mCarsBehind = mNearbyCarsOnTrack & ~mCarsBeside & ~mCarsInFront;
+        mCarBesideBits = mNearbyCarOnTrackBits & FindCarBitsCloserThan(VehicleConstants.vehicleLength);
+        mCarInFrontBits = mNearbyCarOnTrackBits & ~mCarBesideBits & FindCarBitsFurtherAheadThan(0f);
+        mCarBehindBits = mNearbyCarOnTrackBits & ~mCarBesideBits & ~mCarInFrontBits;
 
-        mCarsInOvertakeReach = 0;
+        mCarInOvertakeReachBits = 0;
         var gateInfo = mRace.sessionManager.GetGateTimer(gate);
         var ownGateTime = gateInfo.GetVehicleSessionTime(mVehicle);
-        for (var ahead = mCarsInFront; ahead != 0; ahead &= ahead - 1)
+        for (var ahead = mCarInFrontBits; ahead != 0; ahead &= ahead - 1)
             if (CalculateIsInOvertakeZoneOf(GetNearbyObstacle(BitOperations.TrailingZeroCount(ahead)), gateInfo, ownGateTime))
-                mCarsInOvertakeReach |= ahead & 0 - ahead;
+                mCarInOvertakeReachBits |= ahead & 0 - ahead;
 
         UpdateDistancesToObstacles();
     }
@@ -116,24 +116,24 @@ public partial class PathController
         if (mPathTypeInPositionTable != mCurrentPathType) mCarPositions.SetPath(mSlot, mPathTypeInPositionTable, mPathTypeInPositionTable = mCurrentPathType);
         mCarPositions.SetPosition(mSlot, mCurrentPath.previousGateId, mPath[(int)PathType.Track].previousGateId,
             mCurrentPath.racingLinePosition.pathDistance);
-        UpdateIsIgnored();
+        UpdateIgnoredState();
     }
 
-    internal void UpdateIsIgnored() => mCarPositions.SetIsIgnored(mSlot,
+    internal void UpdateIgnoredState() => mCarPositions.SetIgnored(mSlot,
         !mVehicle.GetEligableForPathStateAvoidance() || mVehicle.mPerformance.IsExperiencingCriticalIssue());
 
     public void UpdateDistancesToObstacles()
     {
-        if (mNearbyCars == 0)
+        if (mNearbyCarBits == 0)
         {
-            mCarsInTheWay = 0;
+            mCarInTheWayBits = 0;
             vehicleAheadOnPath = vehicleBehindOnPath = null;
             return;
         }
 
-        var possibleObstacles = mNearbyCars & mCarPositions.FindPossibleObstacles(mCurrentPathType);
-        for (var carsOutOfTheWay = mNearbyCars & ~possibleObstacles; carsOutOfTheWay != 0; carsOutOfTheWay &= carsOutOfTheWay - 1)
-            mDistancesToCars[BitOperations.TrailingZeroCount(carsOutOfTheWay)] = float.MaxValue;
+        var possibleObstacleBits = mNearbyCarBits & mCarPositions.FindPossibleObstacleBits(mCurrentPathType);
+        for (var carOutOfTheWayBits = mNearbyCarBits & ~possibleObstacleBits; carOutOfTheWayBits != 0; carOutOfTheWayBits &= carOutOfTheWayBits - 1)
+            mDistancesToCars[BitOperations.TrailingZeroCount(carOutOfTheWayBits)] = float.MaxValue;
 
         // Compares the distances as unsigned integers: positive floats keep their order, and negative ones come after
         // them. So the nearest car ahead has the lowest value. With reversed signs, the nearest car behind has it.
@@ -147,7 +147,7 @@ public partial class PathController
         var places = ToVectors(mCarPositions.distancesAlongPath);
         for (var i = 0; i < distances.Length && i < places.Length; i++)
         {
-            var isPossibleObstacle = Vector256.Equals(Vector256.Create(possibleObstacles >> i * Vector256<float>.Count) & slots, slots).AsSingle();
+            var isPossibleObstacle = Vector256.Equals(Vector256.Create(possibleObstacleBits >> i * Vector256<float>.Count) & slots, slots).AsSingle();
             var distance = GetShorterLapDistances(places[i] - own, length);
             distances[i] = Vector256.ConditionalSelect(isPossibleObstacle, distance, distances[i]);
 
@@ -157,13 +157,13 @@ public partial class PathController
         }
         float ahead = GetLowestValue(nearestAhead), behind = GetLowestValue(nearestBehind);
         mNearestObstacleDistance = SimMathf.Min(ahead, behind);
-        mCarsInTheWay = mNearbyCars & (FindCarsCloserThan(kAlongsideDistance)
-            | FindCarsFurtherAheadThan(-kAlongsideDistance) & (mCarsInOvertakeReach | mCarPositions.carsEnteringOrLeavingPits));
+        mCarInTheWayBits = mNearbyCarBits & (FindCarBitsCloserThan(kAlongsideDistance)
+            | FindCarBitsFurtherAheadThan(-kAlongsideDistance) & (mCarInOvertakeReachBits | mCarPositions.carEnteringOrLeavingPitsBits));
 
         // Writes these fields only when they change, which is rare,
         // because writing a reference takes longer than comparing it.
-        var vehicleAhead = FindCarAtDistance(ahead, possibleObstacles);
-        var vehicleBehind = FindCarAtDistance(-behind, possibleObstacles);
+        var vehicleAhead = FindCarAtDistance(ahead, possibleObstacleBits);
+        var vehicleBehind = FindCarAtDistance(-behind, possibleObstacleBits);
         if (vehicleAheadOnPath != vehicleAhead) vehicleAheadOnPath = vehicleAhead;
         if (vehicleBehindOnPath != vehicleBehind) vehicleBehindOnPath = vehicleBehind;
     }
@@ -191,32 +191,32 @@ public partial class PathController
 
     private static Span<Vector256<float>> ToVectors(float[] values) => MemoryMarshal.Cast<float, Vector256<float>>(values.AsSpan());
 
-    private Vehicle? FindCarAtDistance(float distance, uint cars)
+    private Vehicle? FindCarAtDistance(float distance, uint carBits)
     {
         if (SimMathf.Abs(distance) == float.MaxValue) return null;
         var wantedDistance = Vector256.Create(distance);
-        var foundCars = 0u;
+        var foundCarBits = 0u;
         var distances = ToVectors(mDistancesToCars);
-        for (var i = 0; i < distances.Length; i++) foundCars |= CarPositionTable.ToCarSet(Vector256.Equals(distances[i], wantedDistance), i);
-        return GetNearbyObstacle(BitOperations.TrailingZeroCount(foundCars & cars));
+        for (var i = 0; i < distances.Length; i++) foundCarBits |= CarPositionTable.ToCarBits(Vector256.Equals(distances[i], wantedDistance), i);
+        return GetNearbyObstacle(BitOperations.TrailingZeroCount(foundCarBits & carBits));
     }
 
-    private uint FindCarsCloserThan(float distance)
+    private uint FindCarBitsCloserThan(float distance)
     {
         var limit = Vector256.Create(distance);
-        var foundCars = 0u;
+        var foundCarBits = 0u;
         var distances = ToVectors(mDistancesToCars);
-        for (var i = 0; i < distances.Length; i++) foundCars |= CarPositionTable.ToCarSet(Vector256.LessThan(Vector256.Abs(distances[i]), limit), i);
-        return foundCars;
+        for (var i = 0; i < distances.Length; i++) foundCarBits |= CarPositionTable.ToCarBits(Vector256.LessThan(Vector256.Abs(distances[i]), limit), i);
+        return foundCarBits;
     }
 
-    private uint FindCarsFurtherAheadThan(float distance)
+    private uint FindCarBitsFurtherAheadThan(float distance)
     {
         var limit = Vector256.Create(distance);
-        var foundCars = 0u;
+        var foundCarBits = 0u;
         var distances = ToVectors(mDistancesToCars);
-        for (var i = 0; i < distances.Length; i++) foundCars |= CarPositionTable.ToCarSet(Vector256.GreaterThan(distances[i], limit), i);
-        return foundCars;
+        for (var i = 0; i < distances.Length; i++) foundCarBits |= CarPositionTable.ToCarBits(Vector256.GreaterThan(distances[i], limit), i);
+        return foundCarBits;
     }
 
     public bool CalculateIsInOvertakeZoneOf(Vehicle vehicleAhead, GateInfo gateInfo, float ownGateTime)
@@ -236,5 +236,5 @@ public partial class PathController
         return distance < maxDistanceInCarLengths * VehicleConstants.vehicleLength;
     }
 
-    private static bool ContainsCar(uint cars, Vehicle vehicle) => (cars >> vehicle.pathController.mSlot & 1) != 0;
+    private static bool ContainsCar(uint carBits, Vehicle vehicle) => (carBits >> vehicle.pathController.mSlot & 1) != 0;
 }

@@ -69,10 +69,10 @@ public partial class PathController
             _data = other._data;
         }
 
-        public void UpdateClosestCrashLane(int laneIndex)
+        public void UpdateClosestCrashLane(int crashLaneIndex)
         {
             if (pathType != PathType.CrashLane) return;
-            _data = vehicle.race.circuitScene.GetRandomCrashLane(out crashPathID, vehicle, laneIndex)!.data;
+            _data = vehicle.race.circuitScene.GetRandomCrashLane(out crashPathID, vehicle, crashLaneIndex)!.data;
         }
 
         internal void ResetPositions()
@@ -301,7 +301,7 @@ public partial class PathController
         SetCurrentPath(PathType.PitlaneEntry);
     }
 
-    public void UpdateClosestCrashLane(int laneIndex) => GetPath(PathType.CrashLane).UpdateClosestCrashLane(laneIndex);
+    public void UpdateClosestCrashLane(int crashLaneIndex) => GetPath(PathType.CrashLane).UpdateClosestCrashLane(crashLaneIndex);
 
     public Path GetPath(PathType type) => mPath[(int)type];
     public Path GetCurrentPath() => mCurrentPath;
@@ -346,9 +346,9 @@ public partial class PathController
     }
 
     public float GetRaceDistanceUsingGates01() =>
-        GetRaceShare((float)mCurrentPath.nextGateId / mPath[(int)PathType.Track].data.gateCount);
+        GetCompletedRaceShare((float)mCurrentPath.nextGateId / mPath[(int)PathType.Track].data.gateCount);
 
-    public float GetRaceDistanceTraveled01() => SimMathf.Clamp01(GetRaceShare(GetDistanceAlongPath01(PathType.Track)));
+    public float GetRaceDistanceTraveled01() => SimMathf.Clamp01(GetCompletedRaceShare(GetDistanceAlongPath01(PathType.Track)));
 
     public bool IsInCorner() => GetPreviousGate()?.corner != null;
     public PathData.Corner? GetCurrentCorner() => GetPreviousGate()?.corner;
@@ -363,7 +363,7 @@ public partial class PathController
 
     private const float MinDraftingDistanceToCorner = 100;
 
-    private float GetRaceShare(float lapShare)
+    private float GetCompletedRaceShare(float lapShare)
     {
         var laps = mRace.sessionManager.lapCount;
         var done = (float)Math.Min(mCar!.timer.lap, laps);
@@ -404,11 +404,11 @@ public partial class PathController
 
         var track = mPath[(int)PathType.Track];
         var position = car.transform.position;
-        var previousNextGateId = track.nextGateId;
+        var nextGateIdBeforeUpdate = track.nextGateId;
         UpdatePathToNearestGate(track, position, car);
         CalculatePathPositionData(track, position);
         var next = track.nextGateId;
-        if (next == previousNextGateId) return;
+        if (next == nextGateIdBeforeUpdate) return;
 
         for (var gates = CountTrackGatesUntil(next); gates > 0; gates--)
         {

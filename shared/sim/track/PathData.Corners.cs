@@ -36,7 +36,7 @@ public partial class PathData
     private const int MaxCornerGates = 49, MinCornerCount = 4;
 
     // A separate random generator, because otherwise the random numbers of a race would depend on whether its circuit had been loaded before.
-    private Random? mSparkRandom;
+    private Random? mSparkRandomGenerator;
 
     public float GetGateAngleDegrees(int id)
     {
@@ -168,7 +168,7 @@ public partial class PathData
         mStraights.Clear();
         if (mTrackType == Type.Line) return true;
 
-        mSparkRandom ??= new Random(gateCount);
+        mSparkRandomGenerator ??= new Random(gateCount);
         Straight? longestStraight = null;
         for (var k = 0; k < mCorners.Count; k++)
         {
@@ -186,7 +186,7 @@ public partial class PathData
                 gate.straight = straight;
                 straight.length += gate.distance;
                 straight.gateCount++;
-                if (!hasSparks && straight.length > minSparkDistance && mSparkRandom.NextSingle() < sparkChance)
+                if (!hasSparks && straight.length > minSparkDistance && mSparkRandomGenerator.NextSingle() < sparkChance)
                     gate.isSparkGate = hasSparks = true;
             }
             for (var j = 0; j <= straight.gateCount; j++)

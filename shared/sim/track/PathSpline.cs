@@ -76,7 +76,7 @@ public class PathSpline
         SimVector3 point, int startID, int endID, ref SplinePosition result, int previousPointID)
     {
         var samples = mSplinePositions;
-        var stopIndex = GetStopIndex(endID);
+        var searchEndIndex = GetSearchEndIndex(endID);
         var best = previousPointID == -1 ? startID : previousPointID;
         var bestDistance = float.MaxValue;
         // Start at the sample found last time if it lies in the range, because a car moves forwards.
@@ -90,7 +90,7 @@ public class PathSpline
                 first = Next(previousPointID);
             }
         }
-        for (var a = first; a != stopIndex; a = Next(a))
+        for (var a = first; a != searchEndIndex; a = Next(a))
         {
             var distance = SquaredDistance(point, samples[a].position);
             if (distance >= bestDistance) break;
@@ -112,10 +112,10 @@ public class PathSpline
     {
         var loop = mType == PathData.Type.Loop;
         var targetDistance = loop ? distance % mLength : SimMathf.Min(distance, mLength);
-        var stopIndex = GetStopIndex(endID);
+        var searchEndIndex = GetSearchEndIndex(endID);
         var index = startID;
         // On a loop, the index at which the search should end can be too high. So the search also ends after one lap.
-        for (var steps = 0; index != stopIndex && steps < mSplinePositions.Length; steps++)
+        for (var steps = 0; index != searchEndIndex && steps < mSplinePositions.Length; steps++)
         {
             var sampleDistance = mSplinePositions[index].pathDistance;
             if (targetDistance < sampleDistance && (!loop || sampleDistance - targetDistance < mLength / 2)) break;
@@ -126,9 +126,9 @@ public class PathSpline
 
     public float FindClosestPathDistanceToPosition(SimVector3 position, int startID, int endID)
     {
-        var stopIndex = GetStopIndex(endID);
+        var searchEndIndex = GetSearchEndIndex(endID);
         float result = 0, bestDistance = float.MaxValue;
-        for (var a = startID; a != stopIndex; a = Next(a))
+        for (var a = startID; a != searchEndIndex; a = Next(a))
         {
             var distance = SquaredDistance(position, mSplinePositions[a].position);
             if (distance >= bestDistance) break;
@@ -162,7 +162,7 @@ public class PathSpline
         }
     }
 
-    private int GetStopIndex(int endID) => mType == PathData.Type.Loop ? endID + 10 : endID;
+    private int GetSearchEndIndex(int endID) => mType == PathData.Type.Loop ? endID + 10 : endID;
 
     private int Next(int index)
     {

@@ -27,7 +27,7 @@ public sealed class TrackShape
     /// How strongly the racing line is pulled back to the middle of the road, so that cars have
     /// room on both sides of it. With this value, the line returns to the middle within about 90 m.
     /// </summary>
-    private const float RacingLinePull = 0.003f;
+    private const float RacingLineCenterPull = 0.003f;
 
     private readonly Vector2[] _centerLinePoints;
     private readonly float _pointSpacing;
@@ -95,7 +95,7 @@ public sealed class TrackShape
             {
                 var adjacentSum = racingLine[(i + 1) % count] + racingLine[(i + count - 1) % count];
                 var outerSum = racingLine[(i + 2) % count] + racingLine[(i + count - 2) % count];
-                var best = Vector2.Dot((4 * adjacentSum - outerSum) / 6 - centerLine[i], sideDirections[i]) / (1 + RacingLinePull / 6);
+                var best = Vector2.Dot((4 * adjacentSum - outerSum) / 6 - centerLine[i], sideDirections[i]) / (1 + RacingLineCenterPull / 6);
                 // Moving the point further than the best offset makes the line settle sooner.
                 offsets[i] = Math.Clamp(offsets[i] + 1.6f * (best - offsets[i]), -MaxRacingLineOffset, MaxRacingLineOffset);
                 racingLine[i] = centerLine[i] + sideDirections[i] * offsets[i];

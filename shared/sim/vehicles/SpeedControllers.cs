@@ -191,9 +191,9 @@ public sealed class AvoidanceSpeedController : SpeedController
         var pathSpace = path.GetCurrentPath().pathSpace;
         var neededClearance = mVehicle.GetPathSpaceWidth() * 1.5f;
 
-        for (var carsToCheck = path.FindCarsToKeepDistanceTo(maxDistance); carsToCheck != 0; carsToCheck &= carsToCheck - 1)
+        for (var carToCheckBits = path.FindCarBitsToKeepDistanceTo(maxDistance); carToCheckBits != 0; carToCheckBits &= carToCheckBits - 1)
         {
-            var obstacle = path.GetNearbyObstacle(BitOperations.TrailingZeroCount(carsToCheck));
+            var obstacle = path.GetNearbyObstacle(BitOperations.TrailingZeroCount(carToCheckBits));
             var sidewaysDistance = Math.Abs(pathSpace - obstacle.mPathController.GetCurrentPath().pathSpace);
             if (sidewaysDistance >= neededClearance && mVehicle.CanPassVehicle(obstacle)) continue;
 

@@ -70,7 +70,7 @@ public sealed class RacingLineSteeringBehaviour : SteeringBehaviour
         else if (mRacingVehicle == null
             || mRacingVehicle.mBehaviourManager.currentBehaviourType != AIBehaviourStateManager.Behaviour.RaceStart)
         {
-            interestMap.WriteRacingLine();
+            interestMap.WriteRacingLineInterest();
         }
     }
 }
@@ -91,16 +91,16 @@ public sealed class AvoidanceSteeringBehaviour : SteeringBehaviour
 
     public override void SimulationUpdate(SteeringContextMap interestMap, SteeringContextMap dangerMap)
     {
-        var obstaclesInTheWay = mPathController.nearbyObstaclesInTheWay;
-        if (obstaclesInTheWay == 0 || mVehicle.mPathStateManager.IsInPitlaneArea()) return;
+        var obstacleInTheWayBits = mPathController.obstacleInTheWayBits;
+        if (obstacleInTheWayBits == 0 || mVehicle.mPathStateManager.IsInPitlaneArea()) return;
         if (mVehicle.race.sessionManager.sessionType != SessionDetails.SessionType.Race
             && mBehaviourManager.currentBehaviourType == AIBehaviourStateManager.Behaviour.InOutLap)
             return;
 
         Vehicle? last = null;
-        for (; obstaclesInTheWay != 0; obstaclesInTheWay &= obstaclesInTheWay - 1)
+        for (; obstacleInTheWayBits != 0; obstacleInTheWayBits &= obstacleInTheWayBits - 1)
         {
-            var obstacle = mPathController.GetNearbyObstacle(BitOperations.TrailingZeroCount(obstaclesInTheWay));
+            var obstacle = mPathController.GetNearbyObstacle(BitOperations.TrailingZeroCount(obstacleInTheWayBits));
             if (!ShouldWriteAvoidanceToMap(obstacle)) continue;
             SteeringManager.WriteDanger(dangerMap, mVehicle, obstacle);
             last = obstacle;
@@ -155,7 +155,7 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
     /// </summary>
     public const float kPitLaneTurnInLength = 60f;
 
-    private static readonly float[] kTurnInLengths = [0f, 0f, kPitLaneTurnInLength, 0f, 10f, 0f, 10f, 0f, 60f];
+    private static readonly float[] kTurnInLengthsByPathType = [0f, 0f, kPitLaneTurnInLength, 0f, 10f, 0f, 10f, 0f, 60f];
 
     internal State mState;
     internal TargetResult mTargetResult;
@@ -188,7 +188,7 @@ public sealed class TargetPointSteeringBehaviour : SteeringBehaviour
         var path = mVehicle.mPathController;
         if (pathType == PathType.CrashLane) path.UpdateClosestCrashLane(-1);
         var start = path.GetPathData(pathType).GetFirstGate().position;
-        SetTarget(pathType, path.GetCurrentPath(), start, kTurnInLengths[(int)pathType], TargetResult.PathChange);
+        SetTarget(pathType, path.GetCurrentPath(), start, kTurnInLengthsByPathType[(int)pathType], TargetResult.PathChange);
 
         // The path into the first garage begins where the pit lane begins, so a car that has just entered
         // the pit lane can still take it. Any other path that begins behind the car is out of reach.

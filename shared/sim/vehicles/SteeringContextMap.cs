@@ -45,7 +45,7 @@ public class SteeringContextMap
     }
 
     /// <summary>Replaces all values, so that the car only wants to be on the racing line.</summary>
-    internal void WriteRacingLine()
+    internal void WriteRacingLineInterest()
     {
         Clear();
         isEmpty = false;
@@ -78,19 +78,19 @@ public class SteeringContextMap
     public void WritePathWideSlots(float position, float peak)
     {
         isEmpty = hasOnlyRacingLineInterest = false;
-        var top = (position + 1f) / 2f;
+        var peakPosition01 = (position + 1f) / 2f;
         var slots = mSlot;
         var slotPositions = kSlotPositions01;
         for (var i = 0; i < slots.Length && i < slotPositions.Length; i++)
         {
             var slot = slotPositions[i];
-            if (top > slot)
+            if (peakPosition01 > slot)
             {
-                slots[i] = SimMathf.Clamp01(slot / top) * peak;
+                slots[i] = SimMathf.Clamp01(slot / peakPosition01) * peak;
             }
             else
             {
-                var fraction = top >= 1f ? 0f : SimMathf.Clamp01((slot - top) / (1f - top));
+                var fraction = peakPosition01 >= 1f ? 0f : SimMathf.Clamp01((slot - peakPosition01) / (1f - peakPosition01));
                 slots[i] = (1f - fraction) * peak;
             }
         }

@@ -19,7 +19,7 @@ public sealed class AccountTests : IDisposable
         string player, key;
         using (var game = StartWithService("first"))
         {
-            player = UIGame.Current.PlayerId;
+            player = GameUIFacade.Current.PlayerId;
             Services.Current.Preferences.ShowAccountManagement();
             var accountDialog = Dialog<SecureAccountManagementDialogBox>();
             PressButton(game, accountDialog.securePlatforms[0].secureButton);
@@ -41,9 +41,9 @@ public sealed class AccountTests : IDisposable
         var localPlayerId = PlayWithoutService("second");
         using (var game = StartWithService("second"))
         {
-            Assert.NotEqual(player, UIGame.Current.PlayerId);
+            Assert.NotEqual(player, GameUIFacade.Current.PlayerId);
             // If the service's disk is full, the message differs from the one about the player's own disk, because he can't do anything about it.
-            Assert.Equal(Localisation.Localise(Texts.ServiceCantSave), StorageMessages.GetText(Career.BackendErrorCode.StorageFull));
+            Assert.Equal(Localisation.Localise(Texts.ServiceCantSave), StorageMessages.GetProblemText(Career.BackendErrorCode.StorageFull));
             RecoverCareer(game, "00000-00000-00000-00000");
             RunUntil(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } && text == Localisation.Localise(Texts.RecoverNothingFound));
             PressButton(game, Dialog<GenericConfirmationDialogBox>().backButtons[0]);
@@ -52,11 +52,11 @@ public sealed class AccountTests : IDisposable
             RecoverCareer(game, key.Replace("-", " ").ToLowerInvariant());
             var tier = Localisation.Format(Texts.Tier, 1);
             RunUntil(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } messageDialog && messageDialog.IsActive() && text.Contains(tier));
-            var (previousGame, own) = (Game.instance, UIGame.Current.PlayerId);
+            var (previousGame, own) = (Game.instance, GameUIFacade.Current.PlayerId);
             // These changes are still waiting to be sent when the player switches to his other career. They must not change that one.
             for (var i = 0; i < 100; i++) previousGame.userDataManager.SetHideTeamInfo(true);
             PressButton(game, Dialog<GenericConfirmationDialogBox>().continueButton!);
-            RunUntil(game, () => StartedGame.ScreenName == "HomeScreen" && Game.IsActive() && Game.instance != previousGame && UIGame.Current.PlayerId == player);
+            RunUntil(game, () => StartedGame.ScreenName == "HomeScreen" && Game.IsActive() && Game.instance != previousGame && GameUIFacade.Current.PlayerId == player);
             Assert.Equal((true, false), (IsTeamInfoHidden(own), IsTeamInfoHidden(player)));
         }
 
@@ -82,20 +82,20 @@ public sealed class AccountTests : IDisposable
                 FaultyBackend.Repair();
                 PressButton(game, Dialog<GenericConfirmationDialogBox>().continueButton!);
             }
-            RunUntil(game, () => StartedGame.ScreenName == "HomeScreen" && UIGame.Current.PlayerId == player);
+            RunUntil(game, () => StartedGame.ScreenName == "HomeScreen" && GameUIFacade.Current.PlayerId == player);
             Assert.False(Dialog<TalkingToPlayfabDialogBox>().IsActive());
         }
         // The service may move to another address: all machines still open the career there.
         using var movedService = new Backend.BackendService(server, 0);
         foreach (var machine in (string[])["second", "third", "first"])
-            using (StartWithService(machine, movedService)) Assert.Equal($"{machine}: {player}", $"{machine}: {UIGame.Current.PlayerId}");
+            using (StartWithService(machine, movedService)) Assert.Equal($"{machine}: {player}", $"{machine}: {GameUIFacade.Current.PlayerId}");
 
         bool IsTeamInfoHidden(string id) => server.RunAs(id, call => call.Player.GetFlag("HideTeamInfo"));
 
         string PlayWithoutService(string name)
         {
-            using var game = new StartedGame(Path.Combine(_folder, name)).WaitForHome();
-            return UIGame.Current.PlayerId;
+            using var game = new StartedGame(Path.Combine(_folder, name)).WaitForHomeScreen();
+            return GameUIFacade.Current.PlayerId;
         }
 
         StartedGame StartWithService(string name, Backend.BackendService? otherService = null)
@@ -109,7 +109,7 @@ public sealed class AccountTests : IDisposable
     [Fact]
     public void A_failed_export_of_the_players_data_is_reported()
     {
-        using var game = new StartedGame(_folder).WaitForHome();
+        using var game = new StartedGame(_folder).WaitForHomeScreen();
         var (file, isExported) = (Directory.CreateDirectory(Path.Combine(_folder, "export.json")).FullName, false);
         App.instance.playfabAccountManager.RequestExportData("somebody@example.com", file, () => isExported = true);
         RunUntil(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } messageDialog && messageDialog.IsActive() && text == Localisation.Localise(Texts.StorageFull));
@@ -125,18 +125,18 @@ public sealed class AccountTests : IDisposable
         using var service = new Backend.BackendService(server, 0);
         using var game = new StartedGame(Path.Combine(_folder, "first"), new() { BackendAddress = service.Address });
         RunUntil(game, () => StartedGame.ScreenName == "HomeScreen");
-        var (player, isSecured) = (UIGame.Current.PlayerId, false);
-        PlayFabUtils.SendRequest(new Career.MakeRecoveryKeyRequest(), _ => isSecured = true);
-        RunUntil(game, () => isSecured);
+        var (player, hasRecoveryKey) = (GameUIFacade.Current.PlayerId, false);
+        PlayFabUtils.SendRequest(new Career.MakeRecoveryKeyRequest(), _ => hasRecoveryKey = true);
+        RunUntil(game, () => hasRecoveryKey);
         for (var i = 1; i <= 10; i++) Game.instance.userDataManager.SetHideTeamInfo(i % 2 == 0);
         App.instance.playfabAccountManager.LogOutFacebookAccount();
-        RunUntil(game, () => UIGame.Current.PlayerId != player);
+        RunUntil(game, () => GameUIFacade.Current.PlayerId != player);
         Assert.True(server.RunAs(player, call => call.Player.GetFlag("HideTeamInfo")));
     }
 
     private static void RecoverCareer(StartedGame game, string key)
     {
-        Services.Current.Preferences.ShowRecoverAccount();
+        Services.Current.Preferences.OpenAccountRecovery();
         PressButton(game, Dialog<RecoverAccountDialogBox>().recoverFacebookButton);
         Dialog<EnterRecoveryKeyDialogBox>().keyInputField.Text = key;
         PressButton(game, Dialog<EnterRecoveryKeyDialogBox>().continueButton!);

@@ -13,7 +13,7 @@ public sealed class AdvertTests : IDisposable
     public void Only_adverts_that_were_watched_to_the_end_are_rewarded()
     {
         string key;
-        using (var gameWithoutAdverts = new StartedGame(Path.Combine(_folder, "plain")).WaitForHome())
+        using (var gameWithoutAdverts = new StartedGame(Path.Combine(_folder, "plain")).WaitForHomeScreen())
         {
             bool? isRewarded = null;
             App.instance.adverts.WatchAdvert(AdvertisementManager.AdPlacementType.RewardVideo, wasWatched => isRewarded = wasWatched);
@@ -27,10 +27,10 @@ public sealed class AdvertTests : IDisposable
         var rewards = JsonNode.Parse(File.ReadAllText(Path.Combine(VLTShared.ContentFolder.Root, "titledata", "RetentionRewards.json")))!;
         rewards["advertRewards"]!["0"] = JsonNode.Parse("""[{ "type": 2, "index": 0, "rewards": [{ "rewardType": 1, "rewardValue": 7 }] }, { "type": 2, "index": 1, "rewards": [{ "rewardType": 1, "rewardValue": 9 }] }]""");
         File.WriteAllText(Path.Combine(publishedFolder, "titledata", $"{key}.json"), rewards.ToJsonString());
-        using var game = new StartedGame(Path.Combine(_folder, "career"), new() { PublishedFolder = publishedFolder }).WaitForHome();
+        using var game = new StartedGame(Path.Combine(_folder, "career"), new() { PublishedConfigFolder = publishedFolder }).WaitForHomeScreen();
         UIManager.instance.dialogBoxManager.HideAll(false);
-        var (offersDialog, card) = (Dialog<RetentionRewardsDialogBox>(), Dialog<SponsorCardDialogBox>());
-        var tokens = UIGame.Current.GetBalance(Career.CurrencyType.Tokens);
+        var (offersDialog, card) = (Dialog<RetentionRewardsDialogBox>(), Dialog<AdvertDialogBox>());
+        var tokens = GameUIFacade.Current.GetBalance(Career.CurrencyType.Tokens);
         offersDialog.Show();
         foreach (var (isWatchedToEnd, offerIndex, tokensGained) in new[] { (false, 0, 0), (true, 0, 7), (true, 1, 16) })
         {
@@ -44,7 +44,7 @@ public sealed class AdvertTests : IDisposable
             else Services.Current.Clock.Move(TimeSpan.FromSeconds(15));
             Assert.True(game.World.RunUntil(() => !card.IsActive(), 600));
             game.World.RunFrames(150);
-            Assert.Equal(tokens + tokensGained, UIGame.Current.GetBalance(Career.CurrencyType.Tokens));
+            Assert.Equal(tokens + tokensGained, GameUIFacade.Current.GetBalance(Career.CurrencyType.Tokens));
         }
         Assert.DoesNotContain(offersDialog.adEntries, static offer => offer.button is { Interactable: true, Node.Active: true });
     }
@@ -52,7 +52,7 @@ public sealed class AdvertTests : IDisposable
     [Fact]
     public void After_a_restart_of_the_game_the_next_advert_is_shown_at_once()
     {
-        using var game = new StartedGame(_folder).WaitForHome();
+        using var game = new StartedGame(_folder).WaitForHomeScreen();
         var cards = Services.Current.Adverts.Provider;
         var callbackCount = 0;
         WatchAdvert();
@@ -71,7 +71,7 @@ public sealed class AdvertTests : IDisposable
         {
             App.instance.RestartGame(false, true);
             Assert.True(game.World.RunUntil(() => App.instance.stateManager.currentState is BootAppState, 300));
-            game.WaitForHome();
+            game.WaitForHomeScreen();
         }
     }
 

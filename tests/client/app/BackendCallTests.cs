@@ -34,7 +34,7 @@ public sealed class BackendCallTests : IDisposable
         PlayFabUtils.ExecuteCloudScript(name, null, onDone, priority: priority);
 
     [Fact]
-    public void Seven_calls_are_sent_within_fifteen_seconds_and_urgent_ones_at_once()
+    public void At_most_seven_calls_are_sent_in_fifteen_seconds_but_urgent_ones_are_sent_at_once()
     {
         for (var i = 1; i <= 7; i++) Call($"{i}");
         Call("low", PlayFabUtils.Priority.Low);
@@ -54,7 +54,7 @@ public sealed class BackendCallTests : IDisposable
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void When_the_game_ends_all_waiting_calls_but_unimportant_ones_are_sent(bool isAnswered)
+    public void When_the_game_ends_all_waiting_calls_but_unimportant_ones_are_sent(bool isBackendResponding)
     {
         for (var i = 1; i <= 9; i++) Call($"{i}");
         Call("low", PlayFabUtils.Priority.Low);
@@ -62,10 +62,10 @@ public sealed class BackendCallTests : IDisposable
         _world.Quit();
         PlayFabUtils.FlushQueuedRequests();
         Assert.Equal(["1"], _backend.ReceivedCalls);
-        if (isAnswered) _backend.Update();
+        if (isBackendResponding) _backend.Update();
         // If no reply comes within a second, the game sends the remaining calls without waiting for it.
         else _world.RunFrame(1.1f);
-        Assert.Equal(isAnswered, PlayFabUtils.SendRemainingRequests());
+        Assert.Equal(isBackendResponding, PlayFabUtils.SendRemainingRequests());
         Assert.Equal(Enumerable.Range(1, 9).Select(i => $"{i}"), _backend.ReceivedCalls);
     }
 

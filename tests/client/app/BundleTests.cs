@@ -44,7 +44,7 @@ public sealed class BundleTests : IDisposable
         {
             using var server = StartedGame.OpenServer(Path.Combine(_folder, "shared"), servedFolder);
             using var service = new Backend.BackendService(server, 0);
-            using var game = new StartedGame(profile, new() { BackendAddress = service.Address }).WaitForHome();
+            using var game = new StartedGame(profile, new() { BackendAddress = service.Address }).WaitForHomeScreen();
             check();
         }
     }
@@ -63,7 +63,7 @@ public sealed class BundleTests : IDisposable
         {
             while (true) _ = ForwardConnection(await proxy.AcceptTcpClientAsync());
         });
-        using var game = new StartedGame(Path.Combine(_folder, "profile"), new() { BackendAddress = $"http://{proxy.LocalEndpoint}/" }).WaitForHome();
+        using var game = new StartedGame(Path.Combine(_folder, "profile"), new() { BackendAddress = $"http://{proxy.LocalEndpoint}/" }).WaitForHomeScreen();
         Assert.True(ProfaneUtility.IsProfaneName("Zorbel"));
         Assert.Equal(4, interruptedDownloadCount);
 

@@ -19,13 +19,13 @@ public sealed class StartedGame : IDisposable
     }
 
     /// <summary>Opens a server of the same version as the game, because games refuse any other.</summary>
-    public static Backend.GameServer OpenServer(string folder, string? bundles = null) =>
-        new(new(folder) { ClientVersion = VersionUtility.GetFullVersion(), BundlesFolder = bundles });
+    public static Backend.GameServer OpenServer(string folder, string? bundleFolder = null) =>
+        new(new(folder) { ClientVersion = VersionUtility.GetFullVersion(), BundlesFolder = bundleFolder });
 
     public World World => Run.World;
     public static string ScreenName => UIManager.instance.currentScreenName;
 
-    public StartedGame WaitForHome()
+    public StartedGame WaitForHomeScreen()
     {
         // Frames pass fast, but bundles load in real time, so the limit is a minute and not a number of frames.
         var stopwatch = System.Diagnostics.Stopwatch.StartNew();
@@ -54,7 +54,7 @@ public sealed class StartedGame : IDisposable
 
     /// <summary>The player's ID, team name, money, drivers and engineer as text, which must be the same after a restart.</summary>
     public static string SavedState => string.Join('\n', MultiplayerClient.instance.data.mPlayfabPlayerID, Game.instance.player.teamName,
-        UIGame.Current.GetBalance(Career.CurrencyType.Money), UIGame.Current.GetBalance(Career.CurrencyType.Tokens),
+        GameUIFacade.Current.GetBalance(Career.CurrencyType.Money), GameUIFacade.Current.GetBalance(Career.CurrencyType.Tokens),
         string.Join(",", Game.instance.inventoryManager.Drivers.Select(driver => driver.itemInstanceId).Order()),
         Game.instance.headquarters.engineerManager.engineer!.profileData.Name);
 
@@ -71,14 +71,14 @@ public sealed class GameStartTests : IDisposable
     public void The_career_is_unchanged_after_the_game_was_closed_and_started_again()
     {
         string previousState;
-        using (new StartedGame(_profileFolder).WaitForHome()) previousState = StartedGame.SavedState;
-        using (new StartedGame(_profileFolder).WaitForHome()) Assert.Equal(previousState, StartedGame.SavedState);
+        using (new StartedGame(_profileFolder).WaitForHomeScreen()) previousState = StartedGame.SavedState;
+        using (new StartedGame(_profileFolder).WaitForHomeScreen()) Assert.Equal(previousState, StartedGame.SavedState);
     }
 
     [Fact]
-    public void The_graphics_quality_is_unchanged_if_the_game_is_closed_during_its_measurement()
+    public void The_graphics_quality_is_unchanged_if_the_game_is_closed_during_the_graphics_test()
     {
-        using var game = new StartedGame(_profileFolder).WaitForHome();
+        using var game = new StartedGame(_profileFolder).WaitForHomeScreen();
         GraphicsQualitySettings.SetCurrentSetting(VLTShared.GameEnums.Level.Low);
         UIManager.instance.ChangeScreen(UIScreenType.BenchmarkScreen);
         Assert.True(game.World.RunUntil(() => GraphicsQualitySettings.GetCurrentSetting() == VLTShared.GameEnums.Level.High));
@@ -89,26 +89,26 @@ public sealed class GameStartTests : IDisposable
     [Fact]
     public void Scheduled_reminders_are_kept_when_the_game_starts_and_closes_again()
     {
-        using (new StartedGame(_profileFolder).WaitForHome()) AppNotifications.SetNotificationsEnabled(true);
+        using (new StartedGame(_profileFolder).WaitForHomeScreen()) AppNotifications.SetNotificationsEnabled(true);
         var list = Path.Combine(Directory.CreateDirectory(Path.Combine(_profileFolder, "reminders")).FullName, "list.json");
         File.WriteAllText(list, "[]");
-        using (new StartedGame(_profileFolder).WaitForHome()) Assert.True(File.Exists(list));
+        using (new StartedGame(_profileFolder).WaitForHomeScreen()) Assert.True(File.Exists(list));
     }
 
     [Fact]
     public void The_career_is_kept_if_the_settings_file_is_damaged()
     {
         string previousState;
-        using (new StartedGame(_profileFolder).WaitForHome()) previousState = StartedGame.SavedState;
+        using (new StartedGame(_profileFolder).WaitForHomeScreen()) previousState = StartedGame.SavedState;
         File.Delete(Path.Combine(_profileFolder, "preferences.json.old"));
         File.WriteAllText(Path.Combine(_profileFolder, "preferences.json"), "{ broken");
-        using (new StartedGame(_profileFolder).WaitForHome()) Assert.Equal(previousState, StartedGame.SavedState);
+        using (new StartedGame(_profileFolder).WaitForHomeScreen()) Assert.Equal(previousState, StartedGame.SavedState);
 
         // The career can also be moved to another machine without the settings file.
         var other = Path.Combine(_profileFolder, "other");
         Directory.CreateDirectory(other);
         Directory.Move(RunOptions.GetCareerFolder(_profileFolder), RunOptions.GetCareerFolder(other));
-        using (new StartedGame(other).WaitForHome()) Assert.Equal(previousState, StartedGame.SavedState);
+        using (new StartedGame(other).WaitForHomeScreen()) Assert.Equal(previousState, StartedGame.SavedState);
     }
 
     [Fact]
@@ -123,7 +123,7 @@ public sealed class GameStartTests : IDisposable
             id ??= MultiplayerClient.instance.data.mPlayfabPlayerID;
             Assert.Equal(id, MultiplayerClient.instance.data.mPlayfabPlayerID);
         }
-        using var whole = new StartedGame(_profileFolder).WaitForHome();
+        using var whole = new StartedGame(_profileFolder).WaitForHomeScreen();
         Assert.Equal(id, MultiplayerClient.instance.data.mPlayfabPlayerID);
     }
 
@@ -133,11 +133,11 @@ public sealed class GameStartTests : IDisposable
     [InlineData(5.0, true, true)]
     public void The_game_restarts_only_after_a_long_absence(double minutes, bool isMachineAsleep, bool isRestarting)
     {
-        using var game = new StartedGame(_profileFolder).WaitForHome();
+        using var game = new StartedGame(_profileFolder).WaitForHomeScreen();
         if (isMachineAsleep) game.LetMachineSleepForMinutes(minutes);
         else game.MinimiseForMinutes(minutes);
         Assert.Equal(isRestarting, StartedGame.ScreenName != "HomeScreen");
-        game.WaitForHome();
+        game.WaitForHomeScreen();
     }
 
     /// <summary>
@@ -147,7 +147,7 @@ public sealed class GameStartTests : IDisposable
     [Fact]
     public void Reminders_are_scheduled_even_if_the_game_is_closed_while_it_restarts()
     {
-        using var game = new StartedGame(_profileFolder, new() { HasWindow = true }).WaitForHome();
+        using var game = new StartedGame(_profileFolder, new() { HasWindow = true }).WaitForHomeScreen();
         AppNotifications.SetNotificationsEnabled(true);
         App.instance.notifications.Initialize();
         game.World.Pause(true);
@@ -158,14 +158,14 @@ public sealed class GameStartTests : IDisposable
         game.World.RunFrames(40);
         App.instance.notifications.ScheduleNotifications();
         Assert.True(File.Exists(list));
-        game.WaitForHome();
+        game.WaitForHomeScreen();
         Assert.False(File.Exists(list));
     }
 
     [Fact]
     public void A_change_of_the_clock_does_not_count_as_an_absence()
     {
-        using var game = new StartedGame(_profileFolder).WaitForHome();
+        using var game = new StartedGame(_profileFolder).WaitForHomeScreen();
         game.World.Pause(true);
         var clock = Services.Current.Clock;
         clock.Hold(clock.GetUtcNow().AddMinutes(6));
@@ -184,7 +184,7 @@ public sealed class GameStartTests : IDisposable
             game.World.RunFrames(25);
             game.MinimiseForMinutes(1);
         }
-        game.WaitForHome();
+        game.WaitForHomeScreen();
     }
 
     [Fact]
@@ -209,7 +209,7 @@ public sealed class GameStartTests : IDisposable
             game.World.Pause(false);
             Assert.True(game.World.RunUntil(() => App.instance.stateManager.currentState is BootAppState, 30));
         }
-        game.WaitForHome();
+        game.WaitForHomeScreen();
     }
 
     /// <summary>
@@ -220,12 +220,12 @@ public sealed class GameStartTests : IDisposable
     [InlineData("2020.1.0", Texts.ServiceIsOlder)]
     [InlineData(null, Texts.VersionsDiffer)]
     [InlineData("2099.1.0", Texts.UpdateReady)]
-    public void A_game_with_another_version_than_its_service_says_which_one_must_be_updated_and_stores_nothing(string? version, string expectedTitle)
+    public void If_game_and_service_have_different_versions_the_game_says_which_one_must_be_updated_and_stores_nothing(string? version, string expectedTitle)
     {
         version ??= $"{File.ReadAllText(VLTShared.ContentFolder.Path("resources", "VLTVersion.txt")).Trim()}.0";
         Directory.CreateDirectory(Path.Combine(_profileFolder, "published", "titledata"));
         File.WriteAllText(Path.Combine(_profileFolder, "published", "titledata", "VersionData.json"), $"{{\"{version}\":{{}}}}");
-        using var game = new StartedGame(_profileFolder, new() { PublishedFolder = Path.Combine(_profileFolder, "published") });
+        using var game = new StartedGame(_profileFolder, new() { PublishedConfigFolder = Path.Combine(_profileFolder, "published") });
         UpdateClientDialogBox? dialog = null;
         Assert.True(game.World.RunUntil(() => (dialog = UIManager.instance.dialogBoxManager?.openDialogs.OfType<UpdateClientDialogBox>().FirstOrDefault()) != null, 3_000));
         Assert.Equal(Localisation.Localise(expectedTitle), dialog!.title.VisibleText);
@@ -249,16 +249,16 @@ public sealed class GameStartTests : IDisposable
             first.World.RunFrames(20);
 
             // The sign-in service didn't answer. The player is told so, and can choose another way to log in.
-            var notice = UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()!;
-            Assert.True(notice.IsActive());
-            first.World.Click(notice.continueButton!);
+            var messageDialog = UIManager.instance.dialogBoxManager.GetDialog<GenericConfirmationDialogBox>()!;
+            Assert.True(messageDialog.IsActive());
+            first.World.Click(messageDialog.continueButton!);
             first.World.RunFrames(20);
             first.World.Click(loginScreen.continueOnDeviceButton);
-            first.WaitForHome();
+            first.WaitForHomeScreen();
         }
         using var second = new StartedGame(_profileFolder);
         SignInService.Current = new TestSignInService();
-        second.WaitForHome();
+        second.WaitForHomeScreen();
     }
 
     private sealed class TestSignInService(string? token = null, bool isLoggedIn = false) : SignInService
@@ -282,13 +282,13 @@ public sealed class GameStartTests : IDisposable
     public void A_career_that_is_linked_to_an_account_opens_on_another_machine()
     {
         string player;
-        using (var game = new StartedGame(_profileFolder).WaitForHome())
+        using (var game = new StartedGame(_profileFolder).WaitForHomeScreen())
         {
             SignInService.Current = new TestSignInService("token-of-a-player");
             var isLinked = false;
             App.instance.playfabAccountManager.LinkAccountWithFacebook(done => isLinked = done, () => Assert.Fail("refused"));
             Assert.True(game.World.RunUntil(() => isLinked));
-            player = UIGame.Current.PlayerId;
+            player = GameUIFacade.Current.PlayerId;
         }
 
         // Without these files, the game starts as on another machine, which doesn't know the account's key.
@@ -299,8 +299,8 @@ public sealed class GameStartTests : IDisposable
         SignInService.Current = new TestSignInService("token-of-a-player", isLoggedIn: true);
         Assert.True(other.World.RunUntil(() => UIManager.instance.currentScreen is LoginScreen { loginAccountBox.Active: true }));
         App.instance.stateManager.GetState<BootAppState>()!.OnPlayerChoiceDevice();
-        other.WaitForHome();
-        Assert.Equal(player, UIGame.Current.PlayerId);
+        other.WaitForHomeScreen();
+        Assert.Equal(player, GameUIFacade.Current.PlayerId);
     }
 
     /// <summary>
@@ -312,7 +312,7 @@ public sealed class GameStartTests : IDisposable
     {
         using var server = StartedGame.OpenServer(Path.Combine(_profileFolder, "shared"));
         using var service = new Backend.BackendService(server, 0);
-        using var game = new StartedGame(_profileFolder, new() { BackendAddress = service.Address }).WaitForHome();
+        using var game = new StartedGame(_profileFolder, new() { BackendAddress = service.Address }).WaitForHomeScreen();
         Assert.InRange(ServerTime.GetServerTimeOffset().TotalSeconds, -2, 2);
         var clock = Services.Current.Clock;
         clock.Hold(clock.GetUtcNow().AddHours(-3));
@@ -325,7 +325,7 @@ public sealed class GameStartTests : IDisposable
     {
         var (careerFolder, oldServer) = (Path.Combine(_profileFolder, "shared"), StartedGame.OpenServer(Path.Combine(_profileFolder, "shared")));
         var service = new Backend.BackendService(oldServer, 0);
-        using var game = new StartedGame(_profileFolder, new() { BackendAddress = service.Address }).WaitForHome();
+        using var game = new StartedGame(_profileFolder, new() { BackendAddress = service.Address }).WaitForHomeScreen();
         service.Dispose();
         oldServer.Dispose();
 
@@ -347,7 +347,7 @@ public sealed class GameStartTests : IDisposable
     [Fact]
     public void The_reward_for_an_update_is_in_the_players_balance_at_once()
     {
-        using (new StartedGame(_profileFolder).WaitForHome()) ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
+        using (new StartedGame(_profileFolder).WaitForHomeScreen()) ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
         {
             call.Player.Set("UserVersionData", new Career.UserVersionData { userClientVersion = "2023.9.0" });
             call.Player.Set("$newestVersion", "2023.9.0");
@@ -359,7 +359,7 @@ public sealed class GameStartTests : IDisposable
         Assert.True(game.World.RunUntil(() => (updateDialog = UIManager.instance.dialogBoxManager?.openDialogs.OfType<UpdateClientDialogBox>().FirstOrDefault()) != null, 900));
         game.World.RunFrames(20);
         game.World.Click(updateDialog!.continueButton!);
-        game.WaitForHome();
+        game.WaitForHomeScreen();
         var storedTokens = 0;
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => storedTokens = call.Player.Tokens);
         Assert.Equal(storedTokens, Game.instance.financeManager.tokens);
@@ -410,7 +410,7 @@ public sealed class GameStartTests : IDisposable
     [Fact]
     public void A_purchase_is_made_only_once_if_its_reply_is_lost()
     {
-        using var game = new StartedGame(_profileFolder, new() { HasExperiencedTeam = true }).WaitForHome();
+        using var game = new StartedGame(_profileFolder, new() { HasExperiencedTeam = true }).WaitForHomeScreen();
         StoreItem? moneyPack = null;
         Assert.True(game.World.RunUntil(() => (moneyPack = StoreOffers.Available(GameEnums.StoreSections.Money).FirstOrDefault(item => item.price.Currency == CurrencyType.Tokens)) != null));
         var (finances, isBought) = (Game.instance.financeManager, false);
@@ -424,7 +424,7 @@ public sealed class GameStartTests : IDisposable
     [Fact]
     public void The_game_starts_even_if_the_reply_with_the_server_time_is_lost()
     {
-        using var game = new StartedGame(_profileFolder).WaitForHome();
+        using var game = new StartedGame(_profileFolder).WaitForHomeScreen();
         Services.Current.Backend = new BackendWithLostReply(Services.Current.Backend!, typeof(GetServerTimeRequest));
         App.instance.RestartGame(false, true);
         Assert.True(game.World.RunUntil(() => !Game.IsActiveAndComplete()));
@@ -442,7 +442,7 @@ public sealed class GameStartTests : IDisposable
     [InlineData(-15, UIManager.ScreenTransition.None)]
     public void Pages_and_replies_from_before_a_restart_do_not_affect_the_new_game(int framesUntilRestart, UIManager.ScreenTransition transition)
     {
-        using var game = new StartedGame(_profileFolder, new() { HasExperiencedTeam = true }).WaitForHome();
+        using var game = new StartedGame(_profileFolder, new() { HasExperiencedTeam = true }).WaitForHomeScreen();
         StoreItem? moneyPack = null;
         Assert.True(game.World.RunUntil(() => (moneyPack = StoreOffers.Available(GameEnums.StoreSections.Money).FirstOrDefault(item => item.price.Currency == CurrencyType.Tokens)) != null));
         var tokens = Game.instance.financeManager.tokens;
@@ -458,7 +458,7 @@ public sealed class GameStartTests : IDisposable
         FaultyBackend.Repair();
         Assert.True(game.World.RunUntil(() => App.instance.stateManager.currentState is BootAppState));
         Assert.Equal(nameof(TitleLoadingScreen), StartedGame.ScreenName);
-        game.WaitForHome();
+        game.WaitForHomeScreen();
         Assert.Equal(tokens - moneyPack!.price.Amount, Game.instance.financeManager.tokens);
     }
 
@@ -466,7 +466,7 @@ public sealed class GameStartTests : IDisposable
     [Fact]
     public void A_logged_out_game_does_not_request_the_server_time_in_every_frame()
     {
-        using var game = new StartedGame(_profileFolder).WaitForHome();
+        using var game = new StartedGame(_profileFolder).WaitForHomeScreen();
         Services.Current.Backend!.ForgetSession();
         Services.Current.Clock.Hold(Services.Current.Clock.GetUtcNow() + TimeSpan.FromHours(1));
         game.World.RunFrames(5);
@@ -482,7 +482,7 @@ public sealed class GameStartTests : IDisposable
     [InlineData(FaultyBackend.ConnectionFault.Late)]
     public void The_last_choice_of_strategies_is_kept_even_if_an_earlier_one_arrives_later(FaultyBackend.ConnectionFault connectionFault)
     {
-        using var game = new StartedGame(_profileFolder, new() { HasExperiencedTeam = true }).WaitForHome();
+        using var game = new StartedGame(_profileFolder, new() { HasExperiencedTeam = true }).WaitForHomeScreen();
         var team = Game.instance.player.team;
         var (one, other) = (team.GetCar(0).strategy!, team.GetCar(1).strategy!);
         Assert.NotEqual(one.itemId, other.itemId);
@@ -493,7 +493,7 @@ public sealed class GameStartTests : IDisposable
         game.World.RunFrames(90);
         Assert.False(team.isSubmitting);
         FaultyBackend.Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
-            Assert.Equal([other.itemId, one.itemId], call.Deck.Strategies.Select(card => card.ItemId)));
+            Assert.Equal([other.itemId, one.itemId], call.CurrentTeam.Strategies.Select(card => card.ItemId)));
 
         void ChooseStrategies(StrategyInventoryItem first, StrategyInventoryItem second)
         {
@@ -506,22 +506,22 @@ public sealed class GameStartTests : IDisposable
     [Fact]
     public void A_new_recovery_key_is_shown_again_until_the_player_confirms_it()
     {
-        using var game = new StartedGame(_profileFolder).WaitForHome();
+        using var game = new StartedGame(_profileFolder).WaitForHomeScreen();
         UIManager.instance.dialogBoxManager.GetDialog<RecoveryKeyDialogBox>()!.Show("ABCD-EFGH", () => { });
         game.LetMachineSleepForMinutes(6);
-        game.WaitForHome();
-        Assert.True(game.World.RunUntil(() => OpenRecoveryKeyDialog?.key.Text == "ABCD-EFGH", 900));
-        OpenRecoveryKeyDialog!.OnContinueButton();
+        game.WaitForHomeScreen();
+        Assert.True(game.World.RunUntil(() => VisibleRecoveryKeyDialog?.key.Text == "ABCD-EFGH", 900));
+        VisibleRecoveryKeyDialog!.OnContinueButton();
         game.World.RunFrames(60);
-        Assert.Null(OpenRecoveryKeyDialog);
+        Assert.Null(VisibleRecoveryKeyDialog);
     }
 
-    private static RecoveryKeyDialogBox? OpenRecoveryKeyDialog => UIManager.instance.dialogBoxManager.openDialogs.OfType<RecoveryKeyDialogBox>().FirstOrDefault();
+    private static RecoveryKeyDialogBox? VisibleRecoveryKeyDialog => UIManager.instance.dialogBoxManager.openDialogs.OfType<RecoveryKeyDialogBox>().FirstOrDefault();
 
     [Fact]
     public void Group_invitations_are_still_requested_after_a_restart_interrupted_a_request()
     {
-        using var game = new StartedGame(_profileFolder, new() { HasExperiencedTeam = true }).WaitForHome();
+        using var game = new StartedGame(_profileFolder, new() { HasExperiencedTeam = true }).WaitForHomeScreen();
         var requestCount = 0;
         FaultyBackend.Current.RequestSent += request => requestCount += request is ExecuteFunctionRequest { Function: var function } && function.Contains("GetGroupInvitations") ? 1 : 0;
         Assert.True(game.World.RunUntil(() => requestCount > 0, 900));
@@ -531,7 +531,7 @@ public sealed class GameStartTests : IDisposable
         game.LetMachineSleepForMinutes(6);
         Assert.Equal(2, requestCount);
         FaultyBackend.Repair();
-        game.WaitForHome();
+        game.WaitForHomeScreen();
         requestCount = 0;
         Assert.True(game.World.RunUntil(() => requestCount > 1, 900));
     }
@@ -558,7 +558,7 @@ public sealed class GameStartTests : IDisposable
     [Fact]
     public void An_error_shows_a_single_dialog_which_closes_the_game()
     {
-        using var game = new StartedGame(_profileFolder).WaitForHome();
+        using var game = new StartedGame(_profileFolder).WaitForHomeScreen();
         Log.Error("Something broke.");
         Log.Error("Something else broke because of it.");
         game.World.RunFrames(20);
@@ -574,7 +574,7 @@ public sealed class GameStartTests : IDisposable
     [Fact]
     public void An_error_is_still_reported_after_an_earlier_error_and_a_long_absence()
     {
-        using var game = new StartedGame(_profileFolder).WaitForHome();
+        using var game = new StartedGame(_profileFolder).WaitForHomeScreen();
         Break();
         game.LetMachineSleepForMinutes(6);
         Assert.True(game.World.RunUntil(() => StartedGame.ScreenName != "HomeScreen"));

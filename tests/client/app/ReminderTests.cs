@@ -35,10 +35,10 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
         if (game.userDataManager.customEngine is { } engine) engine.Data.Building = null;
     }
 
-    private AppNotifications EnableReminders(string? bus = null)
+    private AppNotifications EnableReminders(string? busAddress = null)
     {
         AppNotifications.SetNotificationsEnabled(true);
-        var notifications = new AppNotifications(_profileFolder, bus);
+        var notifications = new AppNotifications(_profileFolder, busAddress);
         notifications.Initialize();
         return notifications;
     }

@@ -18,7 +18,7 @@ public sealed class RestartTests : IDisposable
     [Fact]
     public void Changes_that_wait_behind_a_slow_call_are_sent_before_a_restart()
     {
-        using var game = new StartedGame(_profileFolder).WaitForHome();
+        using var game = new StartedGame(_profileFolder).WaitForHomeScreen();
         FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, 30);
         List<string> sentFunctionNames = [];
         FaultyBackend.Current.RequestSent += request => sentFunctionNames.Add((request as ExecuteFunctionRequest)?.Function ?? "");
@@ -33,7 +33,7 @@ public sealed class RestartTests : IDisposable
     [Fact]
     public void A_change_that_fails_during_a_restart_is_repeated_before_the_next_login()
     {
-        using var game = new StartedGame(_profileFolder).WaitForHome();
+        using var game = new StartedGame(_profileFolder).WaitForHomeScreen();
         FaultyBackend.Break(FaultyBackend.ConnectionFault.Silent, .2f);
         List<object> completedRequests = [];
         FaultyBackend.Current.RequestCompleted += completedRequests.Add;
@@ -47,7 +47,7 @@ public sealed class RestartTests : IDisposable
     [Fact]
     public void Ten_restarts_leak_no_memory_and_keep_the_saved_state()
     {
-        using var game = new StartedGame(_profileFolder).WaitForHome();
+        using var game = new StartedGame(_profileFolder).WaitForHomeScreen();
         var savedState = StartedGame.SavedState;
         Restart();
         var memoryBefore = Used();
@@ -59,7 +59,7 @@ public sealed class RestartTests : IDisposable
         {
             App.instance.RestartGame(false, true);
             Assert.True(game.World.RunUntil(() => App.instance.stateManager.currentState is BootAppState, 300), StartedGame.ScreenName);
-            game.WaitForHome();
+            game.WaitForHomeScreen();
         }
 
         static long Used()

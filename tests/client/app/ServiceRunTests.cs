@@ -7,7 +7,7 @@ public class ServiceRunTests
     {
         Assert.SkipUnless(File.Exists("/dev/full"), "Only Linux has a disk that is always full.");
         using var full = new FileStream("/dev/full", FileMode.Open, FileAccess.Write, FileShare.ReadWrite, bufferSize: 0);
-        Assert.False(ServiceLog.Write(new StreamWriter(full) { AutoFlush = true }, "Nobody reads this."));
+        Assert.False(ServiceLog.TryWrite(new StreamWriter(full) { AutoFlush = true }, "Nobody reads this."));
     }
 
     [Fact]

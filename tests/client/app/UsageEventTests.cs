@@ -25,17 +25,17 @@ public sealed class UsageEventTests : IDisposable
 
     private static void Play(StartedGame game)
     {
-        var wallet = Game.instance.financeManager;
+        var finances = Game.instance.financeManager;
         TallyhornManager.SaveCurrencyDataSnapshot();
-        wallet.SetMoney(wallet.money - 100);
-        TallyhornManager.OnVirtualCurrencyPurchaseEvent(TallyhornManager.VCPurchaseEvent.CardUpgrade, CurrencyType.Money, wallet.money, true);
+        finances.SetMoney(finances.money - 100);
+        TallyhornManager.OnVirtualCurrencyPurchaseEvent(TallyhornManager.VCPurchaseEvent.CardUpgrade, CurrencyType.Money, finances.money, true);
         game.World.RunFrames(600);
     }
 
     [Fact]
     public void Usage_is_recorded_only_after_consent_and_deleted_when_consent_is_withdrawn()
     {
-        var game = new StartedGame(_profileFolder).WaitForHome();
+        var game = new StartedGame(_profileFolder).WaitForHomeScreen();
         Play(game);
         game.MinimiseForMinutes(1);
         Assert.Empty(StoredEvents);
@@ -82,7 +82,7 @@ public sealed class UsageEventTests : IDisposable
 
         void At(string? address, Action changeConsent)
         {
-            using var game = new StartedGame(_profileFolder, new() { BackendAddress = address }).WaitForHome();
+            using var game = new StartedGame(_profileFolder, new() { BackendAddress = address }).WaitForHomeScreen();
             changeConsent();
             Play(game);
         }
@@ -157,7 +157,7 @@ public sealed class UsageEventTests : IDisposable
     {
         Services.Current = new Services(new(), 1);
         string? receivedValue = null;
-        EventDispatcher.GlobalInstance.AddSubscriber(ServerResponse.EventDispatcherEventName, content => receivedValue = ((UserProperty)content!).value, this);
+        EventDispatcher.GlobalInstance.AddSubscriber(ServerResponse.EventDispatcherEventName, userProperty => receivedValue = ((UserProperty)userProperty!).value, this);
         using (var tallyhorn = new Tallyhorn(_profileFolder, "u", new FixedReplyHandler(reply)) { SessionId = "s" })
         {
             tallyhorn.Start();
@@ -176,7 +176,7 @@ public sealed class UsageEventTests : IDisposable
     [Fact]
     public void Attribution_events_are_sent_with_the_other_usage_events()
     {
-        using var game = new StartedGame(_profileFolder).WaitForHome();
+        using var game = new StartedGame(_profileFolder).WaitForHomeScreen();
         AdjustManager.Start(new("app", new() { ["session"] = new("win", "mac", "linux"), ["match"] = new("", "", "") }));
         UsageConsent.SetConsent(true);
         TallyhornManager.OnPlayerLogout();

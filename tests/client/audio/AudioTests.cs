@@ -30,7 +30,7 @@ public class AudioTests : TestRun
     public void Each_recording_of_a_sound_plays_once_before_any_is_repeated()
     {
         var click = new AudioBehaviour(_soundLibrary, "confirmationClick");
-        for (var cycle = 0; cycle < 3; cycle++)
+        for (var repetition = 0; repetition < 3; repetition++)
             Assert.Equal([0, 1, 2, 3], Enumerable.Range(0, 4).Select(_ => click.GetClipID()).Order());
     }
 

@@ -14,14 +14,14 @@ public class CalendarChangeTests
     [InlineData("pass-end")]
     [InlineData("new-parts")]
     [InlineData("event")]
-    public void The_end_of_a_day_week_or_season_pass_causes_no_fault(string filmName)
+    public void The_end_of_a_day_week_or_season_pass_causes_no_fault(string scriptName)
     {
         var folder = Directory.CreateTempSubdirectory("undercut-film-");
         using (var game = new StartedGame(Path.Combine(folder.FullName, "profile")))
         {
             FilmClock.Start();
             Assert.Empty(new Film(game.World, screen => UIManager.instance.ChangeScreen(Enum.Parse<UIScreenType>(screen)), folder.FullName)
-                .Play(Path.Combine(ContentFolder.Root, "..", "tests", "films", $"{filmName}.film")));
+                .Play(Path.Combine(ContentFolder.Root, "..", "tests", "films", $"{scriptName}.film")));
         }
         folder.Delete(recursive: true);
     }

@@ -34,10 +34,10 @@ public class CareerPageTests : InterfaceTest
     [InlineData("team")]
     [InlineData("ways")]
     [InlineData("panels")]
-    public void Every_step_of_a_scripted_career_succeeds(string filmName)
+    public void Every_step_of_a_scripted_career_succeeds(string scriptName)
     {
         var folder = Directory.CreateTempSubdirectory("film");
-        Assert.Empty(new Film(Run, folder.FullName).Play(Path.Combine(ContentFolder.Root, "..", "tests", "films", $"{filmName}.film")));
+        Assert.Empty(new Film(Run, folder.FullName).Play(Path.Combine(ContentFolder.Root, "..", "tests", "films", $"{scriptName}.film")));
         folder.Delete(recursive: true);
     }
 
@@ -235,7 +235,7 @@ public class CareerPageTests : InterfaceTest
     [InlineData(2, (int)Place.C, 2, (int)Place.B)]
     [InlineData(2, (int)Place.A, 3, (int)Place.D)]
     [InlineData(1, (int)Place.Count, 1, (int)Place.Count)]
-    public void A_card_unlocks_in_the_class_after_the_last_one_in_which_it_is_locked(int series, int place, int unlockSeries, int unlockClass) =>
+    public void A_card_unlocks_one_class_after_its_last_locked_class(int series, int place, int unlockSeries, int unlockClass) =>
         Assert.Equal((unlockSeries, unlockClass), UIDriver.GetFirstUnlockedClass(series, place));
 
     [Fact]

@@ -62,11 +62,11 @@ public class ChampionshipProgressTests
         ChangeStoredAccount(call => SetPromotedToTopTier(call.CareerProgress));
         SetPromotedToTopTier(CareerProgress.data!);
         UI.ChangeScreen(UIScreenType.SeriesSelectScreen);
-        SeriesItemButton? joinableButton = null;
-        run.RunUntil(() => (joinableButton = UI.currentScreen!.Node.GetAllBelow<SeriesItemButton>(shouldIncludeInactive: false).SingleOrDefault(item => item.joinButton.Node.Active)) != null);
+        SeriesItemButton? joinableSeriesButton = null;
+        run.RunUntil(() => (joinableSeriesButton = UI.currentScreen!.Node.GetAllBelow<SeriesItemButton>(shouldIncludeInactive: false).SingleOrDefault(item => item.joinButton.Node.Active)) != null);
         // Closes the dialog of the daily reward, which opens at the start.
         UI.dialogBoxManager.HideAll(true);
-        run.Press(joinableButton!.joinButton);
+        run.Press(joinableSeriesButton!.joinButton);
         run.Press(UI.dialogBoxManager.GetDialog<WelcomeToEndgameDialogBox>()!.continueButton!);
         run.RunUntil(() => UI.currentScreen is GarageScreen && !UI.isChangingScreen);
         Assert.True(Game.instance.playerRank.IsInEndGame());
@@ -94,7 +94,7 @@ public class ChampionshipProgressTests
 
         clock.Move(titles.GetNextTier7RefreshTimeSpan());
         run.RunUntil(() => titles.GetNextTier7RefreshTimeSpan() > TimeSpan.FromHours(1));
-        Assert.Equal(Localisation.Localise(queue.GetNextOpenCircuit()!.Name), ((CalendarScreen)UI.currentScreen!).races[0].trackName.Text);
+        Assert.Equal(Localisation.Localise(queue.GetCircuitOfNextOpenRace()!.Name), ((CalendarScreen)UI.currentScreen!).races[0].trackName.Text);
     }
 
     [Fact]
@@ -119,11 +119,11 @@ public class ChampionshipProgressTests
 
         // A player who opens the tournament's shop while he is queued for a race is told once why he can't buy anything.
         UI.ChangeScreen(UIScreenType.MastersStoreScreen);
-        var disabledDialog = UI.dialogBoxManager.GetDialog<PurchasesDisabledDialogBox>()!;
-        run.RunUntil(disabledDialog.IsActive);
-        disabledDialog.Hide();
+        var purchasesDisabledDialog = UI.dialogBoxManager.GetDialog<PurchasesDisabledDialogBox>()!;
+        run.RunUntil(purchasesDisabledDialog.IsActive);
+        purchasesDisabledDialog.Hide();
         run.MoveClock(TimeSpan.FromSeconds(1));
-        Assert.False(disabledDialog.IsActive());
+        Assert.False(purchasesDisabledDialog.IsActive());
         run.MoveClock(queue.GetTimeToRace() - TimeSpan.FromSeconds(3));
         var countdown = UI.dialogBoxManager.GetDialog<RaceStartDialogBox>()!;
         run.RunUntil(countdown.IsActive);

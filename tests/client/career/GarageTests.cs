@@ -12,7 +12,7 @@ public class GarageTests : InterfaceTest
     private static PartsManager Parts => Game.instance.partsManager;
 
     /// <summary>Changes the stored account as the test needs it, and loads the new state into the game.</summary>
-    private void ChangeAndReload(Action<Backend.ServerCall> change)
+    private void ChangeAccountAndReload(Action<Backend.ServerCall> change)
     {
         Run.Account.ChangeAccount(change);
         var isLoaded = false;
@@ -31,7 +31,7 @@ public class GarageTests : InterfaceTest
         {
             case Button button:
                 button.Clicked.Raise();
-                ConfirmPrice();
+                ConfirmPayment();
                 break;
             case Toggle toggle: toggle.On = !toggle.On; break;
         }
@@ -41,7 +41,7 @@ public class GarageTests : InterfaceTest
     [Fact]
     public void Worn_parts_can_be_repaired_after_a_race_before_the_player_returns_home()
     {
-        ChangeAndReload(call =>
+        ChangeAccountAndReload(call =>
         {
             var wornPart = call.Parts.CarParts.Car2[0];
             (wornPart.maxPerformance, wornPart.performance, wornPart.performanceDamage, call.Headquarters.Engineer!.performance) = (20, 15, 2, 3);
@@ -79,7 +79,7 @@ public class GarageTests : InterfaceTest
     [Fact]
     public void During_an_outage_repairs_can_be_requested_again_and_swapped_parts_are_put_back()
     {
-        ChangeAndReload(call =>
+        ChangeAccountAndReload(call =>
         {
             var wornPart = call.Parts.CarParts.Car2[0];
             (wornPart.maxPerformance, wornPart.performance, wornPart.performanceDamage, call.Headquarters.Engineer!.performance) = (20, 15, 2, 3);
@@ -96,7 +96,7 @@ public class GarageTests : InterfaceTest
         Assert.True(RunUntil(() => Manager.currentScreen is HomeScreen));
         Assert.Equal(18, Parts.carParts.GetPart(1, PartType.Brakes)!.performance);
 
-        FitPartsScreen.OpenToSwap(PartType.Brakes, 0);
+        FitPartsScreen.OpenToSwapParts(PartType.Brakes, 0);
         Assert.True(RunUntil(() => Manager.currentScreen is FitPartsScreen && !Manager.isChangingScreen));
         var fitScreen = (FitPartsScreen)Manager.currentScreen!;
         Press(fitScreen.swapPartsButton);
@@ -108,27 +108,27 @@ public class GarageTests : InterfaceTest
     }
 
     [Fact]
-    public void A_project_that_finished_while_the_game_was_closed_is_announced_at_home()
+    public void A_project_that_finished_while_the_game_was_closed_is_announced_on_the_home_screen()
     {
         OpenScreen(UIScreenType.HomeScreen);
-        ChangeAndReload(call => call.Headquarters.ProjectInProgress = new() { ProjectID = call.Content.Projects.Projects[0].id, EndTime = call.NowMs + 600_000 });
-        var finishedDialog = Dialogs.GetDialog<HQProjectUnlockedDialogBox>()!;
-        Assert.False(finishedDialog.IsActive());
+        ChangeAccountAndReload(call => call.Headquarters.ProjectInProgress = new() { ProjectID = call.Content.Projects.Projects[0].id, EndTime = call.NowMs + 600_000 });
+        var projectFinishedDialog = Dialogs.GetDialog<HQProjectUnlockedDialogBox>()!;
+        Assert.False(projectFinishedDialog.IsActive());
 
         // No frames are run meanwhile, so it is the backend that finishes the work at the next login.
         Services.Current.Clock.Move(TimeSpan.FromMinutes(11));
-        ChangeAndReload(call => Backend.CareerUpkeep.CompleteDueWork(call));
-        Assert.True(RunUntil(() => finishedDialog.IsActive()));
-        finishedDialog.OnContinueButton();
-        ChangeAndReload(_ => { });
+        ChangeAccountAndReload(call => Backend.CareerUpkeep.CompleteDueWork(call));
+        Assert.True(RunUntil(() => projectFinishedDialog.IsActive()));
+        projectFinishedDialog.OnContinueButton();
+        ChangeAccountAndReload(_ => { });
         RunSeconds(2);
-        Assert.False(finishedDialog.IsActive());
+        Assert.False(projectFinishedDialog.IsActive());
     }
 
     [Fact]
     public void An_engine_mode_selected_for_the_second_car_is_used_by_that_car_in_races()
     {
-        ChangeAndReload(call =>
+        ChangeAccountAndReload(call =>
         {
             call.CareerProgress.Series = 3;
             call.Headquarters.FrontendBonuses = [.. new int?[(int)FrontendBonuses.Type.Engine_Modes], 1];
@@ -157,19 +157,19 @@ public class GarageTests : InterfaceTest
     [Fact]
     public void Engines_of_a_newly_reached_tier_lead_to_the_page_where_the_player_joins_it()
     {
-        ChangeAndReload(call => (call.CareerProgress.Series, call.CareerProgress.HasJoinedSeries) = (3, false));
+        ChangeAccountAndReload(call => (call.CareerProgress.Series, call.CareerProgress.HasJoinedSeries) = (3, false));
         OpenScreen(UIScreenType.EngineSelectionScreen);
         var engines = ((EngineSelectionScreen)Manager.currentScreen!).engines;
-        var (reachedEngine, laterEngine) = (engines.Find(card => card.Data!.UnlockSeries == 3)!, engines.Find(card => card.Data!.UnlockSeries == 4)!);
-        Assert.Equal((false, true), (reachedEngine.lockedObjects.IsSwitchedOn, laterEngine.lockedObjects.IsSwitchedOn));
-        Press(reachedEngine.upgradeButton);
+        var (engineOfReachedTier, engineOfLaterTier) = (engines.Find(card => card.Data!.UnlockSeries == 3)!, engines.Find(card => card.Data!.UnlockSeries == 4)!);
+        Assert.Equal((false, true), (engineOfReachedTier.lockedObjects.IsSwitchedOn, engineOfLaterTier.lockedObjects.IsSwitchedOn));
+        Press(engineOfReachedTier.upgradeButton);
         Assert.True(RunUntil(() => Manager.currentScreen is SeriesSelectScreen));
     }
 
     [Fact]
     public void An_upgraded_engine_keeps_its_modes_while_the_player_looks_at_another_one()
     {
-        ChangeAndReload(call =>
+        ChangeAccountAndReload(call =>
         {
             call.CareerProgress.Series = 6;
             call.Headquarters.FrontendBonuses = [.. new int?[(int)FrontendBonuses.Type.Engine_Modes], 1];
@@ -179,8 +179,8 @@ public class GarageTests : InterfaceTest
         ReloadCards();
         var cards = Game.instance.inventoryManager;
 
-        var slowest = cards.Engines.MinBy(card => card.performance)!;
-        EngineUpgradeScreen.OpenWithEngine(slowest);
+        var slowestEngine = cards.Engines.MinBy(card => card.performance)!;
+        EngineUpgradeScreen.OpenWithEngine(slowestEngine);
         Assert.True(RunUntil(() => Manager.currentScreen is EngineUpgradeScreen && !Manager.isChangingScreen));
         var page = (EngineUpgradeScreen)Manager.currentScreen!;
         Press(page.modesTab);
@@ -188,15 +188,15 @@ public class GarageTests : InterfaceTest
         Assert.True(RunUntil(() => Dialogs.GetDialog<EngineUpgradeDialogBox>()!.IsActive() && Manager.currentScreen is EngineSelectionScreen && !Manager.isChangingScreen));
         Dialogs.GetDialog<EngineUpgradeDialogBox>()!.OnContinueButton();
         Assert.True(RunUntil(() => Manager.currentScreen is EngineUpgradeScreen && !Manager.isChangingScreen));
-        Assert.True(slowest.IsEngineModeSlotUnlocked(0, 1));
+        Assert.True(slowestEngine.IsEngineModeSlotUnlocked(0, 1));
 
-        EngineUpgradeScreen.OpenWithEngine(slowest);
+        EngineUpgradeScreen.OpenWithEngine(slowestEngine);
         Assert.True(RunUntil(() => Manager.currentScreen is EngineUpgradeScreen && !Manager.isChangingScreen));
         Press(page.modesTab);
         Press(page.upgradeModesWidget.entries[1].toggleCars[1]);
-        Assert.True(RunUntil(() => slowest.GetEngineModeSelectionArray(1)![0] == 1));
-        Press(page.allEngines.engineEntries.First(entry => entry.Owned is { } other && other != slowest).toggle);
-        Assert.Equal(1, slowest.GetEngineModeSelectionArray(1)![0]);
+        Assert.True(RunUntil(() => slowestEngine.GetEngineModeSelectionArray(1)![0] == 1));
+        Press(page.allEngines.engineEntries.First(entry => entry.Owned is { } other && other != slowestEngine).toggle);
+        Assert.Equal(1, slowestEngine.GetEngineModeSelectionArray(1)![0]);
 
         // On a car's page, a button opens the modes of the car's engine. From there, the player can go on to choose another engine for the same car.
         CarDetailsScreen.OpenWithCarIndex(1);
@@ -215,7 +215,7 @@ public class GarageTests : InterfaceTest
     [Fact]
     public void An_engine_a_strategy_and_a_motto_are_stored_as_soon_as_they_are_selected()
     {
-        ChangeAndReload(call =>
+        ChangeAccountAndReload(call =>
         {
             call.CareerProgress.Series = 6;
             foreach (var engine in call.Content.Cards.Engines.Where(engine => !engine.IsCustom)) call.GiveCard(engine.ID);
@@ -223,15 +223,15 @@ public class GarageTests : InterfaceTest
         ReloadCards();
         EngineSwapScreen.OpenWithCarIndex(0);
         Assert.True(RunUntil(() => Manager.currentScreen is EngineSwapScreen && !Manager.isChangingScreen));
-        var previousEngine = GetStoredValue(call => call.Deck.Engines[0].ItemId);
+        var previousEngine = GetStoredValue(call => call.CurrentTeam.Engines[0].ItemId);
         Press(((EngineSwapScreen)Manager.currentScreen!).engineWidgets.First(widget => widget.Node.Active && widget.upgradeButton.Interactable).upgradeButton);
         Assert.NotEqual(previousEngine, Team.GetCar(0).engine!.itemId);
-        Assert.True(RunUntil(() => GetStoredValue(call => call.Deck.Engines[0].ItemId) == Team.GetCar(0).engine!.itemId));
+        Assert.True(RunUntil(() => GetStoredValue(call => call.CurrentTeam.Engines[0].ItemId) == Team.GetCar(0).engine!.itemId));
 
         DriverStrategyOptionsScreen.OpenWithCarIndex(0);
         Assert.True(RunUntil(() => Manager.currentScreen is DriverStrategyOptionsScreen { osaList.VisibleRows.Count: > 0 } && !Manager.isChangingScreen));
         Press(((DriverStrategyOptionsScreen)Manager.currentScreen!).osaList.VisibleRows.Values.First(row => row.selectButton.Node.Active).selectButton);
-        Assert.True(RunUntil(() => GetStoredValue(call => call.Deck.Strategies[0].ItemId) == Team.GetCar(0).strategy!.itemId));
+        Assert.True(RunUntil(() => GetStoredValue(call => call.CurrentTeam.Strategies[0].ItemId) == Team.GetCar(0).strategy!.itemId));
 
         OpenScreen(UIScreenType.EditProfileScreen);
         var other = GetStoredValue(call => call.Cosmetics(CosmeticType.motto).First(id => id != call.Player.Cosmetics["motto"]));
@@ -258,9 +258,9 @@ public class GarageTests : InterfaceTest
     }
 
     [Fact]
-    public void A_finished_engine_upgrade_is_announced_at_home_if_the_player_has_left_its_page()
+    public void A_finished_engine_upgrade_is_announced_on_the_home_screen_if_the_player_has_left_the_engine_page()
     {
-        ChangeAndReload(call =>
+        ChangeAccountAndReload(call =>
         {
             call.CareerProgress.Series = 3;
             Array.Fill(call.Materials.DevItems, 900);
@@ -273,7 +273,7 @@ public class GarageTests : InterfaceTest
     [Theory, InlineData(UIScreenType.EngineUpgradeScreen), InlineData(UIScreenType.PartDesignSelectionScreen)]
     public void Upgrades_take_the_shown_materials_once_and_are_refused_if_one_is_missing(UIScreenType screenType)
     {
-        ChangeAndReload(call => (call.CareerProgress.Series, call.CareerProgress.Championship) = (3, 12));
+        ChangeAccountAndReload(call => (call.CareerProgress.Series, call.CareerProgress.Championship) = (3, 12));
         Open(900);
         int[] prices = [.. Upgrade.developmentItems.Where(item => item.Node.IsSwitchedOn).Select(item => int.Parse(item.VisibleText.Split('/')[^1]))];
         var maxPrice = prices.Max();
@@ -289,13 +289,13 @@ public class GarageTests : InterfaceTest
         var button = Upgrade;
         button.OnButton();
         button.OnButton();
-        ConfirmPrice();
+        ConfirmPayment();
         RunSeconds(2);
         Assert.Equal(prices.Distinct().Order(), Materials().Select(left => maxPrice - left).Where(takenAmount => takenAmount != 0).Distinct().Order());
 
-        void Open(int amountOfEach)
+        void Open(int amountOfEachMaterial)
         {
-            ChangeAndReload(call => Array.Fill(call.Materials.DevItems, amountOfEach));
+            ChangeAccountAndReload(call => Array.Fill(call.Materials.DevItems, amountOfEachMaterial));
             OpenScreen(UIScreenType.HomeScreen);
             OpenScreen(screenType);
             RunSeconds(.5f);
@@ -326,7 +326,7 @@ public class GarageTests : InterfaceTest
     [Fact]
     public void Rushing_a_part_costs_tokens_and_halves_its_build_time()
     {
-        ChangeAndReload(call => (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens]) = (90_000, 50));
+        ChangeAccountAndReload(call => (call.Player[CurrencyType.Money], call.Player[CurrencyType.Tokens]) = (90_000, 50));
         Game.instance.financeManager.SetMoney(90_000, false);
         Game.instance.financeManager.SetTokens(50, false);
         OpenScreen(UIScreenType.PartDesignSelectionScreen);
@@ -337,15 +337,15 @@ public class GarageTests : InterfaceTest
         Press(choiceDialog.buildAndRushPurchaseButton.button);
         Assert.True(RunUntil(() => Game.instance.financeManager.tokens == 50 - tokens));
         var buildingPart = Parts.GetBuildingPart(PartType.Brakes)!;
-        var usualMinutes = Parts.balanceData!.GetPartBalanceData(PartType.Brakes, buildingPart.Level)!.BuildTime;
-        Assert.InRange(PartsManager.GetBuildTimeRemaining(buildingPart).TotalMinutes, 0, usualMinutes * .51);
+        var fullBuildMinutes = Parts.balanceData!.GetPartBalanceData(PartType.Brakes, buildingPart.Level)!.BuildTime;
+        Assert.InRange(PartsManager.GetBuildTimeRemaining(buildingPart).TotalMinutes, 0, fullBuildMinutes * .51);
     }
 
     /// <summary>Parts can be built even if no car needs them, because the player can recycle them for materials.</summary>
     [Fact]
     public void A_part_that_no_car_needs_can_still_be_built_after_a_hint()
     {
-        ChangeAndReload(call =>
+        ChangeAccountAndReload(call =>
         {
             foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2)) SampleFactory.SetPartLevel(call, part, 5);
             call.Player[CurrencyType.Money] = 90_000;
@@ -361,11 +361,11 @@ public class GarageTests : InterfaceTest
     [Fact]
     public void Parts_are_swapped_between_cars_only_if_the_player_confirms_it()
     {
-        ChangeAndReload(call => (call.Parts.CarParts.Car1[0].performance, call.Parts.CarParts.Car1[0].maxPerformance, call.Parts.CarParts.Car2[0].performance) = (9, 9, 2));
+        ChangeAccountAndReload(call => (call.Parts.CarParts.Car1[0].performance, call.Parts.CarParts.Car1[0].maxPerformance, call.Parts.CarParts.Car2[0].performance) = (9, 9, 2));
         foreach (var (isConfirmed, expectedPerformance) in new[] { (false, 9), (true, 2) })
         {
             OpenScreen(UIScreenType.CarScreen);
-            FitPartsScreen.OpenToSwap(PartType.Brakes, 0);
+            FitPartsScreen.OpenToSwapParts(PartType.Brakes, 0);
             Assert.True(RunUntil(() => Manager.currentScreen is FitPartsScreen && !Manager.isChangingScreen));
             var page = (FitPartsScreen)Manager.currentScreen!;
             Press(page.swapPartsButton);
@@ -381,7 +381,7 @@ public class GarageTests : InterfaceTest
     [Fact]
     public void A_new_part_improves_the_car_by_exactly_the_gain_shown_before_fitting()
     {
-        ChangeAndReload(call =>
+        ChangeAccountAndReload(call =>
         {
             call.CareerProgress.Series = 3;
             call.Parts.CarParts.Car1[0].reliability = 41;
@@ -416,7 +416,7 @@ public class GarageTests : InterfaceTest
     [Fact]
     public void Factory_bonuses_alone_can_make_a_new_part_worth_building()
     {
-        ChangeAndReload(call =>
+        ChangeAccountAndReload(call =>
         {
             foreach (var part in call.Parts.CarParts.Car1.Concat(call.Parts.CarParts.Car2)) SampleFactory.SetPartLevel(call, part, 0);
             call.Headquarters.CompletedProjects = [.. call.Content.Projects.Projects.Select(project => project.id)];
@@ -442,7 +442,7 @@ public class GarageTests : InterfaceTest
         var clock = Services.Current.Clock;
         var today = Calendar.DayIndex(clock.UtcNow);
         clock.Hold(Calendar.DayStart(today + TournamentSchedule.TotalDays - today % TournamentSchedule.TotalDays).AddHours(3));
-        ChangeAndReload(call =>
+        ChangeAccountAndReload(call =>
         {
             (call.CareerProgress.Series, call.CareerProgress.Championship) = (6, 64);
             call.Player[CurrencyType.Money] = 900_000;

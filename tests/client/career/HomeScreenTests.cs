@@ -56,14 +56,14 @@ public class HomeScreenTests : InterfaceTest
     public void Only_a_player_with_friends_sees_his_place_among_them(bool hasFriends)
     {
         OpenScreen(UIScreenType.HomeScreen);
-        var (leaderboardText, friends) = (((HomeScreen)Manager.currentScreen!).leaderboardPlaces, Game.instance.facebookFriendsManager.Friends);
+        var (leaderboardWidget, friends) = (((HomeScreen)Manager.currentScreen!).leaderboardPlaces, Game.instance.facebookFriendsManager.Friends);
         friends.Clear();
         if (hasFriends) friends.Add(new());
         var shownContainerTypes = new List<int>();
-        for (var switchNumber = 0; switchNumber < 6; switchNumber++)
+        for (var containerNumber = 0; containerNumber < 6; containerNumber++)
         {
-            leaderboardText.SetNextContainer();
-            shownContainerTypes.Add((int)leaderboardText.currentContainer);
+            leaderboardWidget.SetNextContainer();
+            shownContainerTypes.Add((int)leaderboardWidget.currentContainer);
         }
         Assert.Equal(hasFriends, shownContainerTypes.Contains((int)UIHomeScreenLeaderboardController.ContainerType.FriendsLeaderboard));
     }
@@ -84,8 +84,8 @@ public class HomeScreenTests : InterfaceTest
     [InlineData(new[] { 22, 20 }, SourceEnum.Source.TraitWorseCar)]
     [InlineData(new[] { 27 }, SourceEnum.Source.TraitOpentoOffers)]
     [InlineData(new[] { 3 }, SourceEnum.Source.Count)]
-    public void The_news_about_a_driver_is_his_worst_new_trait(int[] traitNumbers, SourceEnum.Source expectedSource) =>
-        Assert.Equal(expectedSource, RankUpScreen.GetTweetSource([.. traitNumbers.Select(design => TraitManager.GetTraitIDFromDesignString($"DS{design}"))]));
+    public void A_post_about_a_drivers_new_traits_mentions_the_worst_one(int[] traitNumbers, SourceEnum.Source expectedSource) =>
+        Assert.Equal(expectedSource, RankUpScreen.GetTraitPostSource([.. traitNumbers.Select(design => TraitManager.GetTraitIDFromDesignString($"DS{design}"))]));
 
     [Fact]
     public void Events_end_with_their_last_day_and_are_requested_only_once_a_day()

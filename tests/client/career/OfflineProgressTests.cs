@@ -107,15 +107,15 @@ public class OfflineProgressTests : InterfaceTest
     {
         var driver = Game.instance.player.team.driver1!;
         driver.UpdateTemporaryTraits([]);
-        var (usualSkillTotal, clock) = (GetTotalSkills(), Services.Current.Clock);
+        var (skillTotalWithoutTrait, clock) = (GetTotalSkills(), Services.Current.Clock);
         // The machine's clock was changed before the game asked the service for the time, so the game's time differs from the machine's.
         Game.instance.inventoryManager.Update();
         Services.Current.ServerTimeOffset = TimeSpan.FromHours(-3);
         driver.UpdateTemporaryTraits([new() { ID = TraitManager.GetTraitIDFromDesignString("DS25"), ET = Calendar.ToMilliseconds(ServerTime.GetCurrentServerTime().AddMinutes(5)) / 1000 }]);
-        Assert.NotEqual(usualSkillTotal, GetTotalSkills());
+        Assert.NotEqual(skillTotalWithoutTrait, GetTotalSkills());
         clock.Move(TimeSpan.FromMinutes(6));
         Game.instance.inventoryManager.Update();
-        Assert.Equal(usualSkillTotal, GetTotalSkills());
+        Assert.Equal(skillTotalWithoutTrait, GetTotalSkills());
 
         int GetTotalSkills() => Enumerable.Range(0, (int)DriverBalanceData.DriverStats.Count).Sum(stat => driver.GetStatWithoutTeam((DriverBalanceData.DriverStats)stat));
     }

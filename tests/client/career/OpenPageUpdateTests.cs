@@ -72,9 +72,9 @@ public class OpenPageUpdateTests : InterfaceTest
         while (tournament.GetServerTimeNextShortStoreUpdate() - Time.UtcNow > TimeSpan.FromDays(1))
         {
             Time.Move(TimeSpan.FromDays(1));
-            var previousUpdate = tournament.GetServerTimeNextShortStoreUpdate();
+            var previousUpdateTime = tournament.GetServerTimeNextShortStoreUpdate();
             tournament.FetchTournamentData();
-            Assert.True(RunUntil(() => tournament.GetServerTimeNextShortStoreUpdate() != previousUpdate));
+            Assert.True(RunUntil(() => tournament.GetServerTimeNextShortStoreUpdate() != previousUpdateTime));
         }
         OpenScreen(UIScreenType.MastersStoreScreen);
         var card = ((MastersStoreScreen)Manager.currentScreen!).shortStore.cosmetics[0];
@@ -93,14 +93,14 @@ public class OpenPageUpdateTests : InterfaceTest
         var banManager = Game.instance.gmaManager;
         Time.Move(banManager.GetVoteTickCountdown(GmaManager.BanType.Public) - TimeSpan.FromHours(1));
         OpenScreen(UIScreenType.GMAOverviewScreen);
-        var (shareLabels, evenShare) = (((GMAOverviewScreen)Manager.currentScreen!).voteAmountText, Localisation.Format(Texts.Percent, 50));
-        Assert.True(RunUntil(() => shareLabels[0].Text != evenShare));
+        var (shareLabels, evenShareText) = (((GMAOverviewScreen)Manager.currentScreen!).voteAmountText, Localisation.Format(Texts.Percent, 50));
+        Assert.True(RunUntil(() => shareLabels[0].Text != evenShareText));
 
         Time.Move(TimeSpan.FromHours(2));
         Assert.True(RunUntil(() =>
         {
             banManager.Update();
-            return shareLabels[0].Text == evenShare;
+            return shareLabels[0].Text == evenShareText;
         }));
     }
 
@@ -130,19 +130,19 @@ public class OpenPageUpdateTests : InterfaceTest
         Game.instance.player.team.RefreshTraits();
         OpenScreen(type);
         RunSeconds(1);
-        var usualTexts = Seen();
+        var textsWithoutTrait = Seen();
         driver.UpdateTemporaryTraits([new() { ID = TraitManager.GetTraitIDFromDesignString("DS25"), ET = Calendar.ToMilliseconds(Time.UtcNow.AddMinutes(5)) / 1000 }]);
         Game.instance.player.team.RefreshTraits();
         OpenScreen(UIScreenType.HomeScreen);
         OpenScreen(type);
         RunSeconds(1);
         Game.instance.inventoryManager.Update();
-        Assert.NotEqual(usualTexts, Seen());
+        Assert.NotEqual(textsWithoutTrait, Seen());
 
         Time.Move(TimeSpan.FromMinutes(6));
         Game.instance.inventoryManager.Update();
         RunSeconds(1);
-        Assert.Equal(usualTexts, Seen());
+        Assert.Equal(textsWithoutTrait, Seen());
 
         string Seen() => string.Join(' ', Manager.currentScreen!.Node.GetAllBelow<Label>(shouldIncludeInactive: false).Select(label => label.VisibleText));
     }
@@ -286,7 +286,7 @@ public class OpenPageUpdateTests : InterfaceTest
         Manager.RefreshCurrentPage();
         Assert.Equal(name, car.carNameLabel.Text);
 
-        FitPartsScreen.OpenToSwap(PartType.Gearbox, 0);
+        FitPartsScreen.OpenToSwapParts(PartType.Gearbox, 0);
         var fitScreen = At<FitPartsScreen>();
         name = fitScreen.partName.Text;
         Manager.RefreshCurrentPage();

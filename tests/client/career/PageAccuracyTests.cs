@@ -81,7 +81,7 @@ public class PageAccuracyTests : InterfaceTest
     [Fact]
     public void Texts_about_one_of_two_cars_or_drivers_name_the_right_one()
     {
-        var (cars, worseDriverCar) = (new[] { Team.GetCar(0), Team.GetCar(1) }, Team.driver1!.GetOverallStat(false) < Team.driver2!.GetOverallStat(false) ? 0 : 1);
+        var (cars, worseDriverCarIndex) = (new[] { Team.GetCar(0), Team.GetCar(1) }, Team.driver1!.GetOverallStat(false) < Team.driver2!.GetOverallStat(false) ? 0 : 1);
         Assert.NotEqual(Team.driver1.GetOverallStat(false), Team.driver2.GetOverallStat(false));
         UIAssistant.Item[][] tasksByCar =
         [
@@ -100,7 +100,7 @@ public class PageAccuracyTests : InterfaceTest
         }
 
         var dilemmaDialog = Dialogs.GetDialog<DilemmaDialogBox>()!;
-        foreach (var (sender, car) in new[] { (Dilemma.Sender.WorstDriver, worseDriverCar), (Dilemma.Sender.BestDriver, 1 - worseDriverCar) })
+        foreach (var (sender, car) in new[] { (Dilemma.Sender.WorstDriver, worseDriverCarIndex), (Dilemma.Sender.BestDriver, 1 - worseDriverCarIndex) })
         {
             dilemmaDialog.Show(new() { Dilemma = new() { sender = sender } }, null, false);
             Assert.Contains(cars[car].driver!.lastName, dilemmaDialog.senderName.Text);
@@ -110,7 +110,7 @@ public class PageAccuracyTests : InterfaceTest
         Game.instance.partsManager.carParts.GetPart(1, PartType.Brakes)!.performance += 20;
         OpenScreen(UIScreenType.HomeScreen);
         var home = Page<HomeScreen>();
-        Assert.Equal(cars.Select(car => $"{Team.GetStat(CarStat.Performance, car.carIndex)}"), new[] { home.cars.car1Perf.value.Text, home.cars.car2Perf.value.Text });
+        Assert.Equal(cars.Select(car => $"{Team.GetStat(CarStat.Performance, car.carIndex)}"), new[] { home.carTileWidget.car1Perf.value.Text, home.carTileWidget.car2Perf.value.Text });
         Assert.Equal(cars.Select(car => car.strategy!.data!.trait!.iconName), new[] { home.strategies.driver1.Name, home.strategies.driver2.Name });
         var factory = Game.instance.headquarters;
         Assert.Equal(Localisation.Format(Texts.HomeStaff, factory.GetAvalibleStaff(), factory.GetAssignedStaff()), home.staffTile.text.Text);
@@ -140,20 +140,20 @@ public class PageAccuracyTests : InterfaceTest
     {
         var (parts, factory) = (Game.instance.partsManager, Game.instance.headquarters);
         OpenScreen(UIScreenType.PartDesignSelectionScreen);
-        var workshop = Page<PartDesignSelectionScreen>().partToBuild;
+        var department = Page<PartDesignSelectionScreen>().partToBuild;
         var championship = Game.instance.player.playerChampionshipData.currentChampionship!;
         foreach (var (type, averageLevel) in new[] { (PartType.Brakes, championship.AvgBrakesLevel), (PartType.Gearbox, championship.AvgGearboxLevel) })
         {
             var level = parts.GetBuilderData(type)!.Level;
             var (now, next) = (CreatePart(level), CreatePart(level + 1));
-            workshop.Setup(type);
-            Assert.Equal(($"+{next.performance - now.performance}", $"+{next.reliability - now.reliability}%"), (workshop.performanceDelta.Text, workshop.reliabilityDelta.Text));
-            Assert.Equal(Localisation.Format(Texts.Level, averageLevel + 1), workshop.championshipAverageLevel.Node.GetAllBelow<Engine.Label>()[0].Text);
+            department.Setup(type);
+            Assert.Equal(($"+{next.performance - now.performance}", $"+{next.reliability - now.reliability}%"), (department.performanceDelta.Text, department.reliabilityDelta.Text));
+            Assert.Equal(Localisation.Format(Texts.Level, averageLevel + 1), department.championshipAverageLevel.Node.GetAllBelow<Engine.Label>()[0].Text);
             for (var car = 0; car < 2; car++)
             {
                 parts.carParts.GetPart(car, type)!.performance = now.performance - 3 + 5 * car;
-                workshop.Setup(type);
-                Assert.Equal(car == 0 ? "+3" : "-2", workshop.carParts[car].change.Node.GetAllBelow<Engine.Label>(shouldIncludeInactive: false).Single().Text);
+                department.Setup(type);
+                Assert.Equal(car == 0 ? "+3" : "-2", department.carParts[car].change.Node.GetAllBelow<Engine.Label>(shouldIncludeInactive: false).Single().Text);
             }
 
             Part CreatePart(int partLevel) => PartsRules.CreatePart(Game.instance.titleDataManager.careerContent, type, partLevel, factory.bonuses);
@@ -162,14 +162,14 @@ public class PageAccuracyTests : InterfaceTest
         var offered = Game.instance.inventoryManager.Drivers.First(driver => Team.GetCar(driver) == null);
         ComparisonScreen.Open(offered.data);
         Assert.True(RunUntil(() => Manager.currentScreen is ComparisonScreen && !Manager.isChangingScreen));
-        var skills = Manager.currentScreen!.Node.GetAllBelow<UIEditDeckDriverStatBar>(shouldIncludeInactive: false);
+        var skillBars = Manager.currentScreen!.Node.GetAllBelow<UIEditDeckDriverStatBar>(shouldIncludeInactive: false);
         for (var car = 0; car < 2; car++)
             Assert.Equal(Enumerable.Range(0, 6).Select(skill => (DriverBalanceData.DriverStats)skill).Select(skill => Team.GetCar(car).driver!.GetStatWithoutTeam(skill) - offered.GetStatWithoutTeam(skill)).Select(gain => gain == 0 ? "" : $"{gain:+0;-0}"),
-                skills.Skip(6 * car).Take(6).Select(skill => skill.changeLabel.Text));
+                skillBars.Skip(6 * car).Take(6).Select(skill => skill.changeLabel.Text));
     }
 
     [Fact]
-    public void A_finished_engine_upgrade_shows_the_gain_of_one_skill_level()
+    public void A_finished_engine_upgrade_shows_how_much_the_engine_has_improved()
     {
         var (engine, result) = (Game.instance.inventoryManager.Engines[0], Dialogs.GetDialog<EngineUpgradeDialogBox>()!);
         foreach (var (kind, gain) in new[]
@@ -187,10 +187,10 @@ public class PageAccuracyTests : InterfaceTest
     public void After_a_race_each_driver_is_shown_with_his_own_place()
     {
         Run.Open($"{UIScreenType.PostRaceRewardsScreen}");
-        var (page, race) = (Manager.currentScreen!.Node.GetAllBelow<UIRaceRewardsStandings>(shouldIncludeInactive: false).Single(), PostRaceRewards.GetPostRaceRewards()!);
+        var (standings, race) = (Manager.currentScreen!.Node.GetAllBelow<UIRaceRewardsStandings>(shouldIncludeInactive: false).Single(), PostRaceRewards.GetPostRaceRewards()!);
         Assert.NotEqual(race.D1P, race.D2P);
         Assert.Equal([(Team.driver1!.name, GameUtility.OrdinalString(race.D1P)), (Team.driver2!.name, GameUtility.OrdinalString(race.D2P))],
-            page.driverNameLabel.Zip(page.driverPositionLabel, (name, place) => (name.Text, place.Text)));
+            standings.driverNameLabel.Zip(standings.driverPositionLabel, (name, place) => (name.Text, place.Text)));
     }
 
     [Theory]

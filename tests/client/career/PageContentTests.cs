@@ -248,7 +248,7 @@ public class PageContentTests : InterfaceTest
     }
 
     [Fact]
-    public void The_first_own_team_name_is_free_and_the_next_one_costs_the_price_on_the_button()
+    public void The_first_change_of_the_team_name_is_free_and_the_next_one_costs_the_price_on_the_button()
     {
         var account = MultiplayerClient.instance.data;
         var generatedName = Career.TeamNameGenerator.GetInitialNames(account.mPlayfabPlayerID).First();
@@ -264,7 +264,7 @@ public class PageContentTests : InterfaceTest
             nameDialog.OnNameChanged(name);
             Assert.Equal(price == 0 ? Localisation.Localise(Texts.Free) : $"{UIConstants.TOKEN_ICON} {price}", nameDialog.purchaseButton.currency.Text);
             nameDialog.purchaseButton.OnButton();
-            ConfirmPrice();
+            ConfirmPayment();
             Assert.True(RunUntil(() => account.mPlayerName == name));
             Assert.Equal(tokens - price, Game.instance.financeManager.tokens);
             RunSeconds(1);
@@ -286,7 +286,7 @@ public class PageContentTests : InterfaceTest
     }
 
     [Fact]
-    public void A_members_countdown_runs_until_his_next_payment()
+    public void After_a_membership_reward_was_collected_the_shop_counts_down_to_the_next_one()
     {
         OpenScreen(UIScreenType.StoreScreen);
         StoreScreenBundleItem.Buy(Game.instance.storeManager.GetStoreItem(VIPManager.VIP_Silver_ID)!);
@@ -323,7 +323,7 @@ public class PageContentTests : InterfaceTest
     }
 
     [Fact]
-    public void The_better_of_two_drivers_is_shown_with_a_gain()
+    public void A_better_driver_is_shown_with_a_positive_rating_difference()
     {
         var drivers = Game.instance.inventoryManager.Drivers.OrderBy(driver => driver.GetOverallWithoutTeam()).ToList();
         var card = AddToEmptyPage<UIReplacementDriver>();
@@ -372,7 +372,7 @@ public class PageContentTests : InterfaceTest
             championship => Assert.Equal(Game.instance.seriesManager.GetPerRacePayments(championship)?.DefaultIfEmpty().Max() ?? 0, ChampionshipTexts.GetFirstPrize(championship)));
 
     [Fact]
-    public void After_a_race_the_pages_show_its_place_and_the_materials_for_the_next_level()
+    public void After_a_race_the_pages_show_the_players_place_and_the_materials_for_the_next_level()
     {
         Run.Open($"{UIScreenType.PostRaceRewardsScreen}{SampleRaceResults.Tournament}");
         RunSeconds(3);
@@ -410,9 +410,9 @@ public class PageContentTests : InterfaceTest
         Game.instance.player.team.driver1!.state.Contract = new() { CarQuality = GameEnums.CarQuality.Best };
         Game.instance.partsManager.carParts.GetPart(betterCar, PartType.Brakes)!.performance += 20;
         OpenScreen(UIScreenType.CarDetailsScreen);
-        var promise = ((CarDetailsScreen)Manager.currentScreen!).promisedBestCar;
-        Assert.Equal((isPromiseKept, !isPromiseKept), (promise.hasBestCar.Active, promise.doesntHaveBestCar.Active));
-        Assert.Empty(LegibilityChecker.FindUnreadableTexts(promise.Node));
+        var promiseWidget = ((CarDetailsScreen)Manager.currentScreen!).promisedBestCar;
+        Assert.Equal((isPromiseKept, !isPromiseKept), (promiseWidget.hasBestCar.Active, promiseWidget.doesntHaveBestCar.Active));
+        Assert.Empty(LegibilityChecker.FindUnreadableTexts(promiseWidget.Node));
     }
 
     private static int ParseNumber(Engine.Label label) => int.Parse(string.Concat(label.VisibleText.Where(char.IsAsciiDigit)));

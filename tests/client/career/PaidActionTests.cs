@@ -67,7 +67,7 @@ public class PaidActionTests : InterfaceTest
     public void A_price_can_be_paid_only_if_the_player_has_enough_of_everything()
     {
         OpenScreen(UIScreenType.HomeScreen);
-        var (wallet, button) = (Game.instance.financeManager, AddToEmptyPage<UIPurchaseButton>());
+        var (finances, button) = (Game.instance.financeManager, AddToEmptyPage<UIPurchaseButton>());
         button.showFinanceDialogBox = false;
         Assert.True(CanPay(_ => { }));
         Assert.All<Action<Transaction>>([cost => cost.money++, cost => cost.tokens++, cost => cost.tournamentTokens++, cost => cost.instantResearchTokens++,
@@ -77,8 +77,8 @@ public class PaidActionTests : InterfaceTest
         {
             var (paid, cost) = (false, new Transaction
             {
-                money = wallet.money, tokens = wallet.tokens, tournamentTokens = wallet.tournamentTokens, instantResearchTokens = wallet.instantResearchTokens,
-                eventCurrency = wallet.eventCurrency, staff = Game.instance.headquarters.GetAvalibleStaff(),
+                money = finances.money, tokens = finances.tokens, tournamentTokens = finances.tournamentTokens, instantResearchTokens = finances.instantResearchTokens,
+                eventCurrency = finances.eventCurrency, staff = Game.instance.headquarters.GetAvalibleStaff(),
                 developmentItems = [.. Enumerable.Range(0, 9).Select(Game.instance.userDataManager.GetAmountOfDevelopmentItem)],
             });
             change(cost);
@@ -142,7 +142,7 @@ public class PaidActionTests : InterfaceTest
         OpenScreen(UIScreenType.EngineerApplicationsScreen);
         Assert.True(RunUntil(() => Game.instance.headquarters.engineerManager.GetApplicant(0) != null));
         ((EngineerApplicationsScreen)Manager.currentScreen!).applicants[0].hireEngineerButton.OnButton();
-        ConfirmPrice();
+        ConfirmPayment();
         Dialogs.GetDialog<MoneyDialogBox>()!.Show(MoneyDialogBox.Mode.Overview, 0);
         Assert.True(RunUntil(() => Manager.currentScreen is LeadEngineerDetailsScreen));
         Assert.Empty(Dialogs.openDialogs);
@@ -155,7 +155,7 @@ public class PaidActionTests : InterfaceTest
         AskForPayment("while a reward comes in");
         financeDialog.OnContinueButton();
         RunSeconds(.3f);
-        WalletAmount.Of(CurrencyType.Money).CountGain(5, UINavigationParticleEffects.ParticleType.Money, financeDialog.Node);
+        WalletAmount.OfCurrency(CurrencyType.Money).AnimateGain(5, UINavigationParticleEffects.ParticleType.Money, financeDialog.Node);
         RunSeconds(4);
         Assert.Equal(["while a reward comes in"], paid);
 
@@ -184,7 +184,7 @@ public class PaidActionTests : InterfaceTest
         Services.Current.Clock.Move(TimeSpan.FromHours(2));
         RunSeconds(5);
         FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, 4);
-        ConfirmPrice();
+        ConfirmPayment();
         Assert.True(RunUntil(() => Dialogs.openDialogs.Any(dialog => dialog is TalkingToPlayfabDialogBox)));
         FaultyBackend.Repair();
         Assert.True(RunUntil(() => staff.engineer!.profileData.FullName() == chosenName));
@@ -205,7 +205,7 @@ public class PaidActionTests : InterfaceTest
         ((EngineerApplicationsScreen)Manager.currentScreen!).applicants[0].hireEngineerButton.OnButton();
         Assert.True(RunUntil(() => staff.GetApplicant(0)!.profileData.FullName() != chosenName));
         FaultyBackend.Repair();
-        ConfirmPrice();
+        ConfirmPayment();
         RunSeconds(5);
         Assert.Equal((previousEngineer, 90_000, 90_000), (staff.engineer?.profileData.FullName(), GetStoredMoney(), Game.instance.financeManager.money));
         Assert.IsType<EngineerApplicationsScreen>(Manager.currentScreen);
@@ -264,13 +264,13 @@ public class PaidActionTests : InterfaceTest
         OpenScreen(UIScreenType.HireStaffScreen);
         var staff = ((HireStaffScreen)Manager.currentScreen!).staffWidget;
         staff.ModifyStaffMultiplier(1);
-        var (chosenText, factory) = (staff.upgradeStaffButton.title.Text, Game.instance.headquarters);
-        Assert.StartsWith("+20", chosenText);
+        var (staffButtonText, factory) = (staff.upgradeStaffButton.title.Text, Game.instance.headquarters);
+        Assert.StartsWith("+20", staffButtonText);
 
         Services.Current.Clock.Move(TimeSpan.FromHours(2));
         HeadquartersUpgrade.CheckRefreshTimers();
         Assert.True(RunUntil(() => factory.engineerManager.GetApplicantRefreshTimespan() > TimeSpan.Zero));
-        Assert.Equal(chosenText, staff.upgradeStaffButton.title.Text);
+        Assert.Equal(staffButtonText, staff.upgradeStaffButton.title.Text);
     }
 
     private void HireStaff()

@@ -35,20 +35,20 @@ public class RestartConsistencyTests
         run.StartCareerRace();
         run.RunToPodium();
         run.PressContinueUntil(() => IsOnHomeScreen);
-        CheckAfter("a race");
+        CheckDifferencesAfter("a race");
 
         if (tier < 7)
         {
             run.Press(Sponsor().signBtn);
             run.Press(UI.dialogBoxManager.GetDialog<SponsorSelectDialogBox>()!.options[0].signBtn);
-            CheckAfter("a sponsor's signature");
+            CheckDifferencesAfter("a sponsor's signature");
 
             run.MoveClock();
             run.StartCareerRace();
             run.RunUntil(Game.sessionManager.CanPlayerForfeitRace);
             UI.currentScreen!.Node.GetAllBelow<SessionHUDOptionsMenu>(shouldIncludeInactive: true).Single().confirmForfeitButton.Click();
             run.PressContinueUntil(() => IsOnHomeScreen);
-            CheckAfter("a race that was given up");
+            CheckDifferencesAfter("a race that was given up");
 
             // The player closes the game during the race, and the computer finishes it.
             // After the restart he collects another reward before he looks at the result.
@@ -60,11 +60,11 @@ public class RestartConsistencyTests
             Game.dailyLoginManager.Claim(_ => { });
             result.OnContinueButton();
             run.PressContinueUntil(() => IsOnHomeScreen);
-            CheckAfter("a race that ended without the player");
+            CheckDifferencesAfter("a race that ended without the player");
 
             run.MoveClock();
             run.Press(Sponsor().collectBtn);
-            CheckAfter("a sponsor's money");
+            CheckDifferencesAfter("a sponsor's money");
 
             var progress = Game.player.playerChampionshipData;
             var championship = progress.currentChampionship!;
@@ -74,9 +74,9 @@ public class RestartConsistencyTests
             run.StartCareerRace();
             run.RunToPodium();
             run.PressContinueUntil(() => UI.currentScreen is ChampionshipPromotionScreen);
-            CheckAfter("a promotion");
+            CheckDifferencesAfter("a promotion");
             progress.JoinChampionship(Game.seriesManager.GetChampionship(championship.ID + 1), null);
-            CheckAfter("a new class");
+            CheckDifferencesAfter("a new class");
         }
         else
         {
@@ -121,7 +121,7 @@ public class RestartConsistencyTests
             })
             {
                 action();
-                CheckAfter(step);
+                CheckDifferencesAfter(step);
             }
 
             run.MoveClock();
@@ -129,31 +129,31 @@ public class RestartConsistencyTests
             run.StartCareerRace(GameModes.Event);
             run.RunToPodium();
             run.PressContinueUntil(() => IsOnHomeScreen);
-            CheckAfter("an event");
+            CheckDifferencesAfter("an event");
 
-            var usedLivery = CarRenderManager.instance.GetPlayerLiveryData()!.ID;
-            var chosenLivery = Game.userDataManager.vehicleOwnership.liveries.First(id => id != usedLivery);
-            CarRenderManager.instance.EquipLivery(chosenLivery, null);
-            Game.userDataManager.SetLiveryID(chosenLivery);
-            CarRenderManager.instance.SetLiverySelection(chosenLivery, null);
-            CheckAfter("a chosen livery");
+            var usedLiveryId = CarRenderManager.instance.GetPlayerLiveryData()!.ID;
+            var chosenLiveryId = Game.userDataManager.vehicleOwnership.liveries.First(id => id != usedLiveryId);
+            CarRenderManager.instance.EquipLivery(chosenLiveryId, null);
+            Game.userDataManager.SetLiveryID(chosenLiveryId);
+            CarRenderManager.instance.SetLiverySelection(chosenLiveryId, null);
+            CheckDifferencesAfter("a chosen livery");
 
             run.MoveClock(TimeSpan.FromDays(1));
             ReopenHomeScreen();
-            CheckAfter("a day");
+            CheckDifferencesAfter("a day");
             run.MoveClock(Calendar.WeekStart(Calendar.WeekIndex(Services.Current.Clock.UtcNow) + 1).AddDays(1.5) - Services.Current.Clock.UtcNow);
             ReopenHomeScreen();
-            CheckAfter("a week");
+            CheckDifferencesAfter("a week");
 
             run.MoveClock(TournamentSchedule.GetRaceDayStart(TournamentSchedule.At(Services.Current.Clock.UtcNow).ID + 1, 0).AddHours(5) - Services.Current.Clock.UtcNow);
             ReopenHomeScreen();
-            CheckAfter("the first day of a tournament");
+            CheckDifferencesAfter("the first day of a tournament");
             // Gives the match server time to report that it is still running.
             for (var frame = 0; frame < 300; frame++) run.RunFrame();
             run.StartCareerRace(GameModes.Tournament);
             run.RunToPodium();
             run.PressContinueUntil(() => IsOnHomeScreen);
-            CheckAfter("a race of the tournament");
+            CheckDifferencesAfter("a race of the tournament");
         }
         Assert.True(newDifferences.Count == 0, string.Join("\n", newDifferences));
 
@@ -173,7 +173,7 @@ public class RestartConsistencyTests
             return run.CurrentScreen<SponsorsScreen>().widgets[Game.userDataManager.sponsorData.tier];
         }
 
-        void CheckAfter(string step)
+        void CheckDifferencesAfter(string step)
         {
             for (var frame = 0; frame < 60; frame++) run.RunFrame();
             var now = FindDifferences();
@@ -221,7 +221,7 @@ public class RestartConsistencyTests
         {
             try
             {
-                using var run = new GameRun(new() { Profile = copy, Seed = 1, Language = "English", ClockAhead = ahead });
+                using var run = new GameRun(new() { Profile = copy, Seed = 1, Language = "English", ClockOffset = ahead });
                 Assert.True(run.World.RunUntil(() => App.instance.stateManager.currentState is PlayingAppState && !UI.isChangingScreen, 4000), UI.currentScreenName);
                 run.World.RunFrames(60);
                 differences.AddRange(Compare(running, All));
@@ -250,9 +250,9 @@ public class RestartConsistencyTests
             if ((now ?? then) is null or Delegate or Component or Node) continue;
             if (now?.GetType() != then?.GetType() || now is IConvertible and not DateTime && !now.Equals(then)) yield return $"{path}: {now ?? "none"} | {then ?? "none"}";
             else if (now is IConvertible or DateTimeOffset || !comparedObjects.Add(now!)) continue;
-            else if (now is IDictionary runningDictionary && then is IDictionary startedDictionary)
-                foreach (var key in runningDictionary.Keys.Cast<object>().Union(startedDictionary.Keys.Cast<object>()).Where(key => !IgnoredFields.Contains($"{key}")))
-                    left.Enqueue(($"{path}[{key}]", runningDictionary.Contains(key) ? runningDictionary[key] : null, startedDictionary.Contains(key) ? startedDictionary[key] : null));
+            else if (now is IDictionary dictionaryInRunningGame && then is IDictionary dictionaryInStartedGame)
+                foreach (var key in dictionaryInRunningGame.Keys.Cast<object>().Union(dictionaryInStartedGame.Keys.Cast<object>()).Where(key => !IgnoredFields.Contains($"{key}")))
+                    left.Enqueue(($"{path}[{key}]", dictionaryInRunningGame.Contains(key) ? dictionaryInRunningGame[key] : null, dictionaryInStartedGame.Contains(key) ? dictionaryInStartedGame[key] : null));
             else if (now is IEnumerable list && then is IEnumerable other)
             {
                 var (a, b) = (list.Cast<object?>().ToList(), other.Cast<object?>().ToList());

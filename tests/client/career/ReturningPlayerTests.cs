@@ -79,11 +79,11 @@ public class ReturningPlayerTests : InterfaceTest
     {
         OpenScreen(UIScreenType.HomeScreen);
         RunSeconds(1);
-        var isWaiting = true;
-        TalkingToPlayfabDialogBox.ShowWhile(() => isWaiting);
+        var isWaitingForBackend = true;
+        TalkingToPlayfabDialogBox.ShowWhile(() => isWaitingForBackend);
         RunSeconds(1);
         Game.instance.popupNotificationQueue.AddNotificationToQueue(Notification.PartsMigrated);
-        isWaiting = false;
+        isWaitingForBackend = false;
         Assert.True(RunUntil(Dialogs.GetDialog<GenericConfirmationDialogBox>()!.IsActive));
         Dialogs.OnContinueButton();
     }
@@ -129,10 +129,10 @@ public class ReturningPlayerTests : InterfaceTest
     {
         OpenScreen(UIScreenType.HomeScreen);
         RunSeconds(1);
-        var isWaiting = true;
-        TalkingToPlayfabDialogBox.ShowWhile(() => isWaiting);
+        var isWaitingForBackend = true;
+        TalkingToPlayfabDialogBox.ShowWhile(() => isWaitingForBackend);
         foreach (var type in new[] { Notification.RWFAvailable, Notification.UpdateEngineReset, Notification.UpdateEngineReset, Notification.DeveloperGift }) Game.instance.popupNotificationQueue.AddNotificationToQueue(type);
-        isWaiting = false;
+        isWaitingForBackend = false;
         Run.World.RunFrame();
         foreach (var type in new[] { typeof(GlobalRefundDialogBox), typeof(GenericConfirmationDialogBox), typeof(GenericConfirmationDialogBox), typeof(FriendsUnlockedDialogBox) })
         {
@@ -171,11 +171,11 @@ public class ReturningPlayerTests : InterfaceTest
         var (profileManager, random) = (PlayerProfileManager.Load(), new Random(1));
         for (var race = 0; race < 2; race++)
         {
-            var namedPicture = profileManager.AssignProfileImage("Avatar_4");
-            var profilePictures = Enumerable.Range(0, 60).Select(_ => profileManager.AssignProfileImage(random)).OfType<Engine.Sprite>().Append(namedPicture).ToArray();
+            var pictureChosenByName = profileManager.AssignProfileImage("Avatar_4");
+            var profilePictures = Enumerable.Range(0, 60).Select(_ => profileManager.AssignProfileImage(random)).OfType<Engine.Sprite>().Append(pictureChosenByName).ToArray();
             Assert.Equal(3, profilePictures.Distinct().Count());
             Assert.Equal(3, profilePictures.Length);
-            Assert.NotNull(namedPicture);
+            Assert.NotNull(pictureChosenByName);
             profileManager.ReturnAllProfileImages();
         }
         Assert.Null(profileManager.AssignProfileImage("Nobody"));

@@ -30,18 +30,18 @@ public class RewardTests : InterfaceTest
         Assert.True(userData.IsCosmeticOwned(CosmeticType.motto, "74"));
         Assert.Equal([(CosmeticType.livery, $"{livery}"), (CosmeticType.motto, "74")], payout.Cosmetics);
 
-        var closedCount = 0;
-        Dialogs.GetDialog<PurchaseCompleteDialogBox>()!.Show(payout, then: () => closedCount++);
+        var closedDialogCount = 0;
+        Dialogs.GetDialog<PurchaseCompleteDialogBox>()!.Show(payout, then: () => closedDialogCount++);
         var rewardDialog = Dialogs.GetDialog<PurchaseCompleteDialogBox>()!;
         rewardDialog.OnContinueButton();
         rewardDialog.OnContinueButton();
-        Assert.True(RunUntil(() => closedCount > 0));
+        Assert.True(RunUntil(() => closedDialogCount > 0));
         RunSeconds(3);
-        Assert.Equal(1, closedCount);
+        Assert.Equal(1, closedDialogCount);
     }
 
     [Fact]
-    public void Only_the_won_amount_counts_down_while_it_flies_into_the_wallet()
+    public void When_a_reward_is_collected_its_amount_counts_down_but_its_title_does_not_change()
     {
         OpenScreen(UIScreenType.HomeScreen);
         var rewardDialog = Dialogs.GetDialog<PurchaseCompleteDialogBox>()!;
@@ -56,11 +56,11 @@ public class RewardTests : InterfaceTest
     [Fact]
     public void An_ended_event_pays_for_the_leaderboard_place_and_shows_the_won_cosmetics()
     {
-        var (game, content) = (Game.instance, Run.Account.Backend.Server.Content.Events);
+        var (game, eventContent) = (Game.instance, Run.Account.Backend.Server.Content.Events);
         OpenScreen(UIScreenType.HomeScreen);
-        var eventData = content.EventsChampionshipData[0];
+        var eventData = eventContent.EventsChampionshipData[0];
         eventData.rewardStructure = game.eventManager.GetEventChampionshipData(eventData.id)!.rewardStructure = EventRewardStructureType.Leaderboard;
-        content.LeaderboardRewards = [new() { id = eventData.rewardID, brackets = [new() { money = 70, rewards = [new() { type = EventRewardType.Motto, value = "74" }] }] }];
+        eventContent.LeaderboardRewards = [new() { id = eventData.rewardID, brackets = [new() { money = 70, rewards = [new() { type = EventRewardType.Motto, value = "74" }] }] }];
         Run.Account.ChangeAccount(call => call.Player.Get<PlayerEventData>(Backend.EventFunctions.PlayerEventDataKey).lastPlayedEventID
             = call.Player.Get<PlayerEventData>(Backend.EventFunctions.PlayerEventDataKey).lastPlayedLeaderboardVersion = eventData.id);
         var isLoaded = false;
@@ -72,9 +72,9 @@ public class RewardTests : InterfaceTest
         Assert.True(RunUntil(() => isLoaded && !game.eventManager.IsUpdating));
         game.eventManager.TryUpdateData(true);
 
-        var (endedDialog, cosmeticsDialog) = (Dialogs.GetDialog<EventEndedDialogBox>()!, Dialogs.GetDialog<CosmeticAwardedDialogBox>()!);
-        Assert.True(RunUntil(() => endedDialog.IsActive()));
-        endedDialog.OnContinueButton();
+        var (eventEndedDialog, cosmeticsDialog) = (Dialogs.GetDialog<EventEndedDialogBox>()!, Dialogs.GetDialog<CosmeticAwardedDialogBox>()!);
+        Assert.True(RunUntil(() => eventEndedDialog.IsActive()));
+        eventEndedDialog.OnContinueButton();
         Assert.True(RunUntil(() => cosmeticsDialog.IsActive()));
         Assert.True(game.userDataManager.IsCosmeticOwned(CosmeticType.motto, "74"));
         Assert.EndsWith(Localisation.Localise(Texts.Bottom25), cosmeticsDialog.rewards[0].bracket.Text);
@@ -82,7 +82,7 @@ public class RewardTests : InterfaceTest
     }
 
     [Fact]
-    public void A_livery_won_in_an_event_is_shown_at_home_and_can_be_used_at_once()
+    public void A_livery_won_in_an_event_is_announced_on_the_home_screen_and_can_be_used_at_once()
     {
         var (game, cosmeticsDialog) = (Game.instance, Dialogs.GetDialog<CosmeticAwardedDialogBox>()!);
         OpenScreen(UIScreenType.HomeScreen);

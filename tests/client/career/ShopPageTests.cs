@@ -111,7 +111,7 @@ public class ShopPageTests : InterfaceTest
             && bundle.bundle!.Li![0] != widget.GetLivery()!.ID)!;
         var livery = entry.GetLivery()!;
         entry.toggle.On = true;
-        page.sourceButton.Clicked.Raise();
+        page.openShopButton.Clicked.Raise();
         Assert.True(RunUntil(() => Dialogs.openDialogs.LastOrDefault() is StoreDialogBox));
         Dialogs.GetDialog<StoreDialogBox>()!.bundleItem.purchaseButton.button.Clicked.Raise();
         Assert.IsType<FinanceDialogBox>(Dialogs.openDialogs[^1]).OnContinueButton();

@@ -9,16 +9,16 @@ public class StrategyBanTests : TestRun
     [Fact]
     public void The_game_knows_a_new_strategy_ban_as_soon_as_the_ban_begins()
     {
-        using var sample = new SampleGame(call => NewAccount.StartInSeries(call, 2));
+        using var sampleGame = new SampleGame(call => NewAccount.StartInSeries(call, 2));
         var banManager = Game.instance.gmaManager;
         for (var week = 0; week < 3; week++)
         {
-            foreach (var bannedStrategy in sample.Backend.Server.RunAs(sample.Login.PlayerId, call => GoverningBody.GetBannedStrategies(call, 2))) Assert.True(banManager.IsStratagyBanned(bannedStrategy));
+            foreach (var bannedStrategy in sampleGame.Backend.Server.RunAs(sampleGame.Login.PlayerId, call => GoverningBody.GetBannedStrategies(call, 2))) Assert.True(banManager.IsStratagyBanned(bannedStrategy));
             Clock.Move(TimeSpan.FromDays(7));
             for (var step = 0; step < 4; step++)
             {
                 banManager.Update();
-                sample.ProcessCalls();
+                sampleGame.ProcessCalls();
             }
         }
     }
@@ -27,7 +27,7 @@ public class StrategyBanTests : TestRun
     public void A_week_that_begins_during_the_login_has_its_ban_and_its_vote()
     {
         Clock.Hold(Calendar.WeekStart(3000).AddSeconds(-1));
-        using var sample = new SampleGame(call => NewAccount.StartInSeries(call, 2));
+        using var sampleGame = new SampleGame(call => NewAccount.StartInSeries(call, 2));
         var banManager = new GmaManager();
         banManager.SetupGmaData(Game.instance.titleDataManager.GetData<GMAData>("GMAData"));
         Clock.Move(TimeSpan.FromSeconds(2));
@@ -35,7 +35,7 @@ public class StrategyBanTests : TestRun
         for (var step = 0; step < 4; step++)
         {
             banManager.Update();
-            sample.ProcessCalls();
+            sampleGame.ProcessCalls();
         }
         Assert.True(banManager.IsCurrentBanValid(GmaManager.BanType.Public));
         Assert.Equal(GmaManager.VoteState.PreVoting, banManager.GetCurrentVoteState(GmaManager.BanType.Public));
@@ -45,7 +45,7 @@ public class StrategyBanTests : TestRun
     public void Choosing_a_ban_after_the_limit_was_reached_does_not_keep_the_player_from_racing()
     {
         Clock.Hold(new(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));    // a Wednesday
-        using var sample = new SampleGame(call =>
+        using var sampleGame = new SampleGame(call =>
         {
             NewAccount.StartInSeries(call, 6);
             call.Player.Set("CustomEngine", new CustomEngine());
@@ -53,7 +53,7 @@ public class StrategyBanTests : TestRun
         var banManager = Game.instance.gmaManager;
         Assert.True(banManager.PlayerHasUnassignedStrat);
 
-        sample.Backend.Server.RunAs(sample.Login.PlayerId, call =>
+        sampleGame.Backend.Server.RunAs(sampleGame.Login.PlayerId, call =>
         {
             var banJson = VLTShared.Json.Write(new GMAPlayerData { LastSubmittedT7BanEnd = Calendar.ToMilliseconds(Calendar.WeekStart(call.Week + 2)), LastSubmittedT7Strat = "MC7" });
             for (var team = 0; team < GoverningBody.MaxPlayerBans; team++)
@@ -63,7 +63,7 @@ public class StrategyBanTests : TestRun
             }
         });
         banManager.SubmitStratToBan("MC7");
-        for (var step = 0; step < 4; step++) sample.ProcessCalls();
+        for (var step = 0; step < 4; step++) sampleGame.ProcessCalls();
 
         Assert.False(banManager.PlayerHasUnassignedStrat);
         Assert.True(Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.GMAT7BanLimit));

@@ -220,7 +220,7 @@ public class TeamGrowthTests : InterfaceTest
         var trainingDialog = Dialogs.GetDialog<DriverLevelUpDialogBox>()!;
         for (var point = 0; point < 9; point++) trainingDialog.UpgradeStat(0);
         trainingDialog.upgradeButton.OnButton();
-        ConfirmPrice();
+        ConfirmPayment();
         Assert.True(RunUntil(() => Dialogs.openDialogs.Count == 0));
         Assert.Equal(previousTexts, Starts());
 
@@ -305,10 +305,10 @@ public class TeamGrowthTests : InterfaceTest
         ((DriverDetailsScreen)Manager.currentScreen!).hireButton.Clicked.Raise();
         Assert.True(RunUntil(() => Manager.currentScreen is ReplaceStaffScreen && !Manager.isChangingScreen));
         // A player who can no longer afford the driver isn't sent to sign him, but can race first.
-        var wallet = Game.instance.financeManager;
-        foreach (var (money, isAskedToSign) in new[] { (0, false), (wallet.money, true) })
+        var finances = Game.instance.financeManager;
+        foreach (var (money, isAskedToSign) in new[] { (0, false), (finances.money, true) })
         {
-            wallet.SetMoney(money, false);
+            finances.SetMoney(money, false);
             OpenScreen(UIScreenType.StoreScreen);
             Manager.ChangeScreen(UIScreenType.HomeScreen);
             RunSeconds(3);

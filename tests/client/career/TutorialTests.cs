@@ -84,13 +84,13 @@ public sealed class TutorialTests : IDisposable
     [Fact]
     public void A_tutorial_question_that_was_already_answered_does_not_block_the_next_start()
     {
-        const int levelledUpStep = 320200485, secondRaceStep = 40;
+        const int returnHomeStep = 320200485, secondRaceStep = 40;
         using (var first = new StartedGame(_profileFolder, new() { StartsWithTutorial = true }))
         {
             first.World.RunUntil(() => Game.IsActive() && UIManager.instance is { isChangingScreen: false, currentScreen: TutorialChooseCarScreen }, 900);
             ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
             {
-                call.Player.Set("CurrentTutorialStep", levelledUpStep);
+                call.Player.Set("CurrentTutorialStep", returnHomeStep);
                 call.CareerProgress.Championship = ChampionshipData.TutorialChampionshipID;
                 call.Dilemmas.HadFirst = true;
             });
@@ -204,7 +204,7 @@ public sealed class TutorialTests : IDisposable
                 call.CareerProgress.Championship = call.Content.Series(0)!.Championships[0];
                 call.Player.Statistics.Add("Races", races);
                 if (!done) return;
-                call.Deck.Drivers[1].ItemId = NewAccount.Drivers[2];
+                call.CurrentTeam.Drivers[1].ItemId = NewAccount.Drivers[2];
                 call.Parts.Building[0] = new() { Part = new() { level = 1 }, EndTime = long.MaxValue };
             });
         }
@@ -230,7 +230,7 @@ public sealed class TutorialTests : IDisposable
             {
                 call.Player.Set("CurrentTutorialStep", behind);
                 call.CareerProgress.Championship = ChampionshipData.TutorialChampionshipID;
-                call.Driver(call.Deck.Drivers.First().ItemId).State.XP = 999;
+                call.Driver(call.CurrentTeam.Drivers.First().ItemId).State.XP = 999;
             });
         }
 

@@ -139,8 +139,8 @@ public class UtilityTests : TestRun
     public void A_profane_word_is_masked_only_once()
     {
         Services.Current.ProfaneWords = ["pip"];
-        Assert.True(ProfaneUtility.IsProfaneName("PIP and pip", out var masked));
-        Assert.Matches("^[%$@#!?&]{3} and pip$", masked);
+        Assert.True(ProfaneUtility.IsProfaneName("PIP and pip", out var maskedName));
+        Assert.Matches("^[%$@#!?&]{3} and pip$", maskedName);
     }
 
     [Fact]

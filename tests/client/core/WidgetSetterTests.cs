@@ -77,7 +77,7 @@ public class WidgetSetterTests : TestRun
     }
 
     [Fact]
-    public void A_list_jumps_to_a_row_and_becomes_elastic_again_a_frame_later()
+    public void A_list_jumps_to_a_row_without_springing_back()
     {
         var screen = new Node("Screen");
         screen.Add<Canvas>();
@@ -97,7 +97,7 @@ public class WidgetSetterTests : TestRun
     }
 
     [Fact]
-    public void An_introduction_that_was_left_while_scrolling_starts_at_the_top_again()
+    public void A_page_introduction_that_was_left_while_scrolling_starts_at_the_top_again()
     {
         var screen = new Node("Screen");
         screen.Add<Canvas>();

@@ -33,7 +33,7 @@ public sealed class HudPartTests : InterfaceTest
         var button = AddToEmptyPage<UIRadialButton>();
         button.targetPanel = radialPanel;
         radialPanel.SetActive(true);
-        Assert.Equal(option < 0 ? null : radialPanel.Options[option], button.Nearest(new Vector2(x, y)));
+        Assert.Equal(option < 0 ? null : radialPanel.Options[option], button.FindNearestOption(new Vector2(x, y)));
     }
 
     /// <summary>Soft tyres last two laps, medium ones three, hard ones four. A pit stop costs 25 seconds.</summary>
@@ -46,9 +46,9 @@ public sealed class HudPartTests : InterfaceTest
     [InlineData("0002", Compound.Hard)]        // A shower on the last lap is not worth a stop.
     public void The_recommended_tyres_last_until_the_next_necessary_stop(string water, Compound expected)
     {
-        var plan = new TyrePlan([Compound.Soft, Compound.Medium, Compound.Hard, Compound.Intermediate, Compound.Wet], set => 2 + Math.Min(2, set - Compound.Soft),
-            (set, _) => .4f * (set - Compound.Soft), water.Length, lap => (water[(int)lap] - '0') / 10f, new(25, Entry: 1, Exit: 0, UsualCost: 25, SafetyCarLapsLeft: 0), workSeconds: 0);
-        Assert.Equal(expected, plan.First);
+        var tyrePlan = new TyrePlan([Compound.Soft, Compound.Medium, Compound.Hard, Compound.Intermediate, Compound.Wet], set => 2 + Math.Min(2, set - Compound.Soft),
+            (set, _) => .4f * (set - Compound.Soft), water.Length, lap => (water[(int)lap] - '0') / 10f, new(25, Entry: 1, Exit: 0, UsualCost: 25, SafetyCarLapsLeft: 0), crewWorkSeconds: 0);
+        Assert.Equal(expected, tyrePlan.First);
     }
 
     /// <summary>
@@ -60,9 +60,9 @@ public sealed class HudPartTests : InterfaceTest
     [InlineData(15)]
     public void Time_that_is_lost_on_all_tyres_does_not_make_a_stop_cheaper(float secondsLostOnAllTyres)
     {
-        var plan = new TyrePlan([Compound.Soft, Compound.Hard], set => set == Compound.Soft ? 2 : 4, (set, _) => secondsLostOnAllTyres + (set == Compound.Soft ? 0 : .8f),
-            laps: 4, _ => 0, new(3, Entry: .9f, Exit: .1f, UsualCost: 3, SafetyCarLapsLeft: 0), workSeconds: 1);
-        Assert.Equal(Compound.Hard, plan.First);
+        var tyrePlan = new TyrePlan([Compound.Soft, Compound.Hard], set => set == Compound.Soft ? 2 : 4, (set, _) => secondsLostOnAllTyres + (set == Compound.Soft ? 0 : .8f),
+            laps: 4, _ => 0, new(3, Entry: .9f, Exit: .1f, UsualCost: 3, SafetyCarLapsLeft: 0), crewWorkSeconds: 1);
+        Assert.Equal(Compound.Hard, tyrePlan.First);
     }
 
     /// <summary>
@@ -72,11 +72,11 @@ public sealed class HudPartTests : InterfaceTest
     [Theory]
     [InlineData(2.5f, Compound.Hard, 2)]
     [InlineData(4, Compound.Soft, 1)]
-    public void Tyres_are_fitted_for_only_one_lap_if_that_gains_a_lot_of_time(float hardTyreLoss, Compound expected, int laps)
+    public void Tyres_are_fitted_for_only_one_lap_if_that_gains_a_lot_of_time(float secondsLostOnHardTyres, Compound expected, int laps)
     {
-        var plan = new TyrePlan([Compound.Soft, Compound.Hard], set => set == Compound.Soft ? 1 : 9, (set, _) => set == Compound.Soft ? 0 : hardTyreLoss,
-            laps: 2, _ => 0, new(2, Entry: 1, Exit: 0, UsualCost: 2, SafetyCarLapsLeft: 0), workSeconds: 0);
-        Assert.Equal((expected, laps), (plan.First, plan.FirstSetLaps));
+        var tyrePlan = new TyrePlan([Compound.Soft, Compound.Hard], set => set == Compound.Soft ? 1 : 9, (set, _) => set == Compound.Soft ? 0 : secondsLostOnHardTyres,
+            laps: 2, _ => 0, new(2, Entry: 1, Exit: 0, UsualCost: 2, SafetyCarLapsLeft: 0), crewWorkSeconds: 0);
+        Assert.Equal((expected, laps), (tyrePlan.First, tyrePlan.FirstTyreSetLaps));
     }
 
     /// <summary>
@@ -88,9 +88,9 @@ public sealed class HudPartTests : InterfaceTest
     [InlineData(false, Compound.Soft)]
     public void Puddles_at_the_start_count_only_for_cars_that_start_from_the_grid(bool starts, Compound expected)
     {
-        var plan = new TyrePlan([Compound.Soft, Compound.Intermediate], _ => 9, (_, _) => 0, laps: 1, lap => lap < .3f ? .4f : 0,
-            new(3, Entry: 1, Exit: 0, UsualCost: 3, SafetyCarLapsLeft: 0), workSeconds: 1, starts ? _ => 0 : null);
-        Assert.Equal(expected, plan.First);
+        var tyrePlan = new TyrePlan([Compound.Soft, Compound.Intermediate], _ => 9, (_, _) => 0, laps: 1, lap => lap < .3f ? .4f : 0,
+            new(3, Entry: 1, Exit: 0, UsualCost: 3, SafetyCarLapsLeft: 0), crewWorkSeconds: 1, starts ? _ => 0 : null);
+        Assert.Equal(expected, tyrePlan.First);
     }
 
     [Theory]
@@ -186,7 +186,7 @@ public sealed class HudPartTests : InterfaceTest
         Engine.Preferences.SetInt(PreferencesScreen.autoOpenRadioMessagesPreference, 1);
         var driverWidgets = ((SessionHUD)Manager.currentScreen!).sessionDriverWidgets;
         var messages = driverWidgets.Select(driverWidget => driverWidget.radioMessages[0]).ToArray();
-        (bool, bool)[] States() => [.. messages.Select(call => (call.isShown, call.isShown && call.messageContainer.Active))];
+        (bool, bool)[] States() => [.. messages.Select(radioMessage => (radioMessage.isShown, radioMessage.isShown && radioMessage.messageContainer.Active))];
         foreach (var driverWidget in driverWidgets)
         {
             driverWidget.radioMessages[0].SetupNewMessage(driverWidget.vehicle!, "Box, box.", Texts.Tyres, true);

@@ -95,5 +95,5 @@ public sealed class RaceDisplayTests : InterfaceTest
     [InlineData(-0f, "+0.00")]
     [InlineData(-.25f, "-0.25")]
     [InlineData(1.5f, "+1.50")]
-    public void Laps_of_fuel_have_a_sign(float laps, string text) => Assert.Equal(text, RaceDisplay.Signed(laps));
+    public void Fuel_differences_in_laps_are_shown_with_a_sign(float laps, string text) => Assert.Equal(text, RaceDisplay.Signed(laps));
 }

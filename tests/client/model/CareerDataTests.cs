@@ -76,15 +76,15 @@ public class CareerDataTests : TestRun
             // The backend lets only drivers with a contract into a team, so the test changes the stored team directly.
             _sampleGame.ChangeAccount(call =>
             {
-                for (var car = 0; car < 2; car++) call.Deck.Drivers[car].ItemId = drivers[car].itemId;
+                for (var car = 0; car < 2; car++) call.CurrentTeam.Drivers[car].ItemId = drivers[car].itemId;
             });
             team.SubmitTeamToPlayfab(false);
             _sampleGame.ProcessCalls();
-            CompareWithBackend(team);
+            AssertStatsMatchBackend(team);
         }
     }
 
-    private void CompareWithBackend(PlayerTeam team)
+    private void AssertStatsMatchBackend(PlayerTeam team)
     {
         var stats = CallBackend(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = [new() { id = team.GetPlayfabID() }] }));
         var backend = VLTShared.Json.Read<VLTShared.TeamRaceStats>(stats[0].RaceDeck);

@@ -36,7 +36,7 @@ public class GeneratedPeopleTests : TestRun
     }
 
     [Fact]
-    public void The_probabilities_of_all_heads_add_up_to_one_in_every_country()
+    public void The_probabilities_of_all_portrait_heads_add_up_to_one_in_every_country()
     {
         Assert.Equal(DemographicsDatabase.NumEntries, Databases.demographicsDatabase.entries.Count);
         byte[] headGroups = [1, 2, 3, 4, 5, 6, 7, 8, 9, 47, 48, 49];

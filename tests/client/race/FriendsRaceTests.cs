@@ -25,7 +25,7 @@ public class FriendsRaceTests
         if (!isHost)
         {
             while (Volatile.Read(ref code).Length == 0) game.RunFrame();
-            lobbyScreen.lobbyCode.Text = code;
+            lobbyScreen.lobbyCodeInput.Text = code;
         }
         // Frames pass fast, but the network needs real time. So the game may give up before the server replies, and the button is pressed again.
         while (UIManager.instance is { isChangingScreen: false, currentScreen: CreateLobbyScreen })
@@ -100,7 +100,7 @@ public class FriendsRaceTests
                 if (isHost)
                 {
                     // Computer teams only take part in the first race. The host then switches them off.
-                    if (race == 1) Press(game, Page<LobbyScreen>().fillWithBots);
+                    if (race == 1) Press(game, Page<LobbyScreen>().fillWithBotsToggle);
                     game.RunUntil(() => Page<LobbyScreen>().raceButton.Interactable);
                     Press(game, Page<LobbyScreen>().raceButton);
                 }
@@ -252,10 +252,10 @@ public class FriendsRaceTests
     {
         if (isHost)
         {
-            Press(game, Page<LobbyScreen>().raceDetails.changeButton);
+            Press(game, Page<LobbyScreen>().raceDetails.changeRaceButton);
             game.WaitForScreen(nameof(PlayWithFriendsTrackSetupScreen));
             var setup = Page<PlayWithFriendsTrackSetupScreen>();
-            Engine.Toggle[] chosenToggles = [setup.weatherToggles[0], setup.raceToggles[1]];
+            Engine.Toggle[] chosenToggles = [setup.weatherToggles[0], setup.raceLengthToggles[1]];
             foreach (var toggle in chosenToggles) Press(game, toggle);
             string[] toggleTexts = [.. chosenToggles.Select(toggle => toggle.Node.GetAllBelow<Engine.Label>(shouldIncludeInactive: false).First().VisibleText)];
             Press(game, setup.continueToLobbyButton);
@@ -284,8 +284,8 @@ public class FriendsRaceTests
     /// <summary>Presses Continue on the pages after the race, once every 30 frames.</summary>
     private static void ContinueAfterRace()
     {
-        if (Engine.Clock.FrameNumber % 30 != 0 || UIManager.instance is not { isChangingScreen: false, currentScreen: not LobbyScreen, navigationBars: { } bars }) return;
+        if (Engine.Clock.FrameNumber % 30 != 0 || UIManager.instance is not { isChangingScreen: false, currentScreen: not LobbyScreen, navigationBars: { } navigationBars }) return;
         UIManager.instance.dialogBoxManager?.openDialogs.OfType<TweetDialogBox>().FirstOrDefault()?.OnBackButton();
-        bars.GetTopBar(bars.GetActiveTopBar())?.OnContinueButton();
+        navigationBars.GetTopBar(navigationBars.GetActiveTopBar())?.OnContinueButton();
     }
 }

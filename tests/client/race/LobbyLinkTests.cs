@@ -71,11 +71,11 @@ public class LobbyLinkTests
         UIManager.instance.ChangeScreen(UIScreenType.CreateLobbyScreen);
         var (page, world) = (run.CurrentScreen<CreateLobbyScreen>(), Engine.World.Current);
         run.RunUntil(() => UIManager.instance.canChangeScreen && !world.IsFrameHeld);
-        page.lobbyCode.Text = "HGFEDCBA";
+        page.lobbyCodeInput.Text = "HGFEDCBA";
         Engine.Clipboard.Text = string.Format(null, message, ShareWrapper.CreateLobbyLink(DeeplinkListener.LinkPrefix, "ABCDEFGH", PlayFabUtils.GetClientFullVersion(), "0123456789ABCDEF"));
         world.PressKey(Engine.Key.Control);
         world.TapKey(Engine.Key.V);
-        Assert.Equal("ABCDEFGH", page.lobbyCode.Text);
+        Assert.Equal("ABCDEFGH", page.lobbyCodeInput.Text);
     }
 
     [Fact]
@@ -190,10 +190,10 @@ public class LobbyLinkTests
         run.CurrentScreen<LobbyScreen>();
 
         // A player who stops waiting for the connection to his lobby isn't led back into it at the next start.
-        Assert.Equal(ownLobbyCode, GetStoredLobby());
+        Assert.Equal(ownLobbyCode, GetStoredLobbyCode());
         lobbyManager.reconnectManager.Reconnect(lobbyManager);
         UIManager.instance.dialogBoxManager.GetDialog<FriendsLobbyReconnectDialogBox>()!.OnBackButton();
-        run.RunUntil(() => GetStoredLobby().Length == 0, 60);
+        run.RunUntil(() => GetStoredLobbyCode().Length == 0, 60);
 
         // The game stops looking for a lobby that has closed, and closes the dialogs that belong to it.
         run.CurrentScreen<HomeScreen>();
@@ -222,6 +222,6 @@ public class LobbyLinkTests
             return run.CurrentScreen<LobbyScreen>().lobbyCode.Text;
         }
 
-        static string GetStoredLobby() => ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => MatchBackend.GetRoomCode(call.Player));
+        static string GetStoredLobbyCode() => ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => MatchBackend.GetRoomCode(call.Player));
     }
 }

@@ -129,9 +129,9 @@ public class LocalRaceTests
     public void The_laps_and_tyres_announced_for_the_next_race_are_right()
     {
         using var run = new RaceRun();
-        var homeTexts = run.CurrentScreen<HomeScreen>().Node.GetAllBelow<Engine.Label>(shouldIncludeInactive: false).Select(label => label.VisibleText).ToArray();
+        var homeScreenTexts = run.CurrentScreen<HomeScreen>().Node.GetAllBelow<Engine.Label>(shouldIncludeInactive: false).Select(label => label.VisibleText).ToArray();
         run.StartCareerRace(shouldChooseTyres: false);
-        Assert.Contains($"Next race, {RaceRun.Session.lapCount} laps", homeTexts);
+        Assert.Contains($"Next race, {RaceRun.Session.lapCount} laps", homeScreenTexts);
         var trackDialog = UIManager.instance.dialogBoxManager.GetDialog<TrackInfoDialogBox>()!;
         trackDialog.Show(RaceRun.Session.eventDetails.circuit);
         run.RunFrame();
@@ -202,10 +202,10 @@ public class LocalRaceTests
     [Fact]
     public void Good_pit_stop_orders_gain_places()
     {
-        int[] places = [Race(hasOrders: false), Race(hasOrders: true)];
+        int[] places = [Race(hasPitOrders: false), Race(hasPitOrders: true)];
         Assert.True(places[1] < places[0] - 5, $"Without orders {places[0]}, with them {places[1]}.");
 
-        static int Race(bool hasOrders)
+        static int Race(bool hasPitOrders)
         {
             using var run = new RaceRun(seed: 3);
             run.Race(new(4, LapCount: 5, Weather: QuickRaceWeather.Dry));
@@ -214,7 +214,7 @@ public class LocalRaceTests
             {
                 // Calls the player's cars to the pits when their tyres won't last another lap.
                 foreach (var car in RaceRun.View.Cars)
-                    if (hasOrders && car is { Orders: { } orders, IsGoingToPit: false, IsInPitLane: false } && car.CompletedLaps < RaceRun.View.LapCount - 1
+                    if (hasPitOrders && car is { Orders: { } orders, IsGoingToPit: false, IsInPitLane: false } && car.CompletedLaps < RaceRun.View.LapCount - 1
                         && car.TyreCondition < orders.GetWearPerLap(car.DrivingStyle))
                         orders.Pit(Compound.Medium, false, null);
             });

@@ -54,14 +54,14 @@ public class MatchRaceTests
         ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>
         {
             (call.CareerProgress.Series, call.Player[Career.CurrencyType.Money]) = (6, 10000);
-            Backend.PlayerRewards.GiveCard(call, call.Deck.Strategies[0].ItemId = "ML13");
+            Backend.PlayerRewards.GiveCard(call, call.CurrentTeam.Strategies[0].ItemId = "ML13");
         });
         run.Restart();
         Services.Current.ConfigureMatchServer = options => options with { Backend = MotionBenchmark.Weather.Wrap(options.Backend, isWet: true) };
         run.StartCareerRace(GameModes.Exhibition, shouldChooseTyres: false);
-        var shownPower = run.CurrentScreen<TyreSelectScreen>().driverTyreWidgets.Select(car => car.qualifyingPower.Text).ToArray();
+        var shownPowerTexts = run.CurrentScreen<TyreSelectScreen>().driverTyreWidgets.Select(car => car.qualifyingPower.Text).ToArray();
         run.CurrentScreen<GridScreen>();
-        Assert.Equal((shownPower[0], shownPower[1]), ($"{Game.player.team.Q1}", $"{Game.player.team.Q2}"));
+        Assert.Equal((shownPowerTexts[0], shownPowerTexts[1]), ($"{Game.player.team.Q1}", $"{Game.player.team.Q2}"));
     }
 
     [Fact]
@@ -83,7 +83,7 @@ public class MatchRaceTests
     }
 
     [Fact]
-    public void A_click_on_the_rival_shows_his_team_until_the_race_starts()
+    public void Until_the_race_starts_a_click_on_the_rival_opens_the_page_about_his_team()
     {
         using var run = new RaceRun(hasExperiencedTeam: true);
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 3 };
@@ -110,7 +110,7 @@ public class MatchRaceTests
     [InlineData(0.1, 0, 36)]    // for this many frames at a time, updates are held up and then come all at once
     [InlineData(0.2, 0, 36)]
     [InlineData(0.1, 0, 60)]
-    public void On_a_bad_connection_cars_neither_jump_nor_drive_backwards(double loss, int framesWithoutConnection, int heldUpFrames = 0)
+    public void On_a_bad_connection_cars_neither_jump_nor_drive_backwards(double loss, int framesWithoutConnection, int framesWithDelayedUpdates = 0)
     {
         using var run = new RaceRun(hasExperiencedTeam: true);
         var frame = 0;
@@ -118,11 +118,11 @@ public class MatchRaceTests
         {
             if (Game.stateManager.IsInState(EGameState.MultiplayerRaceState)) frame++;
             network.LossShare = frame % 400 > 400 - framesWithoutConnection ? 1 : loss;
-            network.IsHoldingDatagrams = frame % 100 > 100 - heldUpFrames;
+            network.IsHoldingDatagrams = frame % 100 > 100 - framesWithDelayedUpdates;
         });
         run.StartCareerRace(GameModes.Exhibition);
         var carMovements = Enumerable.Range(0, 20).Select(car => (Place: default(Vector3), Steps: new Queue<float>())).ToArray();
-        var (longestJump, back, minAlignment) = (0f, 0f, 1f);
+        var (longestJump, back, minHeadingAlignment) = (0f, 0f, 1f);
         run.RunUntil(() =>
         {
             var isSeen = MultiplayerGame.instance.resyncFade.CoverOpacity < 1;
@@ -137,7 +137,7 @@ public class MatchRaceTests
                 {
                     longestJump = Math.Max(longestJump, offset.Length() - steps.Average());
                     back = Math.Max(back, -Vector3.Dot(offset, car.Forward));
-                    if (race.speed > 0) minAlignment = Math.Min(minAlignment, Vector3.Dot(car.Forward, new(sin, 0, cos)));
+                    if (race.speed > 0) minHeadingAlignment = Math.Min(minHeadingAlignment, Vector3.Dot(car.Forward, new(sin, 0, cos)));
                     steps.Dequeue();
                 }
                 if (isSeen) steps.Enqueue(offset.Length());
@@ -149,7 +149,7 @@ public class MatchRaceTests
         // If a car's predicted position is beyond its pit box, the car rolls back into the box, at most at 15 metres per second.
         Assert.InRange(back, 0, 0.5f);
         // No car faces the wrong way after its position was corrected.
-        Assert.InRange(minAlignment, 0, 1);
+        Assert.InRange(minHeadingAlignment, 0, 1);
     }
 
     [Fact]
@@ -193,11 +193,11 @@ public class MatchRaceTests
     /// <summary>Starts a match whose connection fails in the second lap.</summary>
     private static RaceRun StartMatchAndLoseConnection()
     {
-        var (run, isSilent) = (new RaceRun(hasExperiencedTeam: true), false);
-        run.UseFaultyNetwork(4, network => network.LossShare = isSilent ? 1 : 0);
+        var (run, isNetworkDown) = (new RaceRun(hasExperiencedTeam: true), false);
+        run.UseFaultyNetwork(4, network => network.LossShare = isNetworkDown ? 1 : 0);
         run.StartCareerRace(GameModes.Exhibition);
         run.RunUntil(() => RaceRun.Session.mLap == 2);
-        isSilent = true;
+        isNetworkDown = true;
         return run;
     }
 
@@ -238,14 +238,14 @@ public class MatchRaceTests
         var car = Game.vehicleManager.safetyVehicle!;
         var pitLane = car.pathController.GetPathData(PathController.PathType.Pitlane).centerLineSpline;
         var garage = car.pathController.GetPathData(PathController.PathType.GarageExit).gates[2].position;
-        var turnInDistance = pitLane.splinePositions[pitLane.FindClosestPointIDToPosition(garage, -1)].pathDistance - 60;
+        var garageTurnInDistance = pitLane.splinePositions[pitLane.FindClosestPointIDToPosition(garage, -1)].pathDistance - 60;
         car.safetyCarStateController.ClearAccumulatedStates();
         var (max, previousPosition) = (0f, car.position);
         for (var frame = 0; frame < 120; frame++)
         {
             // The safety car drives at 60 metres per second. As soon as it turns off the pit lane, its updates say that it is in the garage.
-            var distance = turnInDistance + (frame - 40) * 2;
-            var position = distance < turnInDistance ? pitLane.PathDistanceToPosition(distance, 0, pitLane.splinePositions.Length - 1).position : garage;
+            var distance = garageTurnInDistance + (frame - 40) * 2;
+            var position = distance < garageTurnInDistance ? pitLane.PathDistanceToPosition(distance, 0, pitLane.splinePositions.Length - 1).position : garage;
             if (frame % 4 == 0) car.AddNetworkState(new(MultiplayerTime.instance.time, new SafetyCarFrequentNetworkState { positionX = position.x, positionZ = position.z }));
             run.RunFrame();
             if (frame > 20) max = Math.Max(max, (car.position - previousPosition).magnitude);
@@ -374,7 +374,7 @@ public class MatchRaceTests
     [Theory]
     [InlineData(false)]
     [InlineData(true)]    // another match server has started at the same address, and can't decrypt the player's packets
-    public void A_player_who_misses_the_end_of_a_match_is_taken_to_its_result(bool hasSuccessor)
+    public void A_player_who_misses_the_end_of_a_match_is_taken_to_its_result(bool isServerReplaced)
     {
         using var run = new RaceRun(hasExperiencedTeam: true);
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 5 };
@@ -384,7 +384,7 @@ public class MatchRaceTests
         var (server, backend) = (Services.Current.EmbeddedMatchServer!, (Backend.EmbeddedBackend)Services.Current.Backend!);
         server.Dispose();
         Services.Current.EmbeddedMatchServer = null;
-        using var next = hasSuccessor ? new MatchServer.MatchServer(new(server.Address, backend.Server.Matches, Services.Current.Clock) { HasManualClock = true }) : null;
+        using var next = isServerReplaced ? new MatchServer.MatchServer(new(server.Address, backend.Server.Matches, Services.Current.Clock) { HasManualClock = true }) : null;
         run.RunUntil(() =>
         {
             next?.Step(Engine.Clock.RealDelta);
@@ -397,13 +397,13 @@ public class MatchRaceTests
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void A_player_who_left_a_match_sees_its_result_before_he_can_race_again(bool hasUsedMenu)
+    public void A_player_who_left_a_match_sees_its_result_before_he_can_race_again(bool hasGivenUpRace)
     {
         using var run = new RaceRun(hasExperiencedTeam: true);
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 5 };
         run.StartCareerRace(GameModes.Exhibition);
         run.RunUntil(() => RaceRun.View.LeaderLap > 1);
-        if (hasUsedMenu)
+        if (hasGivenUpRace)
         {
             // The player gives up the race, but neither the backend nor the match server is told before it is over.
             var server = Services.Current.EmbeddedMatchServer!;
@@ -430,13 +430,13 @@ public class MatchRaceTests
         run.UseFaultyNetwork(20, network => network.LossShare = isDisconnected ? 1 : 0);
         run.StartCareerRace(GameModes.Exhibition);
         run.RunUntil(() => RaceRun.View.LeaderLap > 1);
-        var previousMatch = MultiplayerGame.instance.circuitDetails!.matchUuid;
+        var previousMatchId = MultiplayerGame.instance.circuitDetails!.matchUuid;
         isDisconnected = true;
         ((MultiplayerRaceState)Game.stateManager.currentState!).LeaveRace();
         run.CurrentScreen<HomeScreen>();
         isDisconnected = false;
         run.StartCareerRace(GameModes.Exhibition);
-        Assert.NotEqual(previousMatch, MultiplayerGame.instance.circuitDetails!.matchUuid);
+        Assert.NotEqual(previousMatchId, MultiplayerGame.instance.circuitDetails!.matchUuid);
     }
 
     [Theory]

@@ -15,8 +15,8 @@ public class NetworkRaceTests
     private static global::RacingVehicle GetShownCar(int car) => RaceRun.Game.vehicleManager.GetVehicle(car)!;
 
     /// <summary>Runs the simulated race, and lets the game show it from the updates that arrive.</summary>
-    /// <param name="isDelayed">Whether updates sent during an interruption arrive all at once after it; otherwise they are lost.</param>
-    private static void RunRace(Func<int, bool> isReceivingInFrame, Func<int, bool> shouldContinue, bool isDelayed = false)
+    /// <param name="areUpdatesDelayed">Whether updates sent during an interruption arrive all at once after it; otherwise they are lost.</param>
+    private static void RunRace(Func<int, bool> isReceivingInFrame, Func<int, bool> shouldContinue, bool areUpdatesDelayed = false)
     {
         RaceRun.Session.orderReceiver = null;
         var (now, isReceivingNow, delayedUpdates) = (Client.time.time, true, new Queue<Action>());
@@ -24,7 +24,7 @@ public class NetworkRaceTests
         {
             Assert.Equal(type == NetworkState.NetworkStateType.FrequentData ? 352 : 394, bytes.Length);
             var (updateBytes, sendTime) = (bytes.ToArray(), now);
-            if (isReceivingNow || isDelayed) delayedUpdates.Enqueue(() => MultiplayerGame.ProcessNetworkStates(updateBytes, type, sendTime));
+            if (isReceivingNow || areUpdatesDelayed) delayedUpdates.Enqueue(() => MultiplayerGame.ProcessNetworkStates(updateBytes, type, sendTime));
         });
         for (var frame = 0; shouldContinue(frame); frame++)
         {
@@ -63,7 +63,7 @@ public class NetworkRaceTests
 
             // One car is sent to the pits on the last lap. The race ends while it is there, so the stop doesn't count.
             var last = SimulatedRace.vehicleManager.GetVehicle(latePittingCar)!;
-            if (last.timer.lap == 2 && !last.strategy.IsGoingToPit()) last.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, false, false, 0);
+            if (last.timer.lap == 2 && !last.strategy.IsGoingToPit()) last.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Second, false, false, 0);
             realPositions.Add([.. SimulatedRace.vehicleManager.vehicles.ToArray().Select(car => car.transformInterpolator.position)]);
             for (var car = 0; frame > 3 * displayDelayFrames && car < 20; car++)
                 if (car != latePittingCar) deviations.Add(Distance(realPositions[frame - displayDelayFrames][car], GetShownCar(car).position));
@@ -90,7 +90,7 @@ public class NetworkRaceTests
     [Theory]
     [InlineData(100, 200, true)]
     [InlineData(61, 100, false)]
-    public void Only_cars_that_the_leader_has_lapped_are_shown_as_lapped_even_without_updates(int framesWithoutUpdates, int framesWithUpdates, bool isDelayed)
+    public void Only_cars_that_the_leader_has_lapped_are_shown_as_lapped_even_without_updates(int framesWithoutUpdates, int framesWithUpdates, bool areUpdatesDelayed)
     {
         using var run = new RaceRun();
         run.Race(new(4, LapCount: 10, Weather: QuickRaceWeather.Dry));
@@ -102,12 +102,12 @@ public class NetworkRaceTests
         {
             foreach (var car in SimulatedRace.vehicleManager.vehicles)
             {
-                if (!car.strategy.IsGoingToPit() && car.id == 9) car.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, false, false, 0);
+                if (!car.strategy.IsGoingToPit() && car.id == 9) car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Second, false, false, 0);
                 Assert.InRange(GetShownCar(car.id).GetLapsBehindLeader(), 0, Math.Max(0, car.GetLapsBehindLeader()));
                 wasLappedCarShown |= GetShownCar(car.id).GetLapsBehindLeader() > 0;
             }
             return SimulatedRace.sessionManager.lap < 9;
-        }, isDelayed);
+        }, areUpdatesDelayed);
         Assert.True(wasLappedCarShown);
     }
 
@@ -191,7 +191,7 @@ public class NetworkRaceTests
                 previousPositions[car] = GetShownCar(car).position;
             }
             return frame < lastLostFrame + 90;
-        }, isDelayed: true);
+        }, areUpdatesDelayed: true);
         Assert.InRange(longestStep, 0, 25);
     }
 
@@ -199,17 +199,17 @@ public class NetworkRaceTests
     public void The_fade_that_hides_corrected_positions_does_not_flicker()
     {
         using var run = new RaceRun();
-        var (fade, now, previousCoveredShare) = (new ResyncFade(), Client.time.time, 1f);
-        fade.StartCovered();
+        var (fade, now, previousCoverOpacity) = (new ResyncFade(), Client.time.time, 1f);
+        fade.StartWithCoveredScene();
         for (var frame = 0; frame < 90; frame++)
         {
             Client.time.UpdateNetworkTime((now += FrameSeconds) * 1000);
             fade.Step();
             if (frame is 2 or 6 or 20 or 33 or 40) fade.Request(now + frame % 4 * 0.1);
-            Assert.InRange(fade.CoverOpacity, previousCoveredShare - 0.15f, previousCoveredShare + 0.15f);
-            previousCoveredShare = fade.CoverOpacity;
+            Assert.InRange(fade.CoverOpacity, previousCoverOpacity - 0.15f, previousCoverOpacity + 0.15f);
+            previousCoverOpacity = fade.CoverOpacity;
         }
-        Assert.Equal(0, previousCoveredShare);
+        Assert.Equal(0, previousCoverOpacity);
     }
 
     [Fact]
@@ -314,7 +314,7 @@ public class NetworkRaceTests
         RunRace(_ => false, _ =>
         {
             var car = SimulatedRace.vehicleManager.GetVehicle(busy)!;
-            if (car.timer.stops < 2 && !car.strategy.IsGoingToPit()) car.strategy.OrderPit(true, SessionStrategy.TyreOption.Second, false, false, 0);
+            if (car.timer.stops < 2 && !car.strategy.IsGoingToPit()) car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Second, false, false, 0);
             return car.timer.stops < 2;
         });
         Client.managers.raceEndManager.SetState(MultiplayerRaceEndManager.RaceEndState.Running);
@@ -326,11 +326,11 @@ public class NetworkRaceTests
     [Theory]
     [InlineData(0)]
     [InlineData(2)]
-    public void A_player_who_has_missed_laps_is_shown_no_fastest_driver(int receivedLaps)
+    public void A_player_who_has_missed_laps_is_shown_no_fastest_driver(int receivedLapCount)
     {
         using var run = new RaceRun();
         run.Race(new(4, LapCount: 5, Weather: QuickRaceWeather.Dry));
-        RunRace(_ => SimulatedRace.sessionManager.lap <= receivedLaps || SimulatedRace.sessionManager.lap > 3, _ => SimulatedRace.sessionManager.lap < 5);
+        RunRace(_ => SimulatedRace.sessionManager.lap <= receivedLapCount || SimulatedRace.sessionManager.lap > 3, _ => SimulatedRace.sessionManager.lap < 5);
         Assert.True(RaceRun.Session.standings[0].vehicleData.currentLap >= 3);
         Assert.Null(RaceRun.Session.GetVehicleWithFastestLap());
     }

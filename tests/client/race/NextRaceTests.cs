@@ -163,17 +163,17 @@ public class NextRaceTests
     public void A_late_reply_does_not_take_a_player_out_of_his_race()
     {
         using var run = new RaceRun();
-        var hasReplied = false;
+        var hasBackendReplied = false;
         FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, 30);
         BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), _ =>
         {
-            hasReplied = true;
+            hasBackendReplied = true;
             UIManager.instance.ChangeScreen(UIScreenType.HQScreen);
         }, skip_queue: true);
         FaultyBackend.Repair();
         run.StartCareerRace(shouldChooseTyres: false);
-        Assert.False(hasReplied);
-        run.RunUntil(() => hasReplied);
+        Assert.False(hasBackendReplied);
+        run.RunUntil(() => hasBackendReplied);
         for (var frame = 0; frame < 30; frame++) run.RunFrame();
         Assert.IsType<TyreSelectScreen>(UIManager.instance.currentScreen);
     }
@@ -209,11 +209,11 @@ public class NextRaceTests
     {
         using var run = new RaceRun(seed: 4);
         run.StartCareerRace();
-        var isLinked = false;
-        PlayFabUtils.SendRequest(new LinkIdentityRequest("another-machine"), _ => isLinked = true);
-        run.RunUntil(() => isLinked);
-        string? otherTicket = null;
-        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.HandleRequest(new LoginRequest("another-machine"), ref otherTicket);
+        var isOtherMachineLinked = false;
+        PlayFabUtils.SendRequest(new LinkIdentityRequest("another-machine"), _ => isOtherMachineLinked = true);
+        run.RunUntil(() => isOtherMachineLinked);
+        string? otherMachineTicket = null;
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.HandleRequest(new LoginRequest("another-machine"), ref otherMachineTicket);
         run.RunToPodium();
         run.CurrentScreen<RacePodiumScreen>();
         var flag = Engine.Clock.FrameNumber;

@@ -219,9 +219,9 @@ public class RaceCameraTests
     {
         using var run = new RaceRun(seed: 5);
         run.Race(QuickRace.At("12", 3, QuickRaceWeather.Dry));
-        var (car, awayFrames) = (Camera.GetBehaviour(Behaviour.CarLock), 0);
-        run.RunToPodium(() => awayFrames += car.lookAtPoint is { } finishLine && Vector3.Distance(finishLine, Camera.Node.Transform.Position) > 60 ? 1 : 0);
-        Assert.True(awayFrames < 3, $"{awayFrames} frames");
+        var (car, framesAwayFromFinish) = (Camera.GetBehaviour(Behaviour.CarLock), 0);
+        run.RunToPodium(() => framesAwayFromFinish += car.lookAtPoint is { } finishLine && Vector3.Distance(finishLine, Camera.Node.Transform.Position) > 60 ? 1 : 0);
+        Assert.True(framesAwayFromFinish < 3, $"{framesAwayFromFinish} frames");
     }
 
     /// <summary>

@@ -37,7 +37,7 @@ public sealed class RaceRun : IDisposable
     public void Close()
     {
         _gameRun.World.Quit();
-        Assert.True(_gameRun.World.RunUntil(() => _gameRun.World.ClosingChecks.TrueForAll(ended => ended()), 60));
+        Assert.True(_gameRun.World.RunUntil(() => _gameRun.World.ClosingChecks.TrueForAll(hasEnded => hasEnded()), 60));
         Assert.Empty(_errors);
         Restart();
     }
@@ -68,7 +68,7 @@ public sealed class RaceRun : IDisposable
 
     private void Start()
     {
-        _gameRun = new(new() { Profile = _profileFolder, Seed = _seed, Language = "English", ClockAhead = _nextStartTime - new VLTShared.GameClock().GetUtcNow(), StartsWithTutorial = _hasTutorial, HasExperiencedTeam = _hasExperiencedTeam });
+        _gameRun = new(new() { Profile = _profileFolder, Seed = _seed, Language = "English", ClockOffset = _nextStartTime - new VLTShared.GameClock().GetUtcNow(), StartsWithTutorial = _hasTutorial, HasExperiencedTeam = _hasExperiencedTeam });
         Services.Current.Clock.Hold(_nextStartTime);
         FilmClock.Start();
         Log.Received += line =>
@@ -189,12 +189,12 @@ public sealed class RaceRun : IDisposable
     /// <summary>Presses Continue once a second until the condition holds.</summary>
     public void PressContinueUntil(Func<bool> condition)
     {
-        var bars = UIManager.instance.navigationBars;
+        var navigationBars = UIManager.instance.navigationBars;
         RunUntil(() =>
         {
             if (condition()) return true;
             ClosePostDialog();
-            if (Clock.FrameNumber % 30 == 0 && !UIManager.instance.isChangingScreen) bars.GetTopBar(bars.GetActiveTopBar())?.OnContinueButton();
+            if (Clock.FrameNumber % 30 == 0 && !UIManager.instance.isChangingScreen) navigationBars.GetTopBar(navigationBars.GetActiveTopBar())?.OnContinueButton();
             return false;
         });
     }

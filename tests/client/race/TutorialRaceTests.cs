@@ -86,13 +86,13 @@ public class TutorialRaceTests
     }
 
     [Fact]
-    public void A_tutorial_race_pauses_while_the_player_reads_and_counts_only_once()
+    public void A_tutorial_race_is_paused_while_the_player_reads_and_its_result_counts_only_once()
     {
         using var run = new RaceRun(hasTutorial: true);
         var place = RaceRun.Game.player.playerChampionshipData;
-        var hasJoined = false;
-        place.JoinChampionship(RaceRun.Game.seriesManager.GetChampionship(ChampionshipData.TutorialChampionshipID), () => hasJoined = true);
-        run.RunUntil(() => hasJoined);
+        var hasJoinedChampionship = false;
+        place.JoinChampionship(RaceRun.Game.seriesManager.GetChampionship(ChampionshipData.TutorialChampionshipID), () => hasJoinedChampionship = true);
+        run.RunUntil(() => hasJoinedChampionship);
         Film.StartTutorialRace(TutorialManager.RACE_1);
         run.CurrentScreen<CircuitOverviewScreen>();
         RaceRun.Game.stateManager.OnContinueButton();

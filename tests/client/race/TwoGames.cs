@@ -9,7 +9,7 @@ namespace Tests;
 /// <param name="startDelay">How long after <see cref="RaceRun.StartTime"/> both games begin.</param>
 public sealed class TwoGames(TimeSpan startDelay = default) : IDisposable
 {
-    private const int MaxFrames = 40_000;
+    private const int MaxFramesPerWait = 40_000;
 
     private readonly string _folder = Directory.CreateTempSubdirectory("undercut-two-").FullName;
     private readonly Barrier _frameBarrier = new(2);
@@ -32,7 +32,7 @@ public sealed class TwoGames(TimeSpan startDelay = default) : IDisposable
         {
             for (var frame = 0; !condition(); frame++)
             {
-                Assert.True(frame < MaxFrames, $"{UIManager.instance.currentScreenName}, {(global::Game.IsActive() ? global::Game.instance.stateManager.currentState?.type : null)}\n{string.Join('\n', Warnings)}");
+                Assert.True(frame < MaxFramesPerWait, $"{UIManager.instance.currentScreenName}, {(global::Game.IsActive() ? global::Game.instance.stateManager.currentState?.type : null)}\n{string.Join('\n', Warnings)}");
                 RunFrame();
             }
         }
@@ -56,13 +56,13 @@ public sealed class TwoGames(TimeSpan startDelay = default) : IDisposable
         foreach (var thread in threads) thread.Join();
         if (failures.Count > 0) throw new AggregateException(failures);
 
-        Thread Start(string name, string? peerProfile)
+        Thread Start(string name, string? otherGameProfile)
         {
             var thread = new Thread(() =>
             {
                 try
                 {
-                    using var run = new GameRun(new() { Profile = Path.Combine(_folder, name), Seed = 5, Language = "English", HasExperiencedTeam = true, OtherGameProfile = peerProfile, ClockAhead = _startTime - new VLTShared.GameClock().GetUtcNow() });
+                    using var run = new GameRun(new() { Profile = Path.Combine(_folder, name), Seed = 5, Language = "English", HasExperiencedTeam = true, OtherGameProfile = otherGameProfile, ClockOffset = _startTime - new VLTShared.GameClock().GetUtcNow() });
                     // The clock advances with the frames. If it ran by itself, a slow machine would run too few frames per second.
                     // The match server would then report to the backend too rarely, and the backend would treat it as failed.
                     Services.Current.Clock.Hold(_startTime);
@@ -71,7 +71,7 @@ public sealed class TwoGames(TimeSpan startDelay = default) : IDisposable
                     {
                         if (line.Level >= LogLevel.Warning) player.Warnings.Add(line.Text);
                     };
-                    if (peerProfile == null)
+                    if (otherGameProfile == null)
                     {
                         prepareFirstGame();
                         EmbeddedMatchServer.Open();

@@ -63,7 +63,7 @@ public class TwoGamesTests
         Assert.Equal(tables[0].Crews, tables[1].Crews);
         // Both teams have begun with the same two drivers, and one team has replaced one of them.
         Assert.Equal(mode == GameModes.Event ? 20 : 19, tables[0].Crews.Select(description => description.Split(',')[0]).Distinct().Count());
-        if (hasBadConnection) Assert.True(network!.LostCount > 50);
+        if (hasBadConnection) Assert.True(network!.LostDatagramCount > 50);
         // The warning that the game stood still is allowed, because the machine may have been busy.
         else Assert.DoesNotContain(warnings, text => !text.StartsWith("The game stood still"));
     }
@@ -77,7 +77,7 @@ public class TwoGamesTests
         {
             var driverId = ComputerTeams.Ids(call.CareerProgress.Championship).SelectMany(id => TeamBuilder.BuildTeam(call, id).Cars).First(car => call.Player.Driver(car.Driver.ID) != null).Driver.ID;
             call.Player.Driver(driverId)!.State.ContractRaceCount = 8;
-            call.Deck.Drivers[0].ItemId = driverId;
+            call.CurrentTeam.Drivers[0].ItemId = driverId;
         });
         Game.userDataManager.RefreshPlayerDeck(false, _ =>
         {

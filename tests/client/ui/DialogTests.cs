@@ -31,14 +31,14 @@ public class DialogTests : InterfaceTest
         var paid = Dialogs.GetDialog<DriverCompensationDialogBox>()!;
         SampleCareer.Show(paid);
         paid.OnContinueButton();
-        Assert.True(RunUntil(() => WalletAmount.Of(Career.CurrencyType.Tokens).IsCounting));
+        Assert.True(RunUntil(() => WalletAmount.OfCurrency(Career.CurrencyType.Tokens).IsCounting));
         Dialogs.HideAll(false);
         RunSeconds(1);
         Assert.Empty(Dialogs.openDialogs);
     }
 
     [Fact]
-    public void A_closed_lobby_closes_only_its_own_question()
+    public void The_question_about_leaving_a_lobby_closes_with_the_lobby_but_other_messages_stay_open()
     {
         var playWithFriends = PlayWithFriends.instance;
         playWithFriends.lobbyManager.AskToConfirmLeaving();
@@ -63,7 +63,7 @@ public class DialogTests : InterfaceTest
     }
 
     [Fact]
-    public void A_refusal_closes_together_with_its_page_but_other_messages_stay_open()
+    public void A_message_that_something_is_forbidden_closes_with_its_page_but_other_messages_stay_open()
     {
         GmaManager.ShowBannedStratEquippedPopup();
         Assert.True(ConfirmationDialog.IsActive());
@@ -127,14 +127,14 @@ public class DialogTests : InterfaceTest
     [Fact]
     public void The_waiting_dialog_is_closed_before_a_reply_is_handled()
     {
-        var dialogStates = new List<bool>();
-        PlayFabUtils.SendRequest(new Career.GetInventoryRequest(), _ => dialogStates.Add(Dialogs.IsDialogOpen()), blocksInput: true);
+        var dialogOpenStates = new List<bool>();
+        PlayFabUtils.SendRequest(new Career.GetInventoryRequest(), _ => dialogOpenStates.Add(Dialogs.IsDialogOpen()), blocksInput: true);
         Assert.True(Dialogs.IsDialogOpen());
-        Assert.True(RunUntil(() => dialogStates.Count == 1));
-        Manager.ChangeScreen(UIScreenType.HireStaffScreen, () => dialogStates.Add(Dialogs.IsDialogOpen()));
+        Assert.True(RunUntil(() => dialogOpenStates.Count == 1));
+        Manager.ChangeScreen(UIScreenType.HireStaffScreen, () => dialogOpenStates.Add(Dialogs.IsDialogOpen()));
         Assert.True(Dialogs.IsDialogOpen());
-        Assert.True(RunUntil(() => dialogStates.Count == 2));
-        Assert.DoesNotContain(true, dialogStates);
+        Assert.True(RunUntil(() => dialogOpenStates.Count == 2));
+        Assert.DoesNotContain(true, dialogOpenStates);
     }
 
     [Theory]

@@ -27,7 +27,7 @@ public abstract class InterfaceTest : IDisposable
     }
 
     /// <summary>Confirms the payment if the game has opened the dialog for it.</summary>
-    protected static void ConfirmPrice() => (Dialogs.openDialogs.LastOrDefault() as FinanceDialogBox)?.OnContinueButton();
+    protected static void ConfirmPayment() => (Dialogs.openDialogs.LastOrDefault() as FinanceDialogBox)?.OnContinueButton();
 
     /// <summary>Loads the player's cards again, as the next start of the game would.</summary>
     protected void ReloadCards()

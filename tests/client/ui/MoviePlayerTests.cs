@@ -3,7 +3,7 @@ namespace Tests.Interface;
 public class MoviePlayerTests : InterfaceTest
 {
     [Fact]
-    public void The_end_of_a_film_is_reported_only_once_even_if_the_film_loops()
+    public void The_end_of_a_movie_is_reported_only_once_even_if_the_movie_loops()
     {
         var endCount = 0;
         MoviePlayer.instance.Play("intro", () => endCount++, inLoop: true);

@@ -13,11 +13,11 @@ public class PageTests : InterfaceTest
     public void Every_page_is_complete_and_legible_and_shows_true_values(string language, bool isFactoryBusy)
     {
         Run.Dispose();
-        SampleFactory.IsBusy = isFactoryBusy;
+        SampleFactory.HasWorkingStaff = isFactoryBusy;
         using var run = new InterfaceRun(language: language);
         Log.Received += LogLines.Add;
         var pageFaults = ContactSheet.Open(run).SelectMany(page => page.Faults).ToArray();
-        SampleFactory.IsBusy = false;
+        SampleFactory.HasWorkingStaff = false;
         Assert.Empty(pageFaults);
     }
 
@@ -76,11 +76,11 @@ public class PageTests : InterfaceTest
             Run.World.Resize(1280, 720);
             Run.Open($"{page}");
             Run.World.Resize(2560, 1080);
-            var resizedLabels = GetLabelPositions();
+            var resizedPageLabels = GetLabelPositions();
             Run.Open($"{page}");
-            var openedLabels = GetLabelPositions();
-            if (resizedLabels.Find(place => openedLabels.Exists(other => other.Path == place.Path && other.Text == place.Text && Vector2.Distance(other.At, place.At) > 4)) is { Path: not null } movedLabel)
-                faults.Add($"{movedLabel} {openedLabels.Find(other => other.Path == movedLabel.Path)}");
+            var reopenedPageLabels = GetLabelPositions();
+            if (resizedPageLabels.Find(place => reopenedPageLabels.Exists(other => other.Path == place.Path && other.Text == place.Text && Vector2.Distance(other.At, place.At) > 4)) is { Path: not null } movedLabel)
+                faults.Add($"{movedLabel} {reopenedPageLabels.Find(other => other.Path == movedLabel.Path)}");
         }
         Assert.Equal("", string.Join('\n', faults));
 
@@ -93,11 +93,11 @@ public class PageTests : InterfaceTest
         }
     }
 
-    public static TheoryData<string> GalleryPages => [.. Gallery.PageNames];
+    public static TheoryData<string> GalleryPageNames => [.. Gallery.PageNames];
 
     [Theory]
-    [MemberData(nameof(GalleryPages))]
-    public void Every_page_of_the_gallery_opens(string name)
+    [MemberData(nameof(GalleryPageNames))]
+    public void Every_page_of_the_component_gallery_opens(string name)
     {
         Run.Open(name);
         Assert.NotEmpty(Scenes.LoadedScenes.SelectMany(scene => scene.Roots).First(root => root.Name == name).GetAllBelow<Label>(shouldIncludeInactive: false));
@@ -132,7 +132,7 @@ public class PageTests : InterfaceTest
     [Fact]
     public void A_refreshed_page_shows_the_same_texts_as_a_page_that_was_just_opened()
     {
-        var (game, difference) = (Game.instance, 3);
+        var (game, careerValueChange) = (Game.instance, 3);
         foreach (var type in new[]
         {
             UIScreenType.CarDetailsScreen, UIScreenType.ComparisonScreen, UIScreenType.ContractNegotiationScreen, UIScreenType.DriverDetailsScreen, UIScreenType.DriverScreen, UIScreenType.EngineerApplicationsScreen,
@@ -142,7 +142,7 @@ public class PageTests : InterfaceTest
         {
             Run.Open($"{type}");
             var page = Manager.currentScreen!;
-            ChangeCareer(difference = -difference);
+            ChangeCareer(careerValueChange = -careerValueChange);
             page.Refresh();
             RunSeconds(3);
             var refreshedTexts = Invariants.CountPageContent(page);

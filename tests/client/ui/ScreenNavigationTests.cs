@@ -3,7 +3,7 @@ namespace Tests.Interface;
 public class ScreenNavigationTests : InterfaceTest
 {
     [Fact]
-    public void The_front_end_loads_seven_screens()
+    public void Seven_screens_are_loaded_for_the_game_outside_races()
     {
         var previousCount = Manager.screens.Count;
         var done = false;
@@ -53,11 +53,11 @@ public class ScreenNavigationTests : InterfaceTest
     {
         OpenScreen(UIScreenType.GarageScreen);
         OpenScreen(UIScreenType.HomeScreen);
-        var openedScreen = "";
+        var openedScreenName = "";
         Manager.ChangeScreenFull(UIScreenType.PartsDecayScreen, UIManager.ScreenTransition.Fade, .5f);
-        Manager.ChangeScreenFull(UIScreenType.GarageScreen, UIManager.ScreenTransition.Fade, .5f, inScreenChangingAction: () => openedScreen = Manager.currentScreenName);
+        Manager.ChangeScreenFull(UIScreenType.GarageScreen, UIManager.ScreenTransition.Fade, .5f, inScreenChangingAction: () => openedScreenName = Manager.currentScreenName);
         RunSeconds(3);
-        Assert.Equal(("GarageScreen", "GarageScreen"), (openedScreen, Manager.currentScreenName));
+        Assert.Equal(("GarageScreen", "GarageScreen"), (openedScreenName, Manager.currentScreenName));
         Assert.False(Manager.isChangingScreen);
     }
 
@@ -78,11 +78,11 @@ public class ScreenNavigationTests : InterfaceTest
     public void Requesting_an_unknown_screen_changes_nothing()
     {
         OpenScreen(UIScreenType.HomeScreen);
-        var wasCalled = false;
-        Manager.ChangeScreen(UIScreenType.None, () => wasCalled = true);
-        Manager.ChangeScreen((UIScreenType)9999, () => wasCalled = true);
+        var wasCallbackCalled = false;
+        Manager.ChangeScreen(UIScreenType.None, () => wasCallbackCalled = true);
+        Manager.ChangeScreen((UIScreenType)9999, () => wasCallbackCalled = true);
         RunSeconds(2);
-        Assert.False(wasCalled);
+        Assert.False(wasCallbackCalled);
         Assert.False(Manager.isChangingScreen);
         Assert.Equal("HomeScreen", Manager.currentScreenName);
         OpenScreen(UIScreenType.ScoutingScreen);

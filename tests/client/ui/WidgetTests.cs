@@ -6,7 +6,7 @@ namespace Tests.Interface;
 public class WidgetTests : InterfaceTest
 {
     private static UITopBar TopBar => Manager.navigationBars.GetTopBar(Manager.navigationBars.GetActiveTopBar())!;
-    private static WalletAmount Tokens => WalletAmount.Of(CurrencyType.Tokens);
+    private static WalletAmount Tokens => WalletAmount.OfCurrency(CurrencyType.Tokens);
     private static int TokensShownOnPage => ReadAmount(TopBar.GetFinanceWidget(CurrencyType.Tokens)!);
     private static int TokensShownOverDialogs => ReadAmount(Dialogs.topBar.widgets[(int)CurrencyType.Tokens]!);
 
@@ -15,7 +15,7 @@ public class WidgetTests : InterfaceTest
     /// <summary>Adds tokens to the player's balance. The top bar counts them up at once, without waiting for the first flying icon.</summary>
     private static void WinTokens(int tokens)
     {
-        UIGame.Current.Wallet[CurrencyType.Tokens] += tokens;
+        GameUIFacade.Current.BalancesByCurrency[CurrencyType.Tokens] += tokens;
         Collect(tokens);
     }
 
@@ -23,7 +23,7 @@ public class WidgetTests : InterfaceTest
     private static void Pay(Transaction price)
     {
         Dialogs.GetDialog<FinanceDialogBox>()!.Show(price, static () => TalkingToPlayfabDialogBox.ShowWhile(static () => true));
-        ConfirmPrice();
+        ConfirmPayment();
     }
 
     private List<int> RecordShownTokens(int frameCount) => [.. Enumerable.Range(0, frameCount).Select(_ =>
@@ -32,7 +32,7 @@ public class WidgetTests : InterfaceTest
         return Tokens.ShownAmount;
     })];
 
-    private static void Send(int tokens) => Tokens.CountGain(tokens, UINavigationParticleEffects.ParticleType.Tokens, Manager.currentScreen!.Node);
+    private static void Send(int tokens) => Tokens.AnimateGain(tokens, UINavigationParticleEffects.ParticleType.Tokens, Manager.currentScreen!.Node);
 
     private static void Collect(int tokens)
     {
@@ -41,14 +41,14 @@ public class WidgetTests : InterfaceTest
     }
 
     [Theory, InlineData(true), InlineData(false)]
-    public void A_reward_counts_down_while_the_wallet_counts_up_and_then_calls_back(bool hasCell)
+    public void A_reward_counts_down_while_the_players_balance_counts_up_and_then_calls_back(bool isShownInRewardCell)
     {
         OpenScreen(UIScreenType.ScoutingScreen);
         Dialogs.topBar.Show(hideBackground: false);
         var (previousTokens, tokensShownAtEnd) = (Tokens.ShownAmount, 0);
-        UIGame.Current.Wallet[CurrencyType.Tokens] += 500;
+        GameUIFacade.Current.BalancesByCurrency[CurrencyType.Tokens] += 500;
         Label amount;
-        if (hasCell)
+        if (isShownInRewardCell)
         {
             var cell = AddToEmptyPage<RewardCell>();
             cell.Setup(RewardLooks.Currency(CurrencyType.Tokens, 500), RewardState.Ahead);
@@ -71,36 +71,36 @@ public class WidgetTests : InterfaceTest
     }
 
     [Fact]
-    public void The_wallets_bar_always_ends_at_the_real_balance()
+    public void The_number_of_tokens_in_the_top_bar_always_ends_at_the_real_balance()
     {
         OpenScreen(UIScreenType.ScoutingScreen);
-        UIGame.Current.Wallet[CurrencyType.Tokens] += 70;
+        GameUIFacade.Current.BalancesByCurrency[CurrencyType.Tokens] += 70;
         Assert.True(RunUntil(IsBalanceShown));
 
         // The top bar already includes these 70 tokens, so their animation must not add them a second time.
         Collect(70);
         RunSeconds(1);
-        Assert.True(TokensShownOnPage < UIGame.Current.GetBalance(CurrencyType.Tokens));
+        Assert.True(TokensShownOnPage < GameUIFacade.Current.GetBalance(CurrencyType.Tokens));
         Assert.True(RunUntil(() => !Tokens.IsCounting));
         Assert.True(IsBalanceShown());
 
-        static bool IsBalanceShown() => TokensShownOnPage == UIGame.Current.GetBalance(CurrencyType.Tokens);
+        static bool IsBalanceShown() => TokensShownOnPage == GameUIFacade.Current.GetBalance(CurrencyType.Tokens);
     }
 
     [Fact]
-    public void When_an_amount_in_the_open_wallet_becomes_longer_the_amount_beside_it_moves_aside_smoothly()
+    public void When_an_amount_in_the_top_bar_becomes_longer_the_amount_beside_it_moves_aside_smoothly()
     {
         OpenScreen(UIScreenType.ScoutingScreen);
         var dialog = Dialogs.GetDialog<TokensDialogBox>()!;
         dialog.Show();
         RunSeconds(1);
-        UIGame.Current.Wallet[CurrencyType.Tokens] += 12_000;
+        GameUIFacade.Current.BalancesByCurrency[CurrencyType.Tokens] += 12_000;
         var positions = RecordPositions(20);
         Assert.Equal(positions.OrderDescending(), positions);
         Assert.NotEqual(positions[0], positions[^1]);
 
         dialog.Hide();
-        UIGame.Current.Wallet[CurrencyType.Tokens] += 12_000_000;
+        GameUIFacade.Current.BalancesByCurrency[CurrencyType.Tokens] += 12_000_000;
         RunSeconds(1);
         dialog.Show();
         Assert.Single(RecordPositions(20).Distinct());
@@ -116,24 +116,24 @@ public class WidgetTests : InterfaceTest
     public void Staff_who_start_a_task_are_no_longer_counted_as_available()
     {
         OpenScreen(UIScreenType.PartDesignSelectionScreen);
-        var bar = Dialogs.topBar;
-        var (free, busy) = (UIGame.Current.AvailableStaffCount, UIGame.Current.BusyStaffCount);
+        var topBar = Dialogs.topBar;
+        var (free, busy) = (GameUIFacade.Current.AvailableStaffCount, GameUIFacade.Current.BusyStaffCount);
         Pay(new() { staff = 5 });
         RunSeconds(1.2f);
-        Assert.InRange(int.Parse(bar.staffWidget.amountText.VisibleText), free - 5, free - 1);
-        Assert.InRange(int.Parse(bar.staffWidget.busyText.VisibleText), busy + 1, busy + 5);
+        Assert.InRange(int.Parse(topBar.staffWidget.amountText.VisibleText), free - 5, free - 1);
+        Assert.InRange(int.Parse(topBar.staffWidget.busyText.VisibleText), busy + 1, busy + 5);
     }
 
     [Fact]
     public void The_top_bar_updates_the_available_staff_when_work_ends_while_the_page_is_open()
     {
         OpenScreen(UIScreenType.HQProjectsScreen);
-        (UIGame.Current.AvailableStaffCount, UIGame.Current.BusyStaffCount) = (31, 9);
+        (GameUIFacade.Current.AvailableStaffCount, GameUIFacade.Current.BusyStaffCount) = (31, 9);
         Assert.True(RunUntil(() => (TopBar.staffWidget.amountText.VisibleText, TopBar.staffWidget.busyText.VisibleText) == ("31", "9")));
     }
 
     [Fact]
-    public void A_countdown_that_is_updated_by_the_minute_still_counts_the_seconds_that_it_shows()
+    public void A_countdown_that_shows_seconds_counts_every_second_even_if_it_is_set_to_update_once_a_minute()
     {
         var label = AddToEmptyPage<UIEditDeckDriverStatBar>().changeLabel;
         label.Node.Add<UITextCountdown>().Set(Services.Current.Clock.UtcNow.AddMinutes(9.5), UITextCountdown.TextUpdateRate.Minutes);
@@ -182,20 +182,20 @@ public class WidgetTests : InterfaceTest
     }
 
     [Fact]
-    public void A_reward_that_is_still_to_be_collected_is_not_shown_in_the_wallet_yet()
+    public void A_reward_that_is_still_to_be_collected_is_not_yet_included_in_the_shown_balance()
     {
         OpenScreen(UIScreenType.ScoutingScreen);
         Dialogs.GetDialog<TokensDialogBox>()!.Show();
-        var previousBalance = UIGame.Current.GetBalance(CurrencyType.Tokens);
+        var previousBalance = GameUIFacade.Current.GetBalance(CurrencyType.Tokens);
         TalkingToPlayfabDialogBox.ShowWhile(() => !Dialogs.GetDialog<PurchaseCompleteDialogBox>()!.IsActive());
-        UIGame.Current.Wallet[CurrencyType.Tokens] += 70;
+        GameUIFacade.Current.BalancesByCurrency[CurrencyType.Tokens] += 70;
         Dialogs.GetDialog<PurchaseCompleteDialogBox>()!.Show(new());
         RunSeconds(1);
         Assert.Equal(previousBalance, TokensShownOverDialogs);
     }
 
     [Fact]
-    public void A_dialog_that_opens_while_the_wallet_counts_up_lets_it_continue()
+    public void A_dialog_that_opens_while_the_balance_counts_up_lets_it_continue()
     {
         OpenScreen(UIScreenType.ScoutingScreen);
         var previousTokens = TokensShownOnPage;
@@ -209,7 +209,7 @@ public class WidgetTests : InterfaceTest
     }
 
     [Fact]
-    public void A_reward_that_comes_while_the_wallet_still_counts_up_is_added_to_the_count()
+    public void A_reward_that_comes_while_the_balance_still_counts_up_is_added_to_the_count()
     {
         OpenScreen(UIScreenType.ScoutingScreen);
         var previousTokens = TokensShownOnPage;
@@ -248,9 +248,9 @@ public class WidgetTests : InterfaceTest
         WinTokens(500);
         RunSeconds(.9f);
         var previousTokens = Tokens.ShownAmount;
-        UIGame.Current.Wallet[CurrencyType.Tokens] += 100;
+        GameUIFacade.Current.BalancesByCurrency[CurrencyType.Tokens] += 100;
         Send(100);
-        Assert.InRange(RecordShownTokens(30)[^1], previousTokens + 100, UIGame.Current.GetBalance(CurrencyType.Tokens) - 100);
+        Assert.InRange(RecordShownTokens(30)[^1], previousTokens + 100, GameUIFacade.Current.GetBalance(CurrencyType.Tokens) - 100);
     }
 
     [Fact]
@@ -306,9 +306,9 @@ public class WidgetTests : InterfaceTest
     [Theory]
     [InlineData(200, false)]
     [InlineData(201, true)]
-    public void The_number_of_players_online_is_shown_only_if_it_is_above_200(int playersOnline, bool isShown)
+    public void The_number_of_players_online_is_shown_only_if_it_is_above_200(int onlinePlayerCount, bool isShown)
     {
-        UIGame.Current.OnlinePlayerCount = playersOnline;
+        GameUIFacade.Current.OnlinePlayerCount = onlinePlayerCount;
         TopBar.Setup(new NavigationBarSettings { showPlayersOnline = true });
         Assert.Equal(isShown, TopBar.playersOnlineObject.IsSwitchedOn);
     }
@@ -316,7 +316,7 @@ public class WidgetTests : InterfaceTest
     [Fact]
     public void The_countdown_to_a_race_shows_minutes_and_seconds()
     {
-        UIGame.Current.TimeToRace = new TimeSpan(1, 5, 3);
+        GameUIFacade.Current.TimeToRace = new TimeSpan(1, 5, 3);
         TopBar.ShowRaceCountdown();
         Assert.Equal("05:03", TopBar.raceCountdown.Text);
     }
@@ -324,7 +324,7 @@ public class WidgetTests : InterfaceTest
     [Theory]
     [InlineData(0, "100")]
     [InlineData(UIFrontendStatBar.Performance, "120")]
-    public void Only_performance_may_exceed_the_maximum_of_its_bar(int stat, string text)
+    public void Only_the_performance_stat_may_exceed_the_maximum_of_its_bar(int stat, string text)
     {
         var statBar = AddToEmptyPage<UIFrontendStatBar>();
         statBar.Setup(120, 0, 100, false, stat);
@@ -390,7 +390,7 @@ public class WidgetTests : InterfaceTest
     }
 
     [Fact]
-    public void A_crate_timer_shows_0_instead_of_9_except_in_its_last_digit()
+    public void Only_the_last_digit_of_a_crate_timer_can_be_a_9_and_the_others_show_0_instead()
     {
         var timer = AddToEmptyPage<CrateTimerEffect>();
         timer.Show(19.95f);

@@ -78,7 +78,7 @@ public sealed partial class CareerRun
         CallOrThrow(server => server.Championship_GoRacing(new() { GameMode = entry.GameMode }));
         var matches = _backend.Server.Matches;
         var match = matches.Open("sim", $"{Guid.NewGuid():N}", matches.GetCriteria(_playerId, mode)!, [_playerId]);
-        var teamStats = AddPitWallSkill(Json.Read<List<PlayFabTeamStats.JsonEntry>>(match.TeamsJson));
+        var teamStats = AddRaceDecisionSkill(Json.Read<List<PlayFabTeamStats.JsonEntry>>(match.TeamsJson));
         // Lets the computer give the orders for all teams, because there is no player who could order pit stops.
         foreach (var deck in teamStats) deck.B = true;
         match.TeamsJson = Json.Write(teamStats);

@@ -33,7 +33,7 @@ public sealed partial class CareerRun
     {
         var tokenPack = Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", "Default.json"))
             .Where(item => item.Details.B?.PT > 0 && item.Prices.ContainsKey("MN") && item.Details.IsAvailableForRank(series)).MaxBy(item => item.Prices["MN"])!;
-        while (CanSpend(tokenPack.Prices["MN"] + ShoppingMoneyInWins * PrizeForWin))
+        while (CanSpend(tokenPack.Prices["MN"] + MinShoppingMoneyInWinPrizes * PrizeForWin))
         {
             SendRequest(new PurchaseItemRequest(tokenPack.ItemId, "MN", tokenPack.Prices["MN"]));
             Count("tokens for money");

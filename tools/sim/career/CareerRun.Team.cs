@@ -19,12 +19,12 @@ public sealed partial class CareerRun
         }
         RenewContracts();
         if (progress.Series >= 1) Headquarters();
-        if (progress.Series >= 2) HandleSponsors();
+        if (progress.Series >= 2) ChooseSponsorOrCollectPayment();
         // The team's own engine comes first, because it gains more from the same materials than the last levels of the parts do.
-        if (_content.Series(progress.Series)!.EndGame) UpgradeOwnEngine();
-        if (IsDecidingWisely) Parts(progress);
-        if (IsDecidingWisely) LevelUpDrivers();
-        if (IsDecidingWisely) Engines();
+        if (_content.Series(progress.Series)!.EndGame) UpgradeCustomEngine();
+        if (ShouldDecideWisely) Parts(progress);
+        if (ShouldDecideWisely) LevelUpDrivers();
+        if (ShouldDecideWisely) Engines();
         BuyLivery();
         BuyTokensWithSpareMoney(progress.Series);
     }
@@ -36,23 +36,23 @@ public sealed partial class CareerRun
     private void Repair()
     {
         Refresh();
-        if (Factory.Engineer is not { } engineer) return;
+        if (CurrentHeadquarters.Engineer is not { } engineer) return;
         var parts = Read<PartsData>("Parts").CarParts;
         if (!parts.Car1.Concat(parts.Car2).Any(part => part.performanceDamage != 0 || part.reliabilityDamage != 0)) return;
 
         // A point of performance counts for more than a point of reliability, which only prevents one retirement in a hundred races.
-        var choices = parts.Car1.Select(part => (Part: part, Car: 0)).Concat(parts.Car2.Select(part => (Part: part, Car: 1)))
+        var possibleRepairs = parts.Car1.Select(part => (Part: part, Car: 0)).Concat(parts.Car2.Select(part => (Part: part, Car: 1)))
             .SelectMany(partAndCar => new[]
             {
                 (partAndCar.Part, partAndCar.Car, Speed: true, Gain: 3 * Math.Min(engineer.performance, partAndCar.Part.maxPerformance - partAndCar.Part.performance)),
                 (partAndCar.Part, partAndCar.Car, Speed: false, Gain: Math.Min(engineer.reliability, Part.MAX_RELIABILITY - partAndCar.Part.reliability)),
-            }).Where(choice => choice.Gain > 0).ToArray();
-        if (choices.Length == 0 || !IsDecidingWisely) return;
-        var best = choices.MaxBy(choice => choice.Gain);
+            }).Where(repair => repair.Gain > 0).ToArray();
+        if (possibleRepairs.Length == 0 || !ShouldDecideWisely) return;
+        var best = possibleRepairs.MaxBy(repair => repair.Gain);
         if (TryCall(server => server.Parts_EngineerImprovePart(new() { PartId = (int)best.Part.partType, CarIndex = best.Car, IsPerformance = best.Speed }))) Count("repair");
     }
 
-    private bool IsDecidingWisely => _random.Next() < _playerHabits.WisePurchaseShare;
+    private bool ShouldDecideWisely => _random.Next() < _playerHabits.WisePurchaseShare;
 
     private const int Timeout = 20;
 
@@ -96,7 +96,7 @@ public sealed partial class CareerRun
         var best = Drivers.Where(item => deck.All(driver => driver.ItemId != item.ItemId))
             .OrderByDescending(item => GetDriverRating(item.ItemId)).FirstOrDefault();
         if (best != null && GetDriverRating(best.ItemId) > GetDriverRating(worstDriverId) + 1
-            && _balances["MN"] > 3 * _content.Driver(best.ItemId)!.SigningCost && IsDecidingWisely) Sign(best.ItemId, worstDriverId);
+            && _balances["MN"] > 3 * _content.Driver(best.ItemId)!.SigningCost && ShouldDecideWisely) Sign(best.ItemId, worstDriverId);
     }
 
     private int GetDriverRating(string id) =>
@@ -140,9 +140,9 @@ public sealed partial class CareerRun
         var applicantProfiles = Enumerable.Range(0, 6).Select(i => new EngineerCreationData { FirstName = "Kim", LastName = $"Vale {i}", Age = 40 }).ToArray();
         var headquarters = CallOrThrow(server => server.HQ_CheckForHQUpdate(new() { EngineerCreationData = Json.Write(applicantProfiles) })).HQData!;
         Engineer(headquarters);
-        if (CanSpend(_content.Headquarters.levelData[headquarters.HQLevel - 1].UpgradeCost) && IsDecidingWisely) TryCall(server => server.HQ_UpgradeHQLevel());
-        if (CanSpend(_content.Headquarters.staffData[headquarters.StaffLevel - 1].UpgradeCost) && IsDecidingWisely) TryCall(server => server.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 }));
-        if (headquarters.ProjectInProgress == null && FindNextProject(headquarters) is { } next && CanSpend(next.cost) && IsDecidingWisely
+        if (CanSpend(_content.Headquarters.levelData[headquarters.HQLevel - 1].UpgradeCost) && ShouldDecideWisely) TryCall(server => server.HQ_UpgradeHQLevel());
+        if (CanSpend(_content.Headquarters.staffData[headquarters.StaffLevel - 1].UpgradeCost) && ShouldDecideWisely) TryCall(server => server.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 }));
+        if (headquarters.ProjectInProgress == null && FindNextProject(headquarters) is { } next && CanSpend(next.cost) && ShouldDecideWisely
             && TryCall(server => server.Projects_StartProject(new() { ProjectID = next.id }))) Count("project");
     }
 
@@ -155,7 +155,7 @@ public sealed partial class CareerRun
         var own = headquarters.Engineer!;
         var slots = Enumerable.Range(0, headquarters.Applicants.Length).Where(slot => headquarters.Applicants[slot] != null)
             .OrderByDescending(slot => headquarters.Applicants[slot]!.ovr).ToArray();
-        if (slots.Length > 0 && headquarters.Applicants[slots[0]]!.ovr > own.ovr + 4 && CanSpend(0) && IsDecidingWisely
+        if (slots.Length > 0 && headquarters.Applicants[slots[0]]!.ovr > own.ovr + 4 && CanSpend(0) && ShouldDecideWisely
             && TryCall(server => server.Engineer_HireEngineer(new() { ApplicantSlot = slots[0] }))) return;
         if (own.contractRaces >= 2 || TryCall(server => server.Engineer_RenewEngineer())) return;
         foreach (var slot in slots)
@@ -174,7 +174,7 @@ public sealed partial class CareerRun
 
     private int PrizeForWin => _content.GetWinPrize(CareerProgress);
 
-    private void HandleSponsors()
+    private void ChooseSponsorOrCollectPayment()
     {
         Refresh();
         var sponsor = Read<SponsorPlayerData>("PlayerSponsorData");
@@ -243,7 +243,7 @@ public sealed partial class CareerRun
     {
         Refresh();
         var best = _items.Where(item => item.ItemClass[0] == 'E').MaxBy(item =>
-            _content.Engine(item.ItemId)! is { IsCustom: false } engine ? engine.TopSpeedMax : GetOwnEnginePerformance())!;
+            _content.Engine(item.ItemId)! is { IsCustom: false } engine ? engine.TopSpeedMax : GetCustomEnginePerformance())!;
         var deck = CurrentTeam;
         if (deck.Engines.Any(engine => engine.ItemId != best.ItemId))
         {
@@ -269,7 +269,7 @@ public sealed partial class CareerRun
     /// <summary>Upgrades the engine's traits first, and then its modes, which both cars can use.</summary>
     private void UpgradeTraitsAndModes(ItemInstance engine, EngineBalanceData data, EngineCardState state, int[] materials)
     {
-        var bonuses = new FrontendBonuses(Factory);
+        var bonuses = new FrontendBonuses(CurrentHeadquarters);
         if (bonuses.GetBonus(FrontendBonuses.Type.Engine_Traits) > 0)
             foreach (var trait in data.Traits.Where((_, slot) => !state.UpgradedTraitIndices.Contains(slot)))
                 if (CanBuyMissingMaterials(GetPriceWithReserve(_content.GetTraitUpgradeMaterials(trait)), materials)
@@ -303,10 +303,10 @@ public sealed partial class CareerRun
                 && TryCall(server => server.Liveries_PurchaseLivery(new() { liveryID = id }))) return;
     }
 
-    private int GetOwnEnginePerformance() => _data.ContainsKey("CustomEngine") ? Read<CustomEngine>("CustomEngine").Data.Perf : 0;
+    private int GetCustomEnginePerformance() => _data.ContainsKey("CustomEngine") ? Read<CustomEngine>("CustomEngine").Data.Perf : 0;
 
     /// <summary>Researches the next upgrade of the team's own engine: those for speed first, then any other that the player can afford.</summary>
-    private void UpgradeOwnEngine()
+    private void UpgradeCustomEngine()
     {
         var engine = CallOrThrow(server => server.CustomEngine_TryFinishBuild()).Engine!.Data;
         if (engine.Building != null) return;

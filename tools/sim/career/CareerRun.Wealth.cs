@@ -7,10 +7,10 @@ public sealed partial class CareerRun
 {
     /// <summary>
     /// Limits for the player's money from tier 4 on, as multiples of the prize for a win. He should never have more than
-    /// <c>MaxMoneyInWins</c>. With more than <c>ShoppingMoneyInWins</c>, he looks for something to buy after every race.
+    /// <c>MaxMoneyInWinPrizes</c>. With more than <c>MinShoppingMoneyInWinPrizes</c>, he looks for something to buy after every race.
     /// He should always be able to afford a useful purchase within <c>MaxRacesToNextPurchase</c> races.
     /// </summary>
-    private const int FirstCheckedSeries = 3, MaxMoneyInWins = 15, ShoppingMoneyInWins = 10, MaxRacesToNextPurchase = 10;
+    private const int FirstCheckedSeries = 3, MaxMoneyInWinPrizes = 15, MinShoppingMoneyInWinPrizes = 10, MaxRacesToNextPurchase = 10;
 
     private readonly Queue<int> _recentPrizes = [];
     private int _streakWithTooMuchMoney, _streakWithoutAffordablePurchase;
@@ -22,7 +22,7 @@ public sealed partial class CareerRun
         _recentPrizes.Enqueue(prizeMoney);
         if (_recentPrizes.Count > 2 * MaxRacesToNextPurchase) _recentPrizes.Dequeue();
         if (progress.Series < FirstCheckedSeries) return;
-        _streakWithTooMuchMoney = wins > MaxMoneyInWins ? _streakWithTooMuchMoney + 1 : 0;
+        _streakWithTooMuchMoney = wins > MaxMoneyInWinPrizes ? _streakWithTooMuchMoney + 1 : 0;
         _streakWithoutAffordablePurchase = FindNextPurchase(progress) is { } next && next.Price <= _balances["MN"] + MaxRacesToNextPurchase * _recentPrizes.Average() ? 0 : _streakWithoutAffordablePurchase + 1;
         (Statistics.LongestStreakWithTooMuchMoney, Statistics.LongestStreakWithoutAffordablePurchase) = (Math.Max(Statistics.LongestStreakWithTooMuchMoney, _streakWithTooMuchMoney), Math.Max(Statistics.LongestStreakWithoutAffordablePurchase, _streakWithoutAffordablePurchase));
     }
@@ -30,7 +30,7 @@ public sealed partial class CareerRun
     /// <summary>The cheapest purchase that improves the team permanently. Things that wear out or expire don't count.</summary>
     private (string What, int Price)? FindNextPurchase(PlayerChampionshipData progress)
     {
-        var headquarters = Factory;
+        var headquarters = CurrentHeadquarters;
         var levels = _content.Headquarters.levelData;
         var possiblePurchases = new List<(string What, int Price)>();
         if (headquarters.HQLevel < levels.Length && levels[headquarters.HQLevel].UnlocksAtTier <= progress.Series)

@@ -63,35 +63,35 @@ public sealed partial class CareerRun : IDisposable
     public void Play(int races)
     {
         _output.WriteLine("race  place            money  wins  next purchase           tokens  points/race  cars       car and drivers against the field  levels  parts  spare materials");
-        int points = 0, betterPlaceSum = 0, worsePlaceSum = 0;
+        int points = 0, betterCarPlaceSum = 0, worseCarPlaceSum = 0;
         for (var race = 1; race <= races; race++)
         {
             var (day, today) = Math.DivRem(race - 1, _racesPerDay);
             if (today == 0) StartDay(day);
             var result = (_playerHabits.IsCollectingRewards && today < TournamentRacesPerDay ? RaceInTournament() : null) ?? Race();
             points += result.Pts;
-            betterPlaceSum += Math.Min(result.D1P, result.D2P);
-            worsePlaceSum += Math.Max(result.D1P, result.D2P);
+            betterCarPlaceSum += Math.Min(result.D1P, result.D2P);
+            worseCarPlaceSum += Math.Max(result.D1P, result.D2P);
             if (race <= 20) Statistics.PlacesInFirstRaces.Add(Math.Min(result.D1P, result.D2P));
             if (result.Promoted && Statistics.RacesUntilFirstPromotion == 0) Statistics.RacesUntilFirstPromotion = race;
             Repair();
             // A player with plenty of money checks after every race what he can buy.
-            if (_random.Next() < _playerHabits.ShareOfRacesWithTeamCare || Statistics.Wins.LastOrDefault() > ShoppingMoneyInWins) LookAfterTeam();
+            if (_random.Next() < _playerHabits.ShareOfRacesWithTeamCare || Statistics.Wins.LastOrDefault() > MinShoppingMoneyInWinPrizes) LookAfterTeam();
             _clock.Move(TimeSpan.FromMinutes(2.5));
             Refresh();
             Statistics.LowestMoney = Math.Min(Statistics.LowestMoney, _balances["MN"]);
             Statistics.FewestFreeStaff = Math.Min(Statistics.FewestFreeStaff, _backend.Server.RunAs(_playerId, FactoryFunctions.GetFreeStaff));
             var progress = CareerProgress;
-            if (progress.Series > 0 && Statistics.RacesUntilSeries[progress.Series] == 0) Statistics.RacesUntilSeries[progress.Series] = race;
+            if (progress.Series > 0 && Statistics.RacesBeforeReachingSeries[progress.Series] == 0) Statistics.RacesBeforeReachingSeries[progress.Series] = race;
             CheckMoney(progress, result.RewardsDelta.MN ?? 0);
             if (race % 10 != 0) continue;
 
             var series = _content.Ladder.Series.Find(entry => entry.Championships.Contains(progress.Championship))!.ID;
             var name = $"{series + 1}{ChampionshipData.ChampionshipClassLetter[(int)_content.Championship(progress.Championship)!.Class]} ({progress.Championship})";
-            _output.WriteLine($"{race,4}  {name,-12} {_balances["MN"],9:#,0}  {Statistics.Wins[^1],4:0.0}  {(FindNextPurchase(progress) is { } next ? $"{next.What} {next.Price:#,0}" : "-"),-22}  {_balances["PT"],6}  {points / 10.0,11:0.0}  {betterPlaceSum / 10.0,4:0.0} {worsePlaceSum / 10.0,4:0.0}  {DescribeLeadOverField(progress),33}  {TakeActivityCount("level"),6}  {TakeActivityCount("part"),5}  {string.Join(' ', Materials)}");
-            (points, betterPlaceSum, worsePlaceSum) = (0, 0, 0);
+            _output.WriteLine($"{race,4}  {name,-12} {_balances["MN"],9:#,0}  {Statistics.Wins[^1],4:0.0}  {(FindNextPurchase(progress) is { } next ? $"{next.What} {next.Price:#,0}" : "-"),-22}  {_balances["PT"],6}  {points / 10.0,11:0.0}  {betterCarPlaceSum / 10.0,4:0.0} {worseCarPlaceSum / 10.0,4:0.0}  {DescribeLeadOverField(progress),33}  {RemoveActivityCount("level"),6}  {RemoveActivityCount("part"),5}  {string.Join(' ', Materials)}");
+            (points, betterCarPlaceSum, worseCarPlaceSum) = (0, 0, 0);
         }
-        _output.WriteLine($"from tier 4 on: held more than {MaxMoneyInWins} wins' worth for {Statistics.LongestStreakWithTooMuchMoney} races in a row, and could afford nothing soon for {Statistics.LongestStreakWithoutAffordablePurchase}");
+        _output.WriteLine($"from tier 4 on: held more than {MaxMoneyInWinPrizes} wins' worth for {Statistics.LongestStreakWithTooMuchMoney} races in a row, and could afford nothing soon for {Statistics.LongestStreakWithoutAffordablePurchase}");
         _output.WriteLine($"points in events: {string.Join(", ", Statistics.EventPoints.Select(entry => $"{entry.Key.Name} {entry.Value}"))}");
         _output.WriteLine(string.Join(", ", _activityCounts.Select(entry => $"{entry.Key} {entry.Value}")));
         _output.WriteLine("    money in          out   materials in     out");
@@ -132,7 +132,7 @@ public sealed partial class CareerRun : IDisposable
         VisitShop(CareerProgress);
     }
 
-    private int TakeActivityCount(string activity) => _activityCounts.Remove(activity, out var count) ? count : 0;
+    private int RemoveActivityCount(string activity) => _activityCounts.Remove(activity, out var count) ? count : 0;
 
     // ---- a race ----
 
@@ -155,7 +155,7 @@ public sealed partial class CareerRun : IDisposable
         var order = CallOrThrow(server => server.Servers_GetAllMatchPlayerQualifyingStats(new() { players = [.. teams] }));
         var target = SponsorTarget.GetTargetPlace(order, _playerId, _content.Championship(progress.Championship)!.SponsorObjectiveOffset);
         var teamStats = CallOrThrow(server => server.Servers_GetAllMatchPlayersSimStats(new() { players = [.. teams.Select(id => new SimStatsPlayerEntry { id = id })] }));
-        teamStats = AddPitWallSkill(teamStats);
+        teamStats = AddRaceDecisionSkill(teamStats);
         var grid = CallOrThrow(server => server.Qualifying_GetQualifyingResults(new() { players = [.. teams.Select(id => new PlayfabQualifyingPlayerData { playfabID = id })] }));
 
         var result = SimulatedRace.Run(_content, _content.Championship(progress.Championship)!, race, teamStats, grid,
@@ -180,12 +180,12 @@ public sealed partial class CareerRun : IDisposable
     /// Makes the player's cars faster or slower, depending on how well he decides during races. The
     /// simulation can't show this itself, because the computer gives the orders for all teams.
     /// </summary>
-    private List<PlayFabTeamStats.JsonEntry> AddPitWallSkill(List<PlayFabTeamStats.JsonEntry> teamStats)
+    private List<PlayFabTeamStats.JsonEntry> AddRaceDecisionSkill(List<PlayFabTeamStats.JsonEntry> teamStats)
     {
         var own = teamStats.Find(deck => deck.id == _playerId)!;
         var stats = Json.Read<TeamRaceStats>(own.RaceDeck);
-        stats.Car1Stats!.PERF01 += _playerHabits.PitWallSkill;
-        stats.Car2Stats!.PERF01 += _playerHabits.PitWallSkill;
+        stats.Car1Stats!.PERF01 += _playerHabits.RaceDecisionSkill;
+        stats.Car2Stats!.PERF01 += _playerHabits.RaceDecisionSkill;
         own.RaceDeck = Json.Write(stats);
         return teamStats;
     }
@@ -213,7 +213,7 @@ public sealed partial class CareerRun : IDisposable
     // The following properties return the player's data as of the last call of Refresh.
     private PlayerChampionshipData CareerProgress => Read<PlayerChampionshipData>("ChampionshipData");
     private TeamSerialized CurrentTeam => Read<TeamSerialized>("Team");
-    private HeadquartersData Factory => Read<HeadquartersData>("Headquarters");
+    private HeadquartersData CurrentHeadquarters => Read<HeadquartersData>("Headquarters");
     private int[] Materials => Read<DevelopmentCurency>("DevelopmentCurrency").DevItems;
     private IEnumerable<ItemInstance> Drivers => _items.Where(static item => item.ItemClass[0] == 'D');
 

@@ -3,14 +3,14 @@ namespace SimTool;
 public enum PlayerType { Good, Average, Weak, Buyer, Purist }
 
 /// <summary>How a simulated player plays.</summary>
-/// <param name="PitWallSkill">How much pace the player's decisions in races gain, as a share of the range from the worst car to the best.</param>
+/// <param name="RaceDecisionSkill">How much pace the player's decisions in races gain, as a share of the range from the worst car to the best.</param>
 /// <param name="ShareOfRacesWithTeamCare">The share of races after which the player looks after his team.</param>
 /// <param name="WisePurchaseShare">The share of useful purchases that the player actually makes.</param>
 /// <param name="IsCollectingRewards">Whether the player collects free rewards, prizes and the season pass, and races in tournaments and events.</param>
 /// <param name="IsUsingShop">Whether the player uses the shop.</param>
-public sealed record PlayerHabits(float PitWallSkill, double ShareOfRacesWithTeamCare, double WisePurchaseShare, bool IsCollectingRewards = true, bool IsUsingShop = false)
+public sealed record PlayerHabits(float RaceDecisionSkill, double ShareOfRacesWithTeamCare, double WisePurchaseShare, bool IsCollectingRewards = true, bool IsUsingShop = false)
 {
-    public static PlayerHabits Of(PlayerType type) => type switch
+    public static PlayerHabits ForPlayerType(PlayerType type) => type switch
     {
         PlayerType.Good => new(0.08f, 0.95, 1),
         PlayerType.Weak => new(-0.1f, 0.22, 0.5),
@@ -35,7 +35,7 @@ public sealed class SimulatedCareerStatistics
     public readonly List<double> Wins = [];
 
     /// <summary>The number of races after which each series was reached; 0 if it wasn't.</summary>
-    public readonly int[] RacesUntilSeries = new int[7];
+    public readonly int[] RacesBeforeReachingSeries = new int[7];
 
     /// <summary>The finishing places of the team's better car in the first twenty races.</summary>
     public readonly List<int> PlacesInFirstRaces = [];

@@ -11,7 +11,7 @@ public sealed class SkillEffectsCommand : ISimCommand
     /// The reliability of all cars before this test raises or lowers it by 15 points. Cars have about this reliability
     /// halfway through the career. It must not be higher than 85, because 100 is the maximum.
     /// </summary>
-    private const int AverageReliability = 80;
+    private const int BaselineReliability = 80;
 
     private const int Qualifying = 5;
     private static readonly string[] SkillNames = ["attack", "defend", "smooth", "pace", "starts", "qualify", "reliab"];
@@ -32,7 +32,7 @@ public sealed class SkillEffectsCommand : ISimCommand
         var layout = arguments.Number("layout");
         var championship = arguments.Number("championship");
         var maxParallelRaces = arguments.Number("cores", 2);
-        arguments.RequireAllRead();
+        arguments.RejectUnreadArguments();
 
         var content = new CareerContent();
         var racesByCircuit = content.Ladder.Series.SelectMany(series => series.Championships.Select(id => (Series: series.ID, Championship: content.Championship(id)!)))
@@ -91,13 +91,13 @@ public sealed class SkillEffectsCommand : ISimCommand
                 driver.RS += GetChange(4);
                 driver.QL += GetChange(Qualifying);
                 driver.OR += (int)Math.Round(Enumerable.Range(0, 6).Sum(GetChange) / 6.0);
-                carStats.REL = AverageReliability + GetChange(6);
+                carStats.REL = BaselineReliability + GetChange(6);
                 if (car % 2 == 0) team.Q1 += GetChange(Qualifying);
                 else team.Q2 += GetChange(Qualifying);
             }
-            var changedRace = field.Prepare(entry.Race);
-            changedRace.RunToEnd();
-            var results = changedRace.BuildResults().Results;
+            var raceWithSkillChanges = field.Prepare(entry.Race);
+            raceWithSkillChanges.RunToEnd();
+            var results = raceWithSkillChanges.BuildResults().Results;
             var table = content.Points(Career.GameEnums.PointsDistribution.All)!;
             return [.. field.Teams.Select(team => Array.Find(results, result => result.ID == team.Id)!)
                 .SelectMany(result => new[] { table.GetPoints(result.D1Pos), table.GetPoints(result.D2Pos) })];
@@ -108,22 +108,22 @@ public sealed class SkillEffectsCommand : ISimCommand
 
     private sealed class RaceStatistics
     {
-        private readonly double[] _pointsGained = new double[SkillNames.Length];
-        private readonly int[] _changedCarCounts = new int[SkillNames.Length];
-        private double _squaredDifferenceSum, _poleWinCount, _favouriteWinCount, _passCount, _placeChangeSum, _gapToLastSum, _retirementCount;
+        private readonly double[] _pointsGainedBySkill = new double[SkillNames.Length];
+        private readonly int[] _changedCarCountsBySkill = new int[SkillNames.Length];
+        private double _squaredPointsDifferenceSum, _poleWinCount, _favouriteWinCount, _passCount, _placeChangeSum, _gapToLastSum, _retirementCount;
         private int _raceCount;
 
         public void AddRace(HeadlessRace race, RaceRecorder recorder, int championship)
         {
             using var _ = race.Context.Enter();
             var standings = race.Session.standings;
-            var favouriteNumber = Enumerable.Range(1, ComputerTeams.Count).MaxBy(rivalNumber => ComputerTeams.StrengthRank(championship, rivalNumber));
+            var favouriteTeamNumber = Enumerable.Range(1, ComputerTeams.Count).MaxBy(rivalNumber => ComputerTeams.StrengthRank(championship, rivalNumber));
             var gap = new RaceExcitement(race).SecondsFromWinnerToLast;
-            lock (_pointsGained)
+            lock (_pointsGainedBySkill)
             {
                 _raceCount++;
                 if (standings[0].stats.qualifyingPosition == 1) _poleWinCount++;
-                if (standings[0].driver.GetTeam()!.playfabID == ComputerTeams.Id(championship, favouriteNumber)) _favouriteWinCount++;
+                if (standings[0].driver.GetTeam()!.playfabID == ComputerTeams.Id(championship, favouriteTeamNumber)) _favouriteWinCount++;
                 _passCount += recorder.PassCount;
                 _placeChangeSum += standings.Average(car => Math.Abs(car.standingsPosition - car.stats.qualifyingPosition));
                 _gapToLastSum += gap;
@@ -133,23 +133,23 @@ public sealed class SkillEffectsCommand : ISimCommand
 
         public void AddComparison(int[,] skillChanges, int[] pointsWithChanges, int[] pointsWithOppositeChanges)
         {
-            lock (_pointsGained)
+            lock (_pointsGainedBySkill)
                 for (var car = 0; car < pointsWithChanges.Length; car++)
                 {
-                    var difference = pointsWithChanges[car] - pointsWithOppositeChanges[car];
-                    _squaredDifferenceSum += difference * difference;
+                    var pointsDifference = pointsWithChanges[car] - pointsWithOppositeChanges[car];
+                    _squaredPointsDifferenceSum += pointsDifference * pointsDifference;
                     for (var skill = 0; skill < SkillNames.Length; skill++)
                     {
-                        _pointsGained[skill] += skillChanges[car, skill] * difference;
-                        _changedCarCounts[skill] += Math.Abs(skillChanges[car, skill]);
+                        _pointsGainedBySkill[skill] += skillChanges[car, skill] * pointsDifference;
+                        _changedCarCountsBySkill[skill] += Math.Abs(skillChanges[car, skill]);
                     }
                 }
         }
 
         public override string ToString()
         {
-            var gains = string.Concat(SkillNames.Select((_, skill) => $"{_pointsGained[skill] / _changedCarCounts[skill],8:0.0}"));
-            return $"{gains}   {Math.Sqrt(_squaredDifferenceSum) / _changedCarCounts[0],3:0.0}{100 * _poleWinCount / _raceCount,13:0}{100 * _favouriteWinCount / _raceCount,13:0}{_passCount / _raceCount,8:0}{_placeChangeSum / _raceCount,14:0.0}{_gapToLastSum / _raceCount,18:0}{_retirementCount / _raceCount,5:0.0}";
+            var gainsText = string.Concat(SkillNames.Select((_, skill) => $"{_pointsGainedBySkill[skill] / _changedCarCountsBySkill[skill],8:0.0}"));
+            return $"{gainsText}   {Math.Sqrt(_squaredPointsDifferenceSum) / _changedCarCountsBySkill[0],3:0.0}{100 * _poleWinCount / _raceCount,13:0}{100 * _favouriteWinCount / _raceCount,13:0}{_passCount / _raceCount,8:0}{_placeChangeSum / _raceCount,14:0.0}{_gapToLastSum / _raceCount,18:0}{_retirementCount / _raceCount,5:0.0}";
         }
     }
 }

@@ -26,7 +26,7 @@ public sealed class CircuitBuildCommand : ISimCommand
     {
         var venue = arguments.ReadVenue();
         var file = arguments.Next();
-        arguments.RequireAllRead();
+        arguments.RejectUnreadArguments();
 
         if (CircuitCheckCommand.Report(venue) > 0) return 1;
         var circuitData = Serializer.Serialize(CircuitBuilder.Build(venue));
@@ -51,10 +51,10 @@ public sealed class CircuitDrawCommand : ISimCommand
 
         var name = arguments.Next("the circuit");
         var file = arguments.Next("the picture's file");
-        arguments.RequireAllRead();
+        arguments.RejectUnreadArguments();
         if (name == "all")
         {
-            DrawAll(file);
+            DrawAllLayouts(file);
         }
         else
         {
@@ -66,7 +66,7 @@ public sealed class CircuitDrawCommand : ISimCommand
         return 0;
     }
 
-    private static void DrawAll(string file)
+    private static void DrawAllLayouts(string file)
     {
         const int columnCount = 6, width = 330, height = 330;
 
@@ -91,7 +91,7 @@ public sealed class CircuitCheckCommand : ISimCommand
     {
         var venues = new List<Venue>();
         while (arguments.Next() is { } name) venues.Add(CircuitArguments.FindVenue(name));
-        arguments.RequireAllRead();
+        arguments.RejectUnreadArguments();
         if (venues.Count == 0) venues.AddRange(CircuitArguments.ReadAllVenues());
 
         var faultCount = venues.Sum(Report);

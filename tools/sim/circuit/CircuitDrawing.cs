@@ -45,10 +45,10 @@ public sealed partial class CircuitDrawing
         DrawRoad(canvas, map);
         DrawPits(canvas, map);
         DrawCorners(canvas, map);
-        DrawGates(canvas, map);
+        DrawSectorsAndAttackZones(canvas, map);
         using (var centerLinePaint = CreateLinePaint(TextColour.WithAlpha(0xD0), Math.Max(1.2f * map.Scale, 1.2f)))
             canvas.DrawPath(map.Path(Line(_track.racingLineSpline), true), centerLinePaint);
-        DrawGrid(canvas, map);
+        DrawStartingGrid(canvas, map);
         DrawCornerNumbers(canvas, map);
         DrawTitle(canvas, width, height, map);
     }
@@ -113,18 +113,18 @@ public sealed partial class CircuitDrawing
             canvas.DrawPath(map.Path(Line(garage.pitboxEntryPath.data.centerLineSpline), false), boxPaint);
             canvas.DrawPath(map.Path(Line(garage.pitboxExitPath.data.centerLineSpline), false), boxPaint);
             var gate = garage.garageExitPath[0].data.gates[2];
-            DrawBlock(canvas, map, gate.position, gate.normal, 18, 9, buildingPaint);
+            DrawRotatedRectangle(canvas, map, gate.position, gate.normal, 18, 9, buildingPaint);
         }
     }
 
-    private void DrawGates(SKCanvas canvas, MapProjection map)
+    private void DrawSectorsAndAttackZones(SKCanvas canvas, MapProjection map)
     {
         using var tick = CreateLinePaint(SKColors.White.WithAlpha(0x38), 1);
         using var sector = CreateLinePaint(AccentColour, 3);
         foreach (var gate in _track.gates)
         {
-            var isSector = gate.gateType == PathData.GateType.Sector || IsSectorGate(gate.id);
-            DrawLineAcrossRoad(canvas, map, gate, isSector ? 14 : 7, isSector ? sector : tick);
+            var isSectorEnd = gate.gateType == PathData.GateType.Sector || IsSectorGate(gate.id);
+            DrawLineAcrossRoad(canvas, map, gate, isSectorEnd ? 14 : 7, isSectorEnd ? sector : tick);
         }
         using var zone = CreateLinePaint(new(0xB0, 0x6C, 0xF0), Math.Max(3 * map.Scale, 2));
         foreach (var attackZone in _track.attackModeData)
@@ -138,13 +138,13 @@ public sealed partial class CircuitDrawing
     // doesn't always say so, because a gate in a corner is marked as part of the corner instead.
     private bool IsSectorGate(int id) => id == (_track.gateCount + 1) / 3 || id == 2 * ((_track.gateCount + 1) / 3);
 
-    private void DrawGrid(SKCanvas canvas, MapProjection map)
+    private void DrawStartingGrid(SKCanvas canvas, MapProjection map)
     {
         using var paint = new SKPaint { Color = SKColors.White, IsAntialias = true };
         for (var place = 1; place <= CircuitScene.gridBoxCount; place++)
         {
             var box = _scene.GetGridBox(place);
-            DrawBlock(canvas, map, box.position, box.forward, 7, 3, paint);
+            DrawRotatedRectangle(canvas, map, box.position, box.forward, 7, 3, paint);
         }
         DrawStartLine(canvas, map);
     }
@@ -179,7 +179,7 @@ public sealed partial class CircuitDrawing
 
     private void DrawTitle(SKCanvas canvas, int width, int height, MapProjection map)
     {
-        var straight = _track.straights.Count == 0 ? 0 : _track.straights.Max(each => each.length);
+        var straight = _track.straights.Count == 0 ? 0 : _track.straights.Max(trackStraight => trackStraight.length);
         var lap = _venue.Layouts[_layout].LapTimeSeconds;
         Text(canvas, $"{_venue.Circuit}  {LayoutName}", 60, 84, 54, BoldTypeface, TextColour);
         Text(canvas, _venue.Character, 62, 118, 20, PlainTypeface, FaintColour);
@@ -210,7 +210,7 @@ public sealed partial class CircuitDrawing
     private static void DrawLineAcrossRoad(SKCanvas canvas, MapProjection map, PathData.Gate gate, float halfWidth, SKPaint paint) => canvas.DrawLine(
         map.At(gate.position - gate.unblendedTangent * halfWidth), map.At(gate.position + gate.unblendedTangent * halfWidth), paint);
 
-    private static void DrawBlock(
+    private static void DrawRotatedRectangle(
         SKCanvas canvas, MapProjection map, SimVector3 position, SimVector3 forward, float length, float width, SKPaint paint)
     {
         var center = map.At(position);

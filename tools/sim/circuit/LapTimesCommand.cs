@@ -17,7 +17,7 @@ public sealed partial class LapTimesCommand : ISimCommand
         var shouldWriteFiles = arguments.Flag("write");
         var circuits = new List<Circuit.ECircuit>();
         while (arguments.Next() is { } name) circuits.Add(Arguments.ParseCircuit(name));
-        arguments.RequireAllRead();
+        arguments.RejectUnreadArguments();
         if (circuits.Count == 0) circuits.AddRange(CircuitArguments.ReadAllVenues().Select(venue => venue.Circuit));
 
         var laps = circuits.SelectMany(circuit => CircuitBuilder.GetVenue(circuit).Layouts.Select((layout, i) => (circuit, layout, i)))

@@ -21,8 +21,8 @@ public sealed class BenchCommand : ISimCommand
 
     public int Run(Arguments arguments)
     {
-        var printsJson = arguments.Flag("json");
-        arguments.RequireAllRead();
+        var shouldPrintJson = arguments.Flag("json");
+        arguments.RejectUnreadArguments();
 
         var start = ProcessorSeconds;
         MeasureRace(1000);
@@ -54,7 +54,7 @@ public sealed class BenchCommand : ISimCommand
             bytesPerStep = Math.Round((double)oneCoreMeasurement.AllocatedBytes / oneCoreMeasurement.StepCount, 1),
             setupMs = Math.Round(oneCoreMeasurement.SetupSeconds * 1000 / Races, 1),
         };
-        if (printsJson)
+        if (shouldPrintJson)
         {
             Console.WriteLine(Json.Write(result));
             return 0;

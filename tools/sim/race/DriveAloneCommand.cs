@@ -24,7 +24,7 @@ public sealed class DriveAloneCommand : ISimCommand
         var seed = arguments.Number("seed", 1);
         var shouldPrintSteps = arguments.Flag("steps");
         var picture = arguments.Text("draw");
-        arguments.RequireAllRead();
+        arguments.RejectUnreadArguments();
         if (laps < 1) throw new CommandException("--laps must be at least 1.");
 
         // Makes the race much longer than the distance that the car drives. Tyres are made to

@@ -14,10 +14,10 @@ public sealed class RaceCommand : ISimCommand
 
     public int Run(Arguments arguments)
     {
-        var setup = arguments.ReadRace(out var mode);
+        var setup = arguments.ReadRaceSetup(out var mode);
         var seed = arguments.Number("seed", 1);
         var shouldPrintLapTimes = arguments.Flag("lap-times");
-        arguments.RequireAllRead();
+        arguments.RejectUnreadArguments();
 
         var stopwatch = Stopwatch.StartNew();
         var race = RaceMode.Start(setup, mode, seed);

@@ -21,10 +21,10 @@ public sealed class RaceExcitement
         WinningStrategy = DescribeStrategy(winner);
         Strategies = [.. finishers.Select(DescribeStrategy)];
         var stops = standings.SelectMany(car => car.timer.pitstopData).Select(stop => stop.lapNumber).ToArray();
-        MaxStopsPerLap = stops.CountBy(lap => lap).Select(lap => lap.Value).DefaultIfEmpty().Max();
+        MaxPitStopsPerLap = stops.CountBy(lap => lap).Select(lap => lap.Value).DefaultIfEmpty().Max();
         CarCountWithCommonestStrategy = Strategies.CountBy(strategy => strategy).Select(strategy => strategy.Value).DefaultIfEmpty().Max();
         IsFirstLapFastest = race.Session.GetVehicleWithFastestLap()?.timer.lapOfFastestTime == 1;
-        CompareStops(standings);
+        ComparePitStops(standings);
     }
 
     public float SecondsFromWinnerToTenth { get; }
@@ -33,7 +33,7 @@ public sealed class RaceExcitement
     public bool IsFirstLapFastest { get; }
 
     /// <summary>The highest number of pit stops in a single lap.</summary>
-    public int MaxStopsPerLap { get; }
+    public int MaxPitStopsPerLap { get; }
 
     /// <summary>The number of cars with the most common tyre strategy.</summary>
     public int CarCountWithCommonestStrategy { get; }
@@ -45,17 +45,17 @@ public sealed class RaceExcitement
 
     /// <summary>
     /// Counts the pairs of close cars in which the car behind made its pit stop a lap before the car ahead (<c>All</c>), and how
-    /// often this car was in front after both stops (<c>Won</c>). <see cref="LaterStopResults"/> counts the pairs in which
+    /// often this car was in front after both stops (<c>Won</c>). <see cref="LaterPitStopResults"/> counts the pairs in which
     /// the car behind stopped a lap later.
     /// </summary>
-    public (int Won, int All) EarlierStopResults { get; private set; }
+    public (int Won, int All) EarlierPitStopResults { get; private set; }
 
-    public (int Won, int All) LaterStopResults { get; private set; }
+    public (int Won, int All) LaterPitStopResults { get; private set; }
 
     private static string DescribeStrategy(RacingVehicle car) => string.Join(", ",
         car.stints.GetStintsForSession(SessionDetails.SessionType.Race).Select(stint => stint.tyreCompound));
 
-    private void CompareStops(List<RacingVehicle> standings)
+    private void ComparePitStops(List<RacingVehicle> standings)
     {
         var cars = standings.Select(car => (Stops: car.timer.pitstopData.Select(stop => stop.lapNumber).ToArray(), Crossings: GetLapEndTimes(car))).ToArray();
         var laps = cars.Max(car => car.Crossings.Length);
@@ -68,9 +68,9 @@ public sealed class RaceExcitement
                 if (behind.Crossings[lap - 2] - ahead.Crossings[lap - 2] > MaxGapBetweenRivals) continue;
                 var hasOvertaken = behind.Crossings[lap + 1] < ahead.Crossings[lap + 1];
                 if (HasStoppedOnlyOnLap(behind, lap) && HasStoppedOnlyOnLap(ahead, lap + 1))
-                    EarlierStopResults = (EarlierStopResults.Won + (hasOvertaken ? 1 : 0), EarlierStopResults.All + 1);
+                    EarlierPitStopResults = (EarlierPitStopResults.Won + (hasOvertaken ? 1 : 0), EarlierPitStopResults.All + 1);
                 if (HasStoppedOnlyOnLap(ahead, lap) && HasStoppedOnlyOnLap(behind, lap + 1))
-                    LaterStopResults = (LaterStopResults.Won + (hasOvertaken ? 1 : 0), LaterStopResults.All + 1);
+                    LaterPitStopResults = (LaterPitStopResults.Won + (hasOvertaken ? 1 : 0), LaterPitStopResults.All + 1);
             }
 
             bool HasStoppedOnlyOnLap((int[] Stops, float[] Crossings) car, int stopLap) =>

@@ -7,7 +7,7 @@ namespace SimTool;
 /// A kind of race in which a certain feature is sure to appear, such as rain. The option
 /// <c>--mode</c> accepts the name of such a kind, or the name of a rule set.
 /// </summary>
-public sealed record RaceMode(string Text, string RuleSet, string? Weather = null, bool HasSafetyCar = false, bool HasEnergy = false)
+public sealed record RaceMode(string Text, string RuleSet, string? Weather = null, bool HasSafetyCar = false, bool HasEnergyStorage = false)
 {
     /// <summary>The ID of the trait "Full recovery" in content/simulation/RaceTraits.json.</summary>
     private const int EnergyTraitId = 210103;
@@ -17,7 +17,7 @@ public sealed record RaceMode(string Text, string RuleSet, string? Weather = nul
         {
             ["AttackMode"] = new("Cars leave their line to fetch a boost (as Electric)", "Electric"),
             ["FanBoost"] = new("Every car has one boost from its fans (as Electric)", "Electric"),
-            ["Energy"] = new("Every car stores energy and spends it", SimContent.StandardRules, HasEnergy: true),
+            ["Energy"] = new("Every car stores energy and spends it", SimContent.StandardRules, HasEnergyStorage: true),
             ["SafetyCar"] = new("Debris that is sure to bring out the virtual safety car", SimContent.StandardRules, HasSafetyCar: true),
             ["Rain"] = new("A late shower", SimContent.StandardRules, Weather: "Late shower"),
         };
@@ -31,7 +31,7 @@ public sealed record RaceMode(string Text, string RuleSet, string? Weather = nul
             if (raceMode.HasSafetyCar)
                 design.simulationDesignData.eventDesignData = Encoding.UTF8.GetBytes(
                     "<DesignData><VSC><OneVSCTriggerChance>1</OneVSCTriggerChance></VSC></DesignData>");
-            if (raceMode.HasEnergy) teams.playersJsonData = AddEnergyTrait(teams.playersJsonData);
+            if (raceMode.HasEnergyStorage) teams.playersJsonData = AddEnergyTrait(teams.playersJsonData);
         }
         return new HeadlessRace(design, teams, seed);
     }

@@ -15,9 +15,9 @@ public static class RaceOptions
         """;
 
     /// <param name="mode">The name of the chosen rule set or <see cref="RaceMode"/>.</param>
-    public static RaceSetup ReadRace(this Arguments arguments, out string mode)
+    public static RaceSetup ReadRaceSetup(this Arguments arguments, out string mode)
     {
-        var length = arguments.Text("length") is { } text ? ParseLength(text) : (RaceSessionLength?)null;
+        var length = arguments.Text("length") is { } text ? ParseRaceLength(text) : (RaceSessionLength?)null;
         var laps = arguments.Number("laps") ?? (length == null ? 10 : null);
         if (laps is < 1 or > 100) throw new CommandException("--laps must be between 1 and 100.");
 
@@ -35,11 +35,11 @@ public static class RaceOptions
     {
         var weather = race.WeatherCurve < 0 ? "dry" : SimContent.WeatherCurveNames[race.WeatherCurve].ToLowerInvariant();
         var layout = Circuit.DebugConvertCircuitLayout((Circuit.TrackLayout)race.Layout);
-        var rules = race.RuleSet == SimContent.StandardRules ? "" : $", {race.RuleSet}";
-        return $"{race.Circuit} {layout}, {laps} laps, {weather}{rules}";
+        var ruleSetText = race.RuleSet == SimContent.StandardRules ? "" : $", {race.RuleSet}";
+        return $"{race.Circuit} {layout}, {laps} laps, {weather}{ruleSetText}";
     }
 
-    private static RaceSessionLength ParseLength(string text) =>
+    private static RaceSessionLength ParseRaceLength(string text) =>
         Enum.TryParse<RaceSessionLength>(text, true, out var length) && Enum.IsDefined(length)
             ? length
             : throw new CommandException($"Unknown length '{text}'. Choose one of: {string.Join(", ", Enum.GetNames<RaceSessionLength>())}.");

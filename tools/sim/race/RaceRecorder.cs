@@ -8,13 +8,13 @@ public sealed class RaceRecorder
     public readonly record struct RaceEvent(int Lap, float Seconds, string Description);
 
     private readonly HeadlessRace _race;
-    private const float SecondsAheadForPass = 6;
-    private const float MaxPlaceAgeSeconds = 2;
+    private const float SecondsAheadUntilPassCounts = 6;
+    private const float MaxStandingsDelaySeconds = 2;
     private readonly Pair[] _carPairs = new Pair[VehicleManager.maxVehicleCount * VehicleManager.maxVehicleCount];
-    private float _lastUpdate, _flagStartTime;
-    private readonly HashSet<(int Car, string Boost)> _boostedCars = [];
-    private readonly HashSet<(int Car, int Other)> _closePairs = [];
-    private readonly bool[] _isOutOfRace = new bool[VehicleManager.maxVehicleCount];
+    private float _lastUpdateTime, _flagStartTime;
+    private readonly HashSet<(int Car, string Boost)> _activeBoosts = [];
+    private readonly HashSet<(int Car, int Other)> _closeCarPairs = [];
+    private readonly bool[] _isOutOfRaceByCar = new bool[VehicleManager.maxVehicleCount];
     private SessionManager.Flag _currentFlag = SessionManager.Flag.Green;
     private RacingVehicle? _leader;
 
@@ -24,7 +24,7 @@ public sealed class RaceRecorder
         PassesByLap = new int[race.Session.lapCount + 1];
         foreach (var car in Cars)
             foreach (var other in Cars)
-                _carPairs[car.id * VehicleManager.maxVehicleCount + other.id].IsAhead = car.standingsPosition < other.standingsPosition;
+                _carPairs[car.id * VehicleManager.maxVehicleCount + other.id].IsFirstCarAhead = car.standingsPosition < other.standingsPosition;
         _leader = race.Session.GetLeader();
         CarNamesByGridPlace = [.. race.Session.standings.Select(Name)];
     }
@@ -50,12 +50,12 @@ public sealed class RaceRecorder
     public int CloseDuelCount { get; private set; }
 
     /// <summary>The smallest distance between the centres of two cars, in metres.</summary>
-    public float SmallestDistance { get; private set; } = float.MaxValue;
+    public float SmallestDistanceBetweenCars { get; private set; } = float.MaxValue;
 
     /// <summary>Passes under a yellow flag, which forbids them. Passing a car with a serious problem is allowed and doesn't count.</summary>
-    public int YellowFlagPassCount { get; private set; }
+    public int PassCountUnderYellowFlag { get; private set; }
 
-    public int SafetyCarPassCount { get; private set; }
+    public int PassCountUnderSafetyCar { get; private set; }
 
     public int YellowFlagCount { get; private set; }
 
@@ -85,9 +85,9 @@ public sealed class RaceRecorder
 
         foreach (var car in Cars)
         {
-            if (!_isOutOfRace[car.id] && car.behaviourManager.isOutOfRace)
+            if (!_isOutOfRaceByCar[car.id] && car.behaviourManager.isOutOfRace)
             {
-                _isOutOfRace[car.id] = true;
+                _isOutOfRaceByCar[car.id] = true;
                 AddRaceEvent($"{Name(car)} {(car.behaviourManager.isEliminated ? "is eliminated" : "retires")}, P{car.standingsPosition}");
             }
         }
@@ -110,16 +110,16 @@ public sealed class RaceRecorder
     {
         foreach (var car in Cars)
         {
-            var energy = car.ERSController;
+            var energyController = car.ERSController;
             Count("attack mode", car.attackModeController.mode == AttackModeController.Mode.Active);
             Count("fan boost", car.fanBoostController.isActive);
             Count("voted boost", car.teamModeBoostController.isActive);
-            Count("stored energy", energy.isActive && !energy.IsInDefaultMode());
+            Count("stored energy", energyController.isActive && !energyController.IsInDefaultMode());
 
             void Count(string boost, bool isBoosted)
             {
-                if (!isBoosted) _boostedCars.Remove((car.id, boost));
-                else if (_boostedCars.Add((car.id, boost))) BoostCounts[boost] = BoostCounts.GetValueOrDefault(boost) + 1;
+                if (!isBoosted) _activeBoosts.Remove((car.id, boost));
+                else if (_activeBoosts.Add((car.id, boost))) BoostCounts[boost] = BoostCounts.GetValueOrDefault(boost) + 1;
             }
         }
     }
@@ -130,11 +130,11 @@ public sealed class RaceRecorder
             foreach (var other in Cars[..car.id])
             {
                 var (ownBounds, otherBounds) = (car.collisionBounds, other.collisionBounds);
-                if (!IsRacing(car) || !IsRacing(other) || !CollisionDetection.Intersects(ownBounds, otherBounds).intersecting) _closePairs.Remove((car.id, other.id));
+                if (!IsRacing(car) || !IsRacing(other) || !CollisionDetection.Intersects(ownBounds, otherBounds).intersecting) _closeCarPairs.Remove((car.id, other.id));
                 else
                 {
-                    SmallestDistance = Math.Min(SmallestDistance, CollisionDetection.GetCollisionResponseMagnitude(ownBounds, otherBounds) + ownBounds.GetRadius() + otherBounds.GetRadius());
-                    if (_closePairs.Add((car.id, other.id))) CloseDuelCount++;
+                    SmallestDistanceBetweenCars = Math.Min(SmallestDistanceBetweenCars, CollisionDetection.GetCollisionResponseMagnitude(ownBounds, otherBounds) + ownBounds.GetRadius() + otherBounds.GetRadius());
+                    if (_closeCarPairs.Add((car.id, other.id))) CloseDuelCount++;
                 }
             }
     }
@@ -145,8 +145,8 @@ public sealed class RaceRecorder
     /// </summary>
     private void CountPasses()
     {
-        var step = _race.Seconds - _lastUpdate;
-        _lastUpdate = _race.Seconds;
+        var step = _race.Seconds - _lastUpdateTime;
+        _lastUpdateTime = _race.Seconds;
         foreach (var car in Cars)
         {
             foreach (var other in Cars)
@@ -158,14 +158,14 @@ public sealed class RaceRecorder
                 {
                     pair = new(isAhead);
                 }
-                else if (isAhead == pair.IsAhead)
+                else if (isAhead == pair.IsFirstCarAhead)
                 {
                     pair.Seconds = 0;
                 }
                 else
                 {
-                    if (pair.Seconds == 0) pair.Flag = GetFlagOfPass(other);
-                    if ((pair.Seconds += step) < SecondsAheadForPass) continue;
+                    if (pair.Seconds == 0) pair.Flag = GetFlagDuringPass(other);
+                    if ((pair.Seconds += step) < SecondsAheadUntilPassCounts) continue;
                     if (isAhead && _currentFlag != SessionManager.Flag.Chequered) CountPass(car, pair.Flag);
                     pair = new(isAhead);
                 }
@@ -178,8 +178,8 @@ public sealed class RaceRecorder
     /// the passed car has a serious problem. Also returns the green flag if the flag has changed within the last two seconds:
     /// the cars' places are updated late, so the pass probably happened before the change.
     /// </summary>
-    private SessionManager.Flag GetFlagOfPass(RacingVehicle passedCar) =>
-        _race.Seconds - _flagStartTime < MaxPlaceAgeSeconds || passedCar.performance.IsExperiencingCriticalIssue()
+    private SessionManager.Flag GetFlagDuringPass(RacingVehicle passedCar) =>
+        _race.Seconds - _flagStartTime < MaxStandingsDelaySeconds || passedCar.performance.IsExperiencingCriticalIssue()
             ? SessionManager.Flag.Green
             : _currentFlag;
 
@@ -187,8 +187,8 @@ public sealed class RaceRecorder
     {
         PassesByLap[Math.Min(car.timer.lap, PassesByLap.Length - 1)]++;
         if (car.timer.lap > 0) PassesByCar[car.id]++;
-        if (flag == SessionManager.Flag.Yellow) YellowFlagPassCount++;
-        if (flag is SessionManager.Flag.VirtualSafetyCar or SessionManager.Flag.SafetyCarEnding) SafetyCarPassCount++;
+        if (flag == SessionManager.Flag.Yellow) PassCountUnderYellowFlag++;
+        if (flag is SessionManager.Flag.VirtualSafetyCar or SessionManager.Flag.SafetyCarEnding) PassCountUnderSafetyCar++;
     }
 
     private void AddRaceEvent(string text) =>
@@ -198,7 +198,7 @@ public sealed class RaceRecorder
     /// Two cars whose order is watched: whether the first one counts as ahead, and for how many seconds the
     /// real order has been the opposite. After some seconds, this counts as a pass.
     /// </summary>
-    private record struct Pair(bool IsAhead)
+    private record struct Pair(bool IsFirstCarAhead)
     {
         public float Seconds;
         public SessionManager.Flag Flag;

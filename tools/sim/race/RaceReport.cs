@@ -32,9 +32,9 @@ public sealed class RaceReport(HeadlessRace race, RaceRecorder recorder)
             var leader = carsAtLapEnd.entries[0];
             var gap = carsAtLapEnd.index > 1 ? $"{carsAtLapEnd.entries[1].time - leader.time,6:0.0} s" : "";
             var fastestCar = _standings.Where(car => car.timer.lap >= lap).MinBy(car => car.timer.lapData[lap - 1].time);
-            var fastestText = fastestCar == null ? "" : $"{Format.Time(fastestCar.timer.lapData[lap - 1].time)} {RaceRecorder.Name(fastestCar)}";
+            var fastestLapText = fastestCar == null ? "" : $"{Format.Time(fastestCar.timer.lapData[lap - 1].time)} {RaceRecorder.Name(fastestCar)}";
             var stops = _standings.Sum(car => car.timer.pitstopData.Count(stop => stop.lapNumber == lap));
-            Console.WriteLine($"{lap,4}  {RaceRecorder.Name(leader.vehicle),-14} {gap,10}   {fastestText,-22}{recorder.PassesByLap[lap - 1],7}{(stops > 0 ? stops.ToString() : ""),8}");
+            Console.WriteLine($"{lap,4}  {RaceRecorder.Name(leader.vehicle),-14} {gap,10}   {fastestLapText,-22}{recorder.PassesByLap[lap - 1],7}{(stops > 0 ? stops.ToString() : ""),8}");
         }
         Console.WriteLine();
     }
@@ -86,7 +86,7 @@ public sealed class RaceReport(HeadlessRace race, RaceRecorder recorder)
     {
         var stops = _standings.Sum(car => car.timer.stops);
         Console.WriteLine($"{stops} stops, {recorder.PassCount} overtakes after the first lap ({recorder.PassesByLap[0]} in it), {Count(recorder.SafetyCarCount, "virtual safety car")}, {Count(recorder.Retirements, "retirement")}.");
-        if (recorder.CloseDuelCount > 0) Console.WriteLine($"Cars came close to each other {recorder.CloseDuelCount} times, at least {recorder.SmallestDistance:0.0} m apart.");
+        if (recorder.CloseDuelCount > 0) Console.WriteLine($"Cars came close to each other {recorder.CloseDuelCount} times, at least {recorder.SmallestDistanceBetweenCars:0.0} m apart.");
         if (recorder.BoostCounts.Count > 0)
             Console.WriteLine($"Boosts: {string.Join(", ", recorder.BoostCounts.Select(boost => $"{boost.Value} times {boost.Key}"))}.");
     }

@@ -6,7 +6,7 @@ namespace SimTool;
 public sealed class SeasonCommand : ISimCommand
 {
     private const string EachInTurnOption = "all", AnyRainOption = "rain";
-    private const int SecondStopMeasurementCount = 64;
+    private const int SecondPitStopMeasurementCount = 64;
 
     /// <summary>
     /// Limits the number of races at a time to the number of cores. Otherwise
@@ -33,15 +33,15 @@ public sealed class SeasonCommand : ISimCommand
         var shouldUseAllCircuits = !arguments.HasOption("circuit");
         var weather = arguments.Text("weather");
         var mode = arguments.Text("mode");
-        var length = arguments.EnumValue("length", RaceSessionLength.Medium);
+        var length = arguments.ReadEnumValue("length", RaceSessionLength.Medium);
         var laps = arguments.Number("laps");
         var fixedSetup = new RaceSetup(arguments.Circuit(), arguments.Number("layout", 0), length) { Laps = laps };
-        arguments.RequireAllRead();
+        arguments.RejectUnreadArguments();
         if (races < 1) throw new CommandException("--races must be at least 1.");
         if (weather is not (null or EachInTurnOption or AnyRainOption)) fixedSetup = fixedSetup with { WeatherCurve = RaceOptions.FindWeatherCurve(weather) };
         if (mode != null && mode != EachInTurnOption) fixedSetup = fixedSetup with { RuleSet = RaceOptions.FindRuleSet(mode) };
 
-        var layouts = shouldUseAllCircuits ? AllLayouts() : [(fixedSetup.Circuit, fixedSetup.Layout)];
+        var layouts = shouldUseAllCircuits ? GetAllLayouts() : [(fixedSetup.Circuit, fixedSetup.Layout)];
         string[] ruleSetNames = [.. SimContent.RuleSets.Keys];
         var weatherCurveCount = SimContent.WeatherCurveNames.Count;
 
@@ -66,10 +66,10 @@ public sealed class SeasonCommand : ISimCommand
         Parallel.For(0, races, OneRacePerCore, i => results[i] = RunRace(ChooseSetup(i), firstSeed + i));
         Console.WriteLine($"{races} races in {stopwatch.Elapsed.TotalSeconds:0.0} s\n");
 
-        PrintTeams(results);
-        PrintDistributions(results);
+        PrintTeamStatistics(results);
+        PrintRaceStatistics(results);
         PrintExcitement([.. results.Where(result => result.Fault == null)], firstSeed);
-        PrintWeathers([.. results.Where(result => result.Fault == null && result.Setup.WeatherCurve >= 0)]);
+        PrintRainStatistics([.. results.Where(result => result.Fault == null && result.Setup.WeatherCurve >= 0)]);
         return PrintFaults(results) ? 1 : 0;
     }
 
@@ -90,10 +90,10 @@ public sealed class SeasonCommand : ISimCommand
         }
     }
 
-    private static List<(Circuit.ECircuit, int)> AllLayouts() =>
+    private static List<(Circuit.ECircuit, int)> GetAllLayouts() =>
         [.. CircuitArguments.ReadAllVenues().SelectMany(venue => venue.Layouts.Select((_, layout) => (venue.Circuit, layout)))];
 
-    private static void PrintTeams(Result[] results)
+    private static void PrintTeamStatistics(Result[] results)
     {
         Console.WriteLine(TerminalColours.FormatHeading("Team") + TerminalColours.FormatFaint("          wins   podiums   average place   best first"));
         foreach (var team in TeamGenerator.TeamNames)
@@ -106,7 +106,7 @@ public sealed class SeasonCommand : ISimCommand
         Console.WriteLine();
     }
 
-    private static void PrintDistributions(Result[] results)
+    private static void PrintRaceStatistics(Result[] results)
     {
         var finishedRaces = results.Where(result => result.Fault == null).ToArray();
         if (finishedRaces.Length == 0) return;
@@ -115,14 +115,14 @@ public sealed class SeasonCommand : ISimCommand
 
         Console.WriteLine(TerminalColours.FormatHeading("In a race") + TerminalColours.FormatFaint("                average      5 %   median     95 %"));
         PrintDistribution("laps", finishedRaces, result => result.LapCount);
-        PrintDistribution("winner's time, s", finishedRaces, result => result.WinnerSeconds);
-        PrintDistribution("gap to second, s", finishedRaces, result => result.GapToSecondCar);
-        PrintDistribution("last car's gap, s", finishedRaces, result => result.GapToLastCar);
+        PrintDistribution("winner's time, s", finishedRaces, result => result.WinnersRaceSeconds);
+        PrintDistribution("gap to second, s", finishedRaces, result => result.SecondsFromWinnerToSecondCar);
+        PrintDistribution("last car's gap, s", finishedRaces, result => result.SecondsFromWinnerToLastCar);
         PrintDistribution("best laps apart, %", finishedRaces, result => result.BestLapSpreadPercentage);
         PrintDistribution("passes", finishedRaces, result => result.PassCount);
         PrintDistribution("changes of lead", finishedRaces, result => result.LeadChangeCount);
-        PrintDistribution("stops of a car, dry", dryRaces, result => result.StopsPerCar);
-        PrintDistribution("stops of a car, wet", wetRaces, result => result.StopsPerCar);
+        PrintDistribution("stops of a car, dry", dryRaces, result => result.PitStopsPerCar);
+        PrintDistribution("stops of a car, wet", wetRaces, result => result.PitStopsPerCar);
         PrintDistribution("retirements", finishedRaces, result => result.Retirements);
         Console.WriteLine($"\nWon from pole {FormatShare(finishedRaces, result => result.WinnersGridPlace == 1)}, from the first three {FormatShare(finishedRaces, result => result.WinnersGridPlace <= 3)}, from below tenth {FormatShare(finishedRaces, result => result.WinnersGridPlace > 10)}");
         Console.WriteLine($"With a virtual safety car {FormatShare(finishedRaces, result => result.SafetyCarCount > 0)}, with two {FormatShare(finishedRaces, result => result.SafetyCarCount > 1)}");
@@ -135,16 +135,16 @@ public sealed class SeasonCommand : ISimCommand
         if (finishedRaces.Length == 0) return;
         var racesWithSafetyCar = finishedRaces.Where(result => result.SafetyCarCount > 0).ToArray();
         var racesWithYellowFlag = finishedRaces.Where(result => result.YellowFlagCount > 0).ToArray();
-        var raceExcitement = Array.ConvertAll(finishedRaces, result => result.Excitement!);
-        var wins = raceExcitement.CountBy(race => race.WinningStrategy).OrderByDescending(strategy => strategy.Value).ToArray();
-        var carsByStrategy = raceExcitement.SelectMany(race => race.Strategies).ToLookup(strategy => strategy);
-        var carCount = raceExcitement.Sum(race => race.Strategies.Length);
-        var earlierStopResults = (Won: raceExcitement.Sum(race => race.EarlierStopResults.Won), All: raceExcitement.Sum(race => race.EarlierStopResults.All));
-        var laterStopResults = (Won: raceExcitement.Sum(race => race.LaterStopResults.Won), All: raceExcitement.Sum(race => race.LaterStopResults.All));
+        var excitementByRace = Array.ConvertAll(finishedRaces, result => result.Excitement!);
+        var wins = excitementByRace.CountBy(race => race.WinningStrategy).OrderByDescending(strategy => strategy.Value).ToArray();
+        var carsByStrategy = excitementByRace.SelectMany(race => race.Strategies).ToLookup(strategy => strategy);
+        var carCount = excitementByRace.Sum(race => race.Strategies.Length);
+        var earlierPitStopResults = (Won: excitementByRace.Sum(race => race.EarlierPitStopResults.Won), All: excitementByRace.Sum(race => race.EarlierPitStopResults.All));
+        var laterPitStopResults = (Won: excitementByRace.Sum(race => race.LaterPitStopResults.Won), All: excitementByRace.Sum(race => race.LaterPitStopResults.All));
 
         Console.WriteLine(TerminalColours.FormatHeading("\nThe racing") + TerminalColours.FormatFaint("                                    mean        target"));
-        Line("overtakes under the virtual safety car", Mean(racesWithSafetyCar, result => result.SafetyCarPassCount), "1 or less");
-        Line("overtakes under yellow", Mean(racesWithYellowFlag, result => result.YellowFlagPassCount), "1 or less");
+        Line("overtakes under the virtual safety car", Mean(racesWithSafetyCar, result => result.PassCountUnderSafetyCar), "1 or less");
+        Line("overtakes under yellow", Mean(racesWithYellowFlag, result => result.PassCountUnderYellowFlag), "1 or less");
         Line("races with the first lap the fastest, %", Mean(finishedRaces, result => result.Excitement!.IsFirstLapFastest ? 100 : 0), "below 15");
         Line("first to tenth at the finish, s", Mean(finishedRaces, result => result.Excitement!.SecondsFromWinnerToTenth), "below 20");
         Line("first to last, s", Mean(finishedRaces, result => result.Excitement!.SecondsFromWinnerToLast), "below 36");
@@ -152,20 +152,20 @@ public sealed class SeasonCommand : ISimCommand
         Line("changes of the lead", Mean(finishedRaces, result => result.LeadChangeCount), "6 or more");
         Line("wins with the best strategy, %", 100.0 * wins[0].Value / finishedRaces.Length, "below 40", string.Join("; ", wins.Take(4).Select(strategy =>
             $"{strategy.Key} {100.0 * strategy.Value / finishedRaces.Length:0} % of the wins, {100.0 * carsByStrategy[strategy.Key].Count() / carCount:0} % of the cars")));
-        Line("ahead after stopping a lap earlier, %", 100.0 * earlierStopResults.Won / earlierStopResults.All, "more than", $"of {earlierStopResults.All}");
-        Line("ahead after stopping a lap later, %", 100.0 * laterStopResults.Won / laterStopResults.All, "this", $"of {laterStopResults.All}");
+        Line("ahead after stopping a lap earlier, %", 100.0 * earlierPitStopResults.Won / earlierPitStopResults.All, "more than", $"of {earlierPitStopResults.All}");
+        Line("ahead after stopping a lap later, %", 100.0 * laterPitStopResults.Won / laterPitStopResults.All, "this", $"of {laterPitStopResults.All}");
         Line("cars on the most common strategy", Mean(finishedRaces, result => result.Excitement!.CarCountWithCommonestStrategy), "below 12");
-        Line("stops in the busiest lap", Mean(finishedRaces, result => result.Excitement!.MaxStopsPerLap), "below 14");
+        Line("stops in the busiest lap", Mean(finishedRaces, result => result.Excitement!.MaxPitStopsPerLap), "below 14");
         if (Array.FindAll(finishedRaces, result => result.Setup.WeatherCurve < 0) is { Length: > 0 } dryRaces)
         {
             // Compares only dry races, because in the rain each car drives its best lap at
             // another moment, when the track may be wetter or drier.
             Line("slowest best lap against the fastest, %", Mean(dryRaces, result => result.BestLapSpreadPercentage), "7 or less");
             // Uses the median, because bad luck occasionally costs one of the two strategies half a minute.
-            var (secondStopCosts, setups) = (new double[SecondStopMeasurementCount], dryRaces.Select(result => result.Setup).Distinct().ToArray());
-            Parallel.For(0, secondStopCosts.Length, OneRacePerCore, i => secondStopCosts[i] = SecondStopTest.MeasureSecondStopCost(setups[i % setups.Length], seed + i));
-            double[] measuredCosts = [.. secondStopCosts.Where(double.IsFinite).Order()];
-            Line("cost of a second stop, s", measuredCosts.Length > 0 ? measuredCosts[measuredCosts.Length / 2] : double.NaN, "below 4");
+            var (secondPitStopLosses, setups) = (new double[SecondPitStopMeasurementCount], dryRaces.Select(result => result.Setup).Distinct().ToArray());
+            Parallel.For(0, secondPitStopLosses.Length, OneRacePerCore, i => secondPitStopLosses[i] = SecondPitStopTest.MeasureSecondPitStopLoss(setups[i % setups.Length], seed + i));
+            double[] measuredLosses = [.. secondPitStopLosses.Where(double.IsFinite).Order()];
+            Line("cost of a second stop, s", measuredLosses.Length > 0 ? measuredLosses[measuredLosses.Length / 2] : double.NaN, "below 4");
         }
 
         static void Line(string name, double value, string target, string note = "") =>
@@ -173,13 +173,13 @@ public sealed class SeasonCommand : ISimCommand
     }
 
     /// <summary>Prints whether changing weather splits the field, or brings all cars into the pits at once.</summary>
-    private static void PrintWeathers(Result[] wetRaces)
+    private static void PrintRainStatistics(Result[] wetRaces)
     {
         if (wetRaces.Length == 0) return;
         Console.WriteLine(TerminalColours.FormatHeading("\nThe rain            races") + " same strategy  busiest lap   stops   last, s    won from below tenth");
         foreach (var races in wetRaces.GroupBy(result => result.Setup.WeatherCurve).OrderBy(races => races.Key).Select(races => races.ToArray()))
         {
-            Console.WriteLine($"  {SimContent.WeatherCurveNames[races[0].Setup.WeatherCurve],-18}{races.Length,5}{Mean(races, result => result.Excitement!.CarCountWithCommonestStrategy),14:0.0}{Mean(races, result => result.Excitement!.MaxStopsPerLap),13:0.0}{Mean(races, result => result.StopsPerCar),8:0.0}{Mean(races, result => result.Excitement!.SecondsFromWinnerToLast),10:0.0}{FormatShare(races, result => result.WinnersGridPlace > 10),24}");
+            Console.WriteLine($"  {SimContent.WeatherCurveNames[races[0].Setup.WeatherCurve],-18}{races.Length,5}{Mean(races, result => result.Excitement!.CarCountWithCommonestStrategy),14:0.0}{Mean(races, result => result.Excitement!.MaxPitStopsPerLap),13:0.0}{Mean(races, result => result.PitStopsPerCar),8:0.0}{Mean(races, result => result.Excitement!.SecondsFromWinnerToLast),10:0.0}{FormatShare(races, result => result.WinnersGridPlace > 10),24}");
         }
     }
 
@@ -227,18 +227,18 @@ public sealed class SeasonCommand : ISimCommand
             var finishers = standings.Where(car => !car.behaviourManager.isOutOfRace).ToArray();
             Places = [.. standings.Select(car => (car.driver.GetTeam()!.playfabID, car.standingsPosition))];
             LapCount = race.Session.lapCount;
-            WinnerSeconds = winner.timer.sessionTime;
-            GapToSecondCar = finishers.Length > 1 ? finishers[1].timer.sessionTime - winner.timer.sessionTime : 0;
-            GapToLastCar = finishers.Length > 0 ? finishers[^1].timer.sessionTime - winner.timer.sessionTime : 0;
+            WinnersRaceSeconds = winner.timer.sessionTime;
+            SecondsFromWinnerToSecondCar = finishers.Length > 1 ? finishers[1].timer.sessionTime - winner.timer.sessionTime : 0;
+            SecondsFromWinnerToLastCar = finishers.Length > 0 ? finishers[^1].timer.sessionTime - winner.timer.sessionTime : 0;
             var best = finishers.Select(car => car.timer.GetFastestLapTime()).Where(time => time > 0).ToArray();
             BestLapSpreadPercentage = best.Length > 0 ? 100 * (best.Max() / best.Min() - 1) : 0;
             PassCount = recorder.PassCount;
-            SafetyCarPassCount = recorder.SafetyCarPassCount;
-            YellowFlagPassCount = recorder.YellowFlagPassCount;
+            PassCountUnderSafetyCar = recorder.PassCountUnderSafetyCar;
+            PassCountUnderYellowFlag = recorder.PassCountUnderYellowFlag;
             YellowFlagCount = recorder.YellowFlagCount;
             Excitement = new RaceExcitement(race);
             LeadChangeCount = recorder.LeadChangeCount;
-            StopsPerCar = standings.Average(car => car.timer.stops);
+            PitStopsPerCar = standings.Average(car => car.timer.stops);
             Retirements = recorder.Retirements;
             SafetyCarCount = recorder.SafetyCarCount;
             WinnersGridPlace = winner.stats.qualifyingPosition;
@@ -252,17 +252,17 @@ public sealed class SeasonCommand : ISimCommand
         public (string Team, int Place)[] Places { get; } = [];
         public string[] LoggedProblems { get; } = [];
         public int LapCount { get; }
-        public double WinnerSeconds { get; }
-        public double GapToSecondCar { get; }
-        public double GapToLastCar { get; }
+        public double WinnersRaceSeconds { get; }
+        public double SecondsFromWinnerToSecondCar { get; }
+        public double SecondsFromWinnerToLastCar { get; }
         public double BestLapSpreadPercentage { get; }
         public int PassCount { get; }
-        public int SafetyCarPassCount { get; }
-        public int YellowFlagPassCount { get; }
+        public int PassCountUnderSafetyCar { get; }
+        public int PassCountUnderYellowFlag { get; }
         public int YellowFlagCount { get; }
         public RaceExcitement? Excitement { get; }
         public int LeadChangeCount { get; }
-        public double StopsPerCar { get; }
+        public double PitStopsPerCar { get; }
         public int Retirements { get; }
         public int SafetyCarCount { get; }
         public int WinnersGridPlace { get; }

@@ -16,7 +16,7 @@ public sealed class FirstRaceCommand : ISimCommand
     {
         var maxAttempts = arguments.Number("tries", 6000);
         var file = arguments.Text("out", ContentFolder.Path("tutorial", "FirstRace.json"));
-        arguments.RequireAllRead();
+        arguments.RejectUnreadArguments();
 
         var attemptCountByOutcome = new SortedDictionary<string, int>();
         (FirstRaceRecording Film, int Seed)? best = null;

@@ -100,7 +100,7 @@ public sealed class FirstRaceRecording
 
     private void Order(int id, EngineMode engine, DrivingStyle style) => Car(id).strategy.OrderStrategy(engine, style, SessionStrategy.TeamOrders.Race);
     private void Tyres(int id, float condition) => Car(id).setup.tyreSet.SetCondition(condition);
-    private void Pit(int id, TyreOption tyres) => Car(id).strategy.OrderPit(true, tyres, false, false, 0);
+    private void Pit(int id, TyreOption tyres) => Car(id).strategy.OrderPitStop(true, tyres, false, false, 0);
 
     /// <summary>Whether the car has been at this place long enough for the player to notice.</summary>
     private bool HasHeldPlace(int id, int place)
@@ -120,7 +120,7 @@ public sealed class FirstRaceRecording
             recording.Order(TeamMate, EngineMode.Low, DrivingStyle.Conserve);
         }, recording =>
         {
-            recording.WearTyres(.012f);
+            recording.UpdateTyreCondition(.012f);
             recording.KeepFieldTogether(PlayerCar, .4f);
             return recording.GetPlace(PlayerCar) == 5 && recording.GetGapToCarAhead(PlayerCar) < .5f;
         }),
@@ -137,7 +137,7 @@ public sealed class FirstRaceRecording
         }, recording => recording.HasFinishedChase()),
         new(null, PlayerCar, 5, 22, recording => { }, recording =>
         {
-            recording.WearTyres(recording.Tyres(PlayerCar) > .1f ? .04f : 0);
+            recording.UpdateTyreCondition(recording.Tyres(PlayerCar) > .1f ? .04f : 0);
             // Lets two cars overtake the player's first car.
             recording.SetOtherCarsTyreConditions(id => recording.GetPlace(id) < recording.GetPlace(PlayerCar) ? recording.GetSecondsAhead(id, PlayerCar) > 1.5f ? .1f : 1
                 : recording.GetPlace(PlayerCar) < 4 && recording.GetPlace(id) == recording.GetPlace(PlayerCar) + 1 ? 1 : .04f);
@@ -183,7 +183,7 @@ public sealed class FirstRaceRecording
     /// usual, because a whole stint has to fit into one minute.
     /// </summary>
     /// <param name="wearPerSecond">How much the tyre condition, from 0 to 1, falls in each second on screen.</param>
-    private void WearTyres(float wearPerSecond) => Tyres(PlayerCar, _tyreCondition -= wearPerSecond * Step / RaceSecondsPerScreenSecond);
+    private void UpdateTyreCondition(float wearPerSecond) => Tyres(PlayerCar, _tyreCondition -= wearPerSecond * Step / RaceSecondsPerScreenSecond);
     private float _tyreCondition;
 
     private void SetOtherCarsTyreConditions(Func<int, float> tyres)
@@ -217,7 +217,7 @@ public sealed class FirstRaceRecording
 
     private bool HasFinishedChase()
     {
-        if (_chasingCar == PlayerCar) WearTyres(.012f);
+        if (_chasingCar == PlayerCar) UpdateTyreCondition(.012f);
         var own = Tyres(_chasingCar);
         KeepFieldTogether(_chasingCar, .45f);
         if (GetPlace(_chasedCar) < GetPlace(_chasingCar)) Tyres(_chasedCar, GetSecondsAhead(_chasedCar, _chasingCar) > .5f ? 0 : .04f);
@@ -273,7 +273,7 @@ public sealed class FirstRaceRecording
     {
         var car = Car(id);
         var (tyres, performance) = (car.setup.tyreSet, car.performance);
-        return new(car.transform.position, (int)car.pathController.currentPathType, car.standingsPosition, car.timer.lap, WearTyres(car),
+        return new(car.transform.position, (int)car.pathController.currentPathType, car.standingsPosition, car.timer.lap, UpdateTyreCondition(car),
             performance.fuel.GetFuelLapsRemainingDecimal(), performance.fuel.GetTargetFuelLapDelta(1), performance.carCondition.carConditionNormalized,
             (int)tyres.GetCompound(), (int)performance.fuel.engineMode, (int)performance.drivingStyleMode);
     }
@@ -282,7 +282,7 @@ public sealed class FirstRaceRecording
     /// Updates and returns the tyre condition that the recording shows for a car. The
     /// real condition isn't shown, because it is changed to make the planned story happen.
     /// </summary>
-    private float WearTyres(RacingVehicle car)
+    private float UpdateTyreCondition(RacingVehicle car)
     {
         const float wearPerSecond = .0105f;
         if (car.id == PlayerCar && (_lastTyreSets[PlayerCar] ??= car.setup.tyreSet) == car.setup.tyreSet && car.timer.stops == 0) return _shownTyreConditions[PlayerCar] = car.setup.tyreSet.GetCondition();

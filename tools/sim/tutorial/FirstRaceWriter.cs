@@ -10,10 +10,10 @@ public static class FirstRaceWriter
 {
     /// <summary>
     /// How often the values of a car are stored, in steps of the simulation: its position every <c>StepsPerPathPoint</c> steps,
-    /// its fuel and tyres at least every <c>MaxStepsBetweenMarks</c> steps, and the standings at most every
+    /// its fuel and tyres at least every <c>MaxStepsBetweenCarValues</c> steps, and the standings at most every
     /// <c>MinStepsBetweenStandings</c> steps.
     /// </summary>
-    private const int StepsPerPathPoint = 6, MaxStepsBetweenMarks = 150, MinStepsBetweenStandings = 24;
+    private const int StepsPerPathPoint = 6, MaxStepsBetweenCarValues = 150, MinStepsBetweenStandings = 24;
 
     /// <summary>
     /// The lowest speed of a car on its path, in metres per second on screen.
@@ -51,16 +51,16 @@ public static class FirstRaceWriter
     private static ScriptedCarPath Convert(FirstRaceRecording.RecordedAct act, int car)
     {
         // Leaves out points at which the car has hardly moved.
-        List<int> keptFrames = [0];
+        List<int> keptFrameIndices = [0];
         for (var i = StepsPerPathPoint; i < act.Frames.Count; i += StepsPerPathPoint)
-            if ((act.Frames[i][car].Coordinates - act.Frames[keptFrames[^1]][car].Coordinates).magnitude > 1.5f) keptFrames.Add(i);
+            if ((act.Frames[i][car].Coordinates - act.Frames[keptFrameIndices[^1]][car].Coordinates).magnitude > 1.5f) keptFrameIndices.Add(i);
         var last = act.Frames.Count - 1;
-        if ((act.Frames[last][car].Coordinates - act.Frames[keptFrames[^1]][car].Coordinates).magnitude > 1.5f) keptFrames.Add(last);
+        if ((act.Frames[last][car].Coordinates - act.Frames[keptFrameIndices[^1]][car].Coordinates).magnitude > 1.5f) keptFrameIndices.Add(last);
 
-        var places = keptFrames.ConvertAll(i => act.Frames[i][car].Coordinates);
+        var places = keptFrameIndices.ConvertAll(i => act.Frames[i][car].Coordinates);
         var carPath = new ScriptedCarPath { X = [.. places.Select(position => MathF.Round(position.x, 2))], Z = [.. places.Select(position => MathF.Round(position.z, 2))] };
-        Mark(act, car, keptFrames, carPath);
-        SetSpeeds(act, car, keptFrames, places, carPath);
+        Mark(act, car, keptFrameIndices, carPath);
+        SetSpeeds(act, car, keptFrameIndices, places, carPath);
         return carPath;
     }
 
@@ -71,35 +71,35 @@ public static class FirstRaceWriter
     /// differs a little from the recording. To make up for this, a car that reaches a point late drives slightly faster
     /// from there, and a car that reaches it early drives slightly slower.
     /// </summary>
-    private static void SetSpeeds(FirstRaceRecording.RecordedAct act, int car, List<int> keptFrames, List<SimVector3> places, ScriptedCarPath carPath)
+    private static void SetSpeeds(FirstRaceRecording.RecordedAct act, int car, List<int> keptFrameIndices, List<SimVector3> places, ScriptedCarPath carPath)
     {
         const float catchUpSeconds = 0.4f;
-        carPath.Speed = new float[keptFrames.Count];
+        carPath.Speed = new float[keptFrameIndices.Count];
         var arrivalTime = 0f;
-        for (var i = 0; i < keptFrames.Count; i++)
+        for (var i = 0; i < keptFrameIndices.Count; i++)
         {
-            var (previousPoint, nextPoint) = (Math.Max(i - 1, 0), Math.Min(i + 1, keptFrames.Count - 1));
+            var (previousPoint, nextPoint) = (Math.Max(i - 1, 0), Math.Min(i + 1, keptFrameIndices.Count - 1));
             var (length, time) = (0f, 0f);
             for (var k = previousPoint; k < nextPoint; k++)
             {
-                if (keptFrames[k + 1] - keptFrames[k] > 2 * StepsPerPathPoint) continue;
+                if (keptFrameIndices[k + 1] - keptFrameIndices[k] > 2 * StepsPerPathPoint) continue;
                 length += (places[k + 1] - places[k]).magnitude;
-                time += GetScreenTime(keptFrames[k + 1]) - GetScreenTime(keptFrames[k]);
+                time += GetScreenTime(keptFrameIndices[k + 1]) - GetScreenTime(keptFrameIndices[k]);
             }
             var speed = time > 0 ? length / time : MinSpeed;
             if (i > 0) arrivalTime += GetTravelTime((places[i] - places[i - 1]).magnitude, carPath.Speed[i - 1], Math.Max(speed, MinSpeed));
-            var delay = arrivalTime - GetScreenTime(keptFrames[i]);
+            var delay = arrivalTime - GetScreenTime(keptFrameIndices[i]);
             carPath.Speed[i] = MathF.Round(Math.Max(speed * (1 + Math.Clamp(delay / catchUpSeconds, -0.15f, 0.15f)), MinSpeed), 1);
-            if (i + 1 == keptFrames.Count || keptFrames[i + 1] - keptFrames[i] <= 2 * StepsPerPathPoint) continue;
+            if (i + 1 == keptFrameIndices.Count || keptFrameIndices[i + 1] - keptFrameIndices[i] <= 2 * StepsPerPathPoint) continue;
 
-            var waitingTime = GetScreenTime(keptFrames[i + 1]) - arrivalTime - (places[i + 1] - places[i]).magnitude / MinSpeed;
+            var waitingTime = GetScreenTime(keptFrameIndices[i + 1]) - arrivalTime - (places[i + 1] - places[i]).magnitude / MinSpeed;
             if (waitingTime < 0.05f) continue;
             carPath.Speed[i] = MinSpeed;
             At(carPath, i).Pause = MathF.Round(waitingTime, 2);
             arrivalTime += waitingTime;
             // Pit stops are only shown in detail for the player's two cars.
-            var stateAfterStop = act.Frames[keptFrames[i + 1]][car];
-            if (car < 2 && stateAfterStop.Tyres > act.Frames[keptFrames[i]][car].Tyres + 0.1f)
+            var stateAfterStop = act.Frames[keptFrameIndices[i + 1]][car];
+            if (car < 2 && stateAfterStop.Tyres > act.Frames[keptFrameIndices[i]][car].Tyres + 0.1f)
                 At(carPath, i).Stop = new() { Duration = MathF.Round(waitingTime * FirstRaceRecording.RaceSecondsPerScreenSecond, 1), Compound = stateAfterStop.Compound };
         }
     }
@@ -120,24 +120,24 @@ public static class FirstRaceWriter
         return added;
     }
 
-    private static void Mark(FirstRaceRecording.RecordedAct act, int car, List<int> keptFrames, ScriptedCarPath carPath)
+    private static void Mark(FirstRaceRecording.RecordedAct act, int car, List<int> keptFrameIndices, ScriptedCarPath carPath)
     {
         var (previousState, lastMarkedFrame) = (default(FirstRaceRecording.RecordedCarState), 0);
         int[] places = [];
-        for (var (i, lastStandingsFrame) = (0, 0); i < keptFrames.Count; i++)
+        for (var (i, lastStandingsFrame) = (0, 0); i < keptFrameIndices.Count; i++)
         {
-            var now = act.Frames[keptFrames[i]][car];
+            var now = act.Frames[keptFrameIndices[i]][car];
             // The game interpolates the tyre condition between two stored values. So it is stored directly before
             // and after a tyre change. Otherwise, the old tyres would seem to get better slowly.
-            var hasNewTyres = i + 1 < keptFrames.Count && act.Frames[keptFrames[i + 1]][car].Tyres > now.Tyres + 0.1f;
-            if (i == 0 || i == keptFrames.Count - 1 || hasNewTyres || now.Tyres > previousState.Tyres + 0.1f || keptFrames[i] - lastMarkedFrame >= MaxStepsBetweenMarks)
+            var hasNewTyres = i + 1 < keptFrameIndices.Count && act.Frames[keptFrameIndices[i + 1]][car].Tyres > now.Tyres + 0.1f;
+            if (i == 0 || i == keptFrameIndices.Count - 1 || hasNewTyres || now.Tyres > previousState.Tyres + 0.1f || keptFrameIndices[i] - lastMarkedFrame >= MaxStepsBetweenCarValues)
             {
                 var mark = At(carPath, i);
                 (mark.Fuel, mark.FuelDelta) = (MathF.Round(now.Fuel, 2), MathF.Round(now.FuelDelta, 2));
                 // At a pit stop, stores the condition of the new tyres, because the car leaves its pit box with them.
-                (mark.Tyres, mark.Condition) = (MathF.Round((hasNewTyres ? act.Frames[keptFrames[i + 1]][car] : now).Tyres * 100, 1), MathF.Round(now.Condition * 100, 1));
+                (mark.Tyres, mark.Condition) = (MathF.Round((hasNewTyres ? act.Frames[keptFrameIndices[i + 1]][car] : now).Tyres * 100, 1), MathF.Round(now.Condition * 100, 1));
                 if (hasNewTyres && i > 0) At(carPath, i - 1).Tyres = MathF.Round(previousState.Tyres * 100, 1);
-                lastMarkedFrame = keptFrames[i];
+                lastMarkedFrame = keptFrameIndices[i];
             }
             if (i == 0 || now.Path != previousState.Path) At(carPath, i).Path = now.Path;
             if (i == 0 || now.Lap != previousState.Lap) At(carPath, i).Lap = now.Lap + FirstRaceRecording.LapsBeforeRecording;
@@ -147,12 +147,12 @@ public static class FirstRaceWriter
             previousState = now;
 
             // Stores the standings of all cars only once, along the path of the first car.
-            if (car != 0 || i > 0 && i < keptFrames.Count - 1 && keptFrames[i] - lastStandingsFrame < MinStepsBetweenStandings) continue;
-            var carStates = act.Frames[keptFrames[i]];
-            lastStandingsFrame = keptFrames[i];
+            if (car != 0 || i > 0 && i < keptFrameIndices.Count - 1 && keptFrameIndices[i] - lastStandingsFrame < MinStepsBetweenStandings) continue;
+            var carStates = act.Frames[keptFrameIndices[i]];
+            lastStandingsFrame = keptFrameIndices[i];
             places = [.. carStates.Select(other => other.Position)];
             var leader = carStates.MaxBy(other => other.Lap);
-            At(carPath, i).Standings = new() { Places = places, Lap = leader.Lap + FirstRaceRecording.LapsBeforeRecording + 1, Time = MathF.Round(act.RaceProgressByFrame[keptFrames[i]], 4) };
+            At(carPath, i).Standings = new() { Places = places, Lap = leader.Lap + FirstRaceRecording.LapsBeforeRecording + 1, Time = MathF.Round(act.RaceProgressByFrame[keptFrameIndices[i]], 4) };
         }
     }
 }

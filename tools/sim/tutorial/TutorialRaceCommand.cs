@@ -24,7 +24,7 @@ public sealed class TutorialRaceCommand : ISimCommand
     public int Run(Arguments arguments)
     {
         var racesPerHabit = arguments.Number("seeds", 60);
-        arguments.RequireAllRead();
+        arguments.RejectUnreadArguments();
 
         var content = new CareerContent();
         var teams = Json.ReadFile<List<TutorialSimTeamData>>(ContentFolder.Path("titledata", "TutorialSimTeams.json"));
@@ -78,7 +78,7 @@ public sealed class TutorialRaceCommand : ISimCommand
             using var _ = headlessRace.Context.Enter();
             foreach (var car in headlessRace.Race.vehicleManager.vehicles[..2])
                 if (headlessRace.Session.lapCount - car.timer.lap > 1 && car.strategy.status == SessionStrategy.Status.NoActionRequired
-                    && car.setup.tyreSet.GetCondition() <= (car.carID == 0 ? pitHabit.First : pitHabit.Second)) car.strategy.OrderPit(true, GetRecommendedTyres(car), false, false, 0);
+                    && car.setup.tyreSet.GetCondition() <= (car.carID == 0 ? pitHabit.First : pitHabit.Second)) car.strategy.OrderPitStop(true, GetRecommendedTyres(car), false, false, 0);
         });
         return headlessRace.BuildResults().Results[0];
 

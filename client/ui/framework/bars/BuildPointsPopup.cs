@@ -16,8 +16,8 @@ public class BuildPointsPopup : UIDialogBox
             amount.Title(out RP);
             amount.TextLine("/");
             amount.Heading(out RPCap);
-        }, 6).Height(44).As(out var pointsOverviewRow);
-        dialog.Content.Title(out requiredRP).As(out var missingPointsText);
+        }, 6).Height(44).GetNode(out var pointsOverviewRow);
+        dialog.Content.Title(out requiredRP).GetNode(out var missingPointsText);
         (overviewObjects, insufficientObjects) = ([pointsOverviewRow], [missingPointsText]);
         dialog.Buttons(buttons =>
         {

@@ -21,8 +21,8 @@ public sealed class UIBottomBar : UIBarBase
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Fill();
-        ui.Box().AlongBottom(48).As(out session);
-        ui.Box().AlongBottom(48, 0, 44, 44).Hidden().As(out sessionIphoneX);
+        ui.Box().AlongBottom(48).GetNode(out session);
+        ui.Box().AlongBottom(48, 0, 44, 44).Hidden().GetNode(out sessionIphoneX);
     }
 
     public void OnStart()

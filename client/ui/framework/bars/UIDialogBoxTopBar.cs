@@ -13,7 +13,7 @@ public sealed class UIDialogBoxTopBar : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.PlaceAlongTop(80);
-        ui.Put<Graphic>("Shade", out var shade).Fill().As(out background);
+        ui.Put<Graphic>("Shade", out var shade).Fill().GetNode(out background);
         shade.CatchesTouches = false;
         shade.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Dark0.Alpha(.7f), Theme.Dark0.Alpha(0)));
         widgets = new UINavBarFinanceWidget?[5];
@@ -22,14 +22,14 @@ public sealed class UIDialogBoxTopBar : UIElement
             row.Row(count =>
             {
                 count.Icon("clock", 18, TextColour.Soft);
-                count.Text(out raceCountdown, "", TextStyles.LiveMedium);
-            }).Pad(12, 0, 12, 0).Height(40).On(Surface.Well).As(out raceCountdownObject);
+                count.Text(out raceCountdown, "", TextStyles.SlantedNameMedium);
+            }).Pad(12, 0, 12, 0).Height(40).On(Surface.Well).GetNode(out raceCountdownObject);
             moneyObject = AddWalletBox(row, CurrencyType.Money, "cash");
             tokensObject = AddWalletBox(row, CurrencyType.Tokens, "token");
             tournamentTokensObject = AddWalletBox(row, CurrencyType.TournamentTokens, "tournament");
             instantResearchTokensObject = AddWalletBox(row, CurrencyType.InstantResearchTokens, "instant");
-            row.Add(out staffWidget).As(out staffObject);
-            row.Add<UINavBarMaterials>(out _).As(out materialsObject);
+            row.Add(out staffWidget).GetNode(out staffObject);
+            row.Add<UINavBarMaterials>(out _).GetNode(out materialsObject);
         }, Theme.Gap, Align.End).Right(24, 20, 760, 40).Node.Add<SlidingRows>();
     }
 
@@ -44,7 +44,7 @@ public sealed class UIDialogBoxTopBar : UIElement
     public void Show(bool hideBackground)
     {
         Node.SetActive(true);
-        var game = UIGame.Current;
+        var game = GameUIFacade.Current;
         if (UIManager.instance.currentScreen?.navBarSettings is { } settings)
         {
             moneyObject.SetActive(settings.showMoney);
@@ -63,6 +63,6 @@ public sealed class UIDialogBoxTopBar : UIElement
 
     protected override void OnFrame()
     {
-        if (mIsInQueue) UITopBar.ShowTimeLeft(raceCountdown, UIGame.Current.TimeToRace);
+        if (mIsInQueue) UITopBar.ShowTimeLeft(raceCountdown, GameUIFacade.Current.TimeToRace);
     }
 }

@@ -20,8 +20,8 @@ public sealed class UINavBarCameraModeToggle : UIElement
     {
         ui.Node.Rect.Size = new(48, 48);
         ui.IconButton(out button, "camera").Fill();
-        ui.Icon("pin", 12).Right(4, 4, 12, 12).As(out topDownObject);
-        ui.Icon("helmet", 12).Right(4, 4, 12, 12).As(out carFollowObject);
+        ui.Icon("pin", 12).Right(4, 4, 12, 12).GetNode(out topDownObject);
+        ui.Icon("helmet", 12).Right(4, 4, 12, 12).GetNode(out carFollowObject);
         ui.Put("Slider", out slider).AlongBottom(3, 5, 8, 8);
         slider.Node.Add<DistanceBar>().CatchesTouches = false;
     }
@@ -46,7 +46,7 @@ public sealed class UINavBarCameraModeToggle : UIElement
         carFollow = camera.type != SessionCameraController.Behaviour.CarLock;
         previousSliderNormalizedPosition = slider.NormalizedValue;
         camera.SetBehaviour(carFollow ? SessionCameraController.Behaviour.CarLock : SessionCameraController.Behaviour.Static, true, TRANSIION_DURATION * 2);
-        UIGame.Current.PlaySound("cameraTransition");
+        GameUIFacade.Current.PlaySound("cameraTransition");
     }
 
     protected override void OnFrame()

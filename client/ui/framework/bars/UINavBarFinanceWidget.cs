@@ -24,17 +24,17 @@ public abstract class UIWalletBox : UIElement
         return button;
     }
 
-    protected override void OnActivate() => mIsCounting = WalletAmount.Of(Currency).IsCounting;
+    protected override void OnActivate() => mIsCounting = WalletAmount.OfCurrency(Currency).IsCounting;
 
     protected override void OnLateFrame()
     {
-        if (mIsCounting != (mIsCounting = WalletAmount.Of(Currency).IsCounting) && mIsCounting) animator.SetTrigger("Play");
+        if (mIsCounting != (mIsCounting = WalletAmount.OfCurrency(Currency).IsCounting) && mIsCounting) animator.SetTrigger("Play");
         ShowAmount();
     }
 
     public void OnDialogButton()
     {
-        if (UIGame.Current is { State: EGameState.Frontend, IsInRingFenceMode: false } game) game.OpenCurrencyPage(Currency);
+        if (GameUIFacade.Current is { State: EGameState.Frontend, IsInRingFenceMode: false } game) game.OpenCurrencyPage(Currency);
     }
 }
 
@@ -58,14 +58,14 @@ public sealed class UINavBarFinanceWidget : UIWalletBox
 
     public void Setup(CurrencyType currency, string iconName)
     {
-        (currencyType, icon.Name, icon.Color) = (currency, iconName, CurrencyColours.Of(currency));
+        (currencyType, icon.Name, icon.Color) = (currency, iconName, CurrencyColours.GetCurrencyColour(currency));
         // Tournament tokens can't be bought, only won.
         plusIcon.SetActive(currency != CurrencyType.TournamentTokens);
     }
 
     protected override void ShowAmount()
     {
-        var walletAmount = WalletAmount.Of(currencyType);
+        var walletAmount = WalletAmount.OfCurrency(currencyType);
         if (currencyType == CurrencyType.Money) GameUtility.SetOptionalTextIntValue(amount, walletAmount.ShownAmount, GameUtility.NumberMode.Money);
         else if (currencyType == CurrencyType.TournamentTokens) GameUtility.SetOptionalTextIntValue(amount, walletAmount.ShownAmount, GameUtility.NumberMode.Abbreviation);
         else NumberLabelWriter.ShowNumber(amount, walletAmount.ShownAmount);
@@ -85,10 +85,10 @@ public sealed class UINavBarStaffWidget : UIWalletBox
     protected override void Layout(Ui ui) => LayoutBox(ui, row =>
     {
         row.Icon(out var icon, "staff");
-        icon.Color = CurrencyColours.Of(CurrencyType.Staff);
+        icon.Color = CurrencyColours.GetCurrencyColour(CurrencyType.Staff);
         row.Name(out amountText);
         row.Icon(out var busy, "staff");
-        busy.Color = CurrencyColours.Of(CurrencyType.Staff).Alpha(.45f);
+        busy.Color = CurrencyColours.GetCurrencyColour(CurrencyType.Staff).Alpha(.45f);
         row.Name(out busyText, "", TextColour.Soft);
     });
 
@@ -98,7 +98,7 @@ public sealed class UINavBarStaffWidget : UIWalletBox
     /// </summary>
     protected override void ShowAmount()
     {
-        var (free, busy) = (WalletAmount.Of(CurrencyType.Staff).ShownAmount, WalletAmount.BusyStaff.ShownAmount);
+        var (free, busy) = (WalletAmount.OfCurrency(CurrencyType.Staff).ShownAmount, WalletAmount.BusyStaff.ShownAmount);
         var digits = 1 + (int)MathF.Log10(Math.Max(1, free + busy));
         ShowCount(amountText, free);
         ShowCount(busyText, busy);
@@ -121,12 +121,12 @@ public sealed class UINavBarResearchPointsWidget : UIWalletBox
     protected override void Layout(Ui ui) => LayoutBox(ui, row =>
     {
         row.Icon(out var icon, "research");
-        icon.Color = CurrencyColours.Of(CurrencyType.ResearchPoints);
+        icon.Color = CurrencyColours.GetCurrencyColour(CurrencyType.ResearchPoints);
         row.Name(out currentBuildPoints);
         row.Text(out buildPointsCap, "/ 0", TextStyles.NameSmall, TextColour.Faint);
     });
 
-    protected override void ShowAmount() => NumberLabelWriter.ShowNumber(currentBuildPoints, WalletAmount.Of(CurrencyType.ResearchPoints).ShownAmount);
+    protected override void ShowAmount() => NumberLabelWriter.ShowNumber(currentBuildPoints, WalletAmount.OfCurrency(CurrencyType.ResearchPoints).ShownAmount);
 }
 
 /// <summary>The button that opens the list of the player's materials.</summary>
@@ -139,7 +139,7 @@ public sealed class UINavBarMaterials : UIElement
         ui.Icon("carbon").Centre(20, 20);
         ui.Node.Add<Button>().Clicked.AddPermanent(() =>
         {
-            if (UIGame.Current is { State: EGameState.Frontend, IsInRingFenceMode: false } game) game.OpenCurrencyPage(CurrencyType.CardShards);
+            if (GameUIFacade.Current is { State: EGameState.Frontend, IsInRingFenceMode: false } game) game.OpenCurrencyPage(CurrencyType.CardShards);
         });
     }
 }
@@ -158,7 +158,7 @@ public static class NumberLabelWriter
 public static class CurrencyColours
 {
     private static readonly SkiaSharp.SKColor[] Colours =
-        [.. "8FD66B FF8F6B FFC65E B48CFF 7FE0D2 F6EFE3 6CB6FF B9C6FF 9FD0FF".Split(' ').Select(Theme.Hex)];
+        [.. "8FD66B FF8F6B FFC65E B48CFF 7FE0D2 F6EFE3 6CB6FF B9C6FF 9FD0FF".Split(' ').Select(Theme.FromHex)];
 
-    public static SkiaSharp.SKColor Of(CurrencyType currency) => Colours[Math.Clamp((int)currency, 0, Colours.Length - 1)];
+    public static SkiaSharp.SKColor GetCurrencyColour(CurrencyType currency) => Colours[Math.Clamp((int)currency, 0, Colours.Length - 1)];
 }

@@ -9,7 +9,7 @@ public sealed class UINavBarToggleDriverButton : UIElement
         ui.Node.Rect.Size = new(48, 48);
         ui.IconButton(out button, "swap").Fill();
         activeDriverIcon = new Node[2];
-        for (var i = 0; i < 2; i++) ui.Text(out _, $"{i + 1}", TextStyles.NameSmall, alignment: Align.End).Right(5, 3, 12, 14).As(out activeDriverIcon[i]);
+        for (var i = 0; i < 2; i++) ui.Text(out _, $"{i + 1}", TextStyles.NameSmall, alignment: Align.End).Right(5, 3, 12, 14).GetNode(out activeDriverIcon[i]);
     }
 
     protected override void OnCreate() => button.Clicked.AddPermanent(OnButton);
@@ -27,6 +27,6 @@ public sealed class UINavBarToggleDriverButton : UIElement
     {
         if (OwnCars is not { Length: > 0 } own) return;
         own[(Array.FindIndex(own, car => car.IsFollowedByCamera) + 1) % own.Length].FollowWithCamera();
-        UIGame.Current.PlaySound("cameraTransition");
+        GameUIFacade.Current.PlaySound("cameraTransition");
     }
 }

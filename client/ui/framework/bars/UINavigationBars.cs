@@ -27,10 +27,10 @@ public sealed class UINavigationBars : UIElement
             bars.Add(out postRaceTopBar);
             bars.Add(out bottomBar);
         }).With(out mBarsCanvasGroup);
-        ui.Add<UINavigationPanel>(out _).As(out menu).Hidden();
+        ui.Add<UINavigationPanel>(out _).GetNode(out menu).Hidden();
         ui.Add(out particleEffects).Fill();
         ui.Add<UIButtonConsole>(out _);
-        ui.Box(block => block.Put<Graphic>("Block", out _).Fill()).As(out inputBlocker);
+        ui.Box(block => block.Put<Graphic>("Block", out _).Fill()).GetNode(out inputBlocker);
         SetLayer(inputBlocker, UIScenes.BlockerLayer);
         SetLayer(particleEffects.Node, UIScenes.PayoutLayer);
 

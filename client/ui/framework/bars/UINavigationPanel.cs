@@ -47,8 +47,8 @@ public sealed class UINavigationPanel : UIElement
         foreach (var button in backingButton) button.Clicked.AddPermanent(OnBackingButton);
         preferencesButton.Clicked.AddPermanent(OnPreferencesButton);
         mainMenuButton.Clicked.AddPermanent(OnMainMenuButton);
-        facebookButton.Clicked.AddPermanent(() => UIGame.Current.OpenPage(InfoPage.Friends));
-        twitterButton.Clicked.AddPermanent(() => UIGame.Current.OpenPage(InfoPage.News));
+        facebookButton.Clicked.AddPermanent(() => GameUIFacade.Current.OpenPage(InfoPage.Friends));
+        twitterButton.Clicked.AddPermanent(() => GameUIFacade.Current.OpenPage(InfoPage.News));
         debugConsoleButton.Clicked.AddPermanent(OnDebugConsoleButton);
         debugConsoleButton.SetActive(false);
         animator.At("Close", 1, Close, isAlwaysRaised: true);
@@ -62,7 +62,7 @@ public sealed class UINavigationPanel : UIElement
 
     protected override void OnActivate()
     {
-        var game = UIGame.Current;
+        var game = GameUIFacade.Current;
         var isInFrontend = game is { IsActive: true, State: EGameState.Frontend };
         foreach (var button in allButtons) button.SetActive(isInFrontend || !button.onlyOnInFrontend);
         facebookButton.SetActive(isInFrontend && game.CanOpenPage(InfoPage.Friends));
@@ -96,7 +96,7 @@ public sealed class UINavigationPanel : UIElement
     public void OnMainMenuButton()
     {
         Close();
-        GenericConfirmationDialogBox.Confirm(Texts.MainMenu, Texts.MainMenuInfo, Texts.Confirm, UIGame.Current.ReloadIntoFrontend);
+        GenericConfirmationDialogBox.Confirm(Texts.MainMenu, Texts.MainMenuInfo, Texts.Confirm, GameUIFacade.Current.ReloadIntoFrontend);
     }
 
     public void OnDebugConsoleButton() => Scenes.First<UIButtonConsole>()?.Toggle();
@@ -135,11 +135,11 @@ public sealed class NavigationButton : Component
         if (UIManager.InstanceExists) UIManager.OnScreenChange -= OnScreenChange;
     }
 
-    public bool CanBeUsedNow() => useInGameStates.Length == 0 || useInGameStates.Contains(UIGame.Current.State);
+    public bool CanBeUsedNow() => useInGameStates.Length == 0 || useInGameStates.Contains(GameUIFacade.Current.State);
 
     protected override void OnActivate()
     {
-        if (UIGame.Current.IsActive && CanBeUsedNow()) mToggle?.Changed.Add(OnToggle);
+        if (GameUIFacade.Current.IsActive && CanBeUsedNow()) mToggle?.Changed.Add(OnToggle);
         OnScreenChange();
     }
 
@@ -152,6 +152,6 @@ public sealed class NavigationButton : Component
 
     public void OnToggle(bool on)
     {
-        if (on && UIGame.Current.IsActive && CanBeUsedNow() && goToScreen.Length > 0) UIManager.instance.ChangeScreen(Enum.Parse<UIScreenType>(goToScreen));
+        if (on && GameUIFacade.Current.IsActive && CanBeUsedNow() && goToScreen.Length > 0) UIManager.instance.ChangeScreen(Enum.Parse<UIScreenType>(goToScreen));
     }
 }

@@ -40,10 +40,10 @@ public class UITopBar : UIBarBase
         ui.Node.Rect.Fill();
         ui.Box(bar =>
         {
-            bar.Put<Graphic>("Shade", out var shade).AlongTop(104).As(out backgroundObject);
+            bar.Put<Graphic>("Shade", out var shade).AlongTop(104).GetNode(out backgroundObject);
             shade.CatchesTouches = false;
             shade.Painter = (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.SkyColours[0].Alpha(.55f), Theme.SkyColours[0].Alpha(0)));
-            bar.Row(row => Left = new(row.Node), Theme.Space, name: "Left").At(24, 16, 700, 48);
+            bar.Row(row => Left = new(row.Node), Theme.WideGap, name: "Left").At(24, 16, 700, 48);
             bar.Row(row => Right = new(row.Node), Theme.Gap, Align.End, name: "Right").Right(24, 20, 760, 40);
             LayoutLeftSide(Left);
             LayoutRightSide(Right);
@@ -55,8 +55,8 @@ public class UITopBar : UIBarBase
                     row.Icon("warning", 20, TextColour.Bad);
                     row.TextLine(out progressErrorText, "", TextColour.Bone).Grow();
                 });
-            }).Pad(16, 10, 16, 10).Fit().BottomRight(24, 88, 420, 44).On(Surface.Panel).Hidden().As(out progressErrorContainer);
-        }).As(out topLevelObject);
+            }).Pad(16, 10, 16, 10).Fit().BottomRight(24, 88, 420, 44).On(Surface.Panel).Hidden().GetNode(out progressErrorContainer);
+        }).GetNode(out topLevelObject);
         tutorialTransforms = [.. ui.Node.GetAllBelow<TutorialTransform>()];
     }
 
@@ -64,36 +64,36 @@ public class UITopBar : UIBarBase
     {
         row.IconButton(out backButton, "back").With<CanvasGroup>();
         row.Title(out titleText);
-        row.Row(plateRow => plateRow.Plate(out _, "")).Hidden().As(out seriesInfo);
-        row.Row(plateRow => plateRow.Icon("medal", 24, TextColour.Soft)).Hidden().As(out rankChevrons);
-        row.Heading(out tutorialHeaderText).Hidden().As(out tutorialHeader);
+        row.Row(infoRow => infoRow.Plate(out _, "")).Hidden().GetNode(out seriesInfo);
+        row.Row(infoRow => infoRow.Icon("medal", 24, TextColour.Soft)).Hidden().GetNode(out rankChevrons);
+        row.Heading(out tutorialHeaderText).Hidden().GetNode(out tutorialHeader);
     }
 
     protected virtual void LayoutRightSide(Ui row)
     {
         row.Add(out assistantButton);
-        row.Row(onlineRow =>
+        row.Row(onlinePlayersRow =>
         {
-            onlineRow.Icon("friends", 18, TextColour.Good);
-            onlineRow.Text(out numPlayersOnline, "", TextStyles.NameSmall, TextColour.Soft);
-        }, alignment: Align.End).IgnoreLayout().Right(0, 43, 120, 20).Hidden().As(out playersOnlineObject);
-        row.Row(clock => clock.Row(count =>
+            onlinePlayersRow.Icon("friends", 18, TextColour.Good);
+            onlinePlayersRow.Text(out numPlayersOnline, "", TextStyles.NameSmall, TextColour.Soft);
+        }, alignment: Align.End).IgnoreLayout().Right(0, 43, 120, 20).Hidden().GetNode(out playersOnlineObject);
+        row.Row(countdownBox => countdownBox.Row(count =>
         {
-            count.Row(ready => ready.Icon("flag", 18, TextColour.Good)).Hidden().As(out raceCountdownReadyObject);
-            count.Row(notReadyRow => notReadyRow.Icon("clock", 18, TextColour.Soft)).As(out raceCountdownNotReadyObject);
-            count.Text(out raceCountdown, "", TextStyles.LiveMedium);
-        }).Pad(12, 0, 12, 0).Height(40).On(Surface.Well).Hidden().As(out raceCountdownObject)).As(out var clock);
+            count.Row(ready => ready.Icon("flag", 18, TextColour.Good)).Hidden().GetNode(out raceCountdownReadyObject);
+            count.Row(notReadyRow => notReadyRow.Icon("clock", 18, TextColour.Soft)).GetNode(out raceCountdownNotReadyObject);
+            count.Text(out raceCountdown, "", TextStyles.SlantedNameMedium);
+        }).Pad(12, 0, 12, 0).Height(40).On(Surface.Well).Hidden().GetNode(out raceCountdownObject)).GetNode(out var countdownBox);
         row.Add(out tournamentTimer);
-        tournamentTimer.hideOnShowObjects = [clock];
+        tournamentTimer.hideOnShowObjects = [countdownBox];
 
         financeWidgets = new UINavBarFinanceWidget?[5];
         moneyObject = AddWalletBox(row, CurrencyType.Money, "cash");
         tokensObject = AddWalletBox(row, CurrencyType.Tokens, "token");
         tournamentTokensObject = AddWalletBox(row, CurrencyType.TournamentTokens, "tournament");
         instantResearchTokensObject = AddWalletBox(row, CurrencyType.InstantResearchTokens, "instant");
-        row.Add(out staffWidget).As(out staffObject);
-        row.Add(out researchPointsWiget).As(out buildPointsObject);
-        row.Add<UINavBarMaterials>(out _).As(out materialsObject);
+        row.Add(out staffWidget).GetNode(out staffObject);
+        row.Add(out researchPointsWiget).GetNode(out buildPointsObject);
+        row.Add<UINavBarMaterials>(out _).GetNode(out materialsObject);
 
         AddShortcut(row, "crown", out vipButton, static () => StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.Vip));
         AddShortcut(row, "paint", out cosmeticstoreButtonObject).With<UIOpenScreenButton>(open => open.goToScreen = nameof(UIScreenType.LiveryStoreScreen));
@@ -110,15 +110,15 @@ public class UITopBar : UIBarBase
         AddShortcut(row, "menu", out menuButton).With<UINavBarMenuButton>();
         // The home button is added last, so that it is in the corner of every page.
         row.IconButton(out homeButton, "home", 40);
-        row.Box().Size(0, 0).IgnoreLayout().As(out replayKit);
-        row.Box().Size(0, 0).IgnoreLayout().As(out buttonGridBackgroundObject);
+        row.Box().Size(0, 0).IgnoreLayout().GetNode(out replayKit);
+        row.Box().Size(0, 0).IgnoreLayout().GetNode(out buttonGridBackgroundObject);
         row.IconButton(out debugButton, "help", 40).Hidden();
         driverStrategyObjects = [];
     }
 
     private static PlacedElement AddShortcut(Ui row, string icon, out Node node, Action? press = null)
     {
-        var element = row.IconButton(out var button, icon, 40).Hidden().As(out node);
+        var element = row.IconButton(out var button, icon, 40).Hidden().GetNode(out node);
         if (press != null) button.Clicked.AddPermanent(press);
         return element;
     }
@@ -173,7 +173,7 @@ public class UITopBar : UIBarBase
 
     private void Show(NavigationBarSettings settings)
     {
-        var game = UIGame.Current;
+        var game = GameUIFacade.Current;
         var free = !game.IsInRingFenceMode;
         var isMastersSeries = game.SeriesId == 6;
         topLevelObject.SetActive(true);
@@ -237,7 +237,7 @@ public class UITopBar : UIBarBase
 
     protected override void OnFrame()
     {
-        var game = UIGame.Current;
+        var game = GameUIFacade.Current;
         if (game.IsActive && (game.IsInRaceQueue || game.IsRaceReminderOn)) UpdateCountdown();
     }
 
@@ -252,13 +252,13 @@ public class UITopBar : UIBarBase
             if (manager.dialogBoxManager.IsDialogOpen()) manager.dialogBoxManager.OnContinueButton();
             return;
         }
-        var offered = UIGame.Current is { IsPlaying: true, IsActive: true };
+        var offered = GameUIFacade.Current is { IsPlaying: true, IsActive: true };
         var isHandled = offered && manager.OnContinueButton();
         if (manager.currentScreen is { screenType: UIScreenType.PreferencesScreen } preferencesScreen)
         {
             if (!isHandled) preferencesScreen.OnContinueButton();
         }
-        else if (offered && !isHandled) UIGame.Current.Continue();
+        else if (offered && !isHandled) GameUIFacade.Current.Continue();
     }
 
     public void OnBackButton()
@@ -282,7 +282,7 @@ public class UITopBar : UIBarBase
     }
 
     public void OnCalendarButton() => UIManager.instance.ChangeScreen(UIScreenType.SeriesSelectScreen);
-    public void OnNewsButton() => UIGame.Current.ShowNews();
+    public void OnNewsButton() => GameUIFacade.Current.ShowNews();
 
     public void SetContinueActive(bool on) => continueButton.SetActive(on);
     public void SetContinueInteractable(bool on) => continueButton.Interactable = on;
@@ -300,7 +300,7 @@ public class UITopBar : UIBarBase
 
     public void UpdateContinueButtonState()
     {
-        if (!UIGame.Current.IsPlaying || UIManager.instance.currentScreen is not { } screen) return;
+        if (!GameUIFacade.Current.IsPlaying || UIManager.instance.currentScreen is not { } screen) return;
         if (screen.screenType == UIScreenType.HomeScreen && !mSendMessagesToDialogBoxes)
         {
             SetContinueActive(false);
@@ -356,7 +356,7 @@ public class UITopBar : UIBarBase
         UpdateCountdown();
     }
 
-    private void UpdateCountdown() => ShowTimeLeft(raceCountdown, UIGame.Current.TimeToRace);
+    private void UpdateCountdown() => ShowTimeLeft(raceCountdown, GameUIFacade.Current.TimeToRace);
 
     /// <summary>Writes the minutes and seconds that are left, without the hours.</summary>
     internal static void ShowTimeLeft(Label label, TimeSpan left) => label.Text = $"{Math.Abs(left.Minutes):00}:{Math.Abs(left.Seconds):00}";

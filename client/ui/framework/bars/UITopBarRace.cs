@@ -20,18 +20,18 @@ public sealed class UITopBarPreRace : UITopBar
             info.TextLine(out trackName, "", TextColour.Bone);
             info.TextLine(out totalLaps);
             info.TextLine(out totalTraitName);
-        }, 12).Hidden().As(out var info);
+        }, 12).Hidden().GetNode(out var info);
         raceInfoObjects = [info];
     }
 
     protected override void LayoutRightSide(Ui row)
     {
         base.LayoutRightSide(row);
-        row.Row(plate => mForecastPlate = new(plate), 10).Pad(14, 0, 14, 0).Height(40).On(Surface.Tile).Hidden().As(out var weather);
+        row.Row(plate => mForecastPlate = new(plate), 10).Pad(14, 0, 14, 0).Height(40).On(Surface.Tile).Hidden().GetNode(out var weather);
         row.Space(24);
         weatherObjects = [weather];
-        row.TextLine(out _, Texts.CarsToGrid).Hidden().As(out preparingGrid);
-        row.Countdown(out timeText).Hidden().As(out var timer);
+        row.TextLine(out _, Texts.CarsToGrid).Hidden().GetNode(out preparingGrid);
+        row.Countdown(out timeText).Hidden().GetNode(out var timer);
         timerObjects = [timer];
     }
 
@@ -47,9 +47,9 @@ public sealed class UITopBarPreRace : UITopBar
             return;
         }
         (mShowTimers, mLastShowSecond) = (settings.showTimer, int.MaxValue);
-        if (UIGame.Current is { IsActive: true, Race: { } race })
+        if (GameUIFacade.Current is { IsActive: true, Race: { } race })
         {
-            SetupTrack(race);
+            ShowCircuitDetails(race);
             totalLaps.Text = Localisation.Format(Texts.LapCount, race.LapCount);
         }
         GameUtility.SetActive(raceInfoObjects, settings.showRaceInfo);
@@ -59,7 +59,7 @@ public sealed class UITopBarPreRace : UITopBar
         ShowTimer();
     }
 
-    private void SetupTrack(RaceHeaderData race)
+    private void ShowCircuitDetails(RaceHeaderData race)
     {
         trackName.SetLocalisedText(race.CircuitNameKey ?? Texts.UnknownCircuit);
         if (race.CircuitNameKey == null) return;
@@ -126,14 +126,14 @@ public sealed class UITopBarPostRace : UITopBar
         {
             info.Flag(out trackFlag, 26);
             info.TextLine(out trackName, "", TextColour.Bone);
-        }, 12).Hidden().As(out var info);
+        }, 12).Hidden().GetNode(out var info);
         raceInfoObjects = [info];
     }
 
     public override void Setup(NavigationBarSettings settings)
     {
         base.Setup(settings);
-        var race = settings.topBar == UINavigationBars.TopBar.PostRace && settings.showRaceInfo && UIGame.Current.IsActive ? UIGame.Current.Race : null;
+        var race = settings.topBar == UINavigationBars.TopBar.PostRace && settings.showRaceInfo && GameUIFacade.Current.IsActive ? GameUIFacade.Current.Race : null;
         chat.SetActive(settings.topBar == UINavigationBars.TopBar.PostRace && settings.showChatWidget && ChatWidget.IsOpen);
         GameUtility.SetActive(raceInfoObjects, race?.CircuitNameKey != null);
         if (race?.CircuitNameKey == null) return;

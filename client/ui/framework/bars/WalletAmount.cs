@@ -14,7 +14,7 @@ public sealed class WalletAmount(Func<int> getBalance)
     public int ShownAmount => mFinalAmount - mChanges.Sum(static count => count.Left);
     public bool IsCounting => mChanges.Exists(static count => !count.IsWaiting);
 
-    public static WalletAmount Of(CurrencyType currency) => Services.Current.WalletAmounts[(int)currency];
+    public static WalletAmount OfCurrency(CurrencyType currency) => Services.Current.WalletAmounts[(int)currency];
 
     /// <summary>The number of staff at work.</summary>
     public static WalletAmount BusyStaff => Services.Current.WalletAmounts[^1];
@@ -32,7 +32,7 @@ public sealed class WalletAmount(Func<int> getBalance)
 
     /// <summary>Counts up a gain. The balance already includes it, so the wallet first goes back to the amount before the gain.</summary>
     /// <param name="to">The node to which the icons fly; null for their currency's box in the wallet.</param>
-    public WalletChange CountGain(int amount, Particle icon, Node from, Node? to = null)
+    public WalletChange AnimateGain(int amount, Particle icon, Node from, Node? to = null)
     {
         // If icons of an earlier gain are still flying, this removes them, and they count as arrived.
         UIManager.instance.navigationBars.particleEffects.EmitParticles(icon, from, to);
@@ -63,9 +63,9 @@ public sealed class WalletAmount(Func<int> getBalance)
         if (!IsAnyCounting)
         {
             // Stop the sound only if the wallet has played it, because other elements use the same one.
-            if (wasCounting) UIGame.Current.StopSound("moneyGain");
+            if (wasCounting) GameUIFacade.Current.StopSound("moneyGain");
         }
-        else if (!UIGame.Current.IsPlayingSound("moneyGain")) UIGame.Current.PlaySound("moneyGain");
+        else if (!GameUIFacade.Current.IsPlayingSound("moneyGain")) GameUIFacade.Current.PlaySound("moneyGain");
     }
 
     private void Update(bool canShowRealBalance)
@@ -132,7 +132,7 @@ public sealed partial class Services
     internal readonly WalletAmount[] WalletAmounts =
     [
         .. Enum.GetValues<CurrencyType>().Select(static currency => new WalletAmount(
-            () => currency == CurrencyType.Staff ? UIGame.Current.AvailableStaffCount : UIGame.Current.GetBalance(currency))),
-        new(static () => UIGame.Current.BusyStaffCount),
+            () => currency == CurrencyType.Staff ? GameUIFacade.Current.AvailableStaffCount : GameUIFacade.Current.GetBalance(currency))),
+        new(static () => GameUIFacade.Current.BusyStaffCount),
     ];
 }

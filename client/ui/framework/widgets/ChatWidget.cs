@@ -35,7 +35,7 @@ public class ChatWidget : UIElement
     {
         ui.Node.Rect.Size = new(48, 48);
         ui.IconButton(out chatButton, "chat").Fill();
-        ui.Box(last => mPlayerChatEntries = last.AddMany<PlayerChatEntry>(10), "Last").Fill().As(out playerChatEntryOptionsRoot);
+        ui.Box(last => mPlayerChatEntries = last.AddMany<PlayerChatEntry>(10), "Last").Fill().GetNode(out playerChatEntryOptionsRoot);
         playerChatEntryOptionsRoot.Add<SlidingRows>();
         ui.Row(panel =>
         {
@@ -44,7 +44,7 @@ public class ChatWidget : UIElement
                 panel.Add<ChatEntry>(out var entry);
                 entry.Setup(this, (int)smiley);
             }
-        }, 0).Pad(8, 5, 8, 5).Right(56, 0, 396, 48).On(Surface.Panel).Hidden().As(out chatSelectionWidget);
+        }, 0).Pad(8, 5, 8, 5).Right(56, 0, 396, 48).On(Surface.Panel).Hidden().GetNode(out chatSelectionWidget);
         chatEntryOptionsRoot = chatSelectionWidget;
     }
 
@@ -231,14 +231,14 @@ public sealed class SmileyGraphic : Graphic
     {
         if ((SimChatEntry)SmileyIndex is <= SimChatEntry.None or >= SimChatEntry.Count) return;
         canvas.Scale(rect.Width / 24);
-        canvas.Disc(12, 12, 11, (SimChatEntry)SmileyIndex is SimChatEntry.SmileyAngry or SimChatEntry.SmileyBorderlineAngry ? Theme.Hex("F0755A") : Theme.Amber);
+        canvas.DrawDisc(12, 12, 11, (SimChatEntry)SmileyIndex is SimChatEntry.SmileyAngry or SimChatEntry.SmileyBorderlineAngry ? Theme.FromHex("F0755A") : Theme.Amber);
         using var mouth = SkiaSharp.SKPath.ParseSvgPathData(MouthPaths[SmileyIndex - 1])!;
-        canvas.Stroke(mouth, Theme.OnAmber, 1.6f);
-        if ((SimChatEntry)SmileyIndex == SimChatEntry.SmileySunglasses) canvas.Fill(Shapes.At(5, 7.5f, 14, 4), Theme.OnAmber, 2);
+        canvas.Stroke(mouth, Theme.TextOnAmber, 1.6f);
+        if ((SimChatEntry)SmileyIndex == SimChatEntry.SmileySunglasses) canvas.Fill(Shapes.At(5, 7.5f, 14, 4), Theme.TextOnAmber, 2);
         else
         {
-            canvas.Disc(8.4f, 9.5f, 1.5f, Theme.OnAmber);
-            canvas.Disc(15.6f, 9.5f, 1.5f, Theme.OnAmber);
+            canvas.DrawDisc(8.4f, 9.5f, 1.5f, Theme.TextOnAmber);
+            canvas.DrawDisc(15.6f, 9.5f, 1.5f, Theme.TextOnAmber);
         }
     }
 }

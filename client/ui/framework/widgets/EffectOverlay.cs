@@ -43,7 +43,7 @@ public sealed class EffectOverlay : Graphic
                 using (var paint = new SKPaint { BlendMode = SKBlendMode.Screen })
                 {
                     paint.Shader = SKShader.CreateLinearGradient(new(rect.Left - shineOffset, rect.Top), new(rect.Right - shineOffset, rect.Bottom),
-                        [Theme.Qualities[3].Light.Alpha(.18f), Theme.Qualities[1].Light.Alpha(.05f), Theme.SunCore.Alpha(.2f), Theme.Qualities[4].Light.Alpha(.05f)], null, SKShaderTileMode.Mirror);
+                        [Theme.ColoursByQuality[3].Light.Alpha(.18f), Theme.ColoursByQuality[1].Light.Alpha(.05f), Theme.SunCore.Alpha(.2f), Theme.ColoursByQuality[4].Light.Alpha(.05f)], null, SKShaderTileMode.Mirror);
                     canvas.DrawRect(rect, paint);
                 }
                 break;

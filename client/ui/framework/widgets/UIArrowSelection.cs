@@ -38,9 +38,9 @@ public class UIArrowSelection : UIWidget
                 {
                     pipUi.Put<Graphic>("Empty", out var empty).Fill();
                     empty.Painter = static (canvas, rect) => { using var pipShape = Shapes.SlantedBox(rect, .5f); canvas.Fill(pipShape, Theme.Bone.Alpha(.2f)); };
-                    pipUi.Put<Graphic>("Filled", out var filled).Fill().As(out pips[pipIndex]);
+                    pipUi.Put<Graphic>("Filled", out var filled).Fill().GetNode(out pips[pipIndex]);
                     filled.Painter = static (canvas, rect) => { using var pipShape = Shapes.SlantedBox(rect, .5f); canvas.Fill(pipShape, Theme.Bone); };
-                }).Size(10, 3).As(out pipContainers[pipIndex]);
+                }).Size(10, 3).GetNode(out pipContainers[pipIndex]);
             }
         }, 4, Align.Centre).AlongBottom(3, 7, 48, 48);
     }

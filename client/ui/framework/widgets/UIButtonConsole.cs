@@ -33,7 +33,7 @@ public class UIButtonConsole : UIElement
             table = view.Content;
             area.TextLine(out toggleOuput);
             area.Button(out hideUIButton, "Show interface").Hidden();
-        }, 12).Pad(24).AlongRight(620, 0).On(Surface.Panel).Hidden().As(out consoleArea);
+        }, 12).Pad(24).AlongRight(620, 0).On(Surface.Panel).Hidden().GetNode(out consoleArea);
     }
 
     protected override void OnCreate() => buildToggle.Changed.AddPermanent(on => toggleOuput.Text = on ? $"{VersionUtility.GetVersion()}\n{GetShippingFlags()}" : mOutput);
@@ -104,8 +104,8 @@ public sealed class UIConsoleButtonGroup : UIElement
     {
         var column = ui.Node.Add<VerticalGroup>();
         (column.Spacing, column.ShouldStretchChildren) = (Theme.Gap, true);
-        ui.Box().Height(8).As(out Spacing);
-        ui.Heading(out HeaderText).As(out Header);
+        ui.Box().Height(8).GetNode(out Spacing);
+        ui.Heading(out HeaderText).GetNode(out Header);
     }
 
     public void Setup(string title, bool hasHeading)
@@ -164,7 +164,7 @@ public class UIConsoleCommandToggle : UIConsoleCommandButton
     protected override void Layout(Ui ui)
     {
         base.Layout(ui);
-        ui.Icon("check", 20, TextColour.Good).Right(16, 14, 20, 20).As(out Tick);
+        ui.Icon("check", 20, TextColour.Good).Right(16, 14, 20, 20).GetNode(out Tick);
     }
 
     public void SetEvaluator(Func<bool> evaluator)

@@ -13,9 +13,9 @@ public class UICanvasAlphaAsActive : Component
 
     public bool IsActive => mHasRunAwake && mCanvasGroup.Alpha == mOnAlpha;
 
-    protected override void OnCreate() => SaveDefaults();
+    protected override void OnCreate() => RememberOriginalSettings();
 
-    private void SaveDefaults()
+    private void RememberOriginalSettings()
     {
         if (mHasRunAwake) return;
         mHasRunAwake = true;
@@ -29,7 +29,7 @@ public class UICanvasAlphaAsActive : Component
     /// <summary>Can be called before this component was ever active.</summary>
     public new void SetActive(bool active)
     {
-        SaveDefaults();
+        RememberOriginalSettings();
         if (!mHasSetActive)
         {
             mHasSetActive = true;

@@ -31,11 +31,11 @@ public class CarRenderWidget : UIElement
 
     private static CarRenderManager Cars => CarRenderManager.instance;
 
-    protected override void Layout(Ui ui) => ui.Box().Fill().As(out carRenderRect);
+    protected override void Layout(Ui ui) => ui.Box().Fill().GetNode(out carRenderRect);
 
     public void Setup(Career.LiveryPropertiesEntry? livery, int background)
     {
-        if (!UIGame.Current.IsComplete) return;
+        if (!GameUIFacade.Current.IsComplete) return;
         (mLivery, mBackground, mCarRenderCorners) = (livery, background, MeasureCarCorners());
         Cars.Enable();
         Cars.carDisplay?.ShowRealtime((FrontendCarDisplay.BackgroundType)mBackground, true, mLivery, CarViewport, false);

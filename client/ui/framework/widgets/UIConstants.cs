@@ -84,7 +84,7 @@ public static class UIConstants
         _ => whiteColor,
     };
 
-    public static string GetCardPackIcon(string? pack) => pack switch
+    public static string GetCardPackIcon(string? packName) => packName switch
     {
         "Bronze" => BRONZE_PACK_ICON,
         "Silver" => SILVER_PACK_ICON,
@@ -114,7 +114,7 @@ public static class InlineIcons
     public static Sprite? Get(string name)
     {
         if (!IconsByName.TryGetValue(name, out var entry)) return null;
-        var own = Theme.Hex(entry.Colour).Alpha(entry.Alpha);
+        var own = Theme.FromHex(entry.Colour).Alpha(entry.Alpha);
         return new DrawnSprite(24, 24, (canvas, rect, tint) =>
             IconArt.Draw(canvas, entry.Icon, rect, tint.WithAlpha(255) == SKColors.White ? own.WithAlpha((byte)(own.Alpha * tint.Alpha / 255)) : tint))
         { Name = name };

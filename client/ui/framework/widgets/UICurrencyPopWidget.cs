@@ -53,8 +53,8 @@ public sealed class UICurrencyPopWidget : UIElement
     private void Pop(Node? target, Action? onComplete)
     {
         mPopCompleteAction = onComplete;
-        mCount = WalletAmount.Of(mCurrencyType).CountGain(mAmount, mNavParticleType, particleSpawnPoint, target);
-        UIGame.Current.PlaySound("rewardingJingle");
+        mCount = WalletAmount.OfCurrency(mCurrencyType).AnimateGain(mAmount, mNavParticleType, particleSpawnPoint, target);
+        GameUIFacade.Current.PlaySound("rewardingJingle");
     }
 
     protected override void OnFrame()
@@ -107,8 +107,8 @@ public sealed class UIAnimatedCurrencyHelper(UIAnimatedCurrencyHelper.Currency t
         if (!isAnimating) return;
         mAnimatedValue.Update();
         var (countingSound, other) = mIsPositive ? ("moneyGain", "moneySpend") : ("moneySpend", "moneyGain");
-        if (mSoundDelay > 0 && (mSoundDelay -= Clock.CappedDelta) <= 0 && !UIGame.Current.IsPlayingSound(other)) UIGame.Current.PlaySound(countingSound);
+        if (mSoundDelay > 0 && (mSoundDelay -= Clock.CappedDelta) <= 0 && !GameUIFacade.Current.IsPlayingSound(other)) GameUIFacade.Current.PlaySound(countingSound);
         isAnimating = mAnimatedValue.state == AnimatedFloat.State.Animating;
-        if (!isAnimating) UIGame.Current.StopSound(countingSound);
+        if (!isAnimating) GameUIFacade.Current.StopSound(countingSound);
     }
 }

@@ -75,22 +75,22 @@ public class UICharacterPortraitBody : UIElement
     private PortraitData mHelperPortraitData = new();
 
     /// <summary>Returns the colours of the player's team. If it returns null, portraits keep their previous colours.</summary>
-    public static Func<StaffColours?> PlayersColours { get => Services.Source(field); set => Services.ReplaceDataSource(value); } = () => Of(global::TeamColours.instance.yourTeam);
+    public static Func<StaffColours?> GetPlayersStaffColours { get => Services.Source(field); set => Services.ReplaceDataSource(value); } = () => GetStaffColours(global::TeamColours.instance.yourTeam);
     public static Func<int, StaffColours?> TeamColours { get => Services.Source(field); set => Services.ReplaceDataSource(value); } = team =>
-        (uint)team < (uint)global::TeamColours.instance.teamColours.Count ? Of(global::TeamColours.instance.teamColours[team]) : null;
+        (uint)team < (uint)global::TeamColours.instance.teamColours.Count ? GetStaffColours(global::TeamColours.instance.teamColours[team]) : null;
 
     /// <summary>The badge of the player's team, in the colours that he chose.</summary>
     /// <param name="selection">The cosmetic items that he is trying on; null for those that he has chosen.</param>
     public static LogoLook GetPlayersLogo(Dictionary<string, string>? selection = null)
     {
         var colours = global::TeamColours.instance.yourTeam;
-        var logoLook = TeamLooks.Of("Corvane") with { Primary = colours.primaryColor, Secondary = colours.secondaryColor, Tertiary = colours.tertiaryColor };
+        var logoLook = TeamLooks.GetLogo("Corvane") with { Primary = colours.primaryColor, Secondary = colours.secondaryColor, Tertiary = colours.tertiaryColor };
         if (!Game.IsActive() || Game.instance.userDataManager is not { } userData || userData.GetCosmeticDataID(Career.CosmeticType.logo, selection) is not { Length: > 0 } logo) return logoLook;
         // If the player hasn't chosen a background, use the default one.
         return CosmeticLooks.Logo(logo, userData.GetCosmeticDataID(Career.CosmeticType.logobackground, selection) is { Length: > 0 } background ? background : "1", logoLook);
     }
 
-    public static StaffColours Of(TeamColor team) => new(team.staffPrimaryColor, team.staffSecondaryColor, team.tertiaryColor);
+    public static StaffColours GetStaffColours(TeamColor team) => new(team.staffPrimaryColor, team.staffSecondaryColor, team.tertiaryColor);
 
     protected override void Layout(Ui ui) => ui.Put("Portrait", out picture).Fill();
 
@@ -121,7 +121,7 @@ public class UICharacterPortraitBody : UIElement
     public void SetPortrait(bool shouldUsePlayersColours)
     {
         var person = mHelperPortraitData;
-        if ((shouldUsePlayersColours ? PlayersColours() : TeamColours(person.GetFeature(PortraitData.PortraitCodeIndex.TeamColour))) is { } colours) SetClothesColours(colours);
+        if ((shouldUsePlayersColours ? GetPlayersStaffColours() : TeamColours(person.GetFeature(PortraitData.PortraitCodeIndex.TeamColour))) is { } colours) SetClothesColours(colours);
         head.Set(person.head?.GetTexture() ?? "");
         hair.Set(person.hair?.GetTexture() ?? "");
         facialHair.Set(person.facialHair?.GetTexture() ?? "");
@@ -183,15 +183,15 @@ public sealed class UICharacterPortraitDriverBody
         foreach (var layer in All) layer.isShown = on;
     }
 
-    public void Setup(bool isFemale, bool hasFirstDesign, StaffColours colours)
+    public void Setup(bool isFemale, bool hasFirstSuitDesign, StaffColours colours)
     {
         var body = $"Body-{(isFemale ? "Female" : "Male")}DriverBody_";
-        var detail = body + (hasFirstDesign ? "V1" : "V2");
+        var detailSpriteName = body + (hasFirstSuitDesign ? "V1" : "V2");
         bodyBase.Set(body + "Base");
-        bodyDetail1.Set(detail + "A");
-        bodyDetail2.Set(detail + "B");
-        bodyDetail3.Set(detail + "C");
-        bodyLogo.Set(detail + "Sponsors");
+        bodyDetail1.Set(detailSpriteName + "A");
+        bodyDetail2.Set(detailSpriteName + "B");
+        bodyDetail3.Set(detailSpriteName + "C");
+        bodyLogo.Set(detailSpriteName + "Sponsors");
         bodyOverlay.Set(body + "Overlay");
         neckBraces.Set(isFemale ? "NeckBraceFemaleBase" : "NeckBraceMaleBase");
         (bodyDetail1.color, bodyDetail2.color, bodyDetail3.color) = (colours.Primary, colours.Secondary, colours.Tertiary);

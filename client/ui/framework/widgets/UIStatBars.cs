@@ -8,10 +8,10 @@ using SkiaSharp;
 public static class LevelColours
 {
     /// <param name="value">The level, from 0 (the worst) to 1 (the best).</param>
-    public static SKColor Of(float value) => UIConstants.GetBarColor(float.IsNaN(value) ? 0 : value);
+    public static SKColor GetLevelColour(float value) => UIConstants.GetBarColor(float.IsNaN(value) ? 0 : value);
 
     /// <summary>The colour for a person's skill, on a scale from 40 to 100.</summary>
-    public static SKColor OfSkill(int value) => Of((value - 40) / 60f);
+    public static SKColor GetSkillColour(int value) => GetLevelColour((value - 40) / 60f);
 }
 
 /// <summary>A stat as a number and an animated bar. Arrows show whether traits raise or lower it.</summary>
@@ -47,8 +47,8 @@ public class UIFrontendStatBar : UIElement
         {
             if (Icon.Length > 0) row.Icon(Icon, 18, TextColour.Faint);
             row.TextLine(out statTitle).Grow().ShrinkToFit(MinTitleFontSize);
-            row.Icon("up", 12, TextColour.Good).Hidden().As(out var up);
-            row.Icon("down", 12, TextColour.Bad).Hidden().As(out var down);
+            row.Icon("up", 12, TextColour.Good).Hidden().GetNode(out var up);
+            row.Icon("down", 12, TextColour.Bad).Hidden().GetNode(out var down);
             (modifiedUpObjects, modifiedDownObjects) = ([up], [down]);
             row.Text(out changeLabel, "", TextStyles.NameSmall, TextColour.Good);
             row.Value(out statValue);
@@ -68,12 +68,12 @@ public class UIFrontendStatBar : UIElement
     /// Sets the list of traits and other effects that change the stat, one on each
     /// line. A press on the stat opens and closes the list, unless it is empty.
     /// </summary>
-    protected void SetExplanation(string changes)
+    protected void SetExplanation(string changesText)
     {
-        tooltipDescription.Text = changes;
-        mExplanationButton.SetActive(changes.Length > 0);
-        if (changes.Length == 0) mExplanation.SetActive(false);
-        var height = 18 * (changes.Count('\n') + 1) + 20;
+        tooltipDescription.Text = changesText;
+        mExplanationButton.SetActive(changesText.Length > 0);
+        if (changesText.Length == 0) mExplanation.SetActive(false);
+        var height = 18 * (changesText.Count('\n') + 1) + 20;
         mExplanation.Node.Rect.PlaceAlongBottom(height, -height);
     }
 
@@ -98,7 +98,7 @@ public class UIFrontendStatBar : UIElement
         UpdateFill(target);
         new PlacedElement(statValue.Node).MinSize(statValue.PreferredWidth);
         UpdateFill(mStatBarLerp.value);
-        slider.Color = LevelColours.Of((Math.Clamp(target, min, max) - min) / Math.Max(1, max - min));
+        slider.Color = LevelColours.GetLevelColour((Math.Clamp(target, min, max) - min) / Math.Max(1, max - min));
         if (shouldColourNumber) statValue.Color = slider.Color;
     }
 
@@ -210,7 +210,7 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
         (mName, mChangesText, mIsPointerOver) = (SkillNames[(int)stat], "", false);
         statTitle.SetLocalisedText(mName);
         Setup(value, 0, 100);
-        Colour(LevelColours.OfSkill(value));
+        Colour(LevelColours.GetSkillColour(value));
     }
 
     /// <summary>
@@ -259,7 +259,7 @@ public class UIEditDeckDriverOverallStatBar : UIFrontendStatBar
     {
         statTitle.SetLocalisedText(Texts.Overall);
         Setup(driver.GetOverallStat(), 0, 100);
-        Colour(LevelColours.OfSkill(driver.GetOverallStat()));
+        Colour(LevelColours.GetSkillColour(driver.GetOverallStat()));
         showModifiedStatValue = true;
         SetArrowDirection(driver.GetOverallStat() - driver.GetOverallStat(inShowTraitModification: false));
         SetExplanation(DriverDetialsScreenModifiers.DescribeSkillChanges(car));
@@ -274,19 +274,19 @@ public sealed class UIEngineerStatBar : UICarStatBar
 
     public void SetSkill(int skill) => SetTitleAndIcon(SkillNamesAndIcons[skill].Name, SkillNamesAndIcons[skill].Sign);
 
-    private static EngineerManager Engineers => Game.instance.headquarters.engineerManager;
+    private static EngineerManager CurrentEngineerManager => Game.instance.headquarters.engineerManager;
 
     /// <summary>The value of a skill as a text. For pit stops, that is the time in seconds.</summary>
     public static string FormatValue(Career.Engineer engineer, int skill) =>
-        skill == PitStopSkill ? GameUtility.FormatSeconds(Engineers.GetPitStopTime(engineer)) : $"{GetValue(engineer, skill)}";
+        skill == PitStopSkill ? GameUtility.FormatSeconds(CurrentEngineerManager.GetPitStopTime(engineer)) : $"{GetValue(engineer, skill)}";
 
-    public static SKColor GetColour(Career.Engineer engineer, int skill) => LevelColours.Of(skill == PitStopSkill
-        ? Game.instance.titleDataManager.careerContent.Engineers.GetPitStopLevel(Engineers.GetPitStopTime(engineer)) : GetValue(engineer, skill) / Career.Engineer.MAX_STAT);
+    public static SKColor GetColour(Career.Engineer engineer, int skill) => LevelColours.GetLevelColour(skill == PitStopSkill
+        ? Game.instance.titleDataManager.careerContent.Engineers.GetPitStopLevel(CurrentEngineerManager.GetPitStopTime(engineer)) : GetValue(engineer, skill) / Career.Engineer.MAX_STAT);
 
     /// <summary>Shows the difference between two engineers in a skill.</summary>
     public static void Compare(Label gainLabel, Career.Engineer engineer, Career.Engineer other, int skill)
     {
-        if (skill == PitStopSkill) gainLabel.ShowDelay(GameUtility.GetDisplayedDifference(Engineers.GetPitStopTime(engineer), Engineers.GetPitStopTime(other)));
+        if (skill == PitStopSkill) gainLabel.ShowDelay(GameUtility.GetDisplayedDifference(CurrentEngineerManager.GetPitStopTime(engineer), CurrentEngineerManager.GetPitStopTime(other)));
         else gainLabel.ShowGain(GetValue(engineer, skill) - GetValue(other, skill));
     }
 
@@ -300,7 +300,7 @@ public sealed class UIEngineerStatBar : UICarStatBar
         var level = Game.instance.titleDataManager.careerContent.Engineers.GetPitStopLevel(seconds);
         Text = GameUtility.FormatSeconds(seconds);
         Setup(100 * level, 0, 100);
-        Colour(LevelColours.Of(level));
+        Colour(LevelColours.GetLevelColour(level));
         SetArrowDirection(isImproved ? 1 : isWorsened ? -1 : 0);
     }
 
@@ -325,7 +325,7 @@ public class UIDriverOverallStat : UIElement
         statLevel = new Node[6];
         ui.Row(row =>
         {
-            for (var i = 0; i < 6; i++) row.Segments(out var pip, 1, true).As(out statLevel[i]).With<Segments>(s => s.FilledCount = 1);
+            for (var i = 0; i < 6; i++) row.Segments(out var pip, 1, true).GetNode(out statLevel[i]).With<Segments>(s => s.FilledCount = 1);
         }, 2).At(0, 46, 90, 8);
     }
 
@@ -334,10 +334,10 @@ public class UIDriverOverallStat : UIElement
         if (driver != null) Setup(driver.GetOverallStat(), driver.GetOverallStatSubLevel());
     }
 
-    public void Setup(int overall, int subLevel)
+    public void Setup(int overall, int progressToNextPoint)
     {
         GameUtility.SetOptionalTextIntValue(statValue, overall);
-        for (var i = 0; i < statLevel.Length; i++) statLevel[i].Get<Segments>()!.FilledCount = i < subLevel ? 1 : 0;
+        for (var i = 0; i < statLevel.Length; i++) statLevel[i].Get<Segments>()!.FilledCount = i < progressToNextPoint ? 1 : 0;
     }
 
     public void ShowNewPips(bool animate) { }
@@ -367,7 +367,7 @@ public class UIStatBar : UIElement
         var fill = Math.Clamp(Fill(value, max), 0, 1);
         if (shouldStartAtZero) mStatValue.SetValueNoAnimation(0);
         mStatValue.SetValue(fill, isAnimated ? AnimatedFloat.Animation.Animate : AnimatedFloat.Animation.DontAnimate, 0, .8f, EasingUtility.Easing.InOutCubic);
-        (slider.Value, slider.Color) = (mStatValue.value, LevelColours.Of(fill));
+        (slider.Value, slider.Color) = (mStatValue.value, LevelColours.GetLevelColour(fill));
         Enabled = isAnimated;
     }
 

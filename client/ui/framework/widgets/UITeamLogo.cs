@@ -20,11 +20,11 @@ public class UITeamLogo : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Put("Badge", out badge).Fill().As(out var own);
+        ui.Put("Badge", out badge).Fill().GetNode(out var own);
         ui.Put("Photo", out faceBookImage).Fill().Hidden();
         ui.Put("Bot", out botImage).Fill().Hidden();
         defaultObjects = [own];
-        ui.Put("Frame", out vipOutline).Fill(-2, -2, -2, -2).Hidden().As(out vip);
+        ui.Put("Frame", out vipOutline).Fill(-2, -2, -2, -2).Hidden().GetNode(out vip);
         vipOutline.CatchesTouches = false;
         vipOutline.Painter = (canvas, rect) =>
         {
@@ -40,7 +40,7 @@ public class UITeamLogo : UIElement
     public void Setup(Team team)
     {
         badge.Look = TeamAppearance.LogoOf(team);
-        faceBookImage.Color = botImage.Color = TeamAppearance.ColourOf(team).primaryColor;
+        faceBookImage.Color = botImage.Color = TeamAppearance.GetTeamColours(team).primaryColor;
         Setup(team is OpponentTeam { isBot: true } && !IsRaceWithFriends ? "" : team.GetPlayfabID(), team.avatarURL, team.vipStatus);
     }
 

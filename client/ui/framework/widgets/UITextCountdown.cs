@@ -9,9 +9,9 @@ public class UITextCountdown : Component
     public bool isFinished;
     private int mLastSecond = -1;
 
-    public void Set(DateTime target, TextUpdateRate rate)
+    public void Set(DateTime target, TextUpdateRate textUpdateRate)
     {
-        (isFinished, targetTime, updateRate) = (false, target, rate);
+        (isFinished, targetTime, updateRate) = (false, target, textUpdateRate);
         ShowTimeLeft();
     }
 

@@ -15,13 +15,13 @@ public class TeamStandingsCommentaryWidget : UIElement
         ui.Node.Rect.Height = 44;
         ui.Box(panel =>
         {
-            panel.Text(out positionLabel, "", TextStyles.LiveLarge, alignment: Align.Centre).AlongLeft(38, 4).ShrinkToFit(16);
+            panel.Text(out positionLabel, "", TextStyles.SlantedNameLarge, alignment: Align.Centre).AlongLeft(38, 4).ShrinkToFit(16);
             panel.Put("Colour", out positionSlashImage).At(44, 10, 4, 24);
             positionSlashImage.CatchesTouches = false;
             panel.Add(out teamLogo).At(56, 8, 28, 28);
             panel.Text(out teamLabel, "", TextStyles.NameSmall).AlongTop(18, 4, 92, 8);
             panel.Small(out overtakenTeamLabel, "", TextColour.Soft).AlongTop(18, 22, 92, 8).ShrinkToFit(11);
-        }).On(Surface.Row).As(out mPanel);
+        }).On(Surface.Row).GetNode(out mPanel);
         panelAnimator = mPanel.Add<Animator>();
         teamLabel.IsPlainText = overtakenTeamLabel.IsPlainText = overtakenTeamLabel.ShouldAvoidInitials = true;
         mPanel.SetActive(false);
@@ -91,9 +91,9 @@ public class UIRivalStandings : UIElement
         rivalBackground.Painter = BoardRowBackground.PaintRivalBackground;
         panel.Column(rows =>
         {
-            for (var side = 0; side < 2; side++) LayoutSide(rows, side);
-        }, 0).Fill(10, 6, 44, 6).As(out var sideRows);
-        swapAnimator = sideRows.Add<Animator>();
+            for (var side = 0; side < 2; side++) LayoutTeamRow(rows, side);
+        }, 0).Fill(10, 6, 44, 6).GetNode(out var teamRows);
+        swapAnimator = teamRows.Add<Animator>();
         panel.Choice(out chatButton, ChoiceFace.Form.Row, content => content.Icon("chat", 18).Centre(18, 18)).Right(6, 8, 32, 32);
         panel.Row(row =>
         {
@@ -109,20 +109,20 @@ public class UIRivalStandings : UIElement
                     }
                 }, ButtonKind.Borderless).Size(36, 36);
             }
-        }, 4).Pad(6, 2, 6, 2).Fit(true, true).On(Surface.Panel).Right(0, 74, 168, 40).Hidden().As(out mSmileyChoice);
-    }).On(Surface.Panel).As(out mContent);
+        }, 4).Pad(6, 2, 6, 2).Fit(true, true).On(Surface.Panel).Right(0, 74, 168, 40).Hidden().GetNode(out mSmileyChoice);
+    }).On(Surface.Panel).GetNode(out mContent);
 
-    private void LayoutSide(Ui rows, int side) => rows.Row(row =>
+    private void LayoutTeamRow(Ui rows, int side) => rows.Row(row =>
     {
         row.Add(out teamLogo[side]).Size(22, 22);
         row.Text(out teamNameLabel[side], "", TextStyles.NameSmall).Grow().ShrinkToFit(11);
-        row.Put(side == 0 ? "Own" : "Rival", out SmileyGraphic smiley).Size(20, 20).As(out var smileyNode);
+        row.Put(side == 0 ? "Own" : "Rival", out SmileyGraphic smiley).Size(20, 20).GetNode(out var smileyNode);
         var animator = smileyNode.Add<Animator>();
         animator.Add("Pop", Motions.Pop);
         if (side == 0) (playerChatEntry, playerChatAnimator) = (smiley, animator);
         else (rivalChatEntry, rivalChatAnimator) = (smiley, animator);
-        row.Icon("up", 12, TextColour.Good).As(out leading[side]);
-        row.Text(out pointsLabel[side], "", TextStyles.LiveMedium);
+        row.Icon("up", 12, TextColour.Good).GetNode(out leading[side]);
+        row.Text(out pointsLabel[side], "", TextStyles.SlantedNameMedium);
         row.Text(out pointsDifferenceLabel[side], "", TextStyles.Small, TextColour.Faint);
         teamNameLabel[side].IsPlainText = teamNameLabel[side].ShouldAvoidInitials = true;
     }, 6).Height(32);

@@ -24,7 +24,7 @@ public class UICommentaryFeedWidget : UIElement
         [
             CreateMarkedLine(ui, CommentaryManager.Source.New1stPlaceDriver, Theme.Gold), CreateMarkedLine(ui, CommentaryManager.Source.Retirements, Theme.Bad),
             CreateMarkedLine(ui, CommentaryManager.Source.Crashes, Theme.Bad), CreateMarkedLine(ui, CommentaryManager.Source.DriverOutOfFuel, Theme.Bad),
-            CreateMarkedLine(ui, CommentaryManager.Source.DriverSetsPB, Theme.Qualities[3].Light),
+            CreateMarkedLine(ui, CommentaryManager.Source.DriverSetsPB, Theme.ColoursByQuality[3].Light),
         ];
     }
 
@@ -35,7 +35,7 @@ public class UICommentaryFeedWidget : UIElement
         {
             addIcon(line);
             line.Small(out text, "", TextColour.Bone);
-        }, 8).Pad(12, 0, 12, 0).Fit(true, false).On(Surface.Row).At(0, 0, 300, 32).As(out var container);
+        }, 8).Pad(12, 0, 12, 0).Fit(true, false).On(Surface.Row).At(0, 0, 300, 32).GetNode(out var container);
         return (container, text);
     }
 
@@ -91,7 +91,7 @@ public class UICommentaryFeedWidget : UIElement
         ShowLine(genericContainer, genericTextLabel, text);
         mIcon.Name = GetIconName(source);
         (mDisplayTimer, Node.Rect.Fade) = (displayDuration, 1);
-        UIGame.Current.PlaySound("commentaryFeed");
+        GameUIFacade.Current.PlaySound("commentaryFeed");
         SetActive(true);
     }
 
@@ -130,7 +130,7 @@ public class UICommentaryFeedWidget : UIElement
     public void OnUpdate()
     {
         if (!Node.IsSwitchedOn) return;
-        Node.Rect.Fade = Math.Clamp(1 + (mDisplayTimer -= RaceDisplay.ViewDeltaTime) / FadeSeconds, 0, 1);
+        Node.Rect.Fade = Math.Clamp(1 + (mDisplayTimer -= RaceDisplay.UnpausedDeltaTime) / FadeSeconds, 0, 1);
         if (Node.Rect.Fade == 0) SetActive(false);
         if (mNextComment is var (text, source)) OnNewCommentaryEntry(text, source);
     }

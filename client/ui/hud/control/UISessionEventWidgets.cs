@@ -52,7 +52,7 @@ public abstract class UISessionNoticeWidget : UISessionEventWidget
 
     protected override void OnFrame()
     {
-        if ((mShownSeconds += RaceDisplay.ViewDeltaTime) >= mSecondsToShow) DropNotice();
+        if ((mShownSeconds += RaceDisplay.UnpausedDeltaTime) >= mSecondsToShow) DropNotice();
     }
 }
 
@@ -134,7 +134,7 @@ public class UISessionFastestLapWidget : UISessionNoticeWidget
 
     public void OnFastestLapChanged(ICarView car)
     {
-        box.Setup(Theme.Qualities[3].Light, "stopwatch", Texts.FastestLap, $"{car.NameInRace}  {GameUtility.GetLapTimeText(_fastestLapTime)}");
+        box.Setup(Theme.ColoursByQuality[3].Light, "stopwatch", Texts.FastestLap, $"{car.NameInRace}  {GameUtility.GetLapTimeText(_fastestLapTime)}");
         Show(4.5f);
     }
 }
@@ -173,7 +173,7 @@ public class UISessionTargetWidget : UISessionNoticeWidget
         var on = race.PlayersCars().Any(car => car.Position <= race.SponsorTargetPlace);
         var state = on ? TargetState.OnTarget : TargetState.OffTarget;
         if (state != mNow) (mNow, mSecondsInState) = (state, 0);
-        mSecondsInState += RaceDisplay.ViewDeltaTime;
+        mSecondsInState += RaceDisplay.UnpausedDeltaTime;
         // Show nothing if the player already knows whether his cars are on target, or if that has changed only a moment ago.
         if (state == mReportedState || mSecondsInState < MinSecondsBeforeNotice) DropNotice();
         else if (state != mTargetState || !isWaiting) SetIsOnTarget(on);

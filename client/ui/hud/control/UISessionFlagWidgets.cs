@@ -31,7 +31,7 @@ public abstract class UISessionFlagWidget : UIElement
 
     protected override void OnFrame()
     {
-        if (turnOffAutomaticly && (mAnimationTimer += RaceDisplay.ViewDeltaTime) >= stayOnDuration) Hide();
+        if (turnOffAutomaticly && (mAnimationTimer += RaceDisplay.UnpausedDeltaTime) >= stayOnDuration) Hide();
     }
 
     /// <summary>Shows how much of the flag's phase is left, as a bar at the bottom.</summary>
@@ -140,7 +140,7 @@ public class UISessionVSCWidget : UISessionFlagWidget
     {
         base.OnFrame();
         if (mGreenFlagSecondsLeft <= 0) ShowTimeLeft();
-        else if ((mGreenFlagSecondsLeft -= RaceDisplay.ViewDeltaTime) <= 0) Hide();
+        else if ((mGreenFlagSecondsLeft -= RaceDisplay.UnpausedDeltaTime) <= 0) Hide();
     }
 }
 

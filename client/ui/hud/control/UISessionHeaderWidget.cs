@@ -13,7 +13,7 @@ public class UISessionHeaderWidget : UIElement
         {
             lap.TextLine(out mLapUnitLabel, Texts.Lap);
             lap.Countdown(out lapLabel);
-        }, 10).Pad(14, 0, 18, 0).Height(48).On(Surface.Panel).As(out var panel);
+        }, 10).Pad(14, 0, 18, 0).Height(48).On(Surface.Panel).GetNode(out var panel);
         new Ui(panel).Bar(out timeBar, 3).IgnoreLayout().AlongBottom(3, 0, 8, 8);
         row.Add(out weather).Height(48);
     }, 8).Fill();
@@ -69,9 +69,9 @@ public class UISessionGridLights : UIElement
             for (var i = 0; i < lampCount; i++)
             {
                 var (x, on) = (rect.Left + rect.Width * (i + .5f) / lampCount, i < _litLampCount);
-                if (on) canvas.Disc(x, rect.MidY, 28, Theme.Bad.Alpha(.22f));
-                canvas.Disc(x, rect.MidY, 22, on ? Theme.Bad : Theme.Dark0);
-                if (on) canvas.Disc(x - 6, rect.MidY - 7, 6, Theme.Bone.Alpha(.5f));
+                if (on) canvas.DrawDisc(x, rect.MidY, 28, Theme.Bad.Alpha(.22f));
+                canvas.DrawDisc(x, rect.MidY, 22, on ? Theme.Bad : Theme.Dark0);
+                if (on) canvas.DrawDisc(x - 6, rect.MidY - 7, 6, Theme.Bone.Alpha(.5f));
             }
         };
     }
@@ -112,12 +112,12 @@ public static class LightsOutEvents
     public static void Vibrate()
     {
         HapticManager.Vibrate(HapticManager.VibrationRequest.Low);
-        UIGame.Current.PlaySound("light");
+        GameUIFacade.Current.PlaySound("light");
     }
 
     public static void LightsOut()
     {
         HapticManager.Vibrate(HapticManager.VibrationRequest.Medium);
-        UIGame.Current.PlaySound("lightsOut");
+        GameUIFacade.Current.PlaySound("lightsOut");
     }
 }

@@ -91,7 +91,7 @@ public class UISessionDriverTargetHUD : UIElement
             onlineDriverInfo.Show(nearestCar);
         }
         else onlineDriverInfo.Show(onlineDriverInfo.vehicle);
-        ShowOtherLabels(carAhead, carBehind, FindNeighbour(place - 2));
+        ShowNameLabels(carAhead, carBehind, FindNeighbour(place - 2));
 
         ICarView? FindNeighbour(int index) => place >= 0 && index > 0 && index < standings.Count && standings[index] is { IsPlayerCar: false, IsOutOfRace: false } car ? car : null;
     }
@@ -100,7 +100,7 @@ public class UISessionDriverTargetHUD : UIElement
     /// Shows name labels for these cars. Each car keeps its label as long as it is
     /// shown, because a name that moves to another label would look like another car.
     /// </summary>
-    private void ShowOtherLabels(params ReadOnlySpan<ICarView?> cars)
+    private void ShowNameLabels(params ReadOnlySpan<ICarView?> cars)
     {
         foreach (var label in otherAvoiders)
             label.Show(label.vehicle == onlineDriverInfo.vehicle || !cars.Contains(label.vehicle) ? null : label.vehicle);
@@ -154,7 +154,7 @@ public class UISessionDriverTargetHUD : UIElement
 public abstract class UISessionInfoAvoidance : UIElement
 {
     protected const float Height = 22;
-    private const float borderSafe = 10, checkInterval = Height / 5, HideFadeSeconds = .2f, SecondsFreeBeforeReturn = .7f;
+    private const float borderSafe = 10, checkInterval = Height / 5, HideFadeSeconds = .2f, FreeSecondsBeforeLabelReturns = .7f;
     private const int CandidatePositionCount = 5;
 
     public UISessionDriverTargetHUD widget = null!;
@@ -163,9 +163,9 @@ public abstract class UISessionInfoAvoidance : UIElement
     /// <summary>How high above its car the label is if there is room.</summary>
     protected float mDefaultAnchorPosition = 46;
     protected float Width = 100, Alpha = 1;
-    private float mTargetAnchorPosition, mOffset, mVisibility, mSecondsUntilReturn;
+    private float mTargetAnchorPosition, mOffset, mVisibility, mSecondsUntilLabelReturns;
 
-    public bool isShowing => Node.IsSwitchedOn && mSecondsUntilReturn <= 0;
+    public bool isShowing => Node.IsSwitchedOn && mSecondsUntilLabelReturns <= 0;
 
     /// <summary>How far below its usual position the label has to be, so that it covers no other label.</summary>
     public float targetAnchorPosition => mTargetAnchorPosition;
@@ -191,7 +191,7 @@ public abstract class UISessionInfoAvoidance : UIElement
         var hasFreePosition = AvoidOverlapping();
         mOffset = float.Lerp(mOffset, mTargetAnchorPosition, Math.Min(1, 7 * Clock.CappedDelta));
         var bounds = At(mOffset);
-        mSecondsUntilReturn = hasFreePosition && !widget.IsCovered(bounds) ? mSecondsUntilReturn - Clock.CappedDelta : SecondsFreeBeforeReturn;
+        mSecondsUntilLabelReturns = hasFreePosition && !widget.IsCovered(bounds) ? mSecondsUntilLabelReturns - Clock.CappedDelta : FreeSecondsBeforeLabelReturns;
         mVisibility = Math.Clamp(mVisibility + (isShowing ? 1 : -1) * Clock.CappedDelta / HideFadeSeconds, 0, 1);
         Node.Rect.Fade = mVisibility * Alpha;
         LayoutLabel(bounds, CarPositionOnCanvas.Y);
@@ -269,11 +269,11 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
         ui.Put("Backing", out backing).Fill();
         backing.CatchesTouches = false;
         backing.Painter = PaintBackground;
-        ui.Text(out positionLabel, "", TextStyles.LiveSmall, alignment: Align.Centre).At(0, 0, PlaceWidth, Height);
+        ui.Text(out positionLabel, "", TextStyles.SlantedNameSmall, alignment: Align.Centre).At(0, 0, PlaceWidth, Height);
         ui.Add(out teamLogo).At(PlaceWidth + 5, (Height - LogoSize) / 2, LogoSize, LogoSize);
         teamLogo.Node.GetOrAdd<CanvasGroup>().CatchesTouches = false;
         ui.Text(out driverNameLabel, "", TextStyles.NameSmall).At(NameX, 0, MaxNameWidth, Height);
-        ui.Text(out gapLabel, "", TextStyles.LiveSmall, TextColour.Soft).At(0, 0, 60, Height);
+        ui.Text(out gapLabel, "", TextStyles.SlantedNameSmall, TextColour.Soft).At(0, 0, 60, Height);
         ui.Add(out tyres).At(0, (Height - TyreSize) / 2, TyreSize, TyreSize);
         driverNameLabel.IsPlainText = true;
     }
@@ -314,7 +314,7 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
         positionLabel.Text = mPosition.ToString(Localisation.numberFormatter);
         positionLabel.Color = Theme.GetTextColourOn(car.TeamColour);
         driverNameLabel.Text = car.NameInRace;
-        driverNameLabel.Color = car.IsPlayerCar ? Theme.OnBone : Theme.Bone;
+        driverNameLabel.Color = car.IsPlayerCar ? Theme.TextOnLight : Theme.Bone;
         gapLabel.Text = gap;
         Width = mNameRightEdge = NameX + driverNameLabel.GetWidthWithin(MaxNameWidth) + 8;
         if (car.IsPlayerCar) Width += 6;
@@ -349,7 +349,7 @@ public class UISessionSafetyCarTargetInfo : UISessionInfoAvoidance
         ui.Put<Graphic>("Backing", out var backing).Fill();
         backing.CatchesTouches = false;
         backing.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Caution, 2);
-        ui.Icon("safetycar", 18, TextColour.OnBone).Centre(18, 18);
+        ui.Icon("safetycar", 18, TextColour.OnLightBackground).Centre(18, 18);
         Width = 44;
     }
 
@@ -430,9 +430,9 @@ public class UIAttackZoneIndicator : UIElement
         ui.Node.Rect.IsMotionSmoothed = true;
         ui.Put<Graphic>("Backing", out var backing).Fill();
         backing.CatchesTouches = false;
-        backing.Painter = static (canvas, rect) => canvas.Disc(rect.MidX, rect.MidY, 14, Theme.Dark1.Alpha(.85f));
+        backing.Painter = static (canvas, rect) => canvas.DrawDisc(rect.MidX, rect.MidY, 14, Theme.Dark1.Alpha(.85f));
         ui.Icon(out var icon, "attack", 20).Centre(20, 20);
-        icon.Color = Theme.Qualities[3].Light;
+        icon.Color = Theme.ColoursByQuality[3].Light;
     }
 
     /// <summary>Shows or hides the marker at a position in the world.</summary>

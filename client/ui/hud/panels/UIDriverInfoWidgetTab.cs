@@ -72,11 +72,11 @@ public class UIPenaltyMessage : UIDriverInfoWidgetTab
         {
             message.Put<Graphic>("Colour", out var field).AlongLeft(52);
             field.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bad, Theme.Corner);
-            message.Icon("flag", 22, TextColour.OnBone).At(15, 19, 22, 22);
+            message.Icon("flag", 22, TextColour.OnLightBackground).At(15, 19, 22, 22);
             message.Name(out headerText, Texts.PenaltyDriveThrough).AlongTop(22, 9, 64, 52);
             message.Small(out messageText, Texts.PenaltyDriveThroughInfo).AlongTop(18, 32, 64, 52);
             message.IconButton(out closeButton, "close", 32, ButtonKind.Borderless).Right(8, 14, 32, 32);
-        }).On(Surface.Panel).As(out tabContent);
+        }).On(Surface.Panel).GetNode(out tabContent);
         openButton.SetActive(false);
     }
 
@@ -97,7 +97,7 @@ public class UIPenaltyMessage : UIDriverInfoWidgetTab
     {
         base.ShowTab();
         Node.GetOrAdd<LayoutElement>().ShouldIgnoreLayout = false;
-        UIGame.Current.PlaySound("radioMessage");
+        GameUIFacade.Current.PlaySound("radioMessage");
     }
 
     protected override void checkClose(float x, float y) { }

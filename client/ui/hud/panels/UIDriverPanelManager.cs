@@ -100,7 +100,7 @@ public class UIDriverPanel : Component
     {
         mCarID = carIndex;
         SetActive(true);
-        UIGame.Current.PlaySound("screenTransition");
+        GameUIFacade.Current.PlaySound("screenTransition");
         if (hideStandings) HUD?.SetStandingsAndWeatherVisible(false);
         if (!focusCamera) return;
         if (RaceDisplay.Race?.PlayersCars().ElementAtOrDefault(carIndex) is { IsFollowedByCamera: false } car) car.FollowWithCamera();
@@ -111,7 +111,7 @@ public class UIDriverPanel : Component
     public void Hide()
     {
         SetActive(false);
-        UIGame.Current.PlaySound("screenTransition");
+        GameUIFacade.Current.PlaySound("screenTransition");
         HUD?.SetStandingsAndWeatherVisible(true);
         // Reset the camera that follows the car, even if the player has switched to another camera:
         // otherwise the car would be off-centre later, and zooming wouldn't work.

@@ -38,16 +38,16 @@ public class UIPitOptionsWidget : UIElement
             row.Add(out fuelWidget).Size(150, 44);
             row.Box(laps =>
             {
-                laps.Text(out lapsRemainingLabel, "", TextStyles.Small, TextColour.Soft, Align.Centre).Fill().ShrinkToFit(11).As(out lapsRemainingContainer);
-                laps.Box(lastsUntilBox =>
+                laps.Text(out lapsRemainingLabel, "", TextStyles.Small, TextColour.Soft, Align.Centre).Fill().ShrinkToFit(11).GetNode(out lapsRemainingContainer);
+                laps.Box(tyreLapsBox =>
                 {
-                    lastsUntilBox.Text(out lapsUntilLabel, "", TextStyles.Small, TextColour.Soft, Align.Centre).Fill().ShrinkToFit(11);
-                    lastsUntilBox.Row(end =>
+                    tyreLapsBox.Text(out lapsUntilLabel, "", TextStyles.Small, TextColour.Soft, Align.Centre).Fill().ShrinkToFit(11);
+                    tyreLapsBox.Row(end =>
                     {
                         end.Icon("chequered", 16, TextColour.Good);
                         end.Small(Texts.ToRaceEnd).ShrinkToFit(10);
-                    }, 5, Align.Centre).Fill().As(out raceEndContainer);
-                }).As(out lastsUntilContainer);
+                    }, 5, Align.Centre).Fill().GetNode(out raceEndContainer);
+                }).GetNode(out lastsUntilContainer);
             }).Height(44).Grow();
         }, 8).AlongBottom(44, 66, 10, 10);
         ui.Small(out forecastLabel, "", TextColour.Bone).AlongBottom(36, 113, 14, 14);
@@ -105,11 +105,11 @@ public class UIPitOptionsWidget : UIElement
             lapsRemainingLabel.SetLocalisedText(Texts.LapsLeft, left);
             return;
         }
-        var (laps, lapsAfterStop, advice) = (RaceDisplay.GetWholeTyreLaps(car.Orders!.GetTyreLaps(compound)), new NextStop(race, car).LapsAfterStop, race.PitAdvisor.GetAdvice(car));
-        var isForOneLap = compound == advice.Tyres && advice.PlanAfterStop.FirstSetLaps == 1 && lapsAfterStop > 1;
-        raceEndContainer.SetActive(laps >= lapsAfterStop && !isForOneLap);
+        var (laps, lapsAfterStop, advice) = (RaceDisplay.GetWholeTyreLaps(car.Orders!.GetTyreLaps(compound)), new NextPitStop(race, car).LapsAfterStop, race.PitAdvisor.GetAdvice(car));
+        var areTyresForOneLap = compound == advice.Tyres && advice.PlanAfterStop.FirstTyreSetLaps == 1 && lapsAfterStop > 1;
+        raceEndContainer.SetActive(laps >= lapsAfterStop && !areTyresForOneLap);
         lapsUntilLabel.SetActive(!raceEndContainer.IsSwitchedOn);
-        if (isForOneLap)
+        if (areTyresForOneLap)
         {
             lapsUntilLabel.SetLocalisedText(Texts.OneLapThen, new StringVariableParser { stringValue1 = TyreSet.GetNameKey(advice.PlanAfterStop.GetBestCompoundFrom(1)) });
             return;
@@ -123,7 +123,7 @@ public class UIPitOptionsWidget : UIElement
     protected override void OnFrame()
     {
         tyreWidget.IsBeingConfirmed = confirmPitButton is { Interactable: true, VisualState: { Hovered: true } or { Focused: true } };
-        if (mVehicle is { } car && RaceDisplay.Race is { } race && !new NextStop(race, car).IsOpen) Hide();
+        if (mVehicle is { } car && RaceDisplay.Race is { } race && !new NextPitStop(race, car).IsOpen) Hide();
         else
         {
             UpdateLapsRemainingLabel();
@@ -146,11 +146,11 @@ public class UIPitOptionsWidget : UIElement
     {
         var (advice, isAnyWorkChosen) = (race.PitAdvisor.GetAdvice(car), confirmPitButton.Interactable);
         if (!isAnyWorkChosen && advice.ShouldWait) return advice.GetWaitText();
-        var forecast = PitForecast.Of(race, car, isAnyWorkChosen ? orders.EstimatePitTime(tyreWidget.chosenCompound != null, carCondition.repairToggle.On) : null);
+        var forecast = PitForecast.Create(race, car, isAnyWorkChosen ? orders.EstimatePitTime(tyreWidget.chosenCompound != null, carCondition.repairToggle.On) : null);
         // Just before the pit entry, tell the player to decide now or on the next lap, because a late decision costs
         // a whole lap on worn tyres. Don't say so on the last lap on which a stop is possible.
-        var isLastMoment = new NextStop(race, car).LapsAfterStop > 1 && car.LapProgress > orders.PitCallDeadline - LastMomentLapShare;
-        var text = orders.HasPassedPitEntry ? Localisation.Localise(Texts.RadioNextLap) : isLastMoment ? Localisation.Localise(Texts.RadioNowOrNextLap) : forecast.ToRadioText();
+        var isLastChanceToDecide = new NextPitStop(race, car).LapsAfterStop > 1 && car.LapProgress > orders.PitCallDeadline - LastMomentLapShare;
+        var text = orders.HasPassedPitEntry ? Localisation.Localise(Texts.RadioNextLap) : isLastChanceToDecide ? Localisation.Localise(Texts.RadioNowOrNextLap) : forecast.ToRadioText();
 
         // Also say from which lap on the recommended tyres will be the right ones, because the track doesn't show that yet.
         return !advice.ShouldWait && forecast.Queue < 1 && PitAdvice.GetTreadChangeText(race, advice.Tyres) is { } change ? $"{text} {change}" : text;

@@ -60,7 +60,7 @@ public class UIPitPanelInfoWidget : UIElement
         if (mVehicle is not { } car) return;
         if (car.IsBeingServiced && !mWasBeingServiced) QueuePitstop();
         mWasBeingServiced = car.IsBeingServiced;
-        if (!isPitting && Node.IsSwitchedOn && (mSecondsUntilClose -= RaceDisplay.ViewDeltaTime) < 0) Close();
+        if (!isPitting && Node.IsSwitchedOn && (mSecondsUntilClose -= RaceDisplay.UnpausedDeltaTime) < 0) Close();
     }
 
     public void QueuePitstop()
@@ -203,7 +203,7 @@ public class UIPitPanelStateLabel : UIElement
         ui.Icon(out icon, "spanner", 24).At(4, 8, 24, 24);
         ui.Text(out name, "", TextStyles.NameSmall).At(42, 2, 60, 18).ShrinkToFit(10);
         ui.Small(out percentageText).At(42, 20, 54, 18);
-        ui.Put<Image>("Done", out var done).AlongBottom(2, -4).As(out activateObject);
+        ui.Put<Image>("Done", out var done).AlongBottom(2, -4).GetNode(out activateObject);
         done.Color = Theme.Bone;
         done.CatchesTouches = false;
     }

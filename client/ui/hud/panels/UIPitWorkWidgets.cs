@@ -12,10 +12,10 @@ public class UICarConditionWidget : UIPitOption
     protected override void Layout(Ui ui) => ui.Choice(out repairToggle, ChoiceFace.Form.Option, optionBox =>
     {
         optionBox.Icon("spanner", 20).At(12, 12, 20, 20);
-        optionBox.Text(out repairToggleLabel, "", TextStyles.NameSmall).Fill(36, 0, 60).ShrinkToFit(11).As(out repairContainer);
-        optionBox.Text(out _, Texts.AllMended, TextStyles.NameSmall, TextColour.Faint).Fill(36, 0, 60).ShrinkToFit(11).As(out maxConditionContainer);
+        optionBox.Text(out repairToggleLabel, "", TextStyles.NameSmall).Fill(36, 0, 60).ShrinkToFit(11).GetNode(out repairContainer);
+        optionBox.Text(out _, Texts.AllMended, TextStyles.NameSmall, TextColour.Faint).Fill(36, 0, 60).ShrinkToFit(11).GetNode(out maxConditionContainer);
         optionBox.Value(out conditionLabel).Right(10, 11, 44, 22);
-        optionBox.Icon("warning", 14, TextColour.Bad).At(4, 4, 14, 14).As(out warningContainer);
+        optionBox.Icon("warning", 14, TextColour.Bad).At(4, 4, 14, 14).GetNode(out warningContainer);
     }).Fill();
 
     protected override void OnCreate() => repairToggle.Changed.Add(OnRepairToggle);
@@ -80,12 +80,12 @@ public class UIFuelWidget : UIPitOption
             row.Icon("fuel", 16, TextColour.Soft);
             row.Text(out totalLapsLabel, "", TextStyles.NameMedium, alignment: Align.Centre).Grow();
             row.IconButton(out addFuel, "plus", 40);
-        }, 6).Fill().As(out refuellingEnabledObject);
+        }, 6).Fill().GetNode(out refuellingEnabledObject);
         ui.Row(row =>
         {
             row.Icon("fuel", 16, TextColour.Faint);
             row.Small(Texts.NoRefuelling, TextColour.Faint).ShrinkToFit(10);
-        }, 6, Align.Centre).Fill().As(out refuellingBanObject);
+        }, 6, Align.Centre).Fill().GetNode(out refuellingBanObject);
     }
 
     protected override void OnCreate()

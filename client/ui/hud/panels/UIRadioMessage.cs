@@ -37,7 +37,7 @@ public class UIRadioMessage : UIElement
     private bool mExpiresAtPitEntry;
 
     /// <summary>Whether the car was already out of the race when the message came. Other messages disappear when the car drops out.</summary>
-    private bool mWasAlreadyOut;
+    private bool mWasAlreadyOutOfRace;
     private int carID;
     private ICarView? mRacingVehicle;
 
@@ -53,8 +53,8 @@ public class UIRadioMessage : UIElement
         {
             message.Body(out messageText, "", TextColour.Bone).Fill(IconWidth + 12, 3, 46, 5).ShrinkToFit(11);
             message.IconButton(out closeButton, "close", 32, ButtonKind.Borderless).Right(8, 15, 32, 32);
-        }).Fill().As(out messageContainer).Hidden();
-        ui.Put<Graphic>("Subject", out var field).BottomLeft(0, 3, IconWidth, 17).As(out mSubjectNode);
+        }).Fill().GetNode(out messageContainer).Hidden();
+        ui.Put<Graphic>("Subject", out var field).BottomLeft(0, 3, IconWidth, 17).GetNode(out mSubjectNode);
         (field.CatchesTouches, field.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Dark1.Alpha(.85f)));
         new Ui(mSubjectNode).Text(out subjectLabel, "", TextStyles.NameSmall, alignment: Align.Centre).Fill(3, 0, 3).ShrinkToFit(10);
         ui.Put("Sign", out mIconPlate).At(5, 4, 24, 20);
@@ -94,11 +94,11 @@ public class UIRadioMessage : UIElement
         messageText.Text = text;
         mHighlightFrame.SetActive(mIsCallToPits = isCallToPits);
         mExpiresAtPitEntry = isCallToPits && car.Orders?.HasPassedPitEntry == false;
-        mWasAlreadyOut = car.IsOutOfRace;
+        mWasAlreadyOutOfRace = car.IsOutOfRace;
         mIcon.Name = isCallToPits ? "pit" : iconName;
-        (mIconPlate.Color, mIcon.Color) = isCallToPits ? (Theme.Amber, Theme.OnAmber) : (Theme.Dark1, Theme.Bone);
+        (mIconPlate.Color, mIcon.Color) = isCallToPits ? (Theme.Amber, Theme.TextOnAmber) : (Theme.Dark1, Theme.Bone);
         if (mMode != MessageMode.Hidden) return;
-        UIGame.Current.PlaySound("radioMessage");
+        GameUIFacade.Current.PlaySound("radioMessage");
 
         // A message mustn't close a panel in which the player is choosing something, nor move the camera away from the car that he is watching.
         var shouldOpenAtOnce = (isReplyToOrder || Preferences.GetInt(PreferencesScreen.autoOpenRadioMessagesPreference) == 1) && !(isCallToPits ? mPanelManager.isPlayerDeciding : mPanelManager.isAnyClosablePanelOpen);
@@ -124,7 +124,7 @@ public class UIRadioMessage : UIElement
     public bool isShown => mMode != MessageMode.Hidden;
 
     /// <summary>Whether to hide the message while the player plans a pit stop. Open messages and calls to the pits stay visible.</summary>
-    public bool canWait => mMode == MessageMode.IconVisible && !mIsCallToPits;
+    public bool canHideDuringPitPlanning => mMode == MessageMode.IconVisible && !mIsCallToPits;
 
     public void OnOpenButton()
     {
@@ -142,13 +142,13 @@ public class UIRadioMessage : UIElement
 
     protected override void OnFrame()
     {
-        mTimer -= RaceDisplay.ViewDeltaTime;
+        mTimer -= RaceDisplay.UnpausedDeltaTime;
         foreach (var fill in closeDownFills) fill.Value = mTimer / mTimerTotal;
-        var isOver = hideWhenSeenChequeredFlag && mRacingVehicle is { HasFinished: true } || !mWasAlreadyOut && mRacingVehicle is { IsOutOfRace: true } || mIsCallToPits && (mRacingVehicle is { IsGoingToPit: true } || mPanelManager.pitSelectionPanel[carID].isOn || RaceDisplay.Race is { Flag: RaceFlag.Chequered })
+        var isObsolete = hideWhenSeenChequeredFlag && mRacingVehicle is { HasFinished: true } || !mWasAlreadyOutOfRace && mRacingVehicle is { IsOutOfRace: true } || mIsCallToPits && (mRacingVehicle is { IsGoingToPit: true } || mPanelManager.pitSelectionPanel[carID].isOn || RaceDisplay.Race is { Flag: RaceFlag.Chequered })
             || mExpiresAtPitEntry && mRacingVehicle is { } calledCar && (calledCar.Orders!.HasPassedPitEntry || IsCallOutdated(calledCar));
         var isReplacedByPanel = mMode == MessageMode.Open && !Panel.isOn;
-        if (isReplacedByPanel && mIsCallToPits && !isOver) SetMode(MessageMode.IconVisible);
-        else if (isOver || mTimer <= 0 || isReplacedByPanel) OnCloseButton();
+        if (isReplacedByPanel && mIsCallToPits && !isObsolete) SetMode(MessageMode.IconVisible);
+        else if (isObsolete || mTimer <= 0 || isReplacedByPanel) OnCloseButton();
     }
 
     /// <summary>

@@ -39,10 +39,10 @@ public class UISessionDriverActionsWidget : UIElement
     {
         if (mVehicle is not { } car || RaceDisplay.Race is not { } race) return;
         // Hide both buttons while the car is in the pits, and the one that cancels a stop when it is too late to cancel.
-        var (running, isTooEarly) = (race.Flag != RaceFlag.None && !car.HasFinished && !car.IsOutOfRace && !car.IsInPitLane, IsTooEarlyForPitLesson(race, car));
+        var (running, isTooEarlyForStop) = (race.Flag != RaceFlag.None && !car.HasFinished && !car.IsOutOfRace && !car.IsInPitLane, IsTooEarlyForPitLesson(race, car));
         cancelButton.SetActive(running && car.IsGoingToPit && (car.Orders?.CanCancelPit == true || RaceDisplay.IsScriptedRace));
         pitStrategyButton.SetActive(running && !car.IsGoingToPit);
-        pitStrategyButton.Interactable = !mPitWidget.IsOpen && !car.IsPenalised && !isTooEarly && new NextStop(race, car).IsOpen;
+        pitStrategyButton.Interactable = !mPitWidget.IsOpen && !car.IsPenalised && !isTooEarlyForStop && new NextPitStop(race, car).IsOpen;
         if (cancelButton.Node.IsSwitchedOn)
         {
             cancelButtonTyreIcon.SetActive(car.Orders?.OrderedTyres != null);
@@ -50,7 +50,7 @@ public class UISessionDriverActionsWidget : UIElement
             cancelButtonRepairIcon.SetActive(car.Orders?.IsRepairOrdered == true);
         }
         // A locked button mustn't be highlighted.
-        var locked = isTooEarly || pitStrategyButton.Node.Get<CanvasGroup>() is { Interactable: false };
+        var locked = isTooEarlyForStop || pitStrategyButton.Node.Get<CanvasGroup>() is { Interactable: false };
 
         // Highlight the button while a stop is due, until the car has passed the pit entry. After that, the player has a whole
         // lap left to decide.
@@ -68,9 +68,9 @@ public class UISessionDriverActionsWidget : UIElement
     {
         if (isUrgent == (mPitButtonFace.Kind == ButtonKind.Main)) return;
         mPitButtonFace.Kind = isUrgent ? ButtonKind.Main : ButtonKind.Normal;
-        var colour = isUrgent ? Theme.OnAmber : Theme.Bone;
-        mPitButtonFace.AddTinted(strategyButtonLabel, colour);
-        mPitButtonFace.AddTinted(mPitIcon, colour);
+        var colour = isUrgent ? Theme.TextOnAmber : Theme.Bone;
+        mPitButtonFace.AddTintedGraphic(strategyButtonLabel, colour);
+        mPitButtonFace.AddTintedGraphic(mPitIcon, colour);
     }
 
     public void OnPitButton()

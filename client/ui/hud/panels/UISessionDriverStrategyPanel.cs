@@ -53,9 +53,9 @@ public class UISessionDriverStrategyPanel : UIElement
         ui.Node.Add<VerticalGroup>().ShouldStretchChildren = true;
         ui.Row(banner =>
         {
-            banner.Plate(out modeStateLabel, "", isLive: true).Height(30).As(out var plate);
+            banner.Plate(out modeStateLabel, "", isSlantedText: true).Height(30).GetNode(out var plate);
             modeStateAnimator = plate.Add<Animator>();
-        }, 0, Align.Centre).Height(38).As(out mBanner).Hidden();
+        }, 0, Align.Centre).Height(38).GetNode(out mBanner).Hidden();
 
         ui.Box(page =>
         {
@@ -64,7 +64,7 @@ public class UISessionDriverStrategyPanel : UIElement
             {
                 foreach (var style in DrivingStyleOrder) Style(row, style);
             }, 8, stretch: true).Fill(10, 44, 10, 10);
-        }, "DrivingStyle").Height(170).As(out containers[(int)Mode.DrivingStyle]);
+        }, "DrivingStyle").Height(170).GetNode(out containers[(int)Mode.DrivingStyle]);
 
         ui.Box(page =>
         {
@@ -74,7 +74,7 @@ public class UISessionDriverStrategyPanel : UIElement
                 engineModeOptions = row.AddMany<UIEngineModeOptionButton>(5);
                 foreach (var option in engineModeOptions) new PlacedElement(option.Node).Grow();
             }, 8, stretch: true).Fill(10, 44, 10, 10);
-        }, "EngineMode").Height(186).As(out containers[(int)Mode.EngineMode]);
+        }, "EngineMode").Height(186).GetNode(out containers[(int)Mode.EngineMode]);
     }
 
     /// <summary>Lays out the header of one of the panel's pages: the driver's portrait and a title.</summary>
@@ -96,7 +96,7 @@ public class UISessionDriverStrategyPanel : UIElement
             content.Text(out _, SimLocalisation.GetDrivingStyleID(style), TextStyles.NameSmall, alignment: Align.Centre).AlongTop(18, 36, 4, 4).ShrinkToFit(11);
             content.Cost("speed", out strategySpeedLabels[i]).AlongTop(18, 56, 2, 2);
             content.Cost("tyre", out strategyWearRateLabels[i]).AlongTop(18, 75, 2, 2);
-            content.Text(out _, Texts.ToRaceEnd, TextStyles.Small, TextColour.Good, Align.Centre).AlongTop(18, 94, 4, 4).ShrinkToFit(10).As(out lastsTillEndOfRaceContainer[i]);
+            content.Text(out _, Texts.ToRaceEnd, TextStyles.Small, TextColour.Good, Align.Centre).AlongTop(18, 94, 4, 4).ShrinkToFit(10).GetNode(out lastsTillEndOfRaceContainer[i]);
         }, ButtonKind.Normal).Grow();
     }
 
@@ -309,7 +309,7 @@ internal static class OptionExtensions
     /// <summary>Adds a light frame, which is shown round the current mode.</summary>
     internal static void Active(this Ui content, out Node container)
     {
-        content.Put<Graphic>("Active", out var frame).Fill().As(out container);
+        content.Put<Graphic>("Active", out var frame).Fill().GetNode(out container);
         frame.CatchesTouches = false;
         frame.Painter = static (canvas, rect) => canvas.Outline(rect, Theme.Bone, 2, Theme.Corner);
     }

@@ -30,9 +30,9 @@ public class UISessionERSWidget : UISessionInfoWidget
         ui.Order(out openButton, Texts.EnergyHarvest, "battery").Fill().Icon(out modeIcon).Label(out modeLabel);
         var button = new Ui(openButton.Node);
         button.Text(out chargeLabel, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(16, 4, 2, 10).ShrinkToFit(11);
-        button.Icon("down", 10, TextColour.Good).Right(2, 7, 10, 10).As(out harvestingArrow);
-        button.Icon("up", 10, TextColour.Bad).Right(2, 7, 10, 10).As(out depletingArrow);
-        button.Icon("check", 10, TextColour.Good).Right(2, 7, 10, 10).As(out fullyCharged);
+        button.Icon("down", 10, TextColour.Good).Right(2, 7, 10, 10).GetNode(out harvestingArrow);
+        button.Icon("up", 10, TextColour.Bad).Right(2, 7, 10, 10).GetNode(out depletingArrow);
+        button.Icon("check", 10, TextColour.Good).Right(2, 7, 10, 10).GetNode(out fullyCharged);
         button.Bar(out backingFill, 4).AlongBottom(4, 8, 8, 8);
         ui.Column(rows =>
         {
@@ -47,7 +47,7 @@ public class UISessionERSWidget : UISessionInfoWidget
             });
             rows.Node.Add<ToggleGroup>().CanAllBeOff = true;
             Ui.JoinGroup(rows.Node);
-        }, 3).Fill(0, Charge + 3).As(out mModeColumn);
+        }, 3).Fill(0, Charge + 3).GetNode(out mModeColumn);
     }
 
     /// <summary>The height of the battery charge display, and how many toggles for energy modes fit below it.</summary>
@@ -60,7 +60,7 @@ public class UISessionERSWidget : UISessionInfoWidget
     /// Shows the battery charge with a toggle for each energy mode below it. If there is no room for the toggles, shows one large
     /// button instead.
     /// </summary>
-    private void LayoutConsoleButton(bool hasRoomForModes)
+    private void LayoutEnergyButtons(bool hasRoomForModes)
     {
         mModeColumn.SetActive(hasRoomForModes);
         modeIcon.SetActive(!hasRoomForModes);
@@ -93,13 +93,13 @@ public class UISessionERSWidget : UISessionInfoWidget
             row.ClickableBox(out attackModeButton, content =>
             {
                 content.Icon(out var icon, "attack", 24).AlongTop(24, 10);
-                icon.Color = Theme.Qualities[3].Light;
+                icon.Color = Theme.ColoursByQuality[3].Light;
                 AddTexts(content, Texts.AttackMode, Texts.AttackModeGain);
             }, ButtonKind.Normal).Grow();
             row.ClickableBox(out fanBoostButton, content =>
             {
                 content.Icon(out var icon, "friends", 24).AlongTop(24, 10);
-                icon.Color = Theme.Qualities[4].Light;
+                icon.Color = Theme.ColoursByQuality[4].Light;
                 AddTexts(content, Texts.FanBoost, Texts.FanBoostGain);
             }, ButtonKind.Normal).Grow();
         }, 8, stretch: true).Fill(10, 44, 10, 10);
@@ -155,8 +155,8 @@ public class UISessionERSWidget : UISessionInfoWidget
     {
         EnergyMode.Harvest => Theme.Good,
         EnergyMode.Off => Theme.Bone3,
-        EnergyMode.Hybrid or EnergyMode.ExperimentalHybrid or EnergyMode.Defence => Theme.Qualities[2].Light,
-        _ => Theme.Qualities[4].Light,
+        EnergyMode.Hybrid or EnergyMode.ExperimentalHybrid or EnergyMode.Defence => Theme.ColoursByQuality[2].Light,
+        _ => Theme.ColoursByQuality[4].Light,
     };
 
     public void OnStart(UIDriverPanelManager panels, UISessionAttackModeWidget attackMode)
@@ -183,7 +183,7 @@ public class UISessionERSWidget : UISessionInfoWidget
             modeToggles[i].SetActive(hasMode);
             panelToggles[i].SetActive(hasMode);
         }
-        LayoutConsoleButton(car.Orders is { EnergyModes.Count: > 0 and <= MaxModes });
+        LayoutEnergyButtons(car.Orders is { EnergyModes.Count: > 0 and <= MaxModes });
         SetActive(isActive);
         base.Setup(car);
     }
@@ -338,24 +338,24 @@ public class UISessionAttackModeWidget : UIElement
         ui.Node.Rect.Height = 40;
         ui.Node.Add<SurfaceGraphic>().Kind = Surface.Row;
         ui.Icon(out var icon, "attack", 18).At(12, 11, 18, 18);
-        icon.Color = Theme.Qualities[3].Light;
+        icon.Color = Theme.ColoursByQuality[3].Light;
         ui.Row(row =>
         {
             row.Text(out _, Texts.AttackModeAhead, TextStyles.NameSmall);
             row.Bar(out vehicleDistanceSlider, 6).Grow();
-        }, 12).Fill(40, 0, 16).As(out armed);
+        }, 12).Fill(40, 0, 16).GetNode(out armed);
         ui.Row(row =>
         {
             row.Text(out _, Texts.AttackMode, TextStyles.NameSmall);
             countdownChevrons = [.. Enumerable.Range(0, ChevronCount).Select(_ =>
             {
                 row.Icon(out var chevron, "forward", 14);
-                chevron.Color = Theme.Qualities[3].Light;
+                chevron.Color = Theme.ColoursByQuality[3].Light;
                 return chevron;
             })];
             row.Space();
-            row.Text(out countdownLabel, "", TextStyles.LiveMedium);
-        }, 6).Fill(40, 0, 16).As(out active);
+            row.Text(out countdownLabel, "", TextStyles.SlantedNameMedium);
+        }, 6).Fill(40, 0, 16).GetNode(out active);
     }
 
     public void Show(ICarView car)
@@ -374,7 +374,7 @@ public class UISessionAttackModeWidget : UIElement
         mMode = mode;
         armed.SetActive(isArming);
         active.SetActive(mode == AttackModeController.Mode.Active);
-        if (mode == AttackModeController.Mode.Active) UIGame.Current.PlaySound("attackModeActivation");
+        if (mode == AttackModeController.Mode.Active) GameUIFacade.Current.PlaySound("attackModeActivation");
         if (mode is AttackModeController.Mode.Disabled or AttackModeController.Mode.Depleted) SetActive(false);
     }
 

@@ -11,16 +11,16 @@ public class UISessionTraitsPanel : UIElement
         protected override void Layout(Ui ui)
         {
             ui.Node.Rect.Height = 22;
-            ui.Text(out lapNumber, "", TextStyles.LiveSmall, TextColour.Faint).AlongLeft(26);
-            ui.Text(out lapTime, "", TextStyles.LiveSmall).AlongLeft(70, 28);
-            ui.Text(out gapToLeader, "", TextStyles.LiveSmall, TextColour.Soft, Align.End).AlongRight(52, 44);
-            ui.Text(out position, "", TextStyles.LiveSmall, TextColour.Soft, Align.End).AlongRight(40);
+            ui.Text(out lapNumber, "", TextStyles.SlantedNameSmall, TextColour.Faint).AlongLeft(26);
+            ui.Text(out lapTime, "", TextStyles.SlantedNameSmall).AlongLeft(70, 28);
+            ui.Text(out gapToLeader, "", TextStyles.SlantedNameSmall, TextColour.Soft, Align.End).AlongRight(52, 44);
+            ui.Text(out position, "", TextStyles.SlantedNameSmall, TextColour.Soft, Align.End).AlongRight(40);
         }
     }
 
     public UISessionTrait[] traits = [];
     public LapEntry[] lapEntries = [];
-    public Label driverName, driverPositionLabel, driverCurrentLapLabel, noTraits;
+    public Label driverName, driverPositionLabel, driverCurrentLapLabel, noTraitsLabel;
     public UIReliabilityWidget widget;
     public HeadPortrait driverPortrait;
     public Button closeButton;
@@ -38,12 +38,12 @@ public class UISessionTraitsPanel : UIElement
         ui.Put("Head", out driverPortrait).At(10, 4, 38, 38);
         ui.Row(statusRow =>
         {
-            statusRow.Text(out driverPositionLabel, "", TextStyles.LiveMedium);
-            statusRow.Text(out driverCurrentLapLabel, "", TextStyles.LiveSmall, TextColour.Soft);
+            statusRow.Text(out driverPositionLabel, "", TextStyles.SlantedNameMedium);
+            statusRow.Text(out driverCurrentLapLabel, "", TextStyles.SlantedNameSmall, TextColour.Soft);
             statusRow.Add(out widget).Size(58, 22);
         }, 12, Align.End).Right(52, 10, 260, 28);
         ui.Column(rows => traits = rows.AddMany<UISessionTrait>(TraitCount), 2).Fill(16, 46, 224, 8);
-        ui.Small(out noTraits, Texts.NoTraits).At(16, 50, 220, 20);
+        ui.Small(out noTraitsLabel, Texts.NoTraits).At(16, 50, 220, 20);
         ui.Column(rows =>
         {
             rows.Small(Texts.LapTimes, TextColour.Faint).Height(20);
@@ -72,7 +72,7 @@ public class UISessionTraitsPanel : UIElement
     private void SetupEntries(ICarView car)
     {
         var carTraits = car.Orders?.Traits ?? [];
-        noTraits.SetActive(carTraits.Count == 0);
+        noTraitsLabel.SetActive(carTraits.Count == 0);
         Node.Rect.Height = 54 + Math.Max(ShownLapCount * 24 + 20, carTraits.Count * (UISessionTrait.RowHeight + 2));
         Ui.Fill(traits, carTraits, (row, trait) => row.Setup(trait, car.Orders!.IsTraitActive(trait.Trait)));
     }
@@ -139,7 +139,7 @@ public class UISessionTrait : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = RowHeight;
-        ui.Put<Graphic>("Active", out var active).Fill(-6, 0, 0, 0).As(out activeObject);
+        ui.Put<Graphic>("Active", out var active).Fill(-6, 0, 0, 0).GetNode(out activeObject);
         active.CatchesTouches = false;
         active.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bone.Alpha(.09f), Theme.Corner);
         positiveTraitObjects = [AddEdge(ui, Theme.Good)];

@@ -127,9 +127,9 @@ public class UITyreEntry : UIElement
     protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.Form.Option, card =>
     {
         card.Add(out tyreIcon).Centre(44, 44, 0, -44);
-        card.Icon("upgrade", 14, TextColour.Good).Right(4, 4, 14, 14).As(out statBoost);
+        card.Icon("upgrade", 14, TextColour.Good).Right(4, 4, 14, 14).GetNode(out statBoost);
         card.Text(out tyreSetName, "", TextStyles.NameSmall, alignment: Align.Centre).AlongTop(18, 54, 4, 4).ShrinkToFit(11);
-        card.Icon("chequered", 14, TextColour.Good).At(4, 4, 14, 14).As(out raceEndContainer);
+        card.Icon("chequered", 14, TextColour.Good).At(4, 4, 14, 14).GetNode(out raceEndContainer);
         card.Row(laps =>
         {
             laps.Icon("lap", 12, TextColour.Faint);
@@ -139,17 +139,17 @@ public class UITyreEntry : UIElement
         {
             speed.Icon("speed", 12, TextColour.Faint);
             speed.Segments(out speedSlider, 7).Size(50, 6);
-        }, 3, Align.Centre).AlongTop(14, 94, 2, 2).As(out speedContainer);
+        }, 3, Align.Centre).AlongTop(14, 94, 2, 2).GetNode(out speedContainer);
         speedSlider.GrooveColour = Theme.Bone3.Alpha(.3f);
         card.Row(water =>
         {
             water.Icon("rain", 12, TextColour.Faint);
             water.Small(out recommendedWaterLevelText);
-        }, 4, Align.Centre).AlongTop(14, 94, 2, 2).As(out waterLevelContainer);
-        AddSuitabilityLabel(card, Texts.Recommended, TextColour.Good).As(out isRecommendedObject);
-        AddSuitabilityLabel(card, Texts.WrongWeatherTyre, TextColour.Bad).As(out weatherWarning);
-        AddSuitabilityLabel(card, Texts.WrongTyres, TextColour.Bad).As(out notRecommendedObject);
-    }).Fill().Part(out mFace).With<ChoiceFace>(choiceFace => choiceFace.AddTinted(speedSlider, Theme.Bone2, Theme.OnBone));
+        }, 4, Align.Centre).AlongTop(14, 94, 2, 2).GetNode(out waterLevelContainer);
+        AddSuitabilityLabel(card, Texts.Recommended, TextColour.Good).GetNode(out isRecommendedObject);
+        AddSuitabilityLabel(card, Texts.WrongWeatherTyre, TextColour.Bad).GetNode(out weatherWarning);
+        AddSuitabilityLabel(card, Texts.WrongTyres, TextColour.Bad).GetNode(out notRecommendedObject);
+    }).Fill().Part(out mFace).With<ChoiceFace>(choiceFace => choiceFace.AddTintedGraphic(speedSlider, Theme.Bone2, Theme.TextOnLight));
 
     private static PlacedElement AddSuitabilityLabel(Ui card, string text, TextColour colour)
     {
@@ -167,8 +167,8 @@ public class UITyreEntry : UIElement
         var strategy = car.Orders!.Traits.FirstOrDefault(trait => trait.Source == TraitSource.Strategy)?.Trait;
         var isBoostedByStrategy = strategy?.AffectsTyreCompound((int)newCompound) == true;
         statBoost.SetActive(isBoostedByStrategy && strategy!.affectsUITyreSpeed);
-        if (isBoostedByStrategy && strategy!.affectsUITyreWear) mFace.AddTinted(estimatedLapsText, UIColors.instance.tyreStatBoostColor, Theme.GoodOnBone);
-        else mFace.AddTinted(estimatedLapsText, Theme.Bone2, Theme.OnBone);
+        if (isBoostedByStrategy && strategy!.affectsUITyreWear) mFace.AddTintedGraphic(estimatedLapsText, UIColors.instance.tyreStatBoostColor, Theme.GoodTextOnLight);
+        else mFace.AddTintedGraphic(estimatedLapsText, Theme.Bone2, Theme.TextOnLight);
         speedContainer.SetActive(!isWetTyre);
         waterLevelContainer.SetActive(isWetTyre);
         if (isWetTyre) recommendedWaterLevelText.Text = TyrePerformanceUtility.FormatBestWaterRange(TyreSet.GetTread(newCompound));
@@ -216,7 +216,7 @@ public class UITyreEntry : UIElement
     {
         lapsLeft = mCarWithSet == null ? car.Orders!.GetTyreLaps(mCompound) : RaceDisplay.GetLapsOfCurrentTyres(car);
         var race = RaceDisplay.Race!;
-        raceEndContainer.SetActive(RaceDisplay.GetWholeTyreLaps(lapsLeft) >= (mCarWithSet == null ? new NextStop(race, car).LapsAfterStop : race.LapCount - car.CompletedLaps));
+        raceEndContainer.SetActive(RaceDisplay.GetWholeTyreLaps(lapsLeft) >= (mCarWithSet == null ? new NextPitStop(race, car).LapsAfterStop : race.LapCount - car.CompletedLaps));
         estimatedLapsText.Text = RaceDisplay.FormatTyreLapRange(lapsLeft);
     }
 }

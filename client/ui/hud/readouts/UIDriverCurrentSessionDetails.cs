@@ -13,7 +13,7 @@ public class UIDriverCurrentSessionDetails : UIElement
     /// <summary>The car's time in the pit lane. In qualifying, the car's set-up is shown instead.</summary>
     public UISessionPitLaneInfoWidget pitInfoContainer;
     public UISessionSetupImpactWidget bodyWorkTimeCost;
-    public UISessionSendingOutInfoWidget sendingOut;
+    public UISessionSendingOutInfoWidget sendingOutWidget;
     public Node setupInfoContainer;
     private ICarView? mVehicle;
 
@@ -38,8 +38,8 @@ public class UIDriverCurrentSessionDetails : UIElement
         row.Box(setup =>
         {
             setup.Add(out bodyWorkTimeCost).AlongTop(24);
-            setup.Add(out sendingOut).AlongBottom(26);
-        }).Size(64, 52).As(out setupInfoContainer);
+            setup.Add(out sendingOutWidget).AlongBottom(26);
+        }).Size(64, 52).GetNode(out setupInfoContainer);
         row.Add(out staminaWidget).Size(96, 20).Hidden();
     }, 12).Pad(16, 0, 16, 0).Fill().On(Surface.Panel);
 
@@ -50,7 +50,7 @@ public class UIDriverCurrentSessionDetails : UIElement
         carNumber.SetLocalisedText(vehicle.TeamCarIndex == 0 ? Texts.Car1 : Texts.Car2);
         driverPositionLabel.Text = GameUtility.OrdinalString(vehicle.Position);
         RefreshVisibility(isSetup);
-        foreach (var infoWidget in new UISessionInfoWidget[] { tyreInfo, fuelInfo, carConditionInfo, lapTimeInfo, pitInfoContainer, bodyWorkTimeCost, sendingOut, staminaWidget }) infoWidget.Setup(vehicle);
+        foreach (var infoWidget in new UISessionInfoWidget[] { tyreInfo, fuelInfo, carConditionInfo, lapTimeInfo, pitInfoContainer, bodyWorkTimeCost, sendingOutWidget, staminaWidget }) infoWidget.Setup(vehicle);
         RefreshStrategyIcons();
         SetupDriverStatus();
     }

@@ -43,12 +43,12 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
 
     protected override void Layout(Ui ui)
     {
-        ui.Put<Graphic>("Gone", out var field).Fill(-5, 0, -2, 2).As(out var wornOutBacking).Hidden();
+        ui.Put<Graphic>("Gone", out var field).Fill(-5, 0, -2, 2).GetNode(out var wornOutBacking).Hidden();
         field.CatchesTouches = false;
         field.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bad.Alpha(.25f), Theme.Corner);
         tyreWarningIcons = [wornOutBacking];
         ui.Add(out tyreWearIcon).At(0, 4, 42, 42);
-        ui.Icon("warning", 16, TextColour.Bad).At(31, -4, 16, 16).As(out tyreWarningIcon).Hidden();
+        ui.Icon("warning", 16, TextColour.Bad).At(31, -4, 16, 16).GetNode(out tyreWarningIcon).Hidden();
         drivingStyleArrows =
         [
             new(AddArrow(ui, true), DrivingStyle.SuperAttack), new(AddArrow(ui, true), DrivingStyle.Attack),
@@ -65,9 +65,9 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
         {
             arrowBox.Put<Graphic>("Disc", out var disc).Fill();
             disc.CatchesTouches = false;
-            disc.Painter = static (canvas, rect) => canvas.Disc(rect.MidX, rect.MidY, rect.Width / 2, Theme.Dark1);
+            disc.Painter = static (canvas, rect) => canvas.DrawDisc(rect.MidX, rect.MidY, rect.Width / 2, Theme.Dark1);
             arrowBox.Icon(isForHighWear ? "up" : "down", 14, isForHighWear ? TextColour.Bad : TextColour.Good).Centre(14, 14);
-        }).At(24, 31, 18, 18).As(out var arrow).Hidden();
+        }).At(24, 31, 18, 18).GetNode(out var arrow).Hidden();
         return arrow;
     }
 
@@ -88,7 +88,7 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
         if (car.Orders == null) return;
         lapsLabel.Text = RaceDisplay.FormatTyreLapRange(RaceDisplay.GetLapsOfCurrentTyres(car));
         var race = RaceDisplay.Race!;
-        lapsLabel.Color = !race.IsQualifying && race.Rules.IsRuleActive(RuleType.Pitting) && race.PitAdvisor.GetAdvice(car).HasTooFewTyreLaps(race, car, car.DrivingStyle) ? Theme.PaleBad : Theme.Bone2;
+        lapsLabel.Color = !race.IsQualifying && race.Rules.IsRuleActive(RuleType.Pitting) && race.PitAdvisor.GetAdvice(car).HasTooFewTyreLaps(race, car, car.DrivingStyle) ? Theme.PaleRed : Theme.Bone2;
     }
 
     private void UpdateDrivingStyleArrows(DrivingStyle style)
@@ -108,7 +108,7 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
     public Icon fuelWarningIcon;
     public Label fuelDeltaLabel, fuelLevelLabel;
     public Node RefuelingContainer, NoRefuelingContainer, greenFuelArrow, redFuelArrow, extraFuelState;
-    private Node mLock = null!, mFuelIcon = null!, mRateIcons = null!, mLaps = null!, mLapIcon = null!;
+    private Node mLock = null!, mFuelIcon = null!, mFuelRateIcons = null!, mLaps = null!, mLapIcon = null!;
     private float mCachedLapsRemaining = -1;
 
     protected override void Layout(Ui ui)
@@ -116,21 +116,21 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
         ui.Box(iconBox =>
         {
             iconBox.Icon(out fuelWarningIcon, "fuel", 15, TextColour.Soft).At(0, 2, 15, 15);
-            iconBox.Icon("plus", 9, TextColour.Good).At(9, -2, 9, 9).As(out extraFuelState);
-        }).At(0, 4, 18, 18).As(out mFuelIcon);
-        ui.Add(out fuelLevelWidget).At(18, 3, 40, 22).As(out RefuelingContainer);
-        ui.Name(out fuelDeltaLabel).At(17, 3, 46, 22).As(out NoRefuelingContainer);
+            iconBox.Icon("plus", 9, TextColour.Good).At(9, -2, 9, 9).GetNode(out extraFuelState);
+        }).At(0, 4, 18, 18).GetNode(out mFuelIcon);
+        ui.Add(out fuelLevelWidget).At(18, 3, 40, 22).GetNode(out RefuelingContainer);
+        ui.Name(out fuelDeltaLabel).At(17, 3, 46, 22).GetNode(out NoRefuelingContainer);
         ui.Box(rateBox =>
         {
-            rateBox.Icon("down", 13, TextColour.Good).Fill().As(out greenFuelArrow);
-            rateBox.Icon("up", 13, TextColour.Bad).Fill().As(out redFuelArrow);
-            rateBox.Icon("lock", 13, TextColour.Bad).Fill().As(out mLock);
-        }).At(1, 29, 13, 13).As(out mRateIcons);
+            rateBox.Icon("down", 13, TextColour.Good).Fill().GetNode(out greenFuelArrow);
+            rateBox.Icon("up", 13, TextColour.Bad).Fill().GetNode(out redFuelArrow);
+            rateBox.Icon("lock", 13, TextColour.Bad).Fill().GetNode(out mLock);
+        }).At(1, 29, 13, 13).GetNode(out mFuelRateIcons);
         ui.Box(laps =>
         {
-            laps.Icon("lap", 12, TextColour.Faint).At(0, 3, 12, 12).As(out mLapIcon);
+            laps.Icon("lap", 12, TextColour.Faint).At(0, 3, 12, 12).GetNode(out mLapIcon);
             laps.Small(out fuelLevelLabel).Fill(15).ShrinkToFit(10);
-        }).At(17, 26, 48, 18).As(out mLaps);
+        }).At(17, 26, 48, 18).GetNode(out mLaps);
     }
 
     /// <summary>If there is little room, puts the fuel icon below the number, in place of the lap icon.</summary>
@@ -139,7 +139,7 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
         mFuelIcon.Rect.PlaceTopLeft(isNarrow ? 5 : 0, isNarrow ? 26 : 4, 18, 18);
         RefuelingContainer.Rect.PlaceTopLeft(isNarrow ? 5 : 18, 3, 40, 22);
         NoRefuelingContainer.Rect.PlaceTopLeft(isNarrow ? 5 : 17, 3, 46, 22);
-        mRateIcons.Rect.PlaceTopLeft(isNarrow ? 17 : 1, isNarrow ? 32 : 29, 13, 13);
+        mFuelRateIcons.Rect.PlaceTopLeft(isNarrow ? 17 : 1, isNarrow ? 32 : 29, 13, 13);
         mLaps.Rect.PlaceTopLeft(isNarrow ? 30 : 17, 26, isNarrow ? 28 : 48, 18);
         mLapIcon.SetActive(!isNarrow);
         fuelLevelLabel.Node.Rect.Fill(isNarrow ? 0 : 15);
@@ -243,9 +243,9 @@ public class UISessionLapTimeInfoWidget : UISessionInfoWidget
     protected override void Layout(Ui ui)
     {
         ui.Icon("up", 12, TextColour.Faint).At(0, 8, 12, 12);
-        ui.Text(out firstTimeLabel, "", TextStyles.LiveSmall).At(16, 5, 46, 18).ShrinkToFit(12);
+        ui.Text(out firstTimeLabel, "", TextStyles.SlantedNameSmall).At(16, 5, 46, 18).ShrinkToFit(12);
         ui.Icon("down", 12, TextColour.Faint).At(0, 29, 12, 12);
-        ui.Text(out secondTimeLabel, "", TextStyles.LiveSmall, TextColour.Soft).At(16, 26, 46, 18).ShrinkToFit(12);
+        ui.Text(out secondTimeLabel, "", TextStyles.SlantedNameSmall, TextColour.Soft).At(16, 26, 46, 18).ShrinkToFit(12);
     }
 
     protected override void UpdateWidgetImpl()
@@ -278,7 +278,7 @@ public class UISessionReliabilityInfoWidget : UISessionInfoWidget
 
     protected override void Layout(Ui ui)
     {
-        ui.Put<Graphic>("Warning", out var warning).Fill().As(out warningState).Hidden();
+        ui.Put<Graphic>("Warning", out var warning).Fill().GetNode(out warningState).Hidden();
         warning.CatchesTouches = false;
         warning.Painter = static (canvas, rect) => canvas.Outline(rect, Theme.Bad, 1.5f, Theme.Corner);
         ui.Add(out widget).Fill();
@@ -305,7 +305,7 @@ public class UISessionCarConditionInfoWidget : UISessionInfoWidget
         ui.Put("Colour", out carConditionColor).Fill();
         ui.Icon(out carIcon, "spanner", 14).At(5, 4, 14, 14);
         ui.Text(out carConditionLabel, "", TextStyles.NameSmall, alignment: Align.End).Fill(20, 0, 6);
-        ui.Icon("warning", 14, TextColour.Bad).Right(-7, -7, 14, 14).As(out warningState);
+        ui.Icon("warning", 14, TextColour.Bad).Right(-7, -7, 14, 14).GetNode(out warningState);
     }
 
     protected override void UpdateWidgetImpl()
@@ -327,9 +327,9 @@ public class UISessionPitLaneInfoWidget : UISessionInfoWidget
     protected override void Layout(Ui ui)
     {
         ui.Icon("pit", 14, TextColour.Soft).At(0, 7, 14, 14);
-        ui.Text(out pitlaneTime, "", TextStyles.LiveSmall).At(19, 5, 44, 18);
+        ui.Text(out pitlaneTime, "", TextStyles.SlantedNameSmall).At(19, 5, 44, 18);
         ui.Icon("spanner", 14, TextColour.Soft).At(0, 28, 14, 14);
-        ui.Text(out pitStopTime, "", TextStyles.LiveSmall, TextColour.Soft).At(19, 26, 44, 18);
+        ui.Text(out pitStopTime, "", TextStyles.SlantedNameSmall, TextColour.Soft).At(19, 26, 44, 18);
     }
 
     public override void SetVisibility(bool show)
@@ -388,13 +388,13 @@ public class UIGauge : UIElement
     public float pinOffsetFactor = 11;
     public bool clockWiseRotation = true;
     public Graphic pin;
-    private Graphic _scaleGraphic = null!;
+    private Graphic _dialGraphic = null!;
 
     protected override void Layout(Ui ui)
     {
-        ui.Put("Scale", out _scaleGraphic).Fill();
-        _scaleGraphic.CatchesTouches = false;
-        _scaleGraphic.Painter = static (canvas, rect) =>
+        ui.Put("Scale", out _dialGraphic).Fill();
+        _dialGraphic.CatchesTouches = false;
+        _dialGraphic.Painter = static (canvas, rect) =>
         {
             using var arcPaint = new SkiaSharp.SKPaint { IsAntialias = true, Style = SkiaSharp.SKPaintStyle.Stroke, StrokeWidth = 4, Color = Theme.Bone.Alpha(.3f) };
             canvas.DrawArc(Shapes.At(4, 4, rect.Width - 8, (rect.Height - 6) * 2), 180, 180, false, arcPaint);
@@ -405,7 +405,7 @@ public class UIGauge : UIElement
         pin.Painter = static (canvas, rect) =>
         {
             canvas.Fill(Shapes.At(6, rect.Height - 4, rect.MidX - 6, 3), Theme.Bone, 1.5f);
-            canvas.Disc(rect.MidX, rect.Height - 2.5f, 4, Theme.Bone);
+            canvas.DrawDisc(rect.MidX, rect.Height - 2.5f, 4, Theme.Bone);
         };
     }
 

@@ -6,7 +6,7 @@ internal static class WeatherGraph
     public const int SectorsPerLap = 12;
 
     /// <summary>For how many laps ahead the player is shown which tyres he will need.</summary>
-    public const int PlannableLaps = 3;
+    public const int TyreForecastLaps = 3;
 
     public static SKColor GetTreadColour(float water) => GetBestTread(water) switch
     {
@@ -124,7 +124,7 @@ public class NewWeatherForecastWidget : UIElement
         ui.Node.Add<SurfaceGraphic>().Kind = Surface.Row;
         ui.Box(box =>
         {
-            box.ScrollRow(out lapScroll, laps => laps.Box(end => end.Icon("chequered", 14, TextColour.Soft).Centre(14, 14, 0, -6)).Width(End).As(out lapEndWidget), 0).Fill(8, 4, 76, 2);
+            box.ScrollRow(out lapScroll, laps => laps.Box(end => end.Icon("chequered", 14, TextColour.Soft).Centre(14, 14, 0, -6)).Width(End).GetNode(out lapEndWidget), 0).Fill(8, 4, 76, 2);
             lapScroll.Node.Get<ClippingArea>()!.Margins = default;
             box.Put("Needle", out mNeedle).AlongLeft(2, 8 + needleOffset, 2, 14);
             mNeedle.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bone);
@@ -137,11 +137,11 @@ public class NewWeatherForecastWidget : UIElement
             box.Row(tyreRow =>
             {
                 var now = tyreRow.AddMany<UITyreIcon>(1);
-                tyreRow.Icon("forward", 14, TextColour.Soft).As(out mChangeArrow);
+                tyreRow.Icon("forward", 14, TextColour.Soft).GetNode(out mChangeArrow);
                 tyres = [.. now, .. tyreRow.AddMany<UITyreIcon>(2)];
             }, 2, Align.Centre).Right(6, 30, 64, 20);
             foreach (var tyre in tyres) new PlacedElement(tyre.Node).Size(20, 20);
-        }).Height(66).As(out graph);
+        }).Height(66).GetNode(out graph);
         ui.Column(rows =>
         {
             for (var i = 0; i < 2; i++)
@@ -151,11 +151,11 @@ public class NewWeatherForecastWidget : UIElement
                     row.Icon("warning", 14, TextColour.Bad);
                     row.Text(out driverNames[i], "", TextStyles.NameSmall);
                     row.Small(Texts.WrongTyres).Grow().ShrinkToFit(11);
-                    row.Text(out driverWarningTimeLosses[i], "", TextStyles.LiveSmall, TextColour.Bad);
+                    row.Text(out driverWarningTimeLosses[i], "", TextStyles.SlantedNameSmall, TextColour.Bad);
                     driverNames[i].IsPlainText = true;
-                }, 6).Pad(10, 0, 10, 0).Height(24).As(out driverWarnings[i]);
+                }, 6).Pad(10, 0, 10, 0).Height(24).GetNode(out driverWarnings[i]);
             }
-        }, 0).As(out waterWarning);
+        }, 0).GetNode(out waterWarning);
     }
 
     public void Setup()
@@ -188,13 +188,13 @@ public class NewWeatherForecastWidget : UIElement
 
         // Also show the tyres that will be needed soon, because a radio message may already tell the player to change to them. If
         // the current tread stays suitable, show no second tyre icon, because it would look like a call to the pits.
-        var next = Enumerable.Range(race.LeaderLap, WeatherGraph.PlannableLaps).Where(lap => lap < race.LapCount)
+        var next = Enumerable.Range(race.LeaderLap, WeatherGraph.TyreForecastLaps).Where(lap => lap < race.LapCount)
             .Select(lap => TreadTimeCosts.On(race.GetTrackWaterAt((lap + .5f) / race.LapCount))).Where(then => !then.IsSuitable(tread))
             .Select(then => then.Best).FirstOrDefault(tread);
-        var isChangeDue = next != tread && offer is not [_];
-        mChangeArrow.SetActive(isChangeDue);
+        var isTyreChangeDue = next != tread && offer is not [_];
+        mChangeArrow.SetActive(isTyreChangeDue);
 
-        Ui.Fill(tyres, isChangeDue ? [WeatherGraph.GetCompoundFor(tread, offer), WeatherGraph.GetCompoundFor(next, offer)] : WeatherGraph.GetCompoundsFor(tread, offer), static (tyre, set) => tyre.SetTyre(set));
+        Ui.Fill(tyres, isTyreChangeDue ? [WeatherGraph.GetCompoundFor(tread, offer), WeatherGraph.GetCompoundFor(next, offer)] : WeatherGraph.GetCompoundsFor(tread, offer), static (tyre, set) => tyre.SetTyre(set));
     }
 
     private void Show(bool show)
@@ -206,7 +206,7 @@ public class NewWeatherForecastWidget : UIElement
     private void UpdateShowWeatherWidget(IRaceView race)
     {
         if (mHasOpened || RaceDisplay.IsTutorialRace) return;
-        for (var lap = race.LeaderLap; lap < Math.Min(race.LeaderLap + WeatherGraph.PlannableLaps, race.LapCount); lap++) mHasOpened |= race.GetTrackWaterAt(lap / (float)Math.Max(1, race.LapCount - 1)) > .001f;
+        for (var lap = race.LeaderLap; lap < Math.Min(race.LeaderLap + WeatherGraph.TyreForecastLaps, race.LapCount); lap++) mHasOpened |= race.GetTrackWaterAt(lap / (float)Math.Max(1, race.LapCount - 1)) > .001f;
         if (mHasOpened) Open(race);
     }
 

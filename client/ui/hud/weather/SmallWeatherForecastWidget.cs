@@ -13,12 +13,12 @@ public class SmallWeatherForecastWidget : UIElement
 
     public UIWeatherIcon weatherIcon;
     public Label waterLevelPercentageLabel, waterChangingLabel;
-    public Icon outlookIcon, waterLevelChange;
+    public Icon forecastIcon, waterLevelChange;
     public Bar waterLevelSlider;
     public Button viewForecastButton;
     private float mWeatherIconUpdateTimer;
     private bool? mWillBeDry;
-    private Node mOutlookNode = null!;
+    private Node mForecastNode = null!;
     private Animator weatherIconChangeAnimator = null!;
 
     protected override void Layout(Ui ui)
@@ -31,13 +31,13 @@ public class SmallWeatherForecastWidget : UIElement
         ui.Text(out waterLevelPercentageLabel, "", TextStyles.NameSmall);
         ui.Icon(out waterLevelChange, "neutral", 12);
         ui.Small(out waterChangingLabel);
-        ui.Row(outlook =>
+        ui.Row(forecastRow =>
         {
-            outlook.Icon("forward", 14, TextColour.Faint);
-            outlook.Icon(out outlookIcon, "sun", 20);
-        }, 8).As(out mOutlookNode);
+            forecastRow.Icon("forward", 14, TextColour.Faint);
+            forecastRow.Icon(out forecastIcon, "sun", 20);
+        }, 8).GetNode(out mForecastNode);
         ui.Bar(out waterLevelSlider, 3).IgnoreLayout().AlongBottom(3, 0, 8, 8);
-        weatherIconChangeAnimator = outlookIcon.Node.Add<Animator>();
+        weatherIconChangeAnimator = forecastIcon.Node.Add<Animator>();
         weatherIconChangeAnimator.Add("WeatherUpdate", Motions.Pop);
     }
 
@@ -58,14 +58,14 @@ public class SmallWeatherForecastWidget : UIElement
 
     private void UpdateForecastUI(IRaceView race)
     {
-        var change = WeatherLapData.GetCurrentChange(race);
+        var change = WeatherLapData.GetCurrentWaterLevelChange(race);
         WeatherLapData.Show(waterLevelChange, change);
-        waterChangingLabel.SetLocalisedText(WeatherLapData.GetNameKey(change));
+        waterChangingLabel.SetLocalisedText(WeatherLapData.GetTextKey(change));
 
         var water = race.GetTrackWaterAt(Math.Clamp((float)(race.LeaderLap + forecastLapCount + 1) / race.LapCount, 0, 1));
         var willBeDry = water <= 0;
-        mOutlookNode.SetActive(willBeDry || water > DampWaterLevel);
-        (outlookIcon.Name, outlookIcon.Color) = willBeDry ? ("sun", Theme.SunCore) : ("water", Theme.Tyres[(int)TyreSet.Compound.Wet]);
+        mForecastNode.SetActive(willBeDry || water > DampWaterLevel);
+        (forecastIcon.Name, forecastIcon.Color) = willBeDry ? ("sun", Theme.SunCore) : ("water", Theme.Tyres[(int)TyreSet.Compound.Wet]);
         if (mWillBeDry != null && mWillBeDry != willBeDry) weatherIconChangeAnimator.Play("WeatherUpdate");
         mWillBeDry = willBeDry;
     }

@@ -8,7 +8,7 @@ public class WeatherForecastDialogBox : UIDialogBox
     public UITyreIcon tyre;
     public Label tread, waterOnTrack;
     private Label _waterLabel = null!, _trendLabel = null!;
-    private Icon _changeIcon = null!;
+    private Icon _waterLevelChangeIcon = null!;
     private float _secondsUntilRefresh;
 
     protected override void Layout(Ui ui) => ui.WideDialog(640, 0, dialog =>
@@ -24,7 +24,7 @@ public class WeatherForecastDialogBox : UIDialogBox
                 texts.Heading(out tread);
                 texts.Small(out waterOnTrack);
             }, -2).Pad(8, 0, 0, 0).Grow();
-            now.Icon(out _changeIcon, "neutral", 16);
+            now.Icon(out _waterLevelChangeIcon, "neutral", 16);
             now.TextLine(out _trendLabel);
             now.Heading(out _waterLabel);
         }, 8).Pad(16, 0, 20, 0).Height(76).On(Surface.Row);
@@ -48,11 +48,11 @@ public class WeatherForecastDialogBox : UIDialogBox
     private void Refresh(IRaceView race)
     {
         _secondsUntilRefresh = 1;
-        var change = WeatherLapData.GetCurrentChange(race);
-        WeatherLapData.Show(_changeIcon, change);
-        _trendLabel.SetLocalisedText(WeatherLapData.GetNameKey(change));
+        var change = WeatherLapData.GetCurrentWaterLevelChange(race);
+        WeatherLapData.Show(_waterLevelChangeIcon, change);
+        _trendLabel.SetLocalisedText(WeatherLapData.GetTextKey(change));
         _waterLabel.Text = WeatherGraph.FormatWater(race.TrackWater);
-        var best = TreadTimeCosts.GetBestTreadForLaps(WeatherGraph.PlannableLaps, race.RaceProgress, race.LapCount, race.GetTrackWaterAt);
+        var best = TreadTimeCosts.GetBestTreadForLaps(WeatherGraph.TyreForecastLaps, race.RaceProgress, race.LapCount, race.GetTrackWaterAt);
         var set = WeatherGraph.GetCompoundFor(best, WeatherGraph.GetAvailableCompounds(race));
         tyre.SetTyre(set);
         tread.SetLocalisedText(TyreSet.GetTread(set) == Tread.Slick ? Texts.Dry : TyreSet.GetNameKey(set));

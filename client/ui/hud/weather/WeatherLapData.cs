@@ -5,7 +5,7 @@ public sealed class WeatherLapData
 
     public const float minimumChangeValue = .01f, rapidChangeValue = .1f;
 
-    private static readonly string[] ChangeNameKeys = [Texts.WaterSteady, Texts.WaterIncreasing, Texts.WaterIncreasingRapidly, Texts.WaterDecreasing, Texts.WaterDecreasingRapidly];
+    private static readonly string[] WaterLevelChangeTextKeys = [Texts.WaterSteady, Texts.WaterIncreasing, Texts.WaterIncreasingRapidly, Texts.WaterDecreasing, Texts.WaterDecreasingRapidly];
 
     public int lap { get; private set; }
     public float waterLevel { get; private set; }
@@ -25,7 +25,7 @@ public sealed class WeatherLapData
     }
 
     /// <summary>Whether the water level on the track is rising or falling now, and how quickly.</summary>
-    public static WaterLevelChange GetCurrentChange(IRaceView race)
+    public static WaterLevelChange GetCurrentWaterLevelChange(IRaceView race)
     {
         var data = new WeatherLapData();
         data.Setup(race.LeaderLap, race.TrackWater, race.GetTrackWaterAt(Math.Max(0, race.RaceProgress - .05f)));
@@ -33,7 +33,7 @@ public sealed class WeatherLapData
     }
 
     /// <summary>The text key for a change of the water level.</summary>
-    public static string GetNameKey(WaterLevelChange change) => ChangeNameKeys[(int)change];
+    public static string GetTextKey(WaterLevelChange change) => WaterLevelChangeTextKeys[(int)change];
 
     /// <summary>Shows a change of the water level as an arrow, or as a double arrow if it is rapid.</summary>
     public static void Show(Icon icon, WaterLevelChange change) => (icon.Name, icon.Color) = change switch

@@ -10,7 +10,7 @@ public class WeatherLapInformationBar : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(60, 92);
-        ui.Put<Graphic>("Current", out var highlight).Fill().As(out currentLapHighlight);
+        ui.Put<Graphic>("Current", out var highlight).Fill().GetNode(out currentLapHighlight);
         highlight.CatchesTouches = false;
         highlight.Painter = static (canvas, rect) => canvas.Fill(rect, Theme.Bone.Alpha(.1f), Theme.Corner);
         ui.Text(out lapLabel, "", TextStyles.NameSmall, TextColour.Soft, Align.Centre).AlongTop(18, 4);
@@ -31,7 +31,7 @@ public class WeatherLapInformationBar : UIElement
     {
         currentLapHighlight.SetActive(isCurrentLap);
         lapLabel.Text = lap.lap.ToString(Localisation.numberFormatter);
-        ShowWater(lap.waterLevel);
+        ShowWaterLevel(lap.waterLevel);
         waterOnTrackPercentageLabel.SetActive(!isForecast);
         if (isForecast) waterLevelSlider.Color = Theme.Bone;
         waterLevelChange.SetActive(isCurrentLap || isForecast);
@@ -39,7 +39,7 @@ public class WeatherLapInformationBar : UIElement
         Ui.Fill(tyreImages, WeatherGraph.GetCompoundsFor(WeatherGraph.GetBestTread(lap.waterLevel), offer), static (tyre, set) => tyre.SetTyre(set));
     }
 
-    private void ShowWater(float water)
+    private void ShowWaterLevel(float water)
     {
         waterOnTrackPercentageLabel.Text = WeatherGraph.FormatWater(water);
         waterLevelSlider.Value = water;
@@ -57,8 +57,8 @@ public class WeatherLapInformationBar : UIElement
     public void UpdateWithCurrentData()
     {
         if (RaceDisplay.Race is not { } race) return;
-        ShowWater(race.TrackWater);
-        WeatherLapData.Show(waterLevelChange, WeatherLapData.GetCurrentChange(race));
+        ShowWaterLevel(race.TrackWater);
+        WeatherLapData.Show(waterLevelChange, WeatherLapData.GetCurrentWaterLevelChange(race));
     }
 }
 

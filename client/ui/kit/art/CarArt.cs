@@ -61,8 +61,8 @@ public static class CarArt
     {
         DrawWheel(canvas, 82, 86, 24, .75f, isFast);
         DrawWheel(canvas, 306, 88, 22, .75f, isFast);
-        canvas.Fill(Floor, Theme.Hex("14151F"));
-        canvas.Fill(RearWingStrut, Theme.Hex("14151F"));
+        canvas.Fill(Floor, Theme.FromHex("14151F"));
+        canvas.Fill(RearWingStrut, Theme.FromHex("14151F"));
         canvas.Fill(RearWing, livery.Primary);
         canvas.Fill(RearWingTop, livery.Tertiary);
         canvas.Fill(Nose, livery.Tertiary);
@@ -78,10 +78,10 @@ public static class CarArt
         canvas.Fill(FrontWing, livery.Secondary);
         if (hasDriver)
         {
-            canvas.Disc(217, 55, 8.5f, livery.Tertiary);
+            canvas.DrawDisc(217, 55, 8.5f, livery.Tertiary);
             canvas.Fill(Shapes.At(217, 52, 9, 5), Theme.Dark0, 2);
         }
-        canvas.Stroke(Halo, Theme.Hex("14151F"), 4.5f);
+        canvas.Stroke(Halo, Theme.FromHex("14151F"), 4.5f);
         DrawWheel(canvas, 94, 88, 27, 1, isFast);
         DrawWheel(canvas, 320, 90, 25, 1, isFast);
     }
@@ -96,7 +96,7 @@ public static class CarArt
         canvas.Fill(new SKRect(0, 90, 400, 104), livery.Secondary);
         DrawBodyShading(canvas);
         canvas.Restore();
-        canvas.Fill(glass, Theme.Hex("141826"));
+        canvas.Fill(glass, Theme.FromHex("141826"));
         DrawWheel(canvas, rearWheelX, 92, 22, 1, isFast);
         DrawWheel(canvas, front, 92, 22, 1, isFast);
     }
@@ -106,7 +106,7 @@ public static class CarArt
 
     private static void DrawWheel(SKCanvas canvas, float x, float y, float radius, float light, bool isFast)
     {
-        canvas.Disc(x, y, radius, Theme.Mix(Theme.Dark0, Theme.Hex("17171F"), light));
+        canvas.DrawDisc(x, y, radius, Theme.Mix(Theme.Dark0, Theme.FromHex("17171F"), light));
         using var ringPaint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 1.6f, Color = Theme.Amber.Alpha(light) };
         if (isFast)
         {
@@ -114,19 +114,19 @@ public static class CarArt
             ringPaint.Color = Theme.Amber.Alpha(light * .62f);
             canvas.DrawCircle(x, y, radius * .82f, ringPaint);
             var blurredSpokes = new SKRect(x - radius * .58f, y - radius * .58f, x + radius * .58f, y + radius * .58f);
-            canvas.Fill(blurredSpokes, SKShader.CreateRadialGradient(new(x, y), radius * .58f, [Theme.Hex("8A90A8"), Theme.Hex("5A6078"), Theme.Hex("3A3F56")], [0, .45f, 1], SKShaderTileMode.Clamp), radius * .58f);
-            canvas.Disc(x, y, radius * .16f, Theme.Hex("FF7A33"));
+            canvas.Fill(blurredSpokes, SKShader.CreateRadialGradient(new(x, y), radius * .58f, [Theme.FromHex("8A90A8"), Theme.FromHex("5A6078"), Theme.FromHex("3A3F56")], [0, .45f, 1], SKShaderTileMode.Clamp), radius * .58f);
+            canvas.DrawDisc(x, y, radius * .16f, Theme.FromHex("FF7A33"));
             return;
         }
         canvas.DrawArc(new SKRect(x - radius * .82f, y - radius * .82f, x + radius * .82f, y + radius * .82f), -150, 120, false, ringPaint);
         canvas.DrawArc(new SKRect(x - radius * .82f, y - radius * .82f, x + radius * .82f, y + radius * .82f), 30, 120, false, ringPaint);
-        canvas.Disc(x, y, radius * .58f, Theme.Hex("2C3044"));
-        using var spokePaint = new SKPaint { IsAntialias = true, StrokeWidth = 1.4f, Color = Theme.Hex("8A90A8") };
+        canvas.DrawDisc(x, y, radius * .58f, Theme.FromHex("2C3044"));
+        using var spokePaint = new SKPaint { IsAntialias = true, StrokeWidth = 1.4f, Color = Theme.FromHex("8A90A8") };
         for (var i = 0; i < 10; i++)
         {
             var (sin, cos) = MathF.SinCos(i * MathF.Tau / 10);
             canvas.DrawLine(x, y, x + cos * radius * .56f, y + sin * radius * .56f, spokePaint);
         }
-        canvas.Disc(x, y, radius * .16f, Theme.Hex("FF7A33"));
+        canvas.DrawDisc(x, y, radius * .16f, Theme.FromHex("FF7A33"));
     }
 }

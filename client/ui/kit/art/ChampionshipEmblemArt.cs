@@ -18,9 +18,9 @@ public static class ChampionshipEmblemArt
             return Sign(canvas => DrawTierEmblem(canvas, tier));
         return name switch
         {
-            Friends => CreateIconEmblem("friends", Theme.Hex("8FD66B")),
-            Tournament => CreateIconEmblem("tournament", Theme.Hex("B48CFF")),
-            _ when IconArt.HasIcon(name) => CreateIconEmblem(name, Theme.Hex("FFC65E")),
+            Friends => CreateIconEmblem("friends", Theme.FromHex("8FD66B")),
+            Tournament => CreateIconEmblem("tournament", Theme.FromHex("B48CFF")),
+            _ when IconArt.HasIcon(name) => CreateIconEmblem(name, Theme.FromHex("FFC65E")),
             _ => null,
         };
 

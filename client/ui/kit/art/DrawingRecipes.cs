@@ -11,7 +11,7 @@ public static class DrawingRecipes
         {
             if (line.Length == 0 || line[0] == '#') continue;
             var end = -1;
-            for (var word = 0; word < nameWordCount; word++) end = line.IndexOf(' ', end + 1);
+            for (var wordIndex = 0; wordIndex < nameWordCount; wordIndex++) end = line.IndexOf(' ', end + 1);
             recipes.Add(line[..end], line[(end + 1)..]);
         }
         return recipes;

@@ -11,10 +11,10 @@ public static class FlagArt
 
     private static readonly Dictionary<char, SKColor> Colours = new()
     {
-        ['w'] = Theme.Hex("F4F1EA"), ['k'] = Theme.Hex("1C1A1E"), ['r'] = Theme.Hex("D02F35"), ['b'] = Theme.Hex("2747A0"),
-        ['g'] = Theme.Hex("1F8A4C"), ['y'] = Theme.Hex("F5C22F"), ['o'] = Theme.Hex("F0873A"), ['s'] = Theme.Hex("68AEE0"),
-        ['n'] = Theme.Hex("1D2F66"), ['m'] = Theme.Hex("8C2238"), ['d'] = Theme.Hex("14603C"), ['t'] = Theme.Hex("2A9AA8"),
-        ['a'] = Theme.Hex("9AA0AC"), ['c'] = Theme.Hex("B9753C"), ['l'] = Theme.Hex("2F6FBE"),
+        ['w'] = Theme.FromHex("F4F1EA"), ['k'] = Theme.FromHex("1C1A1E"), ['r'] = Theme.FromHex("D02F35"), ['b'] = Theme.FromHex("2747A0"),
+        ['g'] = Theme.FromHex("1F8A4C"), ['y'] = Theme.FromHex("F5C22F"), ['o'] = Theme.FromHex("F0873A"), ['s'] = Theme.FromHex("68AEE0"),
+        ['n'] = Theme.FromHex("1D2F66"), ['m'] = Theme.FromHex("8C2238"), ['d'] = Theme.FromHex("14603C"), ['t'] = Theme.FromHex("2A9AA8"),
+        ['a'] = Theme.FromHex("9AA0AC"), ['c'] = Theme.FromHex("B9753C"), ['l'] = Theme.FromHex("2F6FBE"),
     };
 
     public static IEnumerable<string> CountryNames => FlagRecipes.Value.Keys;
@@ -34,19 +34,19 @@ public static class FlagArt
         canvas.Restore();
     }
 
-    private static void Step(SKCanvas canvas, string[] words)
+    private static void Step(SKCanvas canvas, string[] stepWords)
     {
-        var colours = words[1].Select(c => Colours[c]).ToArray();
-        float Number(int index, float defaultValue) => words.Length > index ? DrawingRecipes.Number(words[index]) : defaultValue;
+        var colours = stepWords[1].Select(c => Colours[c]).ToArray();
+        float Number(int index, float defaultValue) => stepWords.Length > index ? DrawingRecipes.Number(stepWords[index]) : defaultValue;
         float x = Number(2, 15), y = Number(3, 10.5f), size = Number(4, 6.2f);
-        switch (words[0])
+        switch (stepWords[0])
         {
-            case "h": DrawBands(canvas, colours, words, level: true); break;
-            case "v": DrawBands(canvas, colours, words, level: false); break;
-            case "disc": canvas.Disc(x, y, size, colours[0]); break;
+            case "h": DrawBands(canvas, colours, stepWords, level: true); break;
+            case "v": DrawBands(canvas, colours, stepWords, level: false); break;
+            case "disc": canvas.DrawDisc(x, y, size, colours[0]); break;
             case "ring": DrawRing(canvas, colours[0], x, y, size); break;
             case "star": DrawStar(canvas, colours[0], x, y, size); break;
-            case "moon": canvas.Disc(x, y, size, colours[0]); canvas.Disc(x + size * .32f, y, size * .8f, colours[1]); break;
+            case "moon": canvas.DrawDisc(x, y, size, colours[0]); canvas.DrawDisc(x + size * .32f, y, size * .8f, colours[1]); break;
             case "box": canvas.Fill(Shapes.At(x, y, size, Number(5, size)), colours[0]); break;
             case "canton": canvas.Fill(Shapes.At(0, 0, Number(2, 13), Number(3, 12)), colours[0]); break;
             case "hoist": FillPolygon(canvas, colours[0], (0, 0), (Number(2, 11), 10.5f), (0, 21)); break;
@@ -66,19 +66,19 @@ public static class FlagArt
             case "jack": DrawUnionJack(canvas, Number(2, 30), Number(3, 21)); break;
             case "leaf": DrawMapleLeaf(canvas, colours[0]); break;
             case "swirl":
-                canvas.Disc(15, 10.5f, 5.2f, colours[0]);
+                canvas.DrawDisc(15, 10.5f, 5.2f, colours[0]);
                 canvas.Fill(new SKRect(9.6f, 10.5f, 20.4f, 16), colours[1]);
-                canvas.Disc(12.4f, 10.5f, 2.6f, colours[0]);
-                canvas.Disc(17.6f, 10.5f, 2.6f, colours[1]);
+                canvas.DrawDisc(12.4f, 10.5f, 2.6f, colours[0]);
+                canvas.DrawDisc(17.6f, 10.5f, 2.6f, colours[1]);
                 DrawRing(canvas, Colours['w'], 15, 10.5f, 6.3f, 2.2f);
                 break;
-            default: throw new FormatException($"Unknown step in a flag: {words[0]}");
+            default: throw new FormatException($"Unknown step in a flag: {stepWords[0]}");
         }
     }
 
-    private static void DrawBands(SKCanvas canvas, SKColor[] colours, string[] words, bool level)
+    private static void DrawBands(SKCanvas canvas, SKColor[] colours, string[] stepWords, bool level)
     {
-        var bandWidths = words.Length > 2 ? words[2].Select(c => (float)(c - '0')).ToArray() : [.. colours.Select(_ => 1f)];
+        var bandWidths = stepWords.Length > 2 ? stepWords[2].Select(c => (float)(c - '0')).ToArray() : [.. colours.Select(_ => 1f)];
         var whole = bandWidths.Sum();
         var bandStart = 0f;
         for (var i = 0; i < colours.Length; i++)

@@ -41,7 +41,7 @@ public static class LogoArt
             var scale = look.Field switch { "lozenge" or "pennant" => .62f, "drop" => .76f, _ => .8f };
             canvas.Save();
             canvas.Scale(scale, scale, 50, look.Field == "pennant" ? 20 : 50);
-            canvas.Fill(charge, look.Primary.IsLight() ? look.Secondary : Theme.Hex("FBF5EA"));
+            canvas.Fill(charge, look.Primary.IsLight() ? look.Secondary : Theme.FromHex("FBF5EA"));
             canvas.Restore();
         }
         canvas.Fill(new SKRect(0, 0, 100, 100), SKShader.CreateLinearGradient(new(0, 0), new(0, 100),
@@ -61,9 +61,9 @@ public static class TeamLooks
         DrawingRecipes.Read("teams.txt").ToDictionary(r => r.Key.Replace('_', ' '), r =>
         {
             var words = r.Value.Split(' ');
-            return new LogoLook(words[3], words[4], words[5], Theme.Hex(words[0]), Theme.Hex(words[1]), Theme.Hex(words[2]));
+            return new LogoLook(words[3], words[4], words[5], Theme.FromHex(words[0]), Theme.FromHex(words[1]), Theme.FromHex(words[2]));
         }));
 
     public static IReadOnlyCollection<string> TeamNames => LooksByTeam.Value.Keys;
-    public static LogoLook Of(string team) => LooksByTeam.Value[team];
+    public static LogoLook GetLogo(string team) => LooksByTeam.Value[team];
 }

@@ -3,7 +3,7 @@ using SkiaSharp;
 /// <summary>Draws engines and car parts from flat shapes with one lit edge, standing on y 0 and centred on x 0.</summary>
 public static class MachineArt
 {
-    private static readonly SKColor Steel = Theme.Hex("8088A3"), Dark = Theme.Hex("232637"), Copper = Theme.Hex("B98A58");
+    private static readonly SKColor Steel = Theme.FromHex("8088A3"), DarkMetal = Theme.FromHex("232637"), Copper = Theme.FromHex("B98A58");
 
     public static void Floor(SKCanvas canvas, float halfWidth)
     {
@@ -16,10 +16,10 @@ public static class MachineArt
         Floor(canvas, 80);
         for (var i = -1; i <= 1; i++)
         {
-            canvas.Fill(Shapes.At(i * 32 - 5, -93, 10, 16), Theme.Hex("5C627C"));
+            canvas.Fill(Shapes.At(i * 32 - 5, -93, 10, 16), Theme.FromHex("5C627C"));
             canvas.Fill(Shapes.At(i * 32 - 10, -100, 20, 8), Steel);
         }
-        using (var head = Shapes.Polygon((-48, -80, 0), (48, -80, 0), (64, -54, 0), (-64, -54, 0))) canvas.Fill(head, Theme.Hex("343850"));
+        using (var head = Shapes.Polygon((-48, -80, 0), (48, -80, 0), (64, -54, 0), (-64, -54, 0))) canvas.Fill(head, Theme.FromHex("343850"));
         for (var i = -1; i <= 1; i++)
         {
             using var cover = Shapes.Polygon((i * 32 - 13, -76, 1), (i * 32 + 13, -76, 1), (i * 32 + 17, -56, 0), (i * 32 - 17, -56, 0));
@@ -27,17 +27,17 @@ public static class MachineArt
             canvas.Fill(Shapes.At(i * 32 - 10, -74, 20, 4), SKColors.White.Alpha(.28f));
         }
         using (var block = Shapes.Polygon((-67, -54, 0), (67, -54, 0), (75, -42, 0), (75, -12, 0), (63, 0, 0), (-63, 0, 0), (-75, -12, 0), (-75, -42, 0)))
-            canvas.Fill(block, Shapes.Down(new SKRect(0, -54, 1, 0), Steel, Theme.Hex("2E3248")));
+            canvas.Fill(block, Shapes.Down(new SKRect(0, -54, 1, 0), Steel, Theme.FromHex("2E3248")));
         for (var i = 0; i < 4; i++)
         {
             using var pipe = SKPath.ParseSvgPathData($"M{-58 + i * 22} -37C{-58 + i * 22} -18 {-44 + i * 19} {-8 - i * 3} {-18 + i * 17} {-5 - i * 4}")!;
             canvas.Stroke(pipe, Copper, 8);
-            canvas.Stroke(pipe, Theme.Hex("E2B27C"), 2);
+            canvas.Stroke(pipe, Theme.FromHex("E2B27C"), 2);
         }
-        canvas.Disc(57, -27, 18, Theme.Dark0);
-        canvas.Disc(57, -27, 15.5f, Steel);
-        canvas.Disc(57, -27, 11, Dark);
-        canvas.Disc(57, -27, 5, coverColour);
+        canvas.DrawDisc(57, -27, 18, Theme.Dark0);
+        canvas.DrawDisc(57, -27, 15.5f, Steel);
+        canvas.DrawDisc(57, -27, 11, DarkMetal);
+        canvas.DrawDisc(57, -27, 5, coverColour);
     }
 
     public static void DrawGears(SKCanvas canvas)
@@ -58,38 +58,38 @@ public static class MachineArt
             canvas.Fill(tooth, colour);
             canvas.Restore();
         }
-        canvas.Disc(x, y, radius * .84f, colour);
+        canvas.DrawDisc(x, y, radius * .84f, colour);
         using var light = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = radius * .13f, Color = Theme.PanelEdgeLight.Alpha(.55f) };
         var edgeRadius = radius * .74f;
         canvas.DrawArc(new SKRect(x - edgeRadius, y - edgeRadius, x + edgeRadius, y + edgeRadius), -78, 62, false, light);
-        canvas.Disc(x, y, radius * .6f, Dark);
-        canvas.Disc(x, y, radius * .42f, colour);
-        canvas.Disc(x, y, radius * .16f, Theme.Dark0);
+        canvas.DrawDisc(x, y, radius * .6f, DarkMetal);
+        canvas.DrawDisc(x, y, radius * .42f, colour);
+        canvas.DrawDisc(x, y, radius * .16f, Theme.Dark0);
     }
 
     public static void Brakes(SKCanvas canvas)
     {
         Floor(canvas, 48);
-        canvas.Disc(0, -42, 40, Steel);
+        canvas.DrawDisc(0, -42, 40, Steel);
         for (var i = 0; i < 24; i++)
         {
             var (sin, cos) = MathF.SinCos(i * MathF.Tau / 24);
-            canvas.Disc(cos * (i % 2 == 0 ? 33 : 26), -42 + sin * (i % 2 == 0 ? 33 : 26), 2, Dark);
+            canvas.DrawDisc(cos * (i % 2 == 0 ? 33 : 26), -42 + sin * (i % 2 == 0 ? 33 : 26), 2, DarkMetal);
         }
-        canvas.Disc(0, -42, 18, Dark);
-        canvas.Disc(0, -42, 12, Copper);
+        canvas.DrawDisc(0, -42, 18, DarkMetal);
+        canvas.DrawDisc(0, -42, 12, Copper);
         using var caliper = Shapes.Polygon((18, -84, 4), (46, -70, 4), (50, -30, 4), (30, -34, 4));
-        canvas.Fill(caliper, Theme.Hex("E8452C"));
+        canvas.Fill(caliper, Theme.FromHex("E8452C"));
     }
 
     public static void Suspension(SKCanvas canvas)
     {
         Floor(canvas, 40);
-        canvas.Fill(Shapes.At(-5, -96, 10, 94), Theme.Hex("5C627C"), 2);
+        canvas.Fill(Shapes.At(-5, -96, 10, 94), Theme.FromHex("5C627C"), 2);
         for (var i = 0; i < 6; i++)
         {
             using var coil = Shapes.Polygon((-24, -74 + i * 11, 3), (24, -80 + i * 11, 3), (24, -73 + i * 11, 3), (-24, -67 + i * 11, 3));
-            canvas.Fill(coil, i % 2 == 0 ? Theme.Hex("E8452C") : Theme.Hex("C2512B"));
+            canvas.Fill(coil, i % 2 == 0 ? Theme.FromHex("E8452C") : Theme.FromHex("C2512B"));
         }
         canvas.Fill(Shapes.At(-16, -10, 32, 10), Steel, 2);
         canvas.Fill(Shapes.At(-16, -94, 32, 9), Steel, 2);
@@ -102,10 +102,10 @@ public enum Machine { Engine, Gearbox, Brakes, Suspension, Trophy, None }
 public sealed class MachinePicture : CachedGraphic
 {
     public Machine Kind { get; set { if (field != value) { field = value; Invalidate(); } } }
-    public SKColor Top { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.Hex("243A55");
-    public SKColor BottomColour { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.Hex("2E6A70");
+    public SKColor Top { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.FromHex("243A55");
+    public SKColor BottomColour { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.FromHex("2E6A70");
     public SKColor Glow { get; set { if (field != value) { field = value; Invalidate(); } } }
-    public SKColor CoverColour { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.Hex("FF7A45");
+    public SKColor MainColour { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.FromHex("FF7A45");
 
     /// <summary>The horizontal position of the machine, as a share of the picture's width.</summary>
     public float At { get; set { if (field != value) { field = value; Invalidate(); } } } = .5f;
@@ -123,11 +123,11 @@ public sealed class MachinePicture : CachedGraphic
         canvas.Scale(Math.Clamp(Math.Min(box.Width / 200, box.Height / 150), .6f, 2.2f));
         switch (Kind)
         {
-            case Machine.Engine: MachineArt.Engine(canvas, CoverColour); break;
+            case Machine.Engine: MachineArt.Engine(canvas, MainColour); break;
             case Machine.Gearbox: MachineArt.DrawGears(canvas); break;
             case Machine.Brakes: MachineArt.Brakes(canvas); break;
             case Machine.Suspension: MachineArt.Suspension(canvas); break;
-            case Machine.Trophy: IconArt.Draw(canvas, "trophy", Shapes.At(-48, -106, 96, 96), CoverColour); break;
+            case Machine.Trophy: IconArt.Draw(canvas, "trophy", Shapes.At(-48, -106, 96, 96), MainColour); break;
         }
     }
 }

@@ -32,20 +32,20 @@ public static class PortraitArt
     private static readonly Lazy<Dictionary<string, SKPath>> Parts = new(Load);
     private static readonly Dictionary<string, (bool Line, SKColor Colour)> GlassesColoursByName = [];
 
-    private static readonly SKColor Dusk = Theme.Hex("2B1A3E"), Low = Theme.Hex("2B1220"), Night = Theme.Hex("150C20");
-    private static readonly SKColor Sun = Theme.Hex("FFC79A"), Warm = Theme.Hex("FFB98A");
+    private static readonly SKColor Dusk = Theme.FromHex("2B1A3E"), Low = Theme.FromHex("2B1220"), Night = Theme.FromHex("150C20");
+    private static readonly SKColor Sun = Theme.FromHex("FFC79A"), Warm = Theme.FromHex("FFB98A");
     private static readonly SKColor[] HairColours =
-        [.. "1E1A20 3B2620 6B4228 D9B06A B5482A 8C8A90".Split(' ').Select(Theme.Hex)];
+        [.. "1E1A20 3B2620 6B4228 D9B06A B5482A 8C8A90".Split(' ').Select(Theme.FromHex)];
 
     // Eye colours for people with fair skin, one for each hair colour: brown for dark hair, shades of blue for the others.
-    private static readonly SKColor[] IrisColours = [.. "4C3426 4C3426 5A4030 4A7C94 4A7C94 4F6E78".Split(' ').Select(Theme.Hex)];
+    private static readonly SKColor[] IrisColours = [.. "4C3426 4C3426 5A4030 4A7C94 4A7C94 4F6E78".Split(' ').Select(Theme.FromHex)];
     private static readonly SKPath HairStrands = DrawingRecipes.Path(
         "M116 34C98 40 84 52 76 68M126 39C108 46 94 58 86 73M134 47C118 52 105 62 97 75M139 56C127 57 115 63 108 72M143 65C134 63 124 65 117 70");
     private static readonly (SKColor Skin, SKColor Shade)[] SkinColours =
     [
-        (Theme.Hex("F3CDB2"), Theme.Hex("D99C80")), (Theme.Hex("E8B48F"), Theme.Hex("C78662")),
-        (Theme.Hex("D49A6E"), Theme.Hex("AE7148")), (Theme.Hex("B57A50"), Theme.Hex("8B5535")),
-        (Theme.Hex("8E5A3B"), Theme.Hex("683C27")), (Theme.Hex("65402D"), Theme.Hex("45281C")),
+        (Theme.FromHex("F3CDB2"), Theme.FromHex("D99C80")), (Theme.FromHex("E8B48F"), Theme.FromHex("C78662")),
+        (Theme.FromHex("D49A6E"), Theme.FromHex("AE7148")), (Theme.FromHex("B57A50"), Theme.FromHex("8B5535")),
+        (Theme.FromHex("8E5A3B"), Theme.FromHex("683C27")), (Theme.FromHex("65402D"), Theme.FromHex("45281C")),
     ];
 
     private static Dictionary<string, SKPath> Load()
@@ -60,7 +60,7 @@ public static class PortraitArt
             {
                 var words = name.Split(' ');
                 name = $"glasses {words[1]}";
-                GlassesColoursByName[name] = (words[2] == "line", Theme.Hex(words[3]));
+                GlassesColoursByName[name] = (words[2] == "line", Theme.FromHex(words[3]));
             }
             var layers = line[start..].Split('|');
             parts[name] = DrawingRecipes.Path(layers[0].Trim());
@@ -150,7 +150,7 @@ public static class PortraitArt
     private static void Sponsor(SKCanvas canvas, float x, SKColor patchColour, SKColor colour)
     {
         canvas.Fill(Shapes.At(x, 182, 22, 7), patchColour);
-        canvas.Disc(x + 5, 185.5f, 2, colour);
+        canvas.DrawDisc(x + 5, 185.5f, 2, colour);
         canvas.Fill(Shapes.At(x + 9, 184.2f, 10, 2.6f), colour);
     }
 
@@ -184,14 +184,14 @@ public static class PortraitArt
         {
             canvas.Save();
             canvas.Translate(side * 34, 0);
-            canvas.Fill(eye, Theme.Hex("F7EDE4"));
+            canvas.Fill(eye, Theme.FromHex("F7EDE4"));
             canvas.Save();
             canvas.ClipPath(eye, antialias: true);
-            canvas.Disc(83.5f, 91.4f, 4.1f, irisColour);
-            canvas.Disc(83.5f, 91.4f, 2.1f, Night);
-            canvas.Disc(85, 90, .95f, SKColors.White);
+            canvas.DrawDisc(83.5f, 91.4f, 4.1f, irisColour);
+            canvas.DrawDisc(83.5f, 91.4f, 2.1f, Night);
+            canvas.DrawDisc(85, 90, .95f, SKColors.White);
             canvas.Restore();
-            canvas.Stroke(eyelid, Theme.Hex("2A1624"), look.Female ? 2.5f : 1.9f);
+            canvas.Stroke(eyelid, Theme.FromHex("2A1624"), look.Female ? 2.5f : 1.9f);
             canvas.Restore();
         }
 
@@ -205,13 +205,13 @@ public static class PortraitArt
 
         if (look.Female)
         {
-            canvas.Fill(Part("mouthF")!, Theme.Hex("B5505A"));
+            canvas.Fill(Part("mouthF")!, Theme.FromHex("B5505A"));
             using var mouthLine = SKPath.ParseSvgPathData("M87 122.4C95 126.4 105 126.4 113 122.4")!;
-            canvas.Stroke(mouthLine, Theme.Hex("5E2430"), 1.1f);
+            canvas.Stroke(mouthLine, Theme.FromHex("5E2430"), 1.1f);
         }
         else
         {
-            canvas.Stroke(Part("mouthM")!, Theme.Hex("5E2C2A"), 2.6f);
+            canvas.Stroke(Part("mouthM")!, Theme.FromHex("5E2C2A"), 2.6f);
         }
         if (look.Age == 0) return;
         using var cheekLines = SKPath.ParseSvgPathData("M89 110C85 113 81 118 80 123M111 110C115 113 119 118 120 123")!;
@@ -230,7 +230,7 @@ public static class PortraitArt
             else canvas.Fill(glasses, colour);
         }
         if (!look.HasHeadset) return;
-        var frameColour = Theme.Hex("1B1A24");
+        var frameColour = Theme.FromHex("1B1A24");
         canvas.Stroke(Part("headset")!, frameColour, 6);
         canvas.Fill(Shapes.At(53, 80, 14, 26), frameColour, 6);
         canvas.Fill(Shapes.At(133, 80, 14, 26), frameColour, 6);
@@ -253,7 +253,7 @@ public static class PortraitArt
         using (var garageLight = new SKPaint { BlendMode = SKBlendMode.SrcATop, IsDither = true, Shader = Shapes.HorizontalGradient(new SKRect(30, 0, 170, 0), [Dusk.Alpha(.46f), Dusk.Alpha(0), Warm.Alpha(.2f)], [0, .5f, 1]) })
             canvas.DrawRect(-20, -20, 240, 240, garageLight);
         Outline(canvas, person, Sun.Alpha(.9f), -2.6f, 1.4f);
-        Outline(canvas, person, Theme.Hex("8FB8FF").Alpha(.5f), 1.7f, 1.2f);
+        Outline(canvas, person, Theme.FromHex("8FB8FF").Alpha(.5f), 1.7f, 1.2f);
         canvas.Restore();
     }
 

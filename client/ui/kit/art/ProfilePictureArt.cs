@@ -20,14 +20,14 @@ public static class ProfilePictureArt
         canvas.Translate(box.Left, box.Top);
         canvas.Scale(box.Width / 100, box.Height / 100);
         canvas.Fill(Shapes.At(47.5f, 8, 5, 16), Theme.Bone2);
-        canvas.Disc(50, 9, 6, Theme.Amber);
+        canvas.DrawDisc(50, 9, 6, Theme.Amber);
         FillRoundedBox(20, 22, 60, 62, 27, Theme.Bone);
         FillRoundedBox(31, 84, 38, 30, 6, Theme.Dark2);
         FillRoundedBox(14, 42, 10, 24, 4, Theme.Dark2);
         FillRoundedBox(76, 42, 10, 24, 4, Theme.Dark2);
         FillRoundedBox(27, 40, 46, 26, 11, Theme.Dark0);
-        canvas.Disc(40, 53, 5, Theme.Amber);
-        canvas.Disc(60, 53, 5, Theme.Amber);
+        canvas.DrawDisc(40, 53, 5, Theme.Amber);
+        canvas.DrawDisc(60, 53, 5, Theme.Amber);
         for (var slot = 0; slot < 3; slot++) canvas.Fill(Shapes.At(42 + slot * 6, 72, 3, 6), Theme.Dark2);
 
         void FillRoundedBox(float x, float y, float width, float height, float corner, SKColor colour)

@@ -33,8 +33,8 @@ public static class Shapes
         (box.Left, box.Top, Theme.Corner), (box.Right, box.Top, Theme.SlantedCorner),
         (box.Right - box.Height * Theme.Slant, box.Bottom, Theme.SlantedCorner), (box.Left, box.Bottom, Theme.Corner));
 
-    public static SKShader Down(SKRect box, SKColor top, SKColor bottom) => SKShader.CreateLinearGradient(
-        new(0, box.Top), new(0, box.Bottom), [top, bottom], SKShaderTileMode.Clamp);
+    public static SKShader Down(SKRect box, SKColor topColour, SKColor bottomColour) => SKShader.CreateLinearGradient(
+        new(0, box.Top), new(0, box.Bottom), [topColour, bottomColour], SKShaderTileMode.Clamp);
 
     public static SKShader HorizontalGradient(SKRect box, SKColor[] colours, float[]? stops = null) => SKShader.CreateLinearGradient(
         new(box.Left, 0), new(box.Right, 0), colours, stops, SKShaderTileMode.Clamp);
@@ -92,7 +92,7 @@ public static class Shapes
         canvas.Fill(new SKRect(width, slot.Height - width, sideLineLength, slot.Height), colour);
     }
 
-    public static void Disc(this SKCanvas canvas, float x, float y, float radius, SKColor colour)
+    public static void DrawDisc(this SKCanvas canvas, float x, float y, float radius, SKColor colour)
     {
         using var paint = new SKPaint { Color = colour, IsAntialias = true };
         canvas.DrawCircle(x, y, radius, paint);

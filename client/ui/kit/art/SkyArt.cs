@@ -22,7 +22,7 @@ public static class SkyArt
     public static void DrawBackdrop(SKCanvas canvas, float width, float height, EveningSky sky)
     {
         var horizon = height * sky.Horizon;
-        var nightColour = Theme.Hex("0E0F1A");
+        var nightColour = Theme.FromHex("0E0F1A");
         SKColor ApplyLight(SKColor colour) => Theme.Mix(nightColour, colour, sky.Light);
 
         canvas.Fill(new SKRect(0, 0, width, horizon + 1), SKShader.CreateLinearGradient(new(0, 0), new(0, horizon),
@@ -34,12 +34,12 @@ public static class SkyArt
             [Theme.SunCore.Alpha(.34f * sky.Light), Theme.SunRim.Alpha(.2f * sky.Light), Theme.SunRim.Alpha(0)], [0, .3f, 1], SKShaderTileMode.Clamp));
         canvas.Restore();
 
-        DrawHills(canvas, width, horizon, height * .1f, ApplyLight(Theme.Hex("4E3356")));
+        DrawHills(canvas, width, horizon, height * .1f, ApplyLight(Theme.FromHex("4E3356")));
 
         // The tarmac reflects the evening light at the horizon, and gets darker towards the viewer.
         canvas.Fill(new SKRect(0, horizon, width, height), SKShader.CreateLinearGradient(new(0, horizon), new(0, height),
-            sky.Horizon > .3f ? [ApplyLight(Theme.Hex("4A3036")), ApplyLight(Theme.Hex("261F30")), Theme.Hex("141423"), Theme.Hex("0D0E18")]
-                : [Theme.Hex("211D2D"), Theme.Hex("1A1827"), Theme.Hex("151522"), Theme.Hex("10111C")],
+            sky.Horizon > .3f ? [ApplyLight(Theme.FromHex("4A3036")), ApplyLight(Theme.FromHex("261F30")), Theme.FromHex("141423"), Theme.FromHex("0D0E18")]
+                : [Theme.FromHex("211D2D"), Theme.FromHex("1A1827"), Theme.FromHex("151522"), Theme.FromHex("10111C")],
             [0, .2f, .42f, 1], SKShaderTileMode.Clamp));
         using (var guardRail = Shapes.Polygon((0, horizon + height * .085f, 0), (width, horizon + height * .052f, 0),
             (width, horizon + height * .062f, 0), (0, horizon + height * .098f, 0)))
@@ -63,13 +63,13 @@ public static class SkyArt
     {
         var seed = 7u;
         float Next() => (seed = seed * 1664525 + 1013904223) / (float)uint.MaxValue;
-        SKColor[] colours = [Theme.Hex("FF8A4C"), Theme.Hex("7C86FF"), Theme.Hex("FFE0B0"), Theme.Hex("E56FA6")];
+        SKColor[] colours = [Theme.FromHex("FF8A4C"), Theme.FromHex("7C86FF"), Theme.FromHex("FFE0B0"), Theme.FromHex("E56FA6")];
         for (var i = 0; i < 26; i++)
         {
             var nearness = Next();
             var x = Next() * width;
             var y = horizon + height * (.01f + nearness * nearness * .2f);
-            canvas.Disc(x, y, (3 + nearness * 9) * height / 720, colours[i % 4].Alpha((.06f + .1f * Next()) * light));
+            canvas.DrawDisc(x, y, (3 + nearness * 9) * height / 720, colours[i % 4].Alpha((.06f + .1f * Next()) * light));
         }
     }
 
@@ -115,7 +115,7 @@ public static class SkyArt
     {
         var nightColour = Theme.Dark2;
         canvas.Fill(box, SKShader.CreateLinearGradient(new(0, box.Top), new(0, box.Bottom),
-            [Theme.Hex("20244A"), Theme.Mix(nightColour, Theme.SkyColours[1], light), Theme.Mix(nightColour, Theme.SkyColours[2], light), Theme.Mix(nightColour, Theme.SkyColours[3], light * .8f)],
+            [Theme.FromHex("20244A"), Theme.Mix(nightColour, Theme.SkyColours[1], light), Theme.Mix(nightColour, Theme.SkyColours[2], light), Theme.Mix(nightColour, Theme.SkyColours[3], light * .8f)],
             [0, .35f, .72f, 1], SKShaderTileMode.Clamp));
         var centre = new SKPoint(box.Left + box.Width * sunX, box.Top + box.Height * sunY);
         canvas.Fill(box, SKShader.CreateRadialGradient(centre, box.Width * .5f,
@@ -125,7 +125,7 @@ public static class SkyArt
     /// <summary>Fades the bottom of a picture into the colour of the panel below it.</summary>
     public static void FadeIntoPanel(SKCanvas canvas, SKRect box, float height, SKColor panel)
     {
-        var bottom = new SKRect(box.Left, box.Bottom - height, box.Right, box.Bottom + .5f);
-        canvas.Fill(bottom, Shapes.Down(bottom, panel.WithAlpha(0), panel));
+        var bottomArea = new SKRect(box.Left, box.Bottom - height, box.Right, box.Bottom + .5f);
+        canvas.Fill(bottomArea, Shapes.Down(bottomArea, panel.WithAlpha(0), panel));
     }
 }

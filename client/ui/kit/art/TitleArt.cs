@@ -15,8 +15,8 @@ public static class TitleArt
         var scale = Math.Min(page.Width / 1280, page.Height / 720);
         var roadY = page.Top + page.Height * horizon;
         DrawStreaks(canvas, page, roadY, scale);
-        CarArt.Race(canvas, page.MidX + 208 * scale, roadY - 66 * scale, 1f * scale, new(Theme.Hex("D0303A"), Theme.Hex("F4EFE6"), Theme.Hex("16181F"), Theme.Dark1), 11);
-        CarArt.Race(canvas, page.MidX - 584 * scale, roadY - 56 * scale, 1.26f * scale, new(Theme.Hex("138A84"), Theme.Hex("F2EDE2"), Theme.Hex("FF7A33"), Theme.Dark1), 1);
+        CarArt.Race(canvas, page.MidX + 208 * scale, roadY - 66 * scale, 1f * scale, new(Theme.FromHex("D0303A"), Theme.FromHex("F4EFE6"), Theme.FromHex("16181F"), Theme.Dark1), 11);
+        CarArt.Race(canvas, page.MidX - 584 * scale, roadY - 56 * scale, 1.26f * scale, new(Theme.FromHex("138A84"), Theme.FromHex("F2EDE2"), Theme.FromHex("FF7A33"), Theme.Dark1), 1);
         DrawWordmark(canvas, page.MidX, page.Top + page.Height * 236 / 720, 172 * scale, page);
     }
 
@@ -33,7 +33,7 @@ public static class TitleArt
                 (page.Right, part == 0 ? page.Top : page.Bottom, 0), (page.Left, part == 0 ? page.Top : page.Bottom, 0));
             canvas.Save();
             canvas.ClipPath(halfOfPage, antialias: true);
-            Lettering.DrawCentred(canvas, Name, x + (part == 0 ? -1 : 1) * size * .05f, y, 900, size, part == 0 ? Theme.Bone : Theme.Hex("FFF9EE"), isSlanted: true);
+            Lettering.DrawCentred(canvas, Name, x + (part == 0 ? -1 : 1) * size * .05f, y, 900, size, part == 0 ? Theme.Bone : Theme.FromHex("FFF9EE"), isSlanted: true);
             canvas.Restore();
         }
 

@@ -21,13 +21,13 @@ public static class TyreArt
         canvas.Save();
         canvas.Translate(box.MidX - size / 2, box.MidY - size / 2);
         canvas.Scale(size / 40);
-        canvas.Disc(20, 20, 20, Theme.Dark0);
+        canvas.DrawDisc(20, 20, 20, Theme.Dark0);
         using var ringPaint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = small ? 5 : 3.6f, Color = colour.Alpha(.22f) };
         var radius = small ? 17.5f : 17;
         canvas.DrawCircle(20, 20, radius, ringPaint);
         ringPaint.Color = colour;
         canvas.DrawArc(new SKRect(20 - radius, 20 - radius, 20 + radius, 20 + radius), -90, 360 * Math.Clamp(left, 0, 1), false, ringPaint);
-        if (!small) canvas.Disc(20, 20, 12, Theme.Hex("23263A"));
+        if (!small) canvas.DrawDisc(20, 20, 12, Theme.FromHex("23263A"));
         var text = Theme.TyreLetters[compound];
         Lettering.DrawCentred(canvas, text, 20, 20, 800, (text.Length > 1 ? 13 : 16) * (small ? 1.5f : 1), colour);
         canvas.Restore();
@@ -42,7 +42,7 @@ public static class TyreArt
         canvas.Translate(box.MidX, box.MidY);
         canvas.Scale(size / 264);
         canvas.Fill(new SKRect(-132, -132, 132, 132),
-            SKShader.CreateRadialGradient(new(0, 0), 132, [Theme.Hex("262839"), Theme.Hex("1B1C29"), Theme.Hex("0E0F18")], [.5f, .82f, 1], SKShaderTileMode.Clamp), 132);
+            SKShader.CreateRadialGradient(new(0, 0), 132, [Theme.FromHex("262839"), Theme.FromHex("1B1C29"), Theme.FromHex("0E0F18")], [.5f, .82f, 1], SKShaderTileMode.Clamp), 132);
         using var paint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke };
         // Intermediate tyres have fine grooves, wet tyres deep ones, and all-weather tyres both in turn.
         float[] grooveDepths = (Compound)compound switch { Compound.Intermediate => [8], Compound.Wet => [14], Compound.AllWeather => [8, 14], _ => [] };
@@ -70,19 +70,19 @@ public static class TyreArt
         Lettering.DrawCentred(canvas, MakerName, 0, -106, 800, 24, colour);
         canvas.Restore();
 
-        canvas.Disc(0, 0, 84, Theme.Hex("B9BFD2"));
-        canvas.Disc(0, 0, 80, Theme.Hex("171924"));
+        canvas.DrawDisc(0, 0, 84, Theme.FromHex("B9BFD2"));
+        canvas.DrawDisc(0, 0, 80, Theme.FromHex("171924"));
         using var spoke = Shapes.Polygon((-3, -24, 1), (3, -24, 1), (4.4f, -52, 1), (-4.4f, -52, 1));
         for (var i = 0; i < 10; i++)
         {
             canvas.Save();
             canvas.RotateDegrees(i * 36);
-            canvas.Fill(spoke, i % 2 == 0 ? Theme.Hex("9BA1B8") : Theme.Hex("777D96"));
+            canvas.Fill(spoke, i % 2 == 0 ? Theme.FromHex("9BA1B8") : Theme.FromHex("777D96"));
             canvas.Restore();
         }
-        canvas.Disc(0, 0, 24, Theme.Hex("9BA1B8"));
-        canvas.Disc(0, 0, 21, Theme.Hex("23263A"));
-        canvas.Disc(0, 0, 12, Theme.Hex("FF7A33"));
+        canvas.DrawDisc(0, 0, 24, Theme.FromHex("9BA1B8"));
+        canvas.DrawDisc(0, 0, 21, Theme.FromHex("23263A"));
+        canvas.DrawDisc(0, 0, 12, Theme.FromHex("FF7A33"));
         canvas.Restore();
     }
 }

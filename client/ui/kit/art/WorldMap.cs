@@ -6,7 +6,7 @@ public sealed class WorldMap : Graphic
 {
     private const float Step = 2.5f, NorthEdgeLatitude = 78, SouthEdgeLatitude = -57;
 
-    private SKPoint[] _dots = [];
+    private SKPoint[] _landDots = [];
     private SKSize _paintedSize;
 
     /// <summary>
@@ -79,9 +79,9 @@ public sealed class WorldMap : Graphic
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
-        if (_paintedSize != rect.Size) (_paintedSize, _dots) = (rect.Size, [.. CreateDots(rect.Width * Step / 360)]);
+        if (_paintedSize != rect.Size) (_paintedSize, _landDots) = (rect.Size, [.. CreateDots(rect.Width * Step / 360)]);
         using var paint = new SKPaint { Color = Color, StrokeWidth = rect.Width * Step / 360 * .66f, StrokeCap = SKStrokeCap.Round, IsAntialias = true };
-        canvas.DrawPoints(SKPointMode.Points, _dots, paint);
+        canvas.DrawPoints(SKPointMode.Points, _landDots, paint);
     }
 
     private static IEnumerable<SKPoint> CreateDots(float step) => LandRows.SelectMany((line, row) =>

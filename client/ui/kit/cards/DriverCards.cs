@@ -10,7 +10,7 @@ public sealed record DriverCardData(string First, string Last, string Country, i
     public static DriverCardData Of(DriverBalanceData driver, int level = 1, bool? isOwn = null)
     {
         var team = driver.Portrait is { Length: > 7 } code ? code[7] : 0;
-        var colours = ((isOwn ?? UICharacterPortrait.IsPlayersDriver(driver)) ? UICharacterPortraitBody.PlayersColours() : UICharacterPortraitBody.TeamColours(team))
+        var colours = ((isOwn ?? UICharacterPortrait.IsPlayersDriver(driver)) ? UICharacterPortraitBody.GetPlayersStaffColours() : UICharacterPortraitBody.TeamColours(team))
             ?? new(Theme.Bone, Theme.Bone2, Theme.Bone3);
         return new(driver.FirstName, driver.LastName, Countries.GetName(driver.Nationality), driver.GetOverallStat(), driver.GetQuality(), level, driver.Stats,
             colours.On(PortraitCodeConverter.Read(driver.Portrait)));
@@ -25,7 +25,7 @@ public static class QualityNames
 {
     public static readonly string[] Keys =
         [Texts.RarityCommon, Texts.RarityUncommon, Texts.RarityScarce, Texts.RarityRare, Texts.RarityEpic, Texts.RarityLegendary];
-    public static string Of(int quality) => Localisation.GetTextOrKey(Keys[Math.Clamp(quality, 0, 5)]);
+    public static string GetName(int quality) => Localisation.GetTextOrKey(Keys[Math.Clamp(quality, 0, 5)]);
 }
 
 /// <summary>
@@ -86,7 +86,7 @@ public sealed class HeadPortrait : CachedGraphic
 /// <summary>The top of a driver's panel, 224 high: his rating, names and portrait in front of a sky in the colour of his quality.</summary>
 public sealed class DriverPanelHeader : UIElement
 {
-    private static readonly SKColor PanelColour = Theme.Hex("1C1D2C");
+    private static readonly SKColor PanelColour = Theme.FromHex("1C1D2C");
 
     public PanelSkyGraphic sky;
     public Portrait portrait;
@@ -115,7 +115,7 @@ public sealed class DriverPanelHeader : UIElement
         sky.Quality = driver.Quality;
         portrait.Look = driver.Portrait;
         GameUtility.SetOptionalTextIntValue(rating, driver.Rating);
-        quality.Text = QualityNames.Of(driver.Quality);
+        quality.Text = QualityNames.GetName(driver.Quality);
         flag.SetNationality(driver.Country);
         (firstName.Text, lastName.Text) = (driver.First, driver.Last);
     }
@@ -137,7 +137,7 @@ public sealed class DriverCard : UIElement
         card.Painter = static (canvas, rect) =>
         {
             Shadow.Panel.Draw(canvas, rect);
-            canvas.Fill(rect, Theme.Hex("161927"), Theme.PanelCorner);
+            canvas.Fill(rect, Theme.FromHex("161927"), Theme.PanelCorner);
         };
         ui.Box(upperPart =>
         {
@@ -149,7 +149,7 @@ public sealed class DriverCard : UIElement
                 portrait.Node.Rect.PlaceAlongBottom(208, -4, 8, 8);
             }).Clipped();
             upperPart.Put<Graphic>("Fade", out var fade).AlongBottom(46);
-            fade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Hex("161927").WithAlpha(0), Theme.Hex("161927")));
+            fade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.FromHex("161927").WithAlpha(0), Theme.FromHex("161927")));
         }).Anchor(0, .35f, 1, 1);
         portrait.Crop = Crop.Bust;
         ui.Title(out rating).At(12, 10, 90, 40);
@@ -195,7 +195,7 @@ public sealed class DriverCard : UIElement
         GameUtility.SetOptionalTextIntValue(rating, driver.Rating);
         flag.SetNationality(driver.Country);
         lastName.Text = driver.Last;
-        quality.Text = QualityNames.Of(driver.Quality);
+        quality.Text = QualityNames.GetName(driver.Quality);
         quality.Color = Theme.Quality(driver.Quality).Light;
         level.SetLocalisedText(Texts.Level, driver.Level);
         for (var i = 0; i < 6; i++) GameUtility.SetOptionalTextIntValue(stats[i], driver.Stats[i]);

@@ -30,7 +30,7 @@ public abstract class PictureCard : UIElement
                     row.Icon(out factIcons[index], "", 18, TextColour.Faint);
                     row.TextLine(out factNames[index]).Grow();
                     row.Value(out factValues[index]);
-                }).Height(26).As(out FactRows[index]);
+                }).Height(26).GetNode(out FactRows[index]);
             }
         }, 0).AlongTop(count * 26, y, 16, 16);
     }
@@ -69,7 +69,7 @@ public sealed class UIEngineInfoWidget : PictureCard
         picture.At = .66f;
         picture.Kind = Machine.None;
         ui.Add(out stage).Fill(112, 4, -8, 212);
-        (stage.IsStill, stage.Yaw) = (true, 40);
+        (stage.IsDrawnOnce, stage.Yaw) = (true, 40);
         ui.Heading(out title).At(16, 12, 190, 26);
         title.IsPlainText = true;
         ui.Row(from =>
@@ -136,7 +136,7 @@ public sealed class UIEngineModeSlot : UIElement
         ui.Node.Add<Graphic>().Painter = (canvas, rect) =>
         {
             if (_isUnlocked) canvas.Fill(rect, Shapes.Down(rect, Theme.Dark3Top, Theme.Dark3Bottom), Theme.Corner);
-            else canvas.Outline(rect, Theme.QuietLine, 1.5f, Theme.Corner);
+            else canvas.Outline(rect, Theme.CardOutline, 1.5f, Theme.Corner);
         };
         ui.Row(row =>
         {
@@ -170,7 +170,7 @@ public sealed class UIPart : PictureCard
         ui.Put("Picture", out picture).AlongTop(150);
         picture.Kind = Machine.None;
         ui.Add(out stage).AlongTop(146, 2, 0, 0);
-        (stage.IsStill, stage.Yaw) = (true, 34);
+        (stage.IsDrawnOnce, stage.Yaw) = (true, 34);
         ui.Row(row => row.PartLevel(out level)).At(12, 12, 170, 26);
         ui.Heading(out title).AlongTop(26, 162, 16, 16);
         LayoutFacts(ui, 196, 2);

@@ -43,7 +43,7 @@ public sealed class MachineView : UIElement
     public float Pitch { get; set; } = 16;
 
     /// <summary>Whether the machine is drawn only once, as on tiles and cards, of which there are many.</summary>
-    public bool IsStill { get; set; }
+    public bool IsDrawnOnce { get; set; }
 
     /// <summary>Whether the player can turn the machine and look at it from any side.</summary>
     public bool CanBeTurned { get; set; }
@@ -87,17 +87,17 @@ public sealed class MachineView : UIElement
     }
 
     /// <summary>Shows a car part of the player's team, in the team's colour. Its shape changes every five levels.</summary>
-    public void ShowOwnPart(Machine part, int level = 0) => Show(part, UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Amber, Theme.Bone, level / 5);
+    public void ShowOwnPart(Machine part, int level = 0) => Show(part, UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.Amber, Theme.Bone, level / 5);
 
     /// <param name="variant">Which shape to show, for engines and parts that have several; 0 is the first.</param>
     public void Show(Machine kind, SKColor first, SKColor second, int variant = 0)
     {
         if (_shownMachine == (kind, first, second, variant)) return;
         _shownMachine = (kind, first, second, variant);
-        (_drawing.Kind, _drawing.CoverColour) = (kind, first);
+        (_drawing.Kind, _drawing.MainColour) = (kind, first);
         SetMesh(null);
         // The large machine of a page is prepared before the small ones on its tiles.
-        _meshTask = World.Current.HasWindow ? BackgroundWork.Start(() => MachineShapes.Of(kind, first, second, variant), first: !IsStill) : null;
+        _meshTask = World.Current.HasWindow ? BackgroundWork.Start(() => MachineShapes.CreateMesh(kind, first, second, variant), first: !IsDrawnOnce) : null;
     }
 
     /// <summary>Shows the 3D model; null while it is still being made.</summary>
@@ -153,9 +153,9 @@ public sealed class MachineView : UIElement
         }
         var isImageLost = _camera.Target is { MayHaveLostContent: true };
         _camera.Enabled |= isImageLost;
-        if (IsStill && !_camera.Enabled && _camera.Target != null && image.Node.Rect.Fade >= 1) return;
+        if (IsDrawnOnce && !_camera.Enabled && _camera.Target != null && image.Node.Rect.Fade >= 1) return;
         AimCamera();
-        var angle = Yaw + (IsStill || IsRotating ? 0 : SwingAngle * (float)Math.Sin(Clock.RealTime * .35));
+        var angle = Yaw + (IsDrawnOnce || IsRotating ? 0 : SwingAngle * (float)Math.Sin(Clock.RealTime * .35));
         _modelRenderer.Node.Transform.LocalEulerAngles = new(0, angle, 0);
 
         // Centre the model, so that it turns round its own middle.
@@ -167,7 +167,7 @@ public sealed class MachineView : UIElement
         image.SetActive(_modelRenderer.Mesh != null && _camera.Target != null);
         image.Node.Rect.Fade = !isModelDrawn ? _waitedSeconds > CarViewImage.FadeInDelaySeconds ? 0 : 1 : _drawing.Node.IsSwitchedOn ? 1 : Math.Min(1, image.Node.Rect.Fade + Clock.CappedDelta * CarViewImage.FadeInRate);
         _drawing.SetActive(!isModelDrawn && (!World.Current.HasWindow || _waitedSeconds > Timeout));
-        if (IsStill && isModelDrawn) _camera.Enabled = false;
+        if (IsDrawnOnce && isModelDrawn) _camera.Enabled = false;
     }
 
     private void AimCamera()
@@ -207,7 +207,7 @@ public sealed class BackgroundSun : Graphic
 {
     public BackgroundSun() => CatchesTouches = false;
 
-    public QualityColours Colours { get; set { field = value; Repaint(); } } = Theme.Qualities[0];
+    public QualityColours Colours { get; set { field = value; Repaint(); } } = Theme.ColoursByQuality[0];
 
     /// <summary>
     /// The centre of the sun, measured from the middle of the top edge, or from the top left corner if <see cref="IsMeasuredFromLeft"/> is

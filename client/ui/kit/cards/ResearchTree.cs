@@ -30,7 +30,7 @@ public sealed class ResearchTree : UIElement
     /// The width of the panel that covers the right side of the tree. The columns don't become narrower. The player can scroll the
     /// covered columns into view.
     /// </summary>
-    public float CoveredWidth
+    public float WidthCoveredByPanel
     {
         get;
         set
@@ -71,7 +71,7 @@ public sealed class ResearchTree : UIElement
         var content = new Ui(view.Content);
         content.Put("Lines", out _connectingLines).Fill();
         _connectingLines.Tree = this;
-        content.Text(out _noteLabel, "", TextStyles.LiveSmall, TextColour.Soft, Align.Centre);
+        content.Text(out _noteLabel, "", TextStyles.SlantedNameSmall, TextColour.Soft, Align.Centre);
         _toggleGroup = view.Content.Add<ToggleGroup>();
     }
 
@@ -231,7 +231,7 @@ public sealed class ResearchNode : UIElement
         ui.Text(out nameText, "", TextStyles.Small, alignment: Align.Centre).AlongBottom(34, 0, 2, 2);
         (nameText.Wrap, nameText.MaxLines, nameText.Vertical) = (true, 2, Align.Start);
         nameText.Style = TextStyles.Small with { Size = 13, LineHeight = 15, Width = 75, Weight = 600 };
-        ui.Text(out timeRemainingText, "", TextStyles.LiveMedium, alignment: Align.Centre).AlongBottom(24, 10);
+        ui.Text(out timeRemainingText, "", TextStyles.SlantedNameMedium, alignment: Align.Centre).AlongBottom(24, 10);
     }
 
     public void Setup(in ResearchStep step, SKColor colour)
@@ -265,14 +265,14 @@ internal sealed class ResearchFace : ControlFace
         var isBright = Step.State is ResearchState.Open or ResearchState.Running;
         TransformWhilePressed(canvas, rect);
         if (Step.State != ResearchState.Locked) Shadow.RaisedControl.Draw(canvas, rect);
-        var (top, bottom) = Step.State switch
+        var (topColour, bottomColour) = Step.State switch
         {
             ResearchState.Done => (Theme.Mix(Done, SKColors.White, .08f), Theme.Mix(Done, Theme.Dark0, .22f)),
-            ResearchState.Open or ResearchState.Running => (Theme.Hex("4B5378"), Theme.Hex("39405F")),
+            ResearchState.Open or ResearchState.Running => (Theme.FromHex("4B5378"), Theme.FromHex("39405F")),
             ResearchState.Waiting => (Theme.Dark3Top, Theme.Dark3Bottom),
             _ => (Theme.Dark1, Theme.Dark1),
         };
-        canvas.Fill(rect, Shapes.Down(rect, top, bottom), Theme.PanelCorner);
+        canvas.Fill(rect, Shapes.Down(rect, topColour, bottomColour), Theme.PanelCorner);
         if (isBright) canvas.Outline(rect, Theme.Bone.Alpha(Step.State == ResearchState.Running ? .25f : .9f), 2, Theme.PanelCorner);
         if (state.HoverAmount > 0) canvas.Fill(rect, Theme.Bone.Alpha(.08f * state.HoverAmount), Theme.PanelCorner);
         if (Step.State == ResearchState.Running)
@@ -288,7 +288,7 @@ internal sealed class ResearchFace : ControlFace
             canvas.Stroke(progressPath, Theme.Bone, 3);
         }
         if (state.On > 0) canvas.Fill(rect.Inset(-3 * state.On, -3 * state.On), Shapes.Down(rect, Theme.SelectedControlTop.Alpha(state.On), Theme.SelectedControlBottom.Alpha(state.On)), Theme.PanelCorner);
-        var colour = state.On > .5f ? Theme.OnBone : Step.State switch
+        var colour = state.On > .5f ? Theme.TextOnLight : Step.State switch
         {
             ResearchState.Done => Theme.GetTextColourOn(Done),
             ResearchState.Open or ResearchState.Running => Theme.Bone,

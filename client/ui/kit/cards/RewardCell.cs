@@ -83,8 +83,8 @@ public sealed class RewardBackground : CachedGraphic
         canvas.Fill(box, Theme.Dark2);
         PrizeArt.DrawBackground(canvas, box, Theme.Mix(Theme.Dark2, _reward.Colour, .1f * colourStrength), Theme.Mix(Theme.Dark2, _reward.Colour, .34f * colourStrength), _reward.Colour.Alpha(colourStrength));
         if (_state == RewardState.Ready) SkyArt.DrawRays(canvas, box, new(box.MidX, box.Height * .56f), Theme.Bone.Alpha(.08f), 17);
-        var bottom = box with { Top = box.Bottom - 48 };
-        canvas.Fill(bottom, Shapes.Down(bottom, Theme.Dark1.Alpha(0), Theme.Dark1.Alpha(.6f)));
+        var bottomArea = box with { Top = box.Bottom - 48 };
+        canvas.Fill(bottomArea, Shapes.Down(bottomArea, Theme.Dark1.Alpha(0), Theme.Dark1.Alpha(.6f)));
         if (_reward.Sign.Length > 0)
         {
             using var fade = new SKPaint { Color = SKColors.White.Alpha(_state == RewardState.Claimed ? .35f : 1) };

@@ -4,7 +4,7 @@ using Offer = Career.GlobalPlayerReward.RewardType;
 /// <summary>The looks and names of all rewards.</summary>
 public static class RewardLooks
 {
-    public static RewardLook Of(GlobalPlayerReward reward) => reward.rewardType switch
+    public static RewardLook GetAppearance(GlobalPlayerReward reward) => reward.rewardType switch
     {
         Offer.Money => RewardLook.Money(reward.rewardValue, GetPileSize(reward.rewardValue, 300, 1_500)),
         <= Offer.InstantResearchTokens => Currency((CurrencyType)reward.rewardType, reward.rewardValue),
@@ -17,9 +17,9 @@ public static class RewardLooks
     };
 
     /// <summary>The look of a reward in a season pass. The season pass can give the reward a different name.</summary>
-    public static RewardLook Of(SeasonPassReward reward)
+    public static RewardLook GetAppearance(SeasonPassReward reward)
     {
-        var rewardLook = Of(reward.reward);
+        var rewardLook = GetAppearance(reward.reward);
         return rewardLook with
         {
             Value = reward.overrideLocID.Length > 0 ? reward.overrideLocID : reward.reward.rewardType switch
@@ -35,7 +35,7 @@ public static class RewardLooks
     }
 
     /// <summary>All rewards in a payout, the rarest first.</summary>
-    public static IEnumerable<(RewardLook Face, string Name)> Of(Payout payout)
+    public static IEnumerable<(RewardLook Face, string Name)> GetAppearance(Payout payout)
     {
         foreach (var vehicle in payout.VehicleIDs)
             if (CarRenderManager.instance.GetVehicle(vehicle) is { } car)
@@ -55,7 +55,7 @@ public static class RewardLooks
 
     public static RewardLook Currency(CurrencyType type, int amount) => type == CurrencyType.Money ? RewardLook.Money(amount, GetPileSize(amount, 300, 1_500))
         : new(type switch { CurrencyType.Tokens => "token", CurrencyType.InstantResearchTokens => "instant", _ => "tournament" },
-            CurrencyColours.Of(type), $"+{amount:N0}", type == CurrencyType.Tokens ? GetPileSize(amount, 5, 10) : 1);
+            CurrencyColours.GetCurrencyColour(type), $"+{amount:N0}", type == CurrencyType.Tokens ? GetPileSize(amount, 5, 10) : 1);
 
     public static RewardLook OfMaterial(int kind, int amount) =>
         new(UIDevItem.IconNames[kind], Theme.Mix(DevelopmentItem.GetDevItemRarityColour(kind), SkiaSharp.SKColors.White, .25f), $"+{amount:N0}");
@@ -64,10 +64,10 @@ public static class RewardLooks
 
     public static RewardLook OfCosmeticItem(CosmeticType type, string id) => type switch
     {
-        CosmeticType.livery => new("", Theme.Hex("FF8F6B"), Texts.Livery, Livery: int.TryParse(id, out var livery) ? CarRenderManager.instance.GetLivery(livery) : null),
-        CosmeticType.logo or CosmeticType.logobackground => new("", Theme.Hex("6CB6FF"), Texts.TeamBadge, Logo: CosmeticLooks.Logo(type, id)),
-        CosmeticType.motto => new("chat", Theme.Hex("B48CFF"), Texts.Motto),
-        _ => new("", Theme.Hex("FFC65E"), Texts.Banner, Banner: CosmeticLooks.Banner(id, UICharacterPortraitBody.GetPlayersLogo())),
+        CosmeticType.livery => new("", Theme.FromHex("FF8F6B"), Texts.Livery, Livery: int.TryParse(id, out var livery) ? CarRenderManager.instance.GetLivery(livery) : null),
+        CosmeticType.logo or CosmeticType.logobackground => new("", Theme.FromHex("6CB6FF"), Texts.TeamBadge, Logo: CosmeticLooks.Logo(type, id)),
+        CosmeticType.motto => new("chat", Theme.FromHex("B48CFF"), Texts.Motto),
+        _ => new("", Theme.FromHex("FFC65E"), Texts.Banner, Banner: CosmeticLooks.Banner(id, UICharacterPortraitBody.GetPlayersLogo())),
     };
 
     public static string Name(CosmeticType type, string id) => type switch
@@ -80,11 +80,11 @@ public static class RewardLooks
 
     private static RewardLook? Card(ItemInstance card) => InventoryManager.GetInventoryItemType(card) switch
     {
-        InventoryItemType.VIPTokenSilver => new("crown", Theme.Hex("C7CEDD"), Texts.Membership),
+        InventoryItemType.VIPTokenSilver => new("crown", Theme.FromHex("C7CEDD"), Texts.Membership),
         InventoryItemType.VIPToken or InventoryItemType.VIPTokenLifetime => new("crown", Theme.Gold, Texts.Membership),
-        InventoryItemType.Driver => new("helmet", Theme.Hex("6CB6FF"), Texts.NewDriver),
-        InventoryItemType.Strategy => new("target", Theme.Hex("B48CFF"), Texts.NewStrategy),
-        InventoryItemType.Engine => new("engine", Theme.Hex("FF8F6B"), Texts.NewEngine),
+        InventoryItemType.Driver => new("helmet", Theme.FromHex("6CB6FF"), Texts.NewDriver),
+        InventoryItemType.Strategy => new("target", Theme.FromHex("B48CFF"), Texts.NewStrategy),
+        InventoryItemType.Engine => new("engine", Theme.FromHex("FF8F6B"), Texts.NewEngine),
         _ => null,
     };
 }

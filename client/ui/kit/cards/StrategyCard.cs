@@ -24,7 +24,7 @@ public sealed class StrategyCard : UIElement
             textBox.Heading(out title).AlongTop(26, 12, 16, 12);
             textBox.Body(out text).AlongTop(46, 42, 16, 12);
             text.MaxLines = 2;
-        }).AlongBottom(TextsHeight, FooterHeight).As(out _textArea);
+        }).AlongBottom(TextsHeight, FooterHeight).GetNode(out _textArea);
         ui.Box(footer =>
         {
             footer.Line().AlongTop(1, 0, 0, -4);
@@ -33,7 +33,7 @@ public sealed class StrategyCard : UIElement
                 row.Icon("info", 18, TextColour.Faint);
                 row.TextLine(out hint).Grow();
             }).AlongBottom(26, 16);
-        }).AlongBottom(FooterHeight, 0, 16, 12).As(out _footer);
+        }).AlongBottom(FooterHeight, 0, 16, 12).GetNode(out _footer);
     }
 
     public void Setup(StrategyCardData strategy)
@@ -42,10 +42,10 @@ public sealed class StrategyCard : UIElement
         title.SetLocalisedText(strategy.Name);
         text.SetLocalisedText(strategy.Text);
         hint.SetLocalisedText(strategy.Hint);
-        var bottom = strategy.Hint.Length > 0 ? FooterHeight : 0;
-        _footer.SetActive(bottom > 0);
-        _textArea.Rect.PlaceAlongBottom(TextsHeight, bottom);
-        picture.Node.Rect.Fill(0, 0, 0, TextsHeight + bottom);
+        var footerHeight = strategy.Hint.Length > 0 ? FooterHeight : 0;
+        _footer.SetActive(footerHeight > 0);
+        _textArea.Rect.PlaceAlongBottom(TextsHeight, footerHeight);
+        picture.Node.Rect.Fill(0, 0, 0, TextsHeight + footerHeight);
     }
 }
 
@@ -71,7 +71,7 @@ public sealed class StrategyPicture : CachedGraphic
         {
             // A large icon has the rays of the sun behind it.
             if (box.Height > 160) SkyArt.DrawRays(canvas, box, new(box.MidX, box.MidY), colours.Light.Alpha(.16f), 19);
-            canvas.Disc(box.MidX, box.MidY, Math.Min(box.Width, box.Height) * .42f, Theme.Mix(colours.Mid, colours.Light, .3f).Alpha(.55f));
+            canvas.DrawDisc(box.MidX, box.MidY, Math.Min(box.Width, box.Height) * .42f, Theme.Mix(colours.Mid, colours.Light, .3f).Alpha(.55f));
             var size = Math.Min(box.Width, box.Height) * .54f;
             IconArt.Draw(canvas, Sign.Length > 0 ? Sign : IconNames[Math.Min(PictureNumber, 5)], Shapes.At(box.MidX - size / 2, box.MidY - size / 2, size, size), Theme.Bone);
             return;
@@ -88,7 +88,7 @@ public sealed class StrategyPicture : CachedGraphic
         canvas.DrawPath(manoeuvrePath, lanePaint);
         using var arrow = Shapes.Polygon((170, 40, 1), (208, 40, 1), (208, 26, 2), (243, 50, 2), (208, 74, 2), (208, 60, 1), (170, 60, 1));
         canvas.Fill(arrow, Theme.Amber);
-        canvas.Disc(118, 106, 12, Theme.Bone);
-        canvas.Disc(118, 106, 5, Theme.Dark4);
+        canvas.DrawDisc(118, 106, 12, Theme.Bone);
+        canvas.DrawDisc(118, 106, 5, Theme.Dark4);
     }
 }

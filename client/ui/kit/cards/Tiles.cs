@@ -21,7 +21,7 @@ public sealed class Tile : UIElement
         ui.Node.Add<SurfaceGraphic>().Kind = Surface.Tile;
         ui.ClickableBox(out button, tile =>
         {
-            tile.Box(name: "Picture").Fill().As(out picture);
+            tile.Box(name: "Picture").Fill().GetNode(out picture);
             tile.Put<Graphic>("Fade", out var fade).AlongBottom(64);
             fade.CatchesTouches = false;
             fade.Painter = static (canvas, rect) =>
@@ -37,7 +37,7 @@ public sealed class Tile : UIElement
         }).Fill();
         // Let the button set the colour of the tile's name, so that the name fades while the button is disabled.
         _face = button.Node.Get<ButtonFace>()!;
-        _face.AddTinted(name, Theme.Bone);
+        _face.AddTintedGraphic(name, Theme.Bone);
         ui.Badge(out badge).Right(-6, -8, 28, 28);
     }
 
@@ -55,7 +55,7 @@ public sealed class Tile : UIElement
     public void Setup(string iconName, SKColor colour, string title, string description, int count = 0)
     {
         icon.Name = iconName;
-        if (_iconColour != colour) _face.AddTinted(icon, _iconColour = colour);
+        if (_iconColour != colour) _face.AddTintedGraphic(icon, _iconColour = colour);
         name.SetLocalisedText(title);
         text.SetLocalisedText(description);
         badge.Count = count;
@@ -66,8 +66,8 @@ public sealed class Tile : UIElement
 public sealed class ShopCard : UIElement
 {
     public PrizePicture picture;
-    public Label title, text, savingLabel, price;
-    public Node savingPlate;
+    public Label title, text, discountLabel, price;
+    public Node discountPlate;
     public Button button;
 
     protected override void Layout(Ui ui)
@@ -75,19 +75,19 @@ public sealed class ShopCard : UIElement
         ui.Node.Rect.Size = new(224, 270);
         ui.Node.Add<SurfaceGraphic>();
         ui.Put("Picture", out picture).Fill(0, 0, 0, 116);
-        ui.Plate(out savingLabel).Fit(true, false).At(8, 10, 80, 24).As(out savingPlate);
+        ui.Plate(out discountLabel).Fit(true, false).At(8, 10, 80, 24).GetNode(out discountPlate);
         ui.Name(out title).AlongBottom(22, 82, 16, 12).ShrinkToFit(14);
         ui.Small(out text).AlongBottom(18, 64, 16, 12);
         ui.Pay(out button).AlongBottom(44, 12, 12, 12).Part(out price, "Price");
     }
 
-    public void Setup(string name, string description, string cost, string? savingText = null)
+    public void Setup(string name, string description, string cost, string? discountText = null)
     {
         title.SetLocalisedText(name);
         text.SetLocalisedText(description);
         price.SetLocalisedText(cost);
-        savingPlate.SetActive(savingText != null);
-        savingLabel.SetLocalisedText(savingText ?? "");
+        discountPlate.SetActive(discountText != null);
+        discountLabel.SetLocalisedText(discountText ?? "");
     }
 }
 
@@ -108,7 +108,7 @@ public sealed class TyreCard : UIElement
         {
             card.Put("Wheel", out wheel).AlongTop(58, 8, 0, 0);
             wheel.ShowsWholeWheel = true;
-            card.Icon("upgrade", 16, TextColour.Good).Right(8, 8, 16, 16).As(out mQuickerIcon);
+            card.Icon("upgrade", 16, TextColour.Good).Right(8, 8, 16, 16).GetNode(out mQuickerIcon);
             card.Text(out name, "", TextStyles.NameMedium, alignment: Align.Centre).AlongTop(22, 68, 4, 4);
             card.Text(out text, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(18, 90, 4, 4);
             card.Text(out qualifying, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(18, 108, 4, 4).ShrinkToFit(10);
@@ -126,15 +126,15 @@ public sealed class TyreCard : UIElement
         wheel.Compound = compound;
         name.SetLocalisedText(title);
         (text.Text, qualifying.Text, speed.FilledCount, water.Text) = (description, qualifyingText, filledSegments, waterText);
-        mFace.AddTinted(speed, Theme.Tyres[compound], Theme.OnBone);
+        mFace.AddTintedGraphic(speed, Theme.Tyres[compound], Theme.TextOnLight);
         speed.SetActive(filledSegments > 0);
     }
 
     public void ShowBonus(bool isQuicker, bool lastsLonger)
     {
         mQuickerIcon.SetActive(isQuicker);
-        if (lastsLonger) mFace.AddTinted(text, UIColors.instance.tyreStatBoostColor, Theme.GoodOnBone);
-        else mFace.AddTinted(text, Theme.Bone2, Theme.OnBone2);
+        if (lastsLonger) mFace.AddTintedGraphic(text, UIColors.instance.tyreStatBoostColor, Theme.GoodTextOnLight);
+        else mFace.AddTintedGraphic(text, Theme.Bone2, Theme.SoftTextOnLight);
     }
 }
 
@@ -169,9 +169,9 @@ public sealed class PersonInFrontOfSun : CachedGraphic
         PortraitArt.DrawInGarage(canvas, Look);
 
         // Darkens the lower part of the person only, so that the name in front of it can be read.
-        var bottom = new SKRect(-20, 112, 220, 200);
-        using var shadePaint = new SKPaint { Shader = Shapes.Down(bottom, Theme.Dark1.Alpha(0), Theme.Dark1.Alpha(.92f)), BlendMode = SKBlendMode.SrcATop };
-        canvas.DrawRect(bottom, shadePaint);
+        var bottomArea = new SKRect(-20, 112, 220, 200);
+        using var shadePaint = new SKPaint { Shader = Shapes.Down(bottomArea, Theme.Dark1.Alpha(0), Theme.Dark1.Alpha(.92f)), BlendMode = SKBlendMode.SrcATop };
+        canvas.DrawRect(bottomArea, shadePaint);
         canvas.Restore();
     }
 }

@@ -14,7 +14,7 @@ public sealed class UIPartLevelColour : Component
         levelNumberBackground.Color = Theme.Quality(GetQualityOfLevel(level)).Mid;
     }
 
-    public static int GetQualityOfLevel(int level) => level / 5 % Theme.Qualities.Length;
+    public static int GetQualityOfLevel(int level) => level / 5 % Theme.ColoursByQuality.Length;
 }
 
 public sealed partial class Ui

@@ -32,7 +32,7 @@ public sealed class UIRushButton : UIPurchaseButton
         base.Layout(ui);
         showFinanceDialogBox = false;
         // Give the text with the saved time a background, because it can be in front of other text of the page.
-        ui.Plate(out savedTimeText, "", Theme.Good, true).Fit(true, false).IgnoreLayout().Centre(100, 26, 0, -20).Hidden().As(out _savedTimePlate);
+        ui.Plate(out savedTimeText, "", Theme.Good, true).Fit(true, false).IgnoreLayout().Centre(100, 26, 0, -20).Hidden().GetNode(out _savedTimePlate);
     }
 
     /// <param name="workName">The name of the work that the tokens pay for.</param>
@@ -50,7 +50,7 @@ public sealed class UIRushButton : UIPurchaseButton
         Mode = left.TotalSeconds <= MaxSecondsToFinishAtOnce ? RushButtonMode.FinishBuild : RushButtonMode.HalveTime;
         Setup(new() { title = _workName, tokens = _getPrice() }, Rush, true);
         title.SetLocalisedText(Mode == RushButtonMode.FinishBuild ? Texts.FinishNow : Texts.HalveTime);
-        if (!UIGame.Current.IsInRingFenceMode) SetInteractable(_blockedSecondsLeft <= 0 && left.TotalSeconds > MinSecondsToRush);
+        if (!GameUIFacade.Current.IsInRingFenceMode) SetInteractable(_blockedSecondsLeft <= 0 && left.TotalSeconds > MinSecondsToRush);
     }
 
     /// <summary>Rushes the work. Does nothing while the time saved by the last press is still shown.</summary>

@@ -5,7 +5,7 @@ public static class BarArt
     /// <summary>Draws a bar with slanted ends.</summary>
     public static void Paint(SKCanvas canvas, SKRect box, float filled, SKColor colour, float change = 0, SKColor changeColour = default, SKColor? grooveColour = null)
     {
-        using (var shape = Shapes.SlantedBox(box, .5f)) canvas.Fill(shape, grooveColour ?? Theme.Groove);
+        using (var shape = Shapes.SlantedBox(box, .5f)) canvas.Fill(shape, grooveColour ?? Theme.BarGroove);
         Part(canvas, box, 0, filled, colour);
         if (change != 0) Part(canvas, box, Math.Min(filled, filled - change), Math.Max(filled, filled - change), changeColour);
     }
@@ -51,7 +51,7 @@ public sealed class Bar : Graphic
     /// The colour of the empty part. Use a light one over a dark picture, where
     /// an empty bar couldn't be seen, and a transparent one over another bar.
     /// </summary>
-    public SKColor GrooveColour { get; set; } = Theme.Groove;
+    public SKColor GrooveColour { get; set; } = Theme.BarGroove;
 
     protected override void Draw(SKCanvas canvas, SKRect rect) => BarArt.Paint(canvas, rect, Value, Color, RecentChange,
         RecentChange < 0 ? Theme.Bad : IsJustGained ? Theme.Amber : Theme.Good, GrooveColour);
@@ -78,7 +78,7 @@ public sealed class Segments : Graphic
     /// The colour of empty pieces. Use a pale one on a card that turns light when it is chosen, where dark pieces would look
     /// filled.
     /// </summary>
-    public SKColor GrooveColour { get; set; } = Theme.Groove;
+    public SKColor GrooveColour { get; set; } = Theme.BarGroove;
 
     /// <summary>Whether each piece is 9 wide and 16 high. Otherwise, the pieces fill the whole bar.</summary>
     public bool HasSmallPieces { get; set; }

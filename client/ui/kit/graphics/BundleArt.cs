@@ -21,21 +21,21 @@ public static class BundleArt
 
     public static void Draw(SKCanvas canvas, SKRect box, BundleScenery place)
     {
-        var (top, bottom, glowColour) = (Theme.Hex(Light[(int)place].Top), Theme.Hex(Light[(int)place].Foot), Theme.Hex(Light[(int)place].Glow));
-        PrizeArt.DrawBackground(canvas, box, top, bottom, glowColour);
+        var (topColour, bottomColour, glowColour) = (Theme.FromHex(Light[(int)place].Top), Theme.FromHex(Light[(int)place].Foot), Theme.FromHex(Light[(int)place].Glow));
+        PrizeArt.DrawBackground(canvas, box, topColour, bottomColour, glowColour);
         var (w, h, floor) = (box.Width, box.Height, box.Height * .7f);
-        var (darkColour, litColour) = (Theme.Mix(top, Theme.Dark0, .35f), Theme.Mix(bottom, glowColour, .3f));
+        var (darkColour, litColour) = (Theme.Mix(topColour, Theme.Dark0, .35f), Theme.Mix(bottomColour, glowColour, .3f));
         canvas.Save();
         canvas.ClipRect(box);
         canvas.Translate(box.Left, box.Top);
-        new Scene(canvas, w, h, floor, top, bottom, glowColour, darkColour, litColour).Draw(place);
+        new Scene(canvas, w, h, floor, topColour, bottomColour, glowColour, darkColour, litColour).Draw(place);
         // Darken the floor in the same way in every scenery.
         canvas.Fill(new SKRect(0, floor, w, h), Shapes.Down(new SKRect(0, floor, 1, h), Theme.Dark0.Alpha(.12f), Theme.Dark0.Alpha(.5f)));
         canvas.Restore();
     }
 
     /// <summary>Draws the objects of a scenery, such as shelves, garage doors or trees, in its colours.</summary>
-    private sealed class Scene(SKCanvas canvas, float w, float h, float floor, SKColor top, SKColor bottom, SKColor glowColour, SKColor darkColour, SKColor litColour)
+    private sealed class Scene(SKCanvas canvas, float w, float h, float floor, SKColor topColour, SKColor bottomColour, SKColor glowColour, SKColor darkColour, SKColor litColour)
     {
         public void Draw(BundleScenery place)
         {
@@ -75,11 +75,11 @@ public static class BundleArt
 
         private void DrawVault()
         {
-            for (var ring = 4; ring > 0; ring--) canvas.Disc(w / 2, h * .42f, h * .13f * ring, ring % 2 == 0 ? darkColour.Alpha(.55f) : litColour.Alpha(.28f));
+            for (var ring = 4; ring > 0; ring--) canvas.DrawDisc(w / 2, h * .42f, h * .13f * ring, ring % 2 == 0 ? darkColour.Alpha(.55f) : litColour.Alpha(.28f));
             for (var i = 0; i < 12; i++)
             {
                 var (sin, cos) = MathF.SinCos(i * MathF.PI / 6);
-                canvas.Disc(w / 2 + cos * h * .46f, h * .42f + sin * h * .46f, h * .02f, glowColour.Alpha(.6f));
+                canvas.DrawDisc(w / 2 + cos * h * .46f, h * .42f + sin * h * .46f, h * .02f, glowColour.Alpha(.6f));
             }
         }
 
@@ -107,7 +107,7 @@ public static class BundleArt
         private void Grid()
         {
             canvas.Fill(Shapes.At(w * .16f, h * .1f, w * .68f, h * .16f), darkColour, 4);
-            for (var i = 0; i < 5; i++) canvas.Disc(w * (.24f + i * .13f), h * .18f, h * .05f, i < 4 ? Theme.Hex("FF4A3A") : Theme.Hex("5A2028"));
+            for (var i = 0; i < 5; i++) canvas.DrawDisc(w * (.24f + i * .13f), h * .18f, h * .05f, i < 4 ? Theme.FromHex("FF4A3A") : Theme.FromHex("5A2028"));
             for (var i = 0; i < 4; i++) FillPolygon(Theme.Bone.Alpha(.3f), w * (.1f + i * .24f), floor + 4, w * (.2f + i * .24f), floor + 4, w * (.17f + i * .27f - .03f), h, w * (.05f + i * .27f - .03f), h);
         }
 
@@ -119,7 +119,7 @@ public static class BundleArt
                 canvas.Save();
                 canvas.Translate(GetScatteredPosition(i).X * w, GetScatteredPosition(i).Y * floor);
                 canvas.RotateDegrees(i * 37);
-                canvas.Fill(Shapes.At(-3, -1.5f, 6, 3), Theme.Hex(new[] { "FFC65E", "FF7A45", "F6EFE3", "7FE0D2" }[i % 4]).Alpha(.75f));
+                canvas.Fill(Shapes.At(-3, -1.5f, 6, 3), Theme.FromHex(new[] { "FFC65E", "FF7A45", "F6EFE3", "7FE0D2" }[i % 4]).Alpha(.75f));
                 canvas.Restore();
             }
         }
@@ -138,16 +138,16 @@ public static class BundleArt
 
         private void DrawSeaside()
         {
-            canvas.Disc(w * .68f, h * .42f, h * .15f, glowColour.Alpha(.9f));
-            canvas.Fill(Shapes.At(0, h * .5f, w, floor - h * .5f), Theme.Mix(top, bottom, .35f));
+            canvas.DrawDisc(w * .68f, h * .42f, h * .15f, glowColour.Alpha(.9f));
+            canvas.Fill(Shapes.At(0, h * .5f, w, floor - h * .5f), Theme.Mix(topColour, bottomColour, .35f));
             for (var i = 0; i < 7; i++) canvas.Fill(Shapes.At(w * (.6f - i % 3 * .05f), h * .53f + i * h * .025f, w * (.16f + i % 3 * .1f), 1.6f), glowColour.Alpha(.6f));
             FillPolygon(darkColour, 0, h * .34f, w * .14f, h * .37f, w * .3f, h * .5f, w * .36f, floor, 0, floor);
         }
 
         private void DrawMeadow()
         {
-            canvas.Disc(w * .25f, h * .26f, h * .11f, glowColour);
-            FillPolygon(Theme.Mix(bottom, top, .55f), 0, h * .5f, w * .3f, h * .36f, w * .62f, h * .52f, w, h * .4f, w, floor, 0, floor);
+            canvas.DrawDisc(w * .25f, h * .26f, h * .11f, glowColour);
+            FillPolygon(Theme.Mix(bottomColour, topColour, .55f), 0, h * .5f, w * .3f, h * .36f, w * .62f, h * .52f, w, h * .4f, w, floor, 0, floor);
             for (var i = 0; i < 9; i++)
             {
                 var (x, y) = (w * (.05f + i * .115f), floor - 2);
@@ -157,11 +157,11 @@ public static class BundleArt
 
         private void DrawNightStint()
         {
-            for (var i = 0; i < 30; i++) canvas.Disc(GetScatteredPosition(i).X * w, GetScatteredPosition(i).Y * h * .5f, .6f + i % 3 * .4f, Theme.Bone.Alpha(.7f));
+            for (var i = 0; i < 30; i++) canvas.DrawDisc(GetScatteredPosition(i).X * w, GetScatteredPosition(i).Y * h * .5f, .6f + i % 3 * .4f, Theme.Bone.Alpha(.7f));
             for (var pole = 0; pole < 4; pole++)
             {
                 canvas.Fill(Shapes.At(w * (.12f + pole * .25f), h * .32f, 2, floor - h * .32f), darkColour);
-                canvas.Disc(w * (.12f + pole * .25f) + 1, h * .32f, h * .02f, glowColour);
+                canvas.DrawDisc(w * (.12f + pole * .25f) + 1, h * .32f, h * .02f, glowColour);
             }
         }
 
@@ -205,7 +205,7 @@ public static class BundleArt
             {
                 var (from, to) = (-2.7f + i * .17f, -2.7f + (i + 1) * .17f);
                 var (innerRadius, outerRadius) = (w * .5f, w * .56f);
-                FillPolygon(i % 2 == 0 ? Theme.Hex("D8453A").Alpha(.85f) : Theme.Bone.Alpha(.8f), w * .55f + MathF.Cos(from) * innerRadius, h * 1.15f + MathF.Sin(from) * innerRadius, w * .55f + MathF.Cos(from) * outerRadius, h * 1.15f + MathF.Sin(from) * outerRadius,
+                FillPolygon(i % 2 == 0 ? Theme.FromHex("D8453A").Alpha(.85f) : Theme.Bone.Alpha(.8f), w * .55f + MathF.Cos(from) * innerRadius, h * 1.15f + MathF.Sin(from) * innerRadius, w * .55f + MathF.Cos(from) * outerRadius, h * 1.15f + MathF.Sin(from) * outerRadius,
                     w * .55f + MathF.Cos(to) * outerRadius, h * 1.15f + MathF.Sin(to) * outerRadius, w * .55f + MathF.Cos(to) * innerRadius, h * 1.15f + MathF.Sin(to) * innerRadius);
             }
         }

@@ -3,7 +3,7 @@ using SkiaSharp;
 /// <summary>The four colours of a car.</summary>
 public readonly record struct LiveryLook(SKColor Primary, SKColor Secondary, SKColor Tertiary, SKColor Trim)
 {
-    public static readonly LiveryLook Default = new(Theme.Hex("138A84"), Theme.Hex("F2EDE2"), Theme.Hex("FF7A33"), Theme.Hex("16181F"));
+    public static readonly LiveryLook Default = new(Theme.FromHex("138A84"), Theme.FromHex("F2EDE2"), Theme.FromHex("FF7A33"), Theme.FromHex("16181F"));
 }
 
 /// <summary>A picture of a prize, such as stacks of money, crates or tokens, in front of a light background.</summary>
@@ -21,7 +21,7 @@ public sealed class PrizePicture : CachedGraphic
     {
         using (var head = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCorner)) canvas.ClipRoundRect(head, antialias: true);
         if (Scenery != BundleScenery.None) BundleArt.Draw(canvas, box, Scenery);
-        else PrizeArt.DrawBackground(canvas, box, Theme.Mix(Theme.Hex("20223E"), Colour, .08f), Theme.Mix(Theme.Hex("292D48"), Colour, .2f), Colour);
+        else PrizeArt.DrawBackground(canvas, box, Theme.Mix(Theme.FromHex("20223E"), Colour, .08f), Theme.Mix(Theme.FromHex("292D48"), Colour, .2f), Colour);
         // A large picture has text above the prize. Darken the background there, so that the text can be read.
         var isLarge = box.Height > 240;
         if (isLarge && Scenery != BundleScenery.None)
@@ -42,9 +42,9 @@ public sealed class PrizePicture : CachedGraphic
 /// <summary>Draws prizes from flat shapes with one lit edge and a soft shadow.</summary>
 public static class PrizeArt
 {
-    public static void DrawBackground(SKCanvas canvas, SKRect box, SKColor top, SKColor bottom, SKColor glowColour)
+    public static void DrawBackground(SKCanvas canvas, SKRect box, SKColor topColour, SKColor bottomColour, SKColor glowColour)
     {
-        canvas.Fill(box, Shapes.Down(box, top, bottom));
+        canvas.Fill(box, Shapes.Down(box, topColour, bottomColour));
         canvas.Fill(box, SKShader.CreateRadialGradient(new(box.MidX, box.Top + box.Height * .7f), box.Width * .5f, [glowColour.Alpha(.45f), glowColour.Alpha(0)], null, SKShaderTileMode.Clamp));
     }
 
@@ -62,9 +62,9 @@ public static class PrizeArt
             {
                 var y = -i * 8f;
                 var banknote = Shapes.At(x - 20, y - 8, 38, 7);
-                using var top = Shapes.Polygon((banknote.Left + 4, banknote.Top - 3, 0), (banknote.Right + 4, banknote.Top - 3, 0), (banknote.Right, banknote.Top + 1, 0), (banknote.Left, banknote.Top + 1, 0));
-                canvas.Fill(top, Theme.Hex("A5E07C"));
-                canvas.Fill(banknote, Theme.Hex(i % 2 == 0 ? "5FA84A" : "6DB855"));
+                using var topSide = Shapes.Polygon((banknote.Left + 4, banknote.Top - 3, 0), (banknote.Right + 4, banknote.Top - 3, 0), (banknote.Right, banknote.Top + 1, 0), (banknote.Left, banknote.Top + 1, 0));
+                canvas.Fill(topSide, Theme.FromHex("A5E07C"));
+                canvas.Fill(banknote, Theme.FromHex(i % 2 == 0 ? "5FA84A" : "6DB855"));
                 canvas.Fill(Shapes.At(x - 5, y - 10, 9, 9), Theme.Bone);
             }
     }
@@ -133,21 +133,21 @@ public sealed class CarPicture : CachedGraphic
 public sealed class RaceScene : CachedGraphic
 {
     private static readonly LiveryLook[] RivalLiveries =
-        [new(Theme.Hex("D0303A"), Theme.Hex("F4EFE6"), Theme.Hex("16181F"), Theme.Dark1), new(Theme.Hex("F2B32A"), Theme.Hex("22242E"), Theme.Hex("E8452C"), Theme.Dark1)];
+        [new(Theme.FromHex("D0303A"), Theme.FromHex("F4EFE6"), Theme.FromHex("16181F"), Theme.Dark1), new(Theme.FromHex("F2B32A"), Theme.FromHex("22242E"), Theme.FromHex("E8452C"), Theme.Dark1)];
 
-    public LiveryLook Livery { get; set { if (field != value) { field = value; Invalidate(); } } } = new(Theme.Hex("138A84"), Theme.Hex("F2EDE2"), Theme.Hex("FF7A33"), Theme.Dark1);
+    public LiveryLook Livery { get; set { if (field != value) { field = value; Invalidate(); } } } = new(Theme.FromHex("138A84"), Theme.FromHex("F2EDE2"), Theme.FromHex("FF7A33"), Theme.Dark1);
     public int Series { get; set { if (field != value) { field = value; Invalidate(); } } }
 
     /// <summary>The height of the area at the bottom that is kept dark for texts.</summary>
-    public float DarkHeight { get; set; } = 60;
+    public float DarkAreaHeight { get; set; } = 60;
 
-    public void Show(Career.LiveryPropertiesEntry? livery) => (Livery, Series) = (CarAppearance.Of(livery), CarAppearance.GetBodyShape(livery));
+    public void Show(Career.LiveryPropertiesEntry? livery) => (Livery, Series) = (CarAppearance.GetLiveryLook(livery), CarAppearance.GetBodyShape(livery));
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         using (var corners = new SKRoundRect(box, Theme.PanelCorner)) canvas.ClipRoundRect(corners, antialias: true);
         var scale = Math.Min(box.Width / 800, box.Height / 480);
-        var horizon = (box.Height - DarkHeight - 96 * scale) / box.Height;
+        var horizon = (box.Height - DarkAreaHeight - 96 * scale) / box.Height;
         canvas.Save();
         canvas.Translate(box.Left, box.Top);
         SkyArt.DrawBackdrop(canvas, box.Width, box.Height, new(horizon, .95f, .3f));
@@ -157,7 +157,7 @@ public sealed class RaceScene : CachedGraphic
         CarArt.Race(canvas, box.MidX - 190 * scale, roadY, .74f * scale, RivalLiveries[0], 11, Series);
         CarArt.Race(canvas, box.MidX + 20 * scale, roadY + 18 * scale, .96f * scale, Livery, 1, Series);
         canvas.Restore();
-        SkyArt.FadeIntoPanel(canvas, box, DarkHeight + 40, Theme.Dark2);
+        SkyArt.FadeIntoPanel(canvas, box, DarkAreaHeight + 40, Theme.Dark2);
     }
 }
 
@@ -167,7 +167,7 @@ public sealed class PassingCar : CachedGraphic
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         var livery = Game.IsActive() ? CarRenderManager.instance.GetPlayerLiveryData() : null;
-        CarArt.Race(canvas, box.Right - 620, box.Top + 18, 1.2f, CarAppearance.Of(livery), 1, CarAppearance.GetBodyShape(livery));
+        CarArt.Race(canvas, box.Right - 620, box.Top + 18, 1.2f, CarAppearance.GetLiveryLook(livery), 1, CarAppearance.GetBodyShape(livery));
     }
 }
 
@@ -205,8 +205,8 @@ public sealed class RankBadge : CachedGraphic
             canvas.DrawPath(Shield, shadow);
             canvas.Restore();
         }
-        var (light, dark) = (Theme.Mix(MetalColour, SKColors.White, .38f), Theme.Mix(MetalColour, Theme.Dark0, .5f));
-        canvas.Fill(Shield, SKShader.CreateLinearGradient(new(92, 2), new(8, 116), [light, MetalColour, dark], [0, .42f, 1], SKShaderTileMode.Clamp));
+        var (light, darkColour) = (Theme.Mix(MetalColour, SKColors.White, .38f), Theme.Mix(MetalColour, Theme.Dark0, .5f));
+        canvas.Fill(Shield, SKShader.CreateLinearGradient(new(92, 2), new(8, 116), [light, MetalColour, darkColour], [0, .42f, 1], SKShaderTileMode.Clamp));
 
         // Draw a darker field inside the rim, with its left half in the shade.
         canvas.Save();
@@ -219,7 +219,7 @@ public sealed class RankBadge : CachedGraphic
         canvas.Restore();
 
         canvas.Fill(Crown, SKShader.CreateLinearGradient(new(76, 26), new(24, 66), [light, MetalColour], SKShaderTileMode.Clamp));
-        foreach (var x in (ReadOnlySpan<float>)[24, 50, 76]) canvas.Disc(x, x == 50 ? 25 : 33, 3.4f, light);
+        foreach (var x in (ReadOnlySpan<float>)[24, 50, 76]) canvas.DrawDisc(x, x == 50 ? 25 : 33, 3.4f, light);
         for (var step = 0; step < StepCount; step++)
         {
             using var bar = Shapes.SlantedBox(Shapes.At(50 - StepCount * 6.5f + step * 13 + 1.5f, 75, 10, 12), 1);

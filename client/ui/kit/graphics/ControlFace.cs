@@ -22,9 +22,9 @@ public abstract class ControlFace : Graphic
     /// Lets a label or icon change its colour with the control's state. If other code gives it another colour later, that colour
     /// stays.
     /// </summary>
-    public void AddTinted(Graphic graphic, SKColor normalColour, SKColor? on = null)
+    public void AddTintedGraphic(Graphic graphic, SKColor normalColour, SKColor? on = null)
     {
-        _tintedGraphics.RemoveAll(tinted => tinted.Graphic == graphic);
+        _tintedGraphics.RemoveAll(tintedGraphic => tintedGraphic.Graphic == graphic);
         var now = Theme.Mix(normalColour, on ?? normalColour, _control?.VisualState.On ?? 0);
         graphic.Color = now;
         _tintedGraphics.Add(new TintedGraphic { Graphic = graphic, NormalColour = normalColour, On = on ?? normalColour, Last = now });
@@ -35,17 +35,17 @@ public abstract class ControlFace : Graphic
         var state = State;
         for (var i = 0; i < _tintedGraphics.Count; i++)
         {
-            var tinted = _tintedGraphics[i];
-            if (tinted.Graphic.Color != tinted.Last && !state.IsDisabled) continue;
+            var tintedGraphic = _tintedGraphics[i];
+            if (tintedGraphic.Graphic.Color != tintedGraphic.Last && !state.IsDisabled) continue;
             // Give icons inside a text the colour of the text while the row is selected, because coloured icons would be hard to
             // see on its light background.
-            if (tinted.Graphic is Label label && tinted.On != tinted.NormalColour) label.ShouldTintSprites = state.On > .5f;
-            var colour = Theme.Mix(tinted.NormalColour, tinted.On, state.On);
+            if (tintedGraphic.Graphic is Label label && tintedGraphic.On != tintedGraphic.NormalColour) label.ShouldTintSprites = state.On > .5f;
+            var colour = Theme.Mix(tintedGraphic.NormalColour, tintedGraphic.On, state.On);
             if (darkening > 0) colour = Theme.Mix(colour, Theme.Dark2, darkening);
             colour = Theme.Mix(colour, Theme.Bone3, state.Disabled);
-            if (tinted.Graphic.Color == colour) continue;
-            tinted.Graphic.Color = tinted.Last = colour;
-            _tintedGraphics[i] = tinted;
+            if (tintedGraphic.Graphic.Color == colour) continue;
+            tintedGraphic.Graphic.Color = tintedGraphic.Last = colour;
+            _tintedGraphics[i] = tintedGraphic;
         }
     }
 
@@ -78,22 +78,22 @@ public enum ButtonKind { Main, Normal, Danger, Quiet, Icon, Borderless }
 
 public sealed class ButtonFace : ControlFace
 {
-    private static readonly SKColor NormalTop = Theme.Hex("333954"), NormalBottom = Theme.Hex("2A2F47");
-    private static readonly SKColor HoverTop = Theme.Hex("444B6C"), HoverBottom = Theme.Hex("383E5B");
-    private static readonly SKColor PressedTop = Theme.Hex("20243A"), PressedBottom = Theme.Hex("282D45");
-    private static readonly SKColor DangerHoverTop = Theme.Hex("D94F4B"), DangerHoverBottom = Theme.Hex("B93B38");
-    private static readonly SKColor DangerPressedTop = Theme.Hex("973634"), DangerPressedBottom = Theme.Hex("802A27");
+    private static readonly SKColor NormalTopColour = Theme.FromHex("333954"), NormalBottomColour = Theme.FromHex("2A2F47");
+    private static readonly SKColor HoverTopColour = Theme.FromHex("444B6C"), HoverBottomColour = Theme.FromHex("383E5B");
+    private static readonly SKColor PressedTopColour = Theme.FromHex("20243A"), PressedBottomColour = Theme.FromHex("282D45");
+    private static readonly SKColor DangerHoverTopColour = Theme.FromHex("D94F4B"), DangerHoverBottomColour = Theme.FromHex("B93B38");
+    private static readonly SKColor DangerPressedTopColour = Theme.FromHex("973634"), DangerPressedBottomColour = Theme.FromHex("802A27");
 
     public ButtonKind Kind { get; set { field = value; Repaint(); } }
 
     /// <summary>Makes the button the main one among several similar ones, or a normal one again.</summary>
-    public void SetMain(bool isMain)
+    public void SetIsMainButton(bool isMain)
     {
         Kind = isMain ? ButtonKind.Main : ButtonKind.Normal;
         foreach (var label in Node.GetAllBelow<Label>())
         {
             label.ShouldTintSprites = isMain;
-            AddTinted(label, isMain ? Theme.OnAmber : Theme.Bone);
+            AddTintedGraphic(label, isMain ? Theme.TextOnAmber : Theme.Bone);
         }
     }
 
@@ -124,13 +124,13 @@ public sealed class ButtonFace : ControlFace
                     canvas.Fill(shape, Shapes.Down(rect, amberColours.Item1, amberColours.Item2));
                 }
                 break;
-            case ButtonKind.Normal: DrawBox(canvas, rect, opacity, BlendColours(state, NormalTop, NormalBottom, HoverTop, HoverBottom, PressedTop, PressedBottom)); break;
+            case ButtonKind.Normal: DrawBox(canvas, rect, opacity, BlendColours(state, NormalTopColour, NormalBottomColour, HoverTopColour, HoverBottomColour, PressedTopColour, PressedBottomColour)); break;
             case ButtonKind.Danger:
-                DrawBox(canvas, rect, opacity, BlendColours(state, Theme.DangerTop, Theme.DangerBottom, DangerHoverTop, DangerHoverBottom, DangerPressedTop, DangerPressedBottom));
+                DrawBox(canvas, rect, opacity, BlendColours(state, Theme.DangerTop, Theme.DangerBottom, DangerHoverTopColour, DangerHoverBottomColour, DangerPressedTopColour, DangerPressedBottomColour));
                 break;
             case ButtonKind.Icon:
-                var (iconTop, iconBottom) = BlendColours(state, Theme.Dark3Top, Theme.Dark3Bottom, HoverTop, HoverTop, Theme.Hex("23273B"), Theme.Hex("1F2338"));
-                canvas.Fill(rect, Shapes.Down(rect, Theme.Mix(iconTop, Theme.Hex("1C1F31"), state.Disabled), Theme.Mix(iconBottom, Theme.Hex("191C2E"), state.Disabled)), Theme.Corner);
+                var (iconTopColour, iconBottomColour) = BlendColours(state, Theme.Dark3Top, Theme.Dark3Bottom, HoverTopColour, HoverTopColour, Theme.FromHex("23273B"), Theme.FromHex("1F2338"));
+                canvas.Fill(rect, Shapes.Down(rect, Theme.Mix(iconTopColour, Theme.FromHex("1C1F31"), state.Disabled), Theme.Mix(iconBottomColour, Theme.FromHex("191C2E"), state.Disabled)), Theme.Corner);
                 DrawTopEdge(canvas, rect, opacity);
                 break;
             case ButtonKind.Quiet:
@@ -153,11 +153,11 @@ public sealed class ButtonFace : ControlFace
     }
 
     private static (SKColor, SKColor) BlendColours(
-        ControlVisualState state, SKColor top, SKColor bottom, SKColor hoverTop, SKColor hoverBottom, SKColor pressTop, SKColor pressBottom)
+        ControlVisualState state, SKColor topColour, SKColor bottomColour, SKColor hoverTopColour, SKColor hoverBottomColour, SKColor pressedTopColour, SKColor pressedBottomColour)
     {
         SKColor One(SKColor normal, SKColor hover, SKColor press) =>
             Theme.Mix(Theme.Mix(Theme.Mix(normal, hover, state.HoverAmount), press, state.PressAmount), Theme.Disabled, state.Disabled);
-        return (One(top, hoverTop, pressTop), One(bottom, hoverBottom, pressBottom));
+        return (One(topColour, hoverTopColour, pressedTopColour), One(bottomColour, hoverBottomColour, pressedBottomColour));
     }
 }
 
@@ -185,7 +185,7 @@ public sealed class ChoiceFace : ControlFace
                 break;
             case Form.Row:
             case Form.Option:
-                canvas.Fill(rect, Shape == Form.Option ? Theme.Well : Theme.Dark2.Alpha(.94f), Theme.Corner);
+                canvas.Fill(rect, Shape == Form.Option ? Theme.SunkenBackground : Theme.Dark2.Alpha(.94f), Theme.Corner);
                 if (state.HoverAmount > 0) canvas.Fill(rect, Theme.Bone.Alpha(.06f * state.HoverAmount), Theme.Corner);
                 if (state.On > 0) canvas.Fill(rect, Shapes.Down(rect, Theme.SelectedControlTop.Alpha(state.On), Theme.SelectedControlBottom.Alpha(state.On)), Theme.Corner);
                 break;
@@ -215,12 +215,12 @@ public sealed class SwitchFace : ControlFace
         var box = Shapes.At(rect.MidX - 28, rect.MidY - 16, 56, 32);
         using (var groove = Shapes.SlantedBox(box, 4))
         {
-            canvas.Fill(groove, Theme.Mix(Theme.Groove, Theme.Mix(Theme.Bone, Theme.Disabled, state.Disabled), state.On));
+            canvas.Fill(groove, Theme.Mix(Theme.BarGroove, Theme.Mix(Theme.Bone, Theme.Disabled, state.Disabled), state.On));
             if (state.On < 1) canvas.Stroke(groove, Theme.Bone.Alpha((.2f + .16f * state.HoverAmount) * (1 - state.On)), 1.5f);
         }
         var knob = Shapes.At(box.Left + 5 + state.On * 26, box.Top + 4, 20, 24);
         using var shape = Shapes.SlantedBox(knob);
-        canvas.Fill(shape, Theme.Mix(Theme.Mix(Theme.Hex("6C7399"), Theme.Hex("8E95BC"), state.HoverAmount), Theme.OnBone, state.On));
+        canvas.Fill(shape, Theme.Mix(Theme.Mix(Theme.FromHex("6C7399"), Theme.FromHex("8E95BC"), state.HoverAmount), Theme.TextOnLight, state.On));
         DrawFocusLine(canvas, box, 8);
     }
 }

@@ -42,7 +42,7 @@ public static class CosmeticLooks
     {
         if (id is TeamColoursBannerId or "") return new(team.Primary, team.Secondary, team.Tertiary, 0);
         var number = Number(id);
-        var colours = TeamLooks.Of(TeamLooks.TeamNames.ElementAt(number % TeamLooks.TeamNames.Count));
+        var colours = TeamLooks.GetLogo(TeamLooks.TeamNames.ElementAt(number % TeamLooks.TeamNames.Count));
         var pattern = number / TeamLooks.TeamNames.Count % UIPlayerProfileBacking.PatternCount;
         return pattern % 2 == 0 ? new(colours.Primary, colours.Secondary, colours.Tertiary, pattern) : new(colours.Secondary, colours.Tertiary, colours.Primary, pattern);
     }

@@ -59,8 +59,8 @@ public sealed class ClassBadge : Graphic
         var step = Math.Clamp(Class, 0, 8);
         var slantWidth = rect.Height * Theme.Slant / 2;
         using var plate = Shapes.SlantedBox(rect.Inset(slantWidth, 0));
-        canvas.Fill(plate, Theme.ClassColours[step]);
-        Lettering.DrawCentred(canvas, ((char)('A' + step)).ToString(), rect.MidX, rect.MidY, 800, rect.Height * (rect.Height > 36 ? .86f : .74f), Theme.OnBone);
+        canvas.Fill(plate, Theme.ChampionshipClassColours[step]);
+        Lettering.DrawCentred(canvas, ((char)('A' + step)).ToString(), rect.MidX, rect.MidY, 800, rect.Height * (rect.Height > 36 ? .86f : .74f), Theme.TextOnLight);
     }
 }
 
@@ -82,14 +82,14 @@ public sealed class Badge : Graphic
     {
         if (Waiting && Count == 0)
         {
-            canvas.Disc(rect.MidX, rect.MidY, 8, Theme.Dark0);
-            canvas.Disc(rect.MidX, rect.MidY, 6, Theme.Amber);
+            canvas.DrawDisc(rect.MidX, rect.MidY, 8, Theme.Dark0);
+            canvas.DrawDisc(rect.MidX, rect.MidY, 6, Theme.Amber);
             return;
         }
         if (Count <= 0 && !ShowsZero) return;
         var radius = IsOnTab ? 10 : 12;
-        canvas.Disc(rect.MidX, rect.MidY, radius, IsOnTab ? Theme.Amber : Theme.Bone);
-        Lettering.DrawCentred(canvas, Count > 99 ? "99" : Count.ToString(), rect.MidX, rect.MidY, 800, IsOnTab ? 14 : 16, IsOnTab ? Theme.OnAmber : Theme.OnBone);
+        canvas.DrawDisc(rect.MidX, rect.MidY, radius, IsOnTab ? Theme.Amber : Theme.Bone);
+        Lettering.DrawCentred(canvas, Count > 99 ? "99" : Count.ToString(), rect.MidX, rect.MidY, 800, IsOnTab ? 14 : 16, IsOnTab ? Theme.TextOnAmber : Theme.TextOnLight);
     }
 }
 

@@ -26,12 +26,12 @@ public sealed class ProfileImagesAsset
 
     private static DrawnSprite CreateProfilePicture(PortraitLook look, string light)
     {
-        var colours = light.Split(' ').Select(Theme.Hex).ToArray();
+        var colours = light.Split(' ').Select(Theme.FromHex).ToArray();
         look = look with { Primary = Theme.Bone, Secondary = colours[1], Tertiary = colours[0] };
         return new(128, 128, (canvas, box, _) =>
         {
             canvas.Save();
-            using (var edge = new SKRoundRect(box, Theme.Corner)) canvas.ClipRoundRect(edge, antialias: true);
+            using (var roundedBox = new SKRoundRect(box, Theme.Corner)) canvas.ClipRoundRect(roundedBox, antialias: true);
             using var skyPaint = new SKPaint { Shader = Shapes.Down(box, colours[0], colours[1]) };
             canvas.DrawRect(box, skyPaint);
             PortraitArt.DrawHead(canvas, look, box);

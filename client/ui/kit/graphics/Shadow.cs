@@ -21,7 +21,7 @@ public sealed class Shadow
             using var surface = SKSurface.Create(new SKImageInfo(size, size, SKColorType.Rgba8888, SKAlphaType.Premul));
             using var paint = new SKPaint
             {
-                Color = Theme.Hex("05050C").Alpha(opacity), IsAntialias = true,
+                Color = Theme.FromHex("05050C").Alpha(opacity), IsAntialias = true,
                 MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, blurSigma),
             };
             surface.Canvas.DrawRoundRect(new SKRect(_blurWidth, _blurWidth, size - _blurWidth, size - _blurWidth), radius, radius, paint);

@@ -23,11 +23,11 @@ public sealed class SurfaceGraphic : OpaqueGraphic
                 var upperHalf = new SKRect(rect.Left, rect.Top, rect.Right, rect.MidY);
                 canvas.Save();
                 canvas.ClipRect(upperHalf);
-                canvas.Fill(rect, Shapes.Down(upperHalf, Theme.PanelVeil.Alpha(.6f), Theme.PanelVeil.Alpha(0)), Theme.PanelCorner);
+                canvas.Fill(rect, Shapes.Down(upperHalf, Theme.PanelTopTint.Alpha(.6f), Theme.PanelTopTint.Alpha(0)), Theme.PanelCorner);
                 canvas.Restore();
                 DrawEdgeLight(canvas, rect);
                 break;
-            case Surface.Well: canvas.Fill(rect, Theme.Well, Theme.Corner); break;
+            case Surface.Well: canvas.Fill(rect, Theme.SunkenBackground, Theme.Corner); break;
             case Surface.Row: canvas.Fill(rect, Theme.Dark2.Alpha(.94f), Theme.Corner); break;
         }
     }
@@ -70,7 +70,7 @@ public sealed class PanelSkyGraphic : CachedGraphic
 {
     public Field Kind { get; set { field = value; Invalidate(); } }
     public int Quality { get; set { if (field != value) { field = value; Invalidate(); } } }
-    public SKColor Team { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.Hex("138A84");
+    public SKColor Team { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.FromHex("138A84");
     public float SunX { get; set { field = value; Invalidate(); } } = .5f;
     public float SunY { get; set { field = value; Invalidate(); } } = .62f;
     public float FadeHeight { get; set { field = value; Invalidate(); } }
@@ -98,7 +98,7 @@ public sealed class PanelSkyGraphic : CachedGraphic
                 break;
             case Field.Team: canvas.Fill(box, Shapes.Down(box, Theme.Mix(Team, Theme.Dark0, .42f), Team)); break;
         }
-        if (FadeHeight > 0) SkyArt.FadeIntoPanel(canvas, box, FadeHeight, Theme.Hex("1B1D2C"));
+        if (FadeHeight > 0) SkyArt.FadeIntoPanel(canvas, box, FadeHeight, Theme.FromHex("1B1D2C"));
         canvas.Restore();
         if (Head) SurfaceGraphic.DrawEdgeLight(canvas, box);
     }

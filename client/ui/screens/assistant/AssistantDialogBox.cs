@@ -29,7 +29,7 @@ public sealed class AssistantDialogBox : UIDialogBox
             {
                 done.Icon("check", 26, TextColour.Good);
                 done.Heading(Texts.NothingToDo).Grow();
-            }, 12).Height(56).As(out allCompleteObject);
+            }, 12).Height(56).GetNode(out allCompleteObject);
         }, 4).Grow();
         offWhenHQIsLocked = [staffObject, engineObject, otherObject];
         dialog.Buttons(buttons => qualityButtons = [buttons.Second(Texts.AgainstTheField).Button()]);
@@ -45,7 +45,7 @@ public sealed class AssistantDialogBox : UIDialogBox
             group.Small(name, TextColour.Faint);
             rows = group.AddMany<UIAssistantItem>(end - first);
             group.Space(8);
-        }, 0).Fit().As(out var node);
+        }, 0).Fit().GetNode(out var node);
         return (rows, node);
     }
 
@@ -89,8 +89,8 @@ public sealed class AssistantDialogBox : UIDialogBox
         var usedRowCount = 0;
         for (var item = first; item < end && usedRowCount < rows.Length; item++)
         {
-            var (open, wasOpen) = (openTaskFlags[(int)item], previous[(int)item]);
-            if (open || wasOpen) rows[usedRowCount++].Setup(item, !open, open && mShowNewInList && !wasOpen);
+            var (open, wasTaskOpen) = (openTaskFlags[(int)item], previous[(int)item]);
+            if (open || wasTaskOpen) rows[usedRowCount++].Setup(item, !open, open && mShowNewInList && !wasTaskOpen);
         }
         for (var row = 0; row < rows.Length; row++) rows[row].SetActive(row < usedRowCount);
         return usedRowCount == 0;
@@ -134,14 +134,14 @@ public sealed class UIAssistantItem : UIElement
         {
             row.Icon(out icon, "", 24);
             row.Name(out infoText).Grow().ShrinkToFit(14);
-            row.Row(isNew => isNew.Plate(out _, Texts.New).Fit(true, false), 0).Fit(true, false).As(out newNotification);
+            row.Row(isNew => isNew.Plate(out _, Texts.New).Fit(true, false), 0).Fit(true, false).GetNode(out newNotification);
             row.Box(warningBox =>
             {
                 warningBox.Put("Ground", out _warningBackground).Fill();
                 warningBox.Icon(out warning, "", 16).Centre(16, 16);
             }).Size(28, 28);
-            row.Icon("check", 18, TextColour.Good).As(out done);
-            row.Icon("forward", 14, TextColour.Soft).As(out showMeObject);
+            row.Icon("check", 18, TextColour.Good).GetNode(out done);
+            row.Icon("forward", 14, TextColour.Soft).GetNode(out showMeObject);
         }, 16).Fill()).Fill();
         button.Node.Get<ButtonFace>()!.SideMargin = 12;
     }
@@ -153,7 +153,7 @@ public sealed class UIAssistantItem : UIElement
         mItem = item;
         infoText.Text = GetText(item);
         infoText.Color = complete ? Theme.Bone2 : Theme.Bone;
-        var (_, iconName, urgency, _) = GetDetails(item);
+        var (_, iconName, urgency, _) = GetTaskDetails(item);
         icon.Name = iconName;
         icon.Color = complete ? Theme.Bone3 : Theme.Bone2;
         // A task that is done keeps its icon, but isn't highlighted any more.
@@ -183,10 +183,10 @@ public sealed class UIAssistantItem : UIElement
             case GMA_CanBanT7Strat: GmaManager.GotoBanSelectionScreen(); return;
             case >= Brakes_New and <= Gearbox_New or >= Brakes_CanUpgrade and <= Gearbox_BelowAverage: PartDesignSelectionScreen.PartToOpenOn = GetPartType(mItem); break;
         }
-        UIManager.instance.ChangeScreen(GetDetails(mItem).Screen);
+        UIManager.instance.ChangeScreen(GetTaskDetails(mItem).Screen);
     }
 
-    public static string GetText(UIAssistant.Item item) => Localisation.Localise(GetDetails(item).Text, new StringVariableParser
+    public static string GetText(UIAssistant.Item item) => Localisation.Localise(GetTaskDetails(item).Text, new StringVariableParser
     {
         subject = item == Engineer_OutOfContract ? TeamEngineer.CurrentLeadEngineer : Game.instance.player.team.GetCar(GetCarIndex(item)).driver,
         partType = (int)GetPartType(item),
@@ -202,7 +202,7 @@ public sealed class UIAssistantItem : UIElement
         _ => PartType.Brakes,
     };
 
-    private static (string Text, string Icon, WarningType Warning, UIScreenType Screen) GetDetails(UIAssistant.Item item) => item switch
+    private static (string Text, string Icon, WarningType Warning, UIScreenType Screen) GetTaskDetails(UIAssistant.Item item) => item switch
     {
         Driver1_OutOfContract or Driver2_OutOfContract => (Texts.TaskNoContract, "helmet", WarningType.Bad, UIScreenType.DriverDetailsScreen),
         Driver1_CanBeUpgraded or Driver2_CanBeUpgraded => (Texts.TaskLevelUp, "helmet", WarningType.Upgrade, UIScreenType.DriverDetailsScreen),

@@ -47,14 +47,14 @@ public sealed class UIAssistant : UIElement
         (row.Spacing, row.ShouldFitContentWidth, row.CrossAxisAlignment, row.ShouldStretchChildren) = (Theme.Gap, true, Align.Centre, false);
         ui.Node.Rect.Height = 40;
         ui.ClickableBox(out urgentTaskButton, press => press.Row(textRow => textRow.Plate(out highlightedItemText).Fit(true, false).Part(out highlightedBackground), 0).Fit(true, false).Centre(0, 26)
-            .With<ParentWidthFitter>()).Height(40).As(out highlightItemOject);
-        ui.Button(out openAssistant, Texts.ToDo, "radio").Height(40).Pad(10, 0, 18, 0).As(out var button);
+            .With<ParentWidthFitter>()).Height(40).GetNode(out highlightItemOject);
+        ui.Button(out openAssistant, Texts.ToDo, "radio").Height(40).Pad(10, 0, 18, 0).GetNode(out var button);
         mToDoLabel = button.GetFirstBelow<Label>()!.Node;
         new Ui(button).Badge(out numItems).Right(-12, -12, 28, 28).IgnoreLayout();
         numItems.ShowsZero = true;
-        new Ui(button).Put<Graphic>("New", out var newTasksDot).At(15, 30, 8, 8).IgnoreLayout().As(out newItems);
+        new Ui(button).Put<Graphic>("New", out var newTasksDot).At(15, 30, 8, 8).IgnoreLayout().GetNode(out newItems);
         newTasksDot.CatchesTouches = false;
-        newTasksDot.Painter = static (canvas, rect) => canvas.Disc(rect.MidX, rect.MidY, 3, Theme.Bone);
+        newTasksDot.Painter = static (canvas, rect) => canvas.DrawDisc(rect.MidX, rect.MidY, 3, Theme.Bone);
     }
 
     protected override void OnCreate()
@@ -73,7 +73,7 @@ public sealed class UIAssistant : UIElement
 
     protected override void OnFrame()
     {
-        if ((mSecondsUntilRefresh -= Clock.RealDelta) > 0 || !UIGame.Current.IsPlaying || Game.instance.player.playerChampionshipData.data == null) return;
+        if ((mSecondsUntilRefresh -= Clock.RealDelta) > 0 || !GameUIFacade.Current.IsPlaying || Game.instance.player.playerChampionshipData.data == null) return;
         mSecondsUntilRefresh = Pause;
         Refresh();
         mHasRefreshed = true;
@@ -170,7 +170,7 @@ public sealed class UIAssistant : UIElement
         }
         this[Staff_BelowAverage] = factory.GetCurrentStaff() < average.StaffAverage;
         this[HQ_ProjectUnassigned] = !factory.projects.IsBuilding() && factory.projects.CanBuildProject();
-        this[HQ_CanBeUpgraded] = factory is { isMaxLevel: false, isUpgrading: false } && Series >= factory.nextLevelTier;
+        this[HQ_CanBeUpgraded] = factory is { isMaxLevel: false, isUpgrading: false } && Series >= factory.nextLevelUnlockTier;
     }
 
     private void UpdateSponsorTasks()

@@ -4,7 +4,7 @@ using Career;
 public class BuildPartsChoiceDialog : UIDialogBox
 {
     public MachineView partSprite;
-    public Label partName, usualTime, halfTime;
+    public Label partName, usualBuildTime, halfBuildTime;
     public UIPurchaseButton buildPuchaseButton, buildAndRushPurchaseButton;
     private Action? mBuildAction, mBuildAndRushAction;
 
@@ -15,9 +15,9 @@ public class BuildPartsChoiceDialog : UIDialogBox
         (partSprite.Yaw, partSprite.SwingAngle) = (40, 14);
         dialog.Content.Space(172);
         dialog.Title(out partName);
-        dialog.Content.ValueRow(out usualTime, Texts.ReadyIn, "clock").Height(32);
+        dialog.Content.ValueRow(out usualBuildTime, Texts.ReadyIn, "clock").Height(32);
         dialog.Content.Add(out buildPuchaseButton);
-        dialog.Content.ValueRow(out halfTime, Texts.ReadyIn, "stopwatch").Height(32);
+        dialog.Content.ValueRow(out halfBuildTime, Texts.ReadyIn, "stopwatch").Height(32);
         dialog.Content.Add(out buildAndRushPurchaseButton);
         buildPuchaseButton.showFinanceDialogBox = buildAndRushPurchaseButton.showFinanceDialogBox = false;
         dialog.Close(out var closeButton);
@@ -27,9 +27,9 @@ public class BuildPartsChoiceDialog : UIDialogBox
     public void Show(PartType part_type, int level, int part_cost, int staff_cost, TimeSpan time, int rush_cost, Action build, Action build_and_rush)
     {
         (mBuildAction, mBuildAndRushAction) = (build, build_and_rush);
-        partSprite.ShowOwnPart(Workshop.MachineOf(part_type), level);
+        partSprite.ShowOwnPart(Workshop.GetMachineKind(part_type), level);
         partName.SetLocalisedText(Workshop.NameOf(part_type));
-        (usualTime.Text, halfTime.Text) = (GameUtility.FormatTimeSpan(time), GameUtility.FormatTimeSpan(time / 2));
+        (usualBuildTime.Text, halfBuildTime.Text) = (GameUtility.FormatTimeSpan(time), GameUtility.FormatTimeSpan(time / 2));
         buildPuchaseButton.Setup(Price(Texts.BuildPart, 0), () => RunChoice(mBuildAction), true);
         buildAndRushPurchaseButton.Setup(Price(Texts.HalveTime, rush_cost), () => RunChoice(mBuildAndRushAction), true);
         Open();

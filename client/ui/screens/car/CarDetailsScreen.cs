@@ -92,14 +92,14 @@ public sealed class UICarPartHolder : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Add(out part).Fill();
-        ui.Body(Texts.SpecPart).AlongBottom(48, 12, 16, 16).As(out specPartObject);
+        ui.Body(Texts.SpecPart).AlongBottom(48, 12, 16, 16).GetNode(out specPartObject);
         _animator = ui.Node.Add<Animator>();
         _animator.Add("SeriesItemReveal", Motions.SlideInGrowing);
     }
 
     protected override void OnCreate()
     {
-        part.swapButton.Clicked.AddPermanent(() => FitPartsScreen.OpenToSwap(_type, _carIndex));
+        part.swapButton.Clicked.AddPermanent(() => FitPartsScreen.OpenToSwapParts(_type, _carIndex));
         // Open the department for this type of part, because a player who has just fitted a new part to one car usually wants
         // to build the same one for the other car.
         part.buildButton.Clicked.AddPermanent(() =>
@@ -113,11 +113,11 @@ public sealed class UICarPartHolder : UIElement
     {
         (_type, _carIndex) = (car_part.partType, car);
         // The standard part that all cars share doesn't wear, so its maximum isn't shown.
-        var isShared = Workshop.IsStandardPart(car_part);
-        part.Setup(Workshop.MachineOf(_type), Workshop.NameOf(_type), car_part.level,
-            [new("speed", Texts.Performance, isShared ? $"{car_part.performance}" : $"{car_part.performance}/{car_part.maxPerformance}"), new("spanner", Texts.Reliability, $"{car_part.reliability}%")]);
-        GameUtility.SetActive([part.swapButton.Node, part.buildButton.Node], !isShared);
-        specPartObject.SetActive(isShared);
+        var isStandardPart = Workshop.IsStandardPart(car_part);
+        part.Setup(Workshop.GetMachineKind(_type), Workshop.NameOf(_type), car_part.level,
+            [new("speed", Texts.Performance, isStandardPart ? $"{car_part.performance}" : $"{car_part.performance}/{car_part.maxPerformance}"), new("spanner", Texts.Reliability, $"{car_part.reliability}%")]);
+        GameUtility.SetActive([part.swapButton.Node, part.buildButton.Node], !isStandardPart);
+        specPartObject.SetActive(isStandardPart);
         var (now, best) = (car_part.performance, Math.Max(1, car_part.maxPerformance));
         part.factValues[0].Color = Workshop.GetWearColour(now, best);
     }
@@ -129,7 +129,7 @@ public sealed class UICarPartHolder : UIElement
 public sealed class UIEditDeckCarSetup : UIElement
 {
     public UIEditDeckEngineSelectionWidget engineInfoWidget;
-    public Label lockedText;
+    public Label upgradeUnlockText;
     public Button engineButton, gotoEngineScreenButton, editModesButton;
     public Node lockedObject, specEngineWidget;
     public UIEngineStatBar specEnginePerformance, specEngineReliability, specEngineFuelEfficiency;
@@ -139,12 +139,12 @@ public sealed class UIEditDeckCarSetup : UIElement
     {
         ui.Node.Add<SurfaceGraphic>();
         ui.Add(out engineInfoWidget).Fill();
-        ui.Column(standardStats =>
+        ui.Column(standardStatsColumn =>
         {
-            standardStats.Add(out specEnginePerformance).Grow();
-            standardStats.Add(out specEngineReliability).Grow();
-            standardStats.Add(out specEngineFuelEfficiency).Grow();
-        }, 2).AlongBottom(120, 44, 20, 20).As(out specEngineWidget);
+            standardStatsColumn.Add(out specEnginePerformance).Grow();
+            standardStatsColumn.Add(out specEngineReliability).Grow();
+            standardStatsColumn.Add(out specEngineFuelEfficiency).Grow();
+        }, 2).AlongBottom(120, 44, 20, 20).GetNode(out specEngineWidget);
         specEnginePerformance.instantSet = specEngineReliability.instantSet = specEngineFuelEfficiency.instantSet = true;
         ui.Row(row =>
         {
@@ -155,8 +155,8 @@ public sealed class UIEditDeckCarSetup : UIElement
         ui.Row(locked =>
         {
             locked.Icon("lock", 18, TextColour.Soft);
-            locked.TextLine(out lockedText, "", TextColour.Bone);
-        }, 10).AlongBottom(24, 10, 20, 20).As(out lockedObject);
+            locked.TextLine(out upgradeUnlockText, "", TextColour.Bone);
+        }, 10).AlongBottom(24, 10, 20, 20).GetNode(out lockedObject);
     }
 
     protected override void OnCreate()
@@ -166,7 +166,7 @@ public sealed class UIEditDeckCarSetup : UIElement
         engineInfoWidget.OnEngineShown = shownEngine =>
         {
             EngineLooks.SetupUpgradeButton(gotoEngineScreenButton, shownEngine);
-            editModesButton.SetActive(Workshop.CanDevelopEngines && shownEngine.CanSwapModes());
+            editModesButton.SetActive(Workshop.AreEngineUpgradesUnlocked && shownEngine.CanSwapModes());
         };
         editModesButton.Clicked.AddPermanent(() => EngineUpgradeScreen.OpenWithCarIndexAndEngine(mCarIndex, true, engineInfoWidget.engine!));
     }
@@ -176,7 +176,7 @@ public sealed class UIEditDeckCarSetup : UIElement
         mCarIndex = car;
         if (Game.instance.player.team.GetCar(car).engine is not { } engine) return;
         engineInfoWidget.Setup(engine, car);
-        var open = Workshop.CanDevelopEngines;
+        var open = Workshop.AreEngineUpgradesUnlocked;
         GameUtility.SetActive([lockedObject, specEngineWidget], !open);
         // Until the player's tier allows engine upgrades, there are no buttons, so make room for all stats of the engine.
         new PlacedElement(engineInfoWidget.Node).Fill(0, 0, 0, open ? 100 : 130);
@@ -187,7 +187,7 @@ public sealed class UIEditDeckCarSetup : UIElement
             specEngineReliability.Setup(engine.data, engine, EngineStats.Reliability);
             specEngineFuelEfficiency.Setup(engine.data, engine, EngineStats.FuelEfficiency);
         }
-        lockedText.SetLocalisedText(Texts.EngineOpensInTier, Workshop.EngineUpgradeTier + 1);
+        upgradeUnlockText.SetLocalisedText(Texts.EngineOpensInTier, Workshop.EngineUpgradeTier + 1);
         gotoEngineScreenButton.SetActive(open);
         engineButton.SetActive(open && Game.instance.inventoryManager.Engines.Count > 1);
     }

@@ -57,13 +57,13 @@ public class CarStage : CarRenderWidget
     {
         if (livery == null) return;
         if (_isShownIn3D) Cars.carDisplay?.ChangeLivery(livery);
-        (car.Livery, car.Series, car.Sponsor) = (CarAppearance.Of(livery), CarAppearance.GetBodyShape(livery), CarAppearance.Sponsor(livery));
+        (car.Livery, car.Series, car.Sponsor) = (CarAppearance.GetLiveryLook(livery), CarAppearance.GetBodyShape(livery), CarAppearance.Sponsor(livery));
         _studio.Livery = car.Livery;
     }
 
     /// <summary>In 3D, turns the car round once and exchanges it for another one halfway.</summary>
     /// <param name="onHalfway">Called when the cars are exchanged. Without 3D, it is called at once and has to show the other car itself.</param>
-    public void TurnAndExchange(LiveryPropertiesEntry? livery, float seconds, Action onHalfway)
+    public void TurnAndSwapCar(LiveryPropertiesEntry? livery, float seconds, Action onHalfway)
     {
         if (_isShownIn3D && livery != null) Cars.carDisplay?.ChangeLiveryDuringTurn(livery, seconds, onHalfway);
         else onHalfway();
@@ -103,7 +103,7 @@ public sealed class StudioBackground : CachedGraphic
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         var floor = box.Height * .556f;
-        canvas.Fill(box, Theme.Hex("0C0C14"));
+        canvas.Fill(box, Theme.FromHex("0C0C14"));
         using (var wall = Shapes.Polygon((190, 0, 0), (box.Width - 295, 0, 0), (box.Width - 380, floor, 0), (92, floor, 0)))
         {
             canvas.Fill(wall, Theme.Mix(Livery.Primary, Theme.Dark0, .35f));
@@ -117,7 +117,7 @@ public sealed class StudioBackground : CachedGraphic
         }
         using (var stripe = Shapes.Polygon((box.Width - 295, 0, 0), (box.Width - 235, 0, 0), (box.Width - 332, floor, 0), (box.Width - 380, floor, 0)))
             canvas.Fill(stripe, Theme.Mix(Livery.Tertiary, Theme.Dark0, .55f));
-        canvas.Fill(new SKRect(0, floor, box.Width, box.Height), Shapes.Down(new SKRect(0, floor, 1, box.Height), Theme.Hex("4A3F4E"), Theme.Hex("0E0E17")));
+        canvas.Fill(new SKRect(0, floor, box.Width, box.Height), Shapes.Down(new SKRect(0, floor, 1, box.Height), Theme.FromHex("4A3F4E"), Theme.FromHex("0E0E17")));
         using var tile = new SKPaint { Color = Theme.Dark0.Alpha(.25f), StrokeWidth = 1.2f, IsAntialias = true };
         for (var i = -8; i <= 8; i++) canvas.DrawLine(box.Width * .42f + i * 90, floor, box.Width * .42f + i * 330, box.Height, tile);
         foreach (var y in new[] { .12f, .3f, .56f }) canvas.DrawLine(0, floor + (box.Height - floor) * y, box.Width, floor + (box.Height - floor) * y, tile);

@@ -5,7 +5,7 @@ public class CardInventoryScreen : UIScreen
 {
     public enum State { Driver, Management }
 
-    public Toggle driversToggle, managementToggle;
+    public Toggle driversToggle, strategiesAndEnginesToggle;
     public CardInventoryGridAdapter cards;
     private State mTarget;
 
@@ -15,11 +15,11 @@ public class CardInventoryScreen : UIScreen
         page.Ui.Tabs(tabs =>
         {
             tabs.Tab(out driversToggle, Texts.Drivers);
-            tabs.Tab(out managementToggle, Texts.Strategies);
+            tabs.Tab(out strategiesAndEnginesToggle, Texts.Strategies);
         }).At(24, 88, 500, 48);
         page.Ui.Add(out cards).Fill(24, 152, 24, 96);
         driversToggle.Changed.Add(on => ShowPage(on, State.Driver));
-        managementToggle.Changed.Add(on => ShowPage(on, State.Management));
+        strategiesAndEnginesToggle.Changed.Add(on => ShowPage(on, State.Management));
     });
 
     /// <summary>Sets which cards the page opens with.</summary>
@@ -33,7 +33,7 @@ public class CardInventoryScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
-        (mTarget == State.Driver ? driversToggle : managementToggle).SetWithoutEvent(true);
+        (mTarget == State.Driver ? driversToggle : strategiesAndEnginesToggle).SetWithoutEvent(true);
         var owned = Game.instance.inventoryManager;
         cards.SetItems(mTarget == State.Driver ? owned.Drivers : [.. owned.Strategies, .. owned.Engines]);
     }

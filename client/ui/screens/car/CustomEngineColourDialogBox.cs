@@ -63,7 +63,7 @@ public class CustomEngineColourDialogBox : UIDialogBox
     private void Mark()
     {
         foreach (var swatch in colours) swatch.SetChosen(swatch.Colour == (detailsToggle.On ? mColour2 : mColour1));
-        var look = EngineLooks.Of(new CustomEngine { Colour1 = mColour1, Colour2 = mColour2 });
+        var look = EngineLooks.GetLook(new CustomEngine { Colour1 = mColour1, Colour2 = mColour2 });
         preview.Show(Machine.Engine, look.First, look.Second, look.ShapeNumber);
     }
 

@@ -32,12 +32,12 @@ public class CustomEngineUpgradeFinishedDialogBox : UIDialogBox
     public bool Show()
     {
         if (Engines.customEngine is not { Data.Building: { } finishedResearch } engine || Engines.GetBonus(finishedResearch.Col, finishedResearch.Idx) is not { } bonus) return false;
-        var look = EngineLooks.Of(engine);
+        var look = EngineLooks.GetLook(engine);
         picture.Show(Machine.Engine, look.First, look.Second, look.ShapeNumber);
         engineName.Text = engine.Name;
         engineMark.SetLocalisedText(Texts.EngineMark, engine.Mark);
-        var bonusText = CustomEngineBonuses.Of(bonus);
-        (icon.Name, upgradeName.Text) = (bonusText.Icon, bonusText.Name);
+        var bonusNameAndIcon = CustomEngineBonuses.GetNameAndIcon(bonus);
+        (icon.Name, upgradeName.Text) = (bonusNameAndIcon.Icon, bonusNameAndIcon.Name);
         AudioManager.instance.rewardingJingle.Play();
         Open();
         return true;

@@ -5,7 +5,7 @@ public class EditEngineModesDialogBox : UIDialogBox
 {
     public Label engineName;
     public UIUpgradeEngineModesWidget modes;
-    public UICustomEngineSlots customModes;
+    public UICustomEngineSlots customEngineModes;
     private EngineInventoryItem? _engine;
 
     protected override void Layout(Ui ui) => ui.WideDialog(680, 680, dialog =>
@@ -16,7 +16,7 @@ public class EditEngineModesDialogBox : UIDialogBox
         dialog.Content.Box(slots =>
         {
             slots.Add(out modes).Fill();
-            slots.Add(out customModes).Fill();
+            slots.Add(out customEngineModes).Fill();
         }).Grow();
         dialog.Close(out var closeButton);
         backButtons = [closeButton];
@@ -36,8 +36,8 @@ public class EditEngineModesDialogBox : UIDialogBox
     {
         if (_engine is not { } engine) return;
         modes.SetActive(!engine.isCustomEngine);
-        customModes.SetActive(engine.isCustomEngine);
-        if (engine.isCustomEngine) customModes.ShowModes();
+        customEngineModes.SetActive(engine.isCustomEngine);
+        if (engine.isCustomEngine) customEngineModes.ShowModes();
         else modes.Setup(engine);
     }
 

@@ -17,10 +17,10 @@ public class EngineInfoDialogBox : UIDialogBox
             row.Add(out engineCard).Size(UIEngineSelectionWidget.Width, Height);
             row.Column(list =>
             {
-                list.Row(headers =>
+                list.Row(headerRow =>
                 {
-                    headers.Space();
-                    foreach (var head in (string[])[Texts.ModePower, Texts.Fuel, Texts.ModeWear]) headers.Text(out _, head, TextStyles.Small, TextColour.Soft, Align.End).Width(UIEngineModeEntry.ColumnWidth).ShrinkToFit(11);
+                    headerRow.Space();
+                    foreach (var head in (string[])[Texts.ModePower, Texts.Fuel, Texts.ModeWear]) headerRow.Text(out _, head, TextStyles.Small, TextColour.Soft, Align.End).Width(UIEngineModeEntry.ColumnWidth).ShrinkToFit(11);
                 }, 8).Height(20);
                 engineModeSlots = list.AddMany<UIEngineModeEntry>(Modes);
             }, 6).Grow();

@@ -9,25 +9,25 @@ public static class EngineLooks
 {
     private const int OwnEngineShape = 7, OwnEngineQuality = 5;
 
-    public static EngineLook Of(EngineBalanceData engine)
+    public static EngineLook GetLook(EngineBalanceData engine)
     {
-        if (engine.IsCustom) return Of(Game.IsActive() ? Game.instance.userDataManager.customEngine ?? new() : new());
+        if (engine.IsCustom) return GetLook(Game.IsActive() ? Game.instance.userDataManager.customEngine ?? new() : new());
         var colours = UIEngineColoursAsset.instance.GetColorsForEngine(engine.EngineID) ?? new(Theme.Bone3, Theme.Bone);
         return new(colours.indicatorColour, colours.detailColour, engine.EngineID, Math.Clamp((engine.EngineID + 1) / 2 + 1, 1, 5));
     }
 
-    public static EngineLook Of(EngineInventoryItem engine) => Of(engine.data);
-    public static EngineLook Of(CustomEngine engine) => new(CustomEngineManager.GetColour(engine.Colour1), CustomEngineManager.GetColour(engine.Colour2), OwnEngineShape, OwnEngineQuality);
+    public static EngineLook GetLook(EngineInventoryItem engine) => GetLook(engine.data);
+    public static EngineLook GetLook(CustomEngine engine) => new(CustomEngineManager.GetColour(engine.Colour1), CustomEngineManager.GetColour(engine.Colour2), OwnEngineShape, OwnEngineQuality);
 
     /// <summary>
     /// The stats, traits and modes of an engine. Those of the team's own
     /// engine depend on its research, so they aren't in its balance data.
     /// </summary>
-    public static EngineBalanceData GetCurrentData(EngineBalanceData engine) => engine.IsCustom ? Game.instance.customEngineManager.ToEngineCard(engine) : engine;
+    public static EngineBalanceData GetCurrentEngineData(EngineBalanceData engine) => engine.IsCustom ? Game.instance.customEngineManager.ToEngineCard(engine) : engine;
 
     /// <summary>An engine's reliability and fuel efficiency for its card, each with the highest value that it can reach.</summary>
     public static CardFact[] CreateCardFacts(int reliability, int maxReliability, int fuel, int maxFuelEfficiency) =>
-        [new("spanner", Texts.Reliability, $"{reliability}/{maxReliability}%", LevelColours.Of(reliability / 100f)), new("fuel", Texts.FuelEfficiency, $"{fuel}/{maxFuelEfficiency}%", LevelColours.Of(fuel / 100f))];
+        [new("spanner", Texts.Reliability, $"{reliability}/{maxReliability}%", LevelColours.GetLevelColour(reliability / 100f)), new("fuel", Texts.FuelEfficiency, $"{fuel}/{maxFuelEfficiency}%", LevelColours.GetLevelColour(fuel / 100f))];
 
     /// <summary>
     /// All modes of an engine, and whether they are unlocked. Slot by slot: first
@@ -35,12 +35,12 @@ public static class EngineLooks
     /// </summary>
     public static (EngineMode Mode, bool IsOpen)[] GetModes(EngineBalanceData engine, EngineInventoryItem? owned) =>
     [
-        .. GetCurrentData(engine).EngineModes.SelectMany((slot, place) => slot.Ids.Select((mode, modeIndex) => ((EngineMode)mode, modeIndex == 0 || owned?.IsEngineModeSlotUnlocked(place, modeIndex) == true))),
+        .. GetCurrentEngineData(engine).EngineModes.SelectMany((slot, place) => slot.Ids.Select((mode, modeIndex) => ((EngineMode)mode, modeIndex == 0 || owned?.IsEngineModeSlotUnlocked(place, modeIndex) == true))),
     ];
 
     /// <summary>All traits of an engine, and which of them the team still has to unlock.</summary>
     public static (string Icon, SKColor Colour, bool IsLocked)[] GetTraits(EngineBalanceData engine, EngineInventoryItem? owned) =>
-        [.. GetCurrentData(engine).Traits.Select(Game.instance.traitManager.GetTrait).OfType<BaseTrait>().Select(trait =>
+        [.. GetCurrentEngineData(engine).Traits.Select(Game.instance.traitManager.GetTrait).OfType<BaseTrait>().Select(trait =>
         {
             var state = engine.IsCustom ? UIEngineTrait.LockedState.Fitted : UIEngineTrait.GetState(trait, owned?.IsTraitUpgraded(trait) == true);
             return (trait.iconName, UIEngineTrait.GetColour(state), owned != null && state == UIEngineTrait.LockedState.Locked);
@@ -61,7 +61,7 @@ public static class EngineLooks
     /// </summary>
     public static void SetupUpgradeButton(Button button, EngineInventoryItem owned)
     {
-        button.Interactable = Workshop.CanDevelopEngines;
+        button.Interactable = Workshop.AreEngineUpgradesUnlocked;
         button.Label.SetLocalisedText(!button.Interactable ? Texts.EngineOpensInTier : owned.CanBeDeveloped() ? Texts.LevelUp : Texts.DriverDetails, Workshop.EngineUpgradeTier + 1);
     }
 
@@ -69,9 +69,9 @@ public static class EngineLooks
     /// <param name="modes">The modes that the engine raced with; null to show all its modes.</param>
     public static void Show(this UIEngineInfoWidget card, EngineBalanceData engine, EngineInventoryItem? owned, CustomEngine? own = null, (EngineMode Mode, bool IsOpen)[]? modes = null)
     {
-        var currentData = GetCurrentData(engine);
+        var currentData = GetCurrentEngineData(engine);
         if (own != null) modes = [.. CustomEngineRules.GetCarEngineModes(own.Data, 0).Zip(CustomEngineRules.GetCarEngineModes(own.Data, 1)).SelectMany(static modePair => new[] { ((EngineMode)modePair.First, true), ((EngineMode)modePair.Second, true) })];
-        card.Setup(owned == null ? Localisation.Localise(engine.Name) : GetName(owned), $"{(Nationality.Country)engine.NC}", owned?.performance ?? currentData.TopSpeedBase, currentData.TopSpeedMax, Of(engine),
+        card.Setup(owned == null ? Localisation.Localise(engine.Name) : GetName(owned), $"{(Nationality.Country)engine.NC}", owned?.performance ?? currentData.TopSpeedBase, currentData.TopSpeedMax, GetLook(engine),
             CreateCardFacts(owned?.reliability ?? currentData.ReliabilityBase, currentData.ReliabilityMax, owned?.fuelEfficiency ?? currentData.FuelEfficiencyBase, currentData.FuelEfficiencyMax),
             GetTraits(engine, owned), modes ?? GetModes(engine, owned), owned is { isCustomEngine: false, isAtMaxLevel: true }, GetMakerLogo(engine), engine.IsCustom ? Localisation.Format(Texts.EngineMark, own?.Mark ?? 1) : "");
         foreach (var (place, slot) in card.modes.Index()) slot.car.Text = own == null ? "" : $"{place % Team.CAR_COUNT + 1}";

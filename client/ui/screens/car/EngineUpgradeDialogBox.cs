@@ -37,7 +37,7 @@ public class EngineUpgradeDialogBox : UIDialogBox
                         name.Icon(out engineModeIcon, "engine", 32);
                         name.Title(out engineModeText).Grow().ShrinkToFit(18);
                     }, 12);
-                }, 4).As(out engineModeObject);
+                }, 4).GetNode(out engineModeObject);
                 result.Text(out overtakenTeamsText, "", TextStyles.NameMedium, TextColour.Good).ShrinkToFit(14);
                 result.Space();
                 result.MainButton(out continueButton, Texts.Continue, "").Height(56);

@@ -12,16 +12,16 @@ public class EngineUpgradeScreen : UIScreen
     public UIAllEnginesWidget allEngines;
     public Label engineName, topSpeed, topSpeedMax, currentReliability, currentFuelEfficiency;
     public Toggle coreTab, traitsTab, modesTab;
-    public Node coreObject, traitsObject, modesObject, traitsLockedObject, traitsLockedText;
+    public Node coreObject, traitsObject, modesObject, traitsLockedObject, traitsLockedNote;
     public UIEngineStatUpgradeWidget performance, reliability, fuelEfficiency;
     public Button swapButton, researchButton;
     public UIEngineTrait[] traits;
     public UIUpgradeEngineModesWidget upgradeModesWidget;
-    public UICustomEngineSlots customTraits, customModes;
+    public UICustomEngineSlots customEngineTraits, customEngineModes;
     private BackgroundSun mSun = null!;
     private Node mButtonRow = null!;
     private EngineInventoryItem? mCurrentEngine;
-    private int mCarIndexToSwap;
+    private int mCarIndexForEngineSwap;
     private bool mOpenAtModes;
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
@@ -44,7 +44,7 @@ public class EngineUpgradeScreen : UIScreen
             AddStat(statsRow, "spanner", out currentReliability);
             statsRow.Space(20);
             AddStat(statsRow, "fuel", out currentFuelEfficiency);
-        }, 8).BottomLeft(24, 156, 620, 32).As(out var values);
+        }, 8).BottomLeft(24, 156, 620, 32).GetNode(out var values);
         engineObjects = [mSun.Node, stage.Node, engineName.Node, values];
         page.Ui.Add(out allEngines).AlongBottom(UIAllEnginesWidget.Height, 16, 24, 632);
         page.Ui.Tabs(tabs =>
@@ -53,7 +53,7 @@ public class EngineUpgradeScreen : UIScreen
             tabs.Tab(out traitsTab, Texts.EngineTraits);
             tabs.Tab(out modesTab, Texts.EngineModes);
         }).Right(24, 88, 584, 40);
-        new Ui(traitsTab.Node).Icon("lock", 14, TextColour.Soft).As(out traitsLockedObject);
+        new Ui(traitsTab.Node).Icon("lock", 14, TextColour.Soft).GetNode(out traitsLockedObject);
         page.Ui.Column(core =>
         {
             core.Add(out performance).Grow();
@@ -65,19 +65,19 @@ public class EngineUpgradeScreen : UIScreen
             {
                 row.Button(out swapButton, Texts.Swap, "swap").Size(150, 44);
                 row.Button(out researchButton, Texts.ResearchPage, "research").Size(180, 44);
-            }, 12, Align.End).Height(64).As(out mButtonRow);
-        }, 0).Pad(24, 12, 24, 12).AlongRight(592, 24, 140, 24).On(Surface.Panel).As(out coreObject);
+            }, 12, Align.End).Height(64).GetNode(out mButtonRow);
+        }, 0).Pad(24, 12, 24, 12).AlongRight(592, 24, 140, 24).On(Surface.Panel).GetNode(out coreObject);
         page.Ui.Column(list =>
         {
             traits = list.AddMany<UIEngineTrait>(MaxTraits);
-            list.Body(Texts.EngineLabNeeded).As(out traitsLockedText);
-            list.Add(out customTraits).Height(296);
-        }, 8).Pad(24, 16, 24, 16).Fit().Right(24, 140, 592, 300).On(Surface.Panel).As(out traitsObject);
-        page.Ui.Box(modes =>
+            list.Body(Texts.EngineLabNeeded).GetNode(out traitsLockedNote);
+            list.Add(out customEngineTraits).Height(296);
+        }, 8).Pad(24, 16, 24, 16).Fit().Right(24, 140, 592, 300).On(Surface.Panel).GetNode(out traitsObject);
+        page.Ui.Box(modesBox =>
         {
-            modes.Add(out upgradeModesWidget).Fill();
-            modes.Add(out customModes).Fill();
-        }, "Modes").AlongRight(592, 24, 140, 24).As(out modesObject);
+            modesBox.Add(out upgradeModesWidget).Fill();
+            modesBox.Add(out customEngineModes).Fill();
+        }, "Modes").AlongRight(592, 24, 140, 24).GetNode(out modesObject);
 
         static void AddStat(Ui row, string iconName, out Label value)
         {
@@ -101,7 +101,7 @@ public class EngineUpgradeScreen : UIScreen
     /// <param name="inCarIndex">The car whose engine "Swap" replaces. If only the other car has this engine, "Swap" replaces it there.</param>
     public static void OpenWithCarIndexAndEngine(int inCarIndex, bool inOpenAtModes, EngineInventoryItem inEngine) => UIManager.instance.ChangeScreen(UIScreenType.EngineUpgradeScreen, () =>
     {
-        if (UIManager.instance.GetScreen<EngineUpgradeScreen>() is { } screen) (screen.mCarIndexToSwap, screen.mOpenAtModes, screen.mCurrentEngine) = (inCarIndex, inOpenAtModes, inEngine);
+        if (UIManager.instance.GetScreen<EngineUpgradeScreen>() is { } screen) (screen.mCarIndexForEngineSwap, screen.mOpenAtModes, screen.mCurrentEngine) = (inCarIndex, inOpenAtModes, inEngine);
     });
 
     public override void OnStart()
@@ -117,7 +117,7 @@ public class EngineUpgradeScreen : UIScreen
         performance.SetOnUpgrade(UpgradeEngine.UpgradeTopSpeed);
         reliability.SetOnUpgrade(UpgradeEngine.UpgradeReliability);
         fuelEfficiency.SetOnUpgrade(UpgradeEngine.UpgradeFuelEfficiency);
-        swapButton.Clicked.Add(() => EngineSwapScreen.OpenWithCarIndex(mCarIndexToSwap));
+        swapButton.Clicked.Add(() => EngineSwapScreen.OpenWithCarIndex(mCarIndexForEngineSwap));
         researchButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.PowertrainDevelopmentScreen));
     }
 
@@ -165,32 +165,32 @@ public class EngineUpgradeScreen : UIScreen
         customEngineWidget.SetActive(own != null);
         if (own?.customEngine is { } customEngine) customEngineWidget.Setup(customEngine);
         engineName.Text = EngineLooks.GetName(engine);
-        var family = EngineLooks.Of(engine);
+        var family = EngineLooks.GetLook(engine);
         stage.Show(Machine.Engine, family.First, family.Second, family.ShapeNumber);
         mSun.Colours = Theme.Quality(family.Quality);
         topSpeed.Text = $"{engine.performance}";
-        var engineData = EngineLooks.GetCurrentData(engine.data);
+        var engineData = EngineLooks.GetCurrentEngineData(engine.data);
         topSpeedMax.SetLocalisedText(Texts.OfMaximum, engineData.TopSpeedMax);
         (currentReliability.Text, currentFuelEfficiency.Text) = ($"{engine.reliability}%", $"{engine.fuelEfficiency}%");
         performance.Setup(engine, EngineStats.TopSpeed, engine.performancePerLevel, engine.perfLevel, engine.maxPerformanceLevel, engine.CalculatePerformanceUpgradeCost());
         reliability.Setup(engine, EngineStats.Reliability, engine.reliabilityPerLevel, engine.relLevel, engine.maxRelaibilityLevel, engine.CalculateReliabilityUpgradeCost());
         fuelEfficiency.Setup(engine, EngineStats.FuelEfficiency, engine.fuelEfficiencyPerLevel, engine.feLevel, engine.maxFuelEfficiencyLevel, engine.CalculateFuelEfficiencyUpgradeCost());
         var carsWithEngine = Enumerable.Range(0, Team.CAR_COUNT).Where(car => team.GetCar(car).engine?.itemId == engine.itemId).ToArray();
-        if (carsWithEngine.Length == 1) mCarIndexToSwap = carsWithEngine[0];
+        if (carsWithEngine.Length == 1) mCarIndexForEngineSwap = carsWithEngine[0];
         swapButton.SetActive(Game.instance.inventoryManager.Engines.Count > 1);
         researchButton.SetActive(own != null);
         mButtonRow.SetActive(swapButton.Node.IsSwitchedOn || researchButton.Node.IsSwitchedOn);
         upgradeModesWidget.SetActive(own == null);
-        customModes.SetActive(own != null);
-        customTraits.SetActive(own != null);
+        customEngineModes.SetActive(own != null);
+        customEngineTraits.SetActive(own != null);
         if (own == null) upgradeModesWidget.Setup(engine);
         else
         {
-            customTraits.ShowTraits();
-            customModes.ShowModes();
+            customEngineTraits.ShowTraits();
+            customEngineModes.ShowModes();
         }
         var open = Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Engine_Traits) > 0;
-        GameUtility.SetActive([traitsLockedObject, traitsLockedText], !open && own == null);
+        GameUtility.SetActive([traitsLockedObject, traitsLockedNote], !open && own == null);
         for (var i = 0; i < traits.Length; i++)
         {
             var trait = own == null && i < engine.allTraitIds.Count ? Game.instance.traitManager.GetTrait(engine.allTraitIds[i]) : null;

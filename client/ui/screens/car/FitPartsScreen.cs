@@ -9,7 +9,7 @@ public class FitPartsScreen : UIScreen
     public enum State { AssignPart, SwapPart }
     public enum NewPartState { NotFitted, FittedToA, FittedToB }
 
-    private const float PartShift = 48;
+    private const float PartMoveDistance = 48;
 
     public UIFitPartsDriverAndCar[] cars;
     public MachineView newPart;
@@ -18,7 +18,7 @@ public class FitPartsScreen : UIScreen
     public Button recycleButton, fitButton, swapPartsButton;
     public Node assignPartsObjects;
     private BackgroundSun mLight = null!;
-    private Node mPartStage = null!;
+    private Node mNewPartBox = null!;
     private State mState = State.SwapPart;
     private PartType mPartType = PartType.Count;
     private Part? mPart;
@@ -39,7 +39,7 @@ public class FitPartsScreen : UIScreen
         page.Ui.Add(out cars[1]).AlongRight(388, 24, 88, 96);
         page.Ui.Box(middleBox =>
         {
-            middleBox.Box(stage => stage.Add(out newPart).Fill()).AlongTop(332, 36, -36, -36).As(out mPartStage);
+            middleBox.Box(stage => stage.Add(out newPart).Fill()).AlongTop(332, 36, -36, -36).GetNode(out mNewPartBox);
             middleBox.Row(name => name.PartLevel(out partLevel), 0, Align.Centre).AlongBottom(26, 184);
             middleBox.Text(out partName, "", TextStyles.Title with { Size = 52, LineHeight = 52 }, alignment: Align.Centre).AlongBottom(52, 124);
             middleBox.Row(statsRow =>
@@ -49,7 +49,7 @@ public class FitPartsScreen : UIScreen
                 statsRow.Space(14);
                 statsRow.Icon("spanner", 22, TextColour.Soft);
                 statsRow.Heading(out reliability);
-            }, 8, Align.Centre).AlongBottom(30, 84).As(out assignPartsObjects);
+            }, 8, Align.Centre).AlongBottom(30, 84).GetNode(out assignPartsObjects);
         }, "New part").Fill(424, 88, 424, 16);
         (newPart.Yaw, newPart.SwingAngle) = (46, 8);
         page.Second(out swapPartsButton, Texts.SwapBetweenCars, "swap");
@@ -72,7 +72,7 @@ public class FitPartsScreen : UIScreen
     }
 
     /// <summary>Opens the page where the two cars exchange their parts of one type.</summary>
-    public static void OpenToSwap(PartType type, int car) => UIManager.instance.ChangeScreen(UIScreenType.FitPartsScreen, () => UIManager.instance.GetScreen<FitPartsScreen>()?.SwapParts(type, car));
+    public static void OpenToSwapParts(PartType type, int car) => UIManager.instance.ChangeScreen(UIScreenType.FitPartsScreen, () => UIManager.instance.GetScreen<FitPartsScreen>()?.SwapParts(type, car));
 
     public void SwapParts(PartType type, int car) => (mPart, mPartType, mDriverToReturnTo, mState) = (null, type, car, State.SwapPart);
 
@@ -107,7 +107,7 @@ public class FitPartsScreen : UIScreen
         var isFittingNewPart = mState == State.AssignPart;
         if ((mPart ?? Parts.carParts.GetPart(mDriverToReturnTo, mPartType)) is { } part)
         {
-            newPart.ShowOwnPart(Workshop.MachineOf(part.partType), part.level);
+            newPart.ShowOwnPart(Workshop.GetMachineKind(part.partType), part.level);
             mLight.Colours = Theme.Quality(UIPartLevelColour.GetQualityOfLevel(part.level));
             partName.SetLocalisedText(Workshop.NameOf(part.partType));
             partLevel.Setup(part.level);
@@ -234,10 +234,10 @@ public class FitPartsScreen : UIScreen
         base.OnLateUpdate();
 
         // Move the part towards the chosen car.
-        var targetX = mNewPartState switch { NewPartState.FittedToA => -PartShift, NewPartState.FittedToB => PartShift, _ => 0 };
-        var now = mPartStage.Rect.Shift.X;
-        if (now != targetX) mPartStage.Rect.Shift = new(MathF.Abs(targetX - now) < .5f ? targetX : now + (targetX - now) * Math.Min(1, Clock.Delta * 9), 0);
-        mLight.SunCentre = new(mPartStage.Rect.Shift.X * .4f, 282);
+        var targetX = mNewPartState switch { NewPartState.FittedToA => -PartMoveDistance, NewPartState.FittedToB => PartMoveDistance, _ => 0 };
+        var now = mNewPartBox.Rect.Shift.X;
+        if (now != targetX) mNewPartBox.Rect.Shift = new(MathF.Abs(targetX - now) < .5f ? targetX : now + (targetX - now) * Math.Min(1, Clock.Delta * 9), 0);
+        mLight.SunCentre = new(mNewPartBox.Rect.Shift.X * .4f, 282);
     }
 }
 
@@ -257,7 +257,7 @@ public sealed class UIFitPartsDriverAndCar : UIElement
     public Toggle toggle;
     public UICarAndDriver carAndDriver;
     public UICarStatsWidget carStats;
-    public Label oldPart, oldStats;
+    public Label oldPartName, oldStats;
 
     /// <summary>Plays the animation "Swap", in which the car's part moves over from the other car.</summary>
     public Animator animator;
@@ -274,9 +274,9 @@ public sealed class UIFitPartsDriverAndCar : UIElement
             stats.Row(oldPartRow =>
             {
                 oldPartRow.Icon(out _partIcon, "gearbox", 24, TextColour.Soft);
-                oldPartRow.TextLine(out oldPart).Grow();
+                oldPartRow.TextLine(out oldPartName).Grow();
                 oldPartRow.Name(out oldStats, "", TextColour.Soft);
-            }, 12).Height(52).As(out var fittedPartRow);
+            }, 12).Height(52).GetNode(out var fittedPartRow);
             animator = fittedPartRow.Add<Animator>().Add("Swap", Motion.FromFrames(10, Ease.OutCubic, (node, t) => (node.Rect.Fade, node.Rect.Shift) = (t, new(_otherCarOffset * (1 - t), 0))));
         }).Fill(24, 218, 24, 6);
     }).Fill();
@@ -289,7 +289,7 @@ public sealed class UIFitPartsDriverAndCar : UIElement
         carAndDriver.Setup(car, car == 0 ? SideCamera.Angles.RivalB : SideCamera.Angles.RivalA);
         if (Game.instance.partsManager.carParts.GetPart(car, type) is not { } fittedPart) return;
         _partIcon.Name = Workshop.IconOf(type);
-        oldPart.SetLocalisedText(next == null ? Texts.FittedLevel : Texts.LevelComesOff, fittedPart.level + 1);
+        oldPartName.SetLocalisedText(next == null ? Texts.FittedLevel : Texts.LevelComesOff, fittedPart.level + 1);
         oldStats.Text = $"{fittedPart.performance}   {fittedPart.reliability}%";
         var now = PartDependentStats.Of(car);
         carStats.Setup(car);

@@ -70,10 +70,10 @@ public class GarageScreen : UIScreen
             {
                 row.Icon("battery", 16, TextColour.Soft);
                 row.Small(Texts.ElectricCarInfo).Grow();
-            }).Hidden().As(out formulaEActive);
+            }).Hidden().GetNode(out formulaEActive);
             factsPanel.Body(out priceInfo).Hidden();
-        }).As(out panel);
-        page.CardRow(out vehicleRect, _ => { }).As(out _);
+        }).GetNode(out panel);
+        page.CardRow(out vehicleRect, _ => { }).GetNode(out _);
         vehicleRectLayoutGroup = vehicleRect.Content.Get<HorizontalGroup>()!;
         vehicleRect.Content.Add<ToggleGroup>();
         mTemplate = ui.Template<GarageVehicleWidget>();
@@ -141,7 +141,7 @@ public class GarageScreen : UIScreen
         playerRacePoints.SetLocalisedText(Texts.CareerPointsReached, Game.instance.playerRank.points);
         partsBadge.Waiting = Workshop.CanImproveParts();
         engineBadge.Waiting = Workshop.CanUpgradeEngine();
-        engineButton.Interactable = Workshop.CanDevelopEngines;
+        engineButton.Interactable = Workshop.AreEngineUpgradesUnlocked;
         if (!engineButton.Interactable) engineButton.Label.SetLocalisedText(Texts.EngineOpensInTier, Workshop.EngineUpgradeTier + 1);
         else engineButton.Label.SetLocalisedText(Texts.OrdersEngine);
 
@@ -349,12 +349,12 @@ public class GarageVehicleWidget : UIElement
             {
                 row.Icon(out mStateIcon, "lock", 14);
                 row.Small(out statusText, "", TextColour.Bone).Grow();
-            }, 8).AlongTop(18, 10, 12, 8).As(out lockedObject);
+            }, 8).AlongTop(18, 10, 12, 8).GetNode(out lockedObject);
             card.Row(row =>
             {
                 row.Icon("paint", 14, TextColour.Soft);
                 row.Small(out liveryCountLbl);
-            }, 6, Align.End).Right(12, 10, 80, 18).As(out liveriesObject);
+            }, 6, Align.End).Right(12, 10, 80, 18).GetNode(out liveriesObject);
         }).Fill();
         toggle.Changed.AddPermanent(OnSelect);
     }

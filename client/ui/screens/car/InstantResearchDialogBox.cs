@@ -9,7 +9,7 @@ public class InstantResearchDialogBox : UIDialogBox
     public UIEngineSelectionWidget customEngine;
     private Node mPanelNode = null!, mContentRow = null!, mPackRow = null!;
 
-    protected override void Layout(Ui ui) => ui.WideDialog(Width + UIEngineSelectionWidget.Width + Theme.Space, 0, dialog =>
+    protected override void Layout(Ui ui) => ui.WideDialog(Width + UIEngineSelectionWidget.Width + Theme.WideGap, 0, dialog =>
     {
         showFinanceTopBar = true;
         mPanelNode = dialog.Panel.Node;
@@ -26,10 +26,10 @@ public class InstantResearchDialogBox : UIDialogBox
                     head.Space(40);
                 }, 16).Height(44);
                 shopColumn.Body(Texts.ResearchTokensInfo);
-                shopColumn.Row(packs => instantResearch = packs.AddMany<StoreScreenCurrencyItem>(PackCount), Theme.Space).Height(208).As(out mPackRow);
+                shopColumn.Row(packsRow => instantResearch = packsRow.AddMany<StoreScreenCurrencyItem>(PackCount), Theme.WideGap).Height(208).GetNode(out mPackRow);
                 shopColumn.Body(out purchaseUnavailable);
             }, 12).Width(Width - 2 * Theme.Margin).Height(Height);
-        }, 24, Align.Start).As(out mContentRow);
+        }, 24, Align.Start).GetNode(out mContentRow);
         dialog.Close(out var closeButton);
         backButtons = [closeButton];
     });

@@ -16,7 +16,7 @@ public sealed class LiveryPreview : UIElement
         ui.Add(out stage).Fill();
         ui.Put("Band", out lightBand).Fill();
         ui.Put<StageShade>("Shade", out var shade).Fill();
-        shade.DarkensBehindTitle = true;
+        shade.ShouldDarkenBehindTitle = true;
         ui.Column(head =>
         {
             head.Name(out carName, "", TextColour.Soft);
@@ -126,12 +126,12 @@ public sealed class LightBand : Graphic
 /// <summary>Darkens the bottom of a car's picture, and optionally the area behind its title, so that the texts are easy to read.</summary>
 public sealed class StageShade : CachedGraphic
 {
-    public bool DarkensBehindTitle { get; set; }
+    public bool ShouldDarkenBehindTitle { get; set; }
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
-        if (DarkensBehindTitle) canvas.Fill(box, SKShader.CreateRadialGradient(new(0, 150), 680, [Theme.Dark0.Alpha(.85f), Theme.Dark0.Alpha(.6f), Theme.Dark0.Alpha(0)], [0, .5f, 1], SKShaderTileMode.Clamp));
-        var bottom = box with { Top = box.Bottom - 300 };
-        canvas.Fill(bottom, Shapes.Down(bottom, Theme.Dark0.Alpha(0), Theme.Dark0.Alpha(.8f)));
+        if (ShouldDarkenBehindTitle) canvas.Fill(box, SKShader.CreateRadialGradient(new(0, 150), 680, [Theme.Dark0.Alpha(.85f), Theme.Dark0.Alpha(.6f), Theme.Dark0.Alpha(0)], [0, .5f, 1], SKShaderTileMode.Clamp));
+        var bottomArea = box with { Top = box.Bottom - 300 };
+        canvas.Fill(bottomArea, Shapes.Down(bottomArea, Theme.Dark0.Alpha(0), Theme.Dark0.Alpha(.8f)));
     }
 }

@@ -14,7 +14,7 @@ public class LiveryScreen : UIScreen
     public Node applyObject, purchaseObject;
     public ScrollView selectionScrollRect;
     public List<LiveryVariantWidget> variantEntries;
-    public Button applyButton, sourceButton;
+    public Button applyButton, openShopButton;
     public LiveryStoreDealsWidget liveryStoreWidget;
 
     /// <summary>A bundle from the shop with this car, or with another one of its kind.</summary>
@@ -23,7 +23,7 @@ public class LiveryScreen : UIScreen
     public LiveryPreview liveryPreview;
 
     private Template<LiveryVariantWidget> mTemplate = null!;
-    private Label mSourceNote = null!;
+    private Label mLiverySourceLabel = null!;
     private VehicleData? mSelectedVehicleData;
     private LiveryPropertiesEntry? mSelectedLivery;
     private Mode mMode = Mode.Frontend;
@@ -56,19 +56,19 @@ public class LiveryScreen : UIScreen
         {
             electricNote.Icon("battery", 16, TextColour.Soft);
             electricNote.TextLine(Texts.ElectricCarInfo);
-        }).At(24, 232, 620, 24).Hidden().As(out formulaEActive);
+        }).At(24, 232, 620, 24).Hidden().GetNode(out formulaEActive);
 
         page.Ui.ScrollRow(out selectionScrollRect, _ => { }).AlongBottom(148, 16, 24, 276);
         selectionScrollRect.Content.Add<ToggleGroup>();
         scrollsToReset = [selectionScrollRect];
         mTemplate = ui.Template<LiveryVariantWidget>();
         variantEntries = [mTemplate.Create(selectionScrollRect.Content)];
-        page.Ui.MainButton(out applyButton, Texts.Continue).BottomRight(24, 16, 236, 56).As(out applyObject);
+        page.Ui.MainButton(out applyButton, Texts.Continue).BottomRight(24, 16, 236, 56).GetNode(out applyObject);
         page.Ui.Box(locked =>
         {
-            locked.Text(out mSourceNote, Texts.YouGetItHere, TextStyles.Small, TextColour.Soft, Align.End).AlongTop(18);
-            locked.Button(out sourceButton, " ").Label(out source).Fill(0, 22);
-        }).BottomRight(24, 16, 236, 70).Hidden().As(out purchaseObject);
+            locked.Text(out mLiverySourceLabel, Texts.YouGetItHere, TextStyles.Small, TextColour.Soft, Align.End).AlongTop(18);
+            locked.Button(out openShopButton, " ").Label(out source).Fill(0, 22);
+        }).BottomRight(24, 16, 236, 70).Hidden().GetNode(out purchaseObject);
     });
 
     public override void OnStart()
@@ -76,7 +76,7 @@ public class LiveryScreen : UIScreen
         base.OnStart();
         liveryPreview.Prepare(this);
         applyButton.Clicked.Add(OnApplyButton);
-        sourceButton.Clicked.Add(OnSourceButton);
+        openShopButton.Clicked.Add(OnOpenShopButton);
     }
 
     public static void OpenWithVehicleData(VehicleData vehicle, Mode mode) => OpenWithVehicleDataAndPreviewLiveries(vehicle, null, mode);
@@ -153,12 +153,12 @@ public class LiveryScreen : UIScreen
             Cars.CountVehicleLiveries(vehicle, out var owned, out _, out var total, out _);
             liveryAmountLabel.SetLocalisedText(Texts.OwnedOfTotal, owned, total);
         }
-        ShowBundle(vehicle);
+        ShowShopOffers(vehicle);
         ChooseLivery(chosenLivery);
     }
 
     /// <summary>Shows what the shop offers for this car: a bundle for classic and electric cars, today's liveries for all others.</summary>
-    private void ShowBundle(VehicleData vehicle)
+    private void ShowShopOffers(VehicleData vehicle)
     {
         var section = vehicle.id switch
         {
@@ -180,7 +180,7 @@ public class LiveryScreen : UIScreen
         || !livery.OnlyShowIfOwned && (livery.AlwaysShow || livery.ID == vehicle.defaultLiveryID || Game.instance.titleDataManager.liveryStore?.settings.showLockedItems != false);
 
     /// <summary>Opens the shop's page or dialog that sells the livery, if the livery is on sale now.</summary>
-    private void OnSourceButton()
+    private void OnOpenShopButton()
     {
         if (mSelectedLivery is not { } livery) return;
         if (StoreOffers.GetTodaysLiveries().Contains(livery)) UIManager.instance.ChangeScreen(UIScreenType.LiveryStoreScreen);
@@ -203,8 +203,8 @@ public class LiveryScreen : UIScreen
         new PlacedElement(purchaseObject).BottomRight(24, applyObject.IsSwitchedOn ? 80 : 16, 236, 70);
         new PlacedElement(selectionScrollRect.Node).AlongBottom(148, 16, 24, applyObject.IsSwitchedOn || purchaseObject.IsSwitchedOn ? 276 : 0);
         source.SetLocalisedText(GetSourceTextKey(livery));
-        sourceButton.Interactable = navBarSettings.showStoreButton && (StoreOffers.GetTodaysLiveries().Contains(livery) || StoreOffers.FindBundleWithLivery(livery.ID) is { } bundle && StoreOffers.IsAvailable(bundle));
-        mSourceNote.SetActive(sourceButton.Interactable);
+        openShopButton.Interactable = navBarSettings.showStoreButton && (StoreOffers.GetTodaysLiveries().Contains(livery) || StoreOffers.FindBundleWithLivery(livery.ID) is { } bundle && StoreOffers.IsAvailable(bundle));
+        mLiverySourceLabel.SetActive(openShopButton.Interactable);
     }
 
     /// <summary>Puts the chosen livery on the car if the player owns it, and leaves the page.</summary>

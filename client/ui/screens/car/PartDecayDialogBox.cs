@@ -19,10 +19,10 @@ public class PartDecayDialogBox : UIDialogBox
         dialog.Content.TextLine(out maxPerformance);
         engineer = dialog.Content.Node.Add<UIEngineer>();
         engineer.LayoutSummary(dialog.Content);
-        dialog.Content.Row(choices =>
+        dialog.Content.Row(choicesRow =>
         {
-            choices.Add(out performanceButton).Grow();
-            choices.Add(out reliabilityButton).Grow();
+            choicesRow.Add(out performanceButton).Grow();
+            choicesRow.Add(out reliabilityButton).Grow();
         }, 16, stretch: true).Height(96);
         dialog.Close(out var closeButton);
         backButtons = [closeButton];
@@ -38,7 +38,7 @@ public class PartDecayDialogBox : UIDialogBox
     public void Show(Part part, int driver_index, Action on_part_improved)
     {
         (mPart, mOnPartImproved) = (part, on_part_improved);
-        wornPart.ShowOwnPart(Workshop.MachineOf(part.partType), part.level);
+        wornPart.ShowOwnPart(Workshop.GetMachineKind(part.partType), part.level);
         partName.Text = $"{Localisation.Localise(Workshop.NameOf(part.partType))} · {Localisation.Localise(driver_index == 0 ? Texts.Car1 : Texts.Car2)}";
         maxPerformance.SetLocalisedText(Texts.MaximumPerformance, part.maxPerformance);
         engineer.SetupLeadEngineer();
@@ -79,7 +79,7 @@ public sealed class UIRepairChoice : UIElement
             nameRow.Icon(out statIcon, "speed", 18, TextColour.Soft);
             nameRow.TextLine(out statName).Grow().ShrinkToFit(14);
             nameRow.Name(out loss);
-            loss.Color = Theme.PaleBad;
+            loss.Color = Theme.PaleRed;
         }, 8).Height(24);
         column.Row(valueRow =>
         {

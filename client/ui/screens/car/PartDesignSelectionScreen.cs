@@ -107,7 +107,7 @@ public class UIBuildPartWidget : Component
     public UIEngineer leadEngineer;
 
     private Node mGainRows = null!, mNextLevelRow = null!;
-    private ButtonFace mUpgradeFace = null!;
+    private ButtonFace mUpgradeButtonFace = null!;
     private Icon mUpgradeIcon = null!;
     private Node mRivalsRow = null!;
     private bool mNeedsRefresh;
@@ -150,13 +150,13 @@ public class UIBuildPartWidget : Component
             buildPanel.Line();
             buildPanel.Column(newPartBox =>
             {
-                newPartBox.Body(out buildHint, Texts.PartNoBetter, TextColour.Bone).As(out var hintNode);
+                newPartBox.Body(out buildHint, Texts.PartNoBetter, TextColour.Bone).GetNode(out var hintNode);
                 hintNode.SetActive(false);
                 newPartBox.ValueRow(out buildTime, Texts.ReadyIn, "clock").Height(38);
                 newPartBox.Line();
                 newPartBox.ValueRow(out staffNeeded, Texts.PeopleNeeded, "staff").Height(38);
-            }, 0).Fit().As(out newObject);
-            buildPanel.Body(Texts.SpecPart, TextColour.Bone).As(out specPartObject);
+            }, 0).Fit().GetNode(out newObject);
+            buildPanel.Body(Texts.SpecPart, TextColour.Bone).GetNode(out specPartObject);
             buildPanel.Column(progressBox =>
             {
                 progressBox.Row(progressRow =>
@@ -167,19 +167,19 @@ public class UIBuildPartWidget : Component
                 }, 12).Height(50);
                 progressBox.Bar(out progress, 8);
                 progress.Color = Theme.Amber;
-            }, 8).Fit().As(out buildingObject);
+            }, 8).Fit().GetNode(out buildingObject);
             buildPanel.Column(done =>
             {
                 done.Space(8);
                 done.Name(Texts.PartFinished, TextColour.Good);
                 done.TextLine(Texts.ChooseCarForPart);
                 done.Space(8);
-            }, 2).Fit().As(out completeObject);
+            }, 2).Fit().GetNode(out completeObject);
         });
 
-        page.UpperPanel(department =>
+        page.UpperPanel(departmentPanel =>
         {
-            department.Row(head =>
+            departmentPanel.Row(head =>
             {
                 head.Heading(Texts.Department).Grow().ShrinkToFit(16);
                 head.PartLevel(out currentLevel);
@@ -187,30 +187,30 @@ public class UIBuildPartWidget : Component
                 {
                     next.Icon("forward", 14, TextColour.Soft);
                     next.PartLevel(out nextLevel);
-                }).As(out mNextLevelRow);
+                }).GetNode(out mNextLevelRow);
             }).Height(30);
-            department.Space(6);
-            department.Column(gainRows =>
+            departmentPanel.Space(6);
+            departmentPanel.Column(gainRows =>
             {
                 gainRows.ValueRow(out performanceDelta, "", "speed").Height(34).Part(out performanceText);
                 gainRows.ValueRow(out reliabilityDelta, Texts.Reliability, "spanner").Height(34).HideInLowWindow();
-            }, 0).As(out mGainRows);
-            department.Line();
-            department.Row(rivalsRow =>
+            }, 0).GetNode(out mGainRows);
+            departmentPanel.Line();
+            departmentPanel.Row(rivalsRow =>
             {
                 rivalsRow.Icon("flag", 18, TextColour.Faint);
                 rivalsRow.TextLine(Texts.RivalsLevel).Grow();
                 rivalsRow.PartLevel(out championshipAverageLevel);
-            }).Height(34).As(out mRivalsRow);
-            department.Space();
-            department.Body(out departmentNote);
-            department.Row(locked =>
+            }).Height(34).GetNode(out mRivalsRow);
+            departmentPanel.Space();
+            departmentPanel.Body(out departmentNote);
+            departmentPanel.Row(locked =>
             {
                 locked.Icon("lock", 18, TextColour.Soft);
                 locked.TextLine(out lockedUntilSeries, "", TextColour.Bone);
                 locked.Put("Class", out lockedUntilClassBackground).Size(36, 24);
-            }).Height(40).As(out lockedByTierObject);
-            department.Button(out upgradeButton, Texts.LevelUp, "upgrade").Part(out mUpgradeFace).Part(out mUpgradeIcon).Height(48).As(out upgradeObject);
+            }).Height(40).GetNode(out lockedByTierObject);
+            departmentPanel.Button(out upgradeButton, Texts.LevelUp, "upgrade").Part(out mUpgradeButtonFace).Part(out mUpgradeIcon).Height(48).GetNode(out upgradeObject);
             new Ui(upgradeButton.Node).Badge(out canAffordUpgradeObjects).IgnoreLayout().Right(-8, -8, 20, 20);
         });
 
@@ -225,10 +225,10 @@ public class UIBuildPartWidget : Component
             {
                 locked.Body(Texts.NothingWithoutEngineer, TextColour.Bad);
                 locked.Space(10);
-            }, 0).As(out contractLockedObjects);
+            }, 0).GetNode(out contractLockedObjects);
             leadEngineer.contractExpired = contractLockedObjects;
             staffPanel.Add(out leadEngineer.renewButton).Height(48);
-            staffPanel.ValueRow(out freeStaff, Texts.FreeStaff, "staff").Height(38).As(out freeStaffObject);
+            staffPanel.ValueRow(out freeStaff, Texts.FreeStaff, "staff").Height(38).GetNode(out freeStaffObject);
         });
 
         page.MainButton(out fitButton, Texts.ChooseCar);
@@ -249,7 +249,7 @@ public class UIBuildPartWidget : Component
 
         var open = Workshop.IsOpen(type);
         var part = mBuildingPart?.Part ?? (open ? null : Parts.carParts.GetPart(0, type)) ?? NextPart;
-        buildingImage.ShowOwnPart(Workshop.MachineOf(type), part.level);
+        buildingImage.ShowOwnPart(Workshop.GetMachineKind(type), part.level);
         ShowPart(part);
         if (open)
         {
@@ -305,7 +305,7 @@ public class UIBuildPartWidget : Component
         fitButton.SetActive(done);
         rushButton.SetActive(isBuilding);
         buildButton.SetActive(mBuildingPart == null);
-        buildChoiceButton.SetActive(mBuildingPart == null && !UIGame.Current.IsInRingFenceMode);
+        buildChoiceButton.SetActive(mBuildingPart == null && !GameUIFacade.Current.IsInRingFenceMode);
         if (isBuilding)
         {
             staffAllocated.Text = $"{UIConstants.STAFF_BUSY_ICON} {mBuildingPart!.StaffAllocated}";
@@ -323,7 +323,7 @@ public class UIBuildPartWidget : Component
         var staff = Math.Max(0, Game.instance.headquarters.bonuses.GetPartStaffCost(row.Staff));
         // If the next part would be no better, say so. The player can still build it, for the materials that he gets by recycling
         // it.
-        buildHint.SetActive(IsNextPartNoBetter);
+        buildHint.SetActive(IsNextPartNoImprovement);
         buildButton.SetMainStyle(!ShouldUpgradeFirst);
         buildTime.Text = GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(row.BuildTime));
         GameUtility.SetOptionalTextIntValue(staffNeeded, staff, UIConstants.STAFF_ICON);
@@ -333,14 +333,14 @@ public class UIBuildPartWidget : Component
     }
 
     /// <summary>Whether the part that the department builds next would improve neither of the two cars.</summary>
-    private bool IsNextPartNoBetter => Enumerable.Range(0, Team.CAR_COUNT).All(car => Parts.carParts.GetPart(car, mPartType) is { } fittedPart
+    private bool IsNextPartNoImprovement => Enumerable.Range(0, Team.CAR_COUNT).All(car => Parts.carParts.GetPart(car, mPartType) is { } fittedPart
         && (fittedPart.performance, fittedPart.reliability).CompareTo((NextPart.performance, NextPart.reliability)) >= 0);
 
     /// <summary>
     /// Whether the page should advise the player to level up the department before he builds another part: because
     /// that part would improve neither car, or because he already has the materials for the next level.
     /// </summary>
-    private bool ShouldUpgradeFirst => IsNextPartNoBetter || UpgradePartDepartmentDialogBox.CanAffordNextLevel(mPartType);
+    private bool ShouldUpgradeFirst => IsNextPartNoImprovement || UpgradePartDepartmentDialogBox.CanAffordNextLevel(mPartType);
 
     private void ShowTimeLeft(TimeSpan left)
     {
@@ -366,8 +366,8 @@ public class UIBuildPartWidget : Component
         nextLevel.Setup(level + 1);
 
         var first = mBuildingPart == null && now != null && ShouldUpgradeFirst;
-        mUpgradeFace.SetMain(first);
-        mUpgradeFace.AddTinted(mUpgradeIcon, first ? Theme.OnAmber : Theme.Bone);
+        mUpgradeButtonFace.SetIsMainButton(first);
+        mUpgradeButtonFace.AddTintedGraphic(mUpgradeIcon, first ? Theme.TextOnAmber : Theme.Bone);
         upgradeObject.SetActive(open);
         lockedByTierObject.SetActive(next != null && !open);
         departmentNote.SetActive(next == null);

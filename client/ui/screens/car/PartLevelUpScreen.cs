@@ -64,7 +64,7 @@ public class PartLevelUpScreen : UIScreen
         var level = parts.GetBuilderData(mPartType)?.Level ?? 0;
         if (parts.balanceData?.GetPartBalanceData(mPartType, mStartingLevel) is not { } oldStats || parts.balanceData.GetPartBalanceData(mPartType, level) is not { } now) return;
         mLight.Colours = Theme.Quality(UIPartLevelColour.GetQualityOfLevel(level));
-        newPart.ShowOwnPart(Workshop.MachineOf(mPartType), level);
+        newPart.ShowOwnPart(Workshop.GetMachineKind(mPartType), level);
         partName.SetLocalisedText(Workshop.NameOf(mPartType));
         oldLevel.Setup(mStartingLevel);
         newLevel.Setup(level);

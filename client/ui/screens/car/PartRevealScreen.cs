@@ -54,7 +54,7 @@ public class PartRevealScreen : UIScreen
         var parts = Game.instance.partsManager;
         if (parts.GetBuildingPart(_type)?.Part is not { } newPart) return;
         _sun.Colours = Theme.Quality(UIPartLevelColour.GetQualityOfLevel(newPart.level));
-        part.ShowOwnPart(Workshop.MachineOf(_type), newPart.level);
+        part.ShowOwnPart(Workshop.GetMachineKind(_type), newPart.level);
         partName.SetLocalisedText(Workshop.NameOf(_type));
         partLevel.Setup(newPart.level);
         var weakerCar = Workshop.FindWeakerCar(_type);

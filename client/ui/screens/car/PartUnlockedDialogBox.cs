@@ -39,7 +39,7 @@ public class PartUnlockedDialogBox : UIDialogBox
         var (table, series) = (Game.instance.titleDataManager.balanceDataTable, Game.instance.player.playerChampionshipData.currentSeriesID);
         _type = table.GetTierForPartDev(PartType.Gearbox) == series ? PartType.Gearbox : PartType.Suspension;
         partName.SetLocalisedText(Workshop.NameOf(_type));
-        partSprite.ShowOwnPart(Workshop.MachineOf(_type));
+        partSprite.ShowOwnPart(Workshop.GetMachineKind(_type));
         AudioManager.instance.rewardingJingle.Play();
         Open();
         return true;

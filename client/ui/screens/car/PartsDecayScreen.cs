@@ -3,24 +3,24 @@ using Career;
 /// <summary>Shown right after a race: the worn parts appear one by one, and the player chooses what the engineer repairs.</summary>
 public class PartsDecayScreen : FixPartsScreen
 {
-    private const float IntroEndSeconds = 2.2f, FirstPartSeconds = 2.9f, SecondsBetweenParts = 1.5f, FadeSeconds = .3f;
+    private const float IntroEndSeconds = 2.2f, FirstPartStartSeconds = 2.9f, SecondsBetweenParts = 1.5f, FadeSeconds = .3f;
 
     private Node _intro = null!;
     private float _animationSeconds;
 
-    private static float End => FirstPartSeconds + SecondsBetweenParts * (int)PartType.Count;
+    private static float End => FirstPartStartSeconds + SecondsBetweenParts * (int)PartType.Count;
 
     protected override void Layout(Ui ui)
     {
         base.Layout(ui);
         foreach (var car in drivers) car.ShouldLockOtherRepairs = true;
-        ui.Column(intro =>
+        ui.Column(introColumn =>
         {
-            intro.Space();
-            intro.Icon("spanner", 56, TextColour.Amber);
-            intro.Text(out _, Texts.WornParts, TextStyles.HugeName, alignment: Align.Centre).Height(84);
-            intro.Space();
-        }, 12, Align.Centre).Fill(0, 0, 0, 128).As(out _intro);
+            introColumn.Space();
+            introColumn.Icon("spanner", 56, TextColour.Amber);
+            introColumn.Text(out _, Texts.WornParts, TextStyles.HugeName, alignment: Align.Centre).Height(84);
+            introColumn.Space();
+        }, 12, Align.Centre).Fill(0, 0, 0, 128).GetNode(out _intro);
     }
 
     public override void OnEnter()
@@ -51,17 +51,17 @@ public class PartsDecayScreen : FixPartsScreen
     private void UpdateAnimation(float previousSeconds)
     {
         _intro.SetActive(_animationSeconds < IntroEndSeconds + FadeSeconds);
-        _intro.Rect.Fade = Math.Min(GetFadeSince(0), 1 - GetFadeSince(IntroEndSeconds));
-        foreach (var car in drivers) car.Node.Parent!.Rect.Fade = GetFadeSince(IntroEndSeconds);
-        var partSeconds = FirstPartSeconds;
+        _intro.Rect.Fade = Math.Min(GetFadeInProgress(0), 1 - GetFadeInProgress(IntroEndSeconds));
+        foreach (var car in drivers) car.Node.Parent!.Rect.Fade = GetFadeInProgress(IntroEndSeconds);
+        var partStartSeconds = FirstPartStartSeconds;
         for (var i = 0; i < (int)PartType.Count; i++)
         {
-            foreach (var car in drivers) car.parts[i].FadeIn(GetFadeSince(partSeconds));
+            foreach (var car in drivers) car.parts[i].FadeIn(GetFadeInProgress(partStartSeconds));
             if (!drivers[0].parts[i].Node.IsSwitchedOn) continue;
-            if (previousSeconds < partSeconds && _animationSeconds >= partSeconds) UIGame.Current.PlaySound("screenTransition");
-            partSeconds += SecondsBetweenParts;
+            if (previousSeconds < partStartSeconds && _animationSeconds >= partStartSeconds) GameUIFacade.Current.PlaySound("screenTransition");
+            partStartSeconds += SecondsBetweenParts;
         }
     }
 
-    private float GetFadeSince(float startSeconds) => Math.Clamp((_animationSeconds - startSeconds) / FadeSeconds, 0, 1);
+    private float GetFadeInProgress(float startSeconds) => Math.Clamp((_animationSeconds - startSeconds) / FadeSeconds, 0, 1);
 }

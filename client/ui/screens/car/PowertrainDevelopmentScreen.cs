@@ -64,7 +64,7 @@ public class PowertrainDevelopmentScreen : UIScreen
             {
                 var previousStep = engine.Data.Completed.Find(done => done.Col == column - 1);
                 var bonus = Engines.GetBonus(column, index) ?? new();
-                var (name, icon, _) = CustomEngineBonuses.Of(bonus);
+                var (name, icon, _) = CustomEngineBonuses.GetNameAndIcon(bonus);
 
                 // Show only the number, because there is no room for a name. The icon says which stat is improved.
                 if ((bonus.Perf ?? bonus.Rel ?? bonus.FE) is { } gain) name = $"+{gain}";
@@ -90,7 +90,7 @@ public class PowertrainDevelopmentScreen : UIScreen
     {
         mSelected = id;
         upgradeDialog.SetActive(id >= 0);
-        new PlacedElement(tree.Node).AlongRight(800, Margin, 88, id < 0 ? Margin : Margin + PanelHeight + Theme.Space);
+        new PlacedElement(tree.Node).AlongRight(800, Margin, 88, id < 0 ? Margin : Margin + PanelHeight + Theme.WideGap);
         if (id >= 0) upgradeDialog.Show(id / NodesPerColumn, id % NodesPerColumn);
     }
 
@@ -119,7 +119,7 @@ public class PowertrainDevelopmentScreen : UIScreen
 /// <summary>Names and icons for the bonuses of the research tree.</summary>
 public static class CustomEngineBonuses
 {
-    public static (string Name, string Icon, string Kind) Of(CustomEngineBonus bonus)
+    public static (string Name, string Icon, string Kind) GetNameAndIcon(CustomEngineBonus bonus)
     {
         if (bonus.Mode is { } mode) return (Localisation.Localise(SimLocalisation.GetEningeModeID((EngineMode)mode)), UIEngineModeIcon.GetIconName((EngineMode)mode), Texts.EngineModeBonus);
         if (bonus.Trait is { } id && Game.instance.traitManager.GetTrait(id) is { } trait) return (Localisation.Localise(trait.name), trait.iconName, Texts.Trait);
@@ -137,7 +137,7 @@ public static class CustomEngineBonuses
 public sealed class UICustomEngine : UIElement
 {
     public MachineView stage;
-    public Label engineName, engineMark, topSpeed, reliability, fuelEfficiency, countdownText, newCycleText;
+    public Label engineName, engineMark, topSpeed, reliability, fuelEfficiency, countdownText, newEngineText;
     public Button editNameButton, editColourButton, modesButton, newCycleButton;
     public Node newCycleObject, countdownObject;
     public UICustomEngineResearch research;
@@ -160,7 +160,7 @@ public sealed class UICustomEngine : UIElement
                 week.Small(Texts.EngineWeekLeft, TextColour.Bone);
                 week.Icon("clock", 14);
                 week.Text(out countdownText, "", TextStyles.NameSmall).With(out _weekCountdown);
-            }, 6, Align.End).As(out countdownObject);
+            }, 6, Align.End).GetNode(out countdownObject);
         }).BottomLeft(24, 184, 400, 23);
         ui.Text(out engineName, "", TextStyles.Title with { Size = 60, LineHeight = 60 }).BottomLeft(24, 124, 400, 60).ShrinkToFit(36);
         engineName.IsPlainText = true;
@@ -173,10 +173,10 @@ public sealed class UICustomEngine : UIElement
         }, 8).BottomLeft(24, 24, 416, 44);
         ui.Box(newEngineBox =>
         {
-            newEngineBox.Body(out newCycleText, Texts.NewEngineWeek, TextColour.Bone).Fill(14, 6, 160, 4);
-            (newCycleText.Style, newCycleText.Vertical) = (TextStyles.Small, Align.Centre);
+            newEngineBox.Body(out newEngineText, Texts.NewEngineWeek, TextColour.Bone).Fill(14, 6, 160, 4);
+            (newEngineText.Style, newEngineText.Vertical) = (TextStyles.Small, Align.Centre);
             newEngineBox.MainButton(out newCycleButton, Texts.StartNewEngine, "").Right(10, 10, 140, 48);
-        }).At(16, 16, 424, 68).On(Surface.Panel).As(out newCycleObject);
+        }).At(16, 16, 424, 68).On(Surface.Panel).GetNode(out newCycleObject);
     }
 
     protected override void OnCreate()
@@ -195,7 +195,7 @@ public sealed class UICustomEngine : UIElement
 
     public void Setup(CustomEngine engine)
     {
-        var look = EngineLooks.Of(engine);
+        var look = EngineLooks.GetLook(engine);
         stage.Show(Machine.Engine, look.First, look.Second, look.ShapeNumber);
         _sun.Colours = new(Theme.Mix(look.First, SKColors.White, .3f), Theme.Mix(look.First, Theme.Dark0, .25f), Theme.Mix(look.First, Theme.Dark0, .7f), look.First);
         engineName.Text = engine.Name;
@@ -224,7 +224,7 @@ public sealed class UICustomEngineUpgrade : UIElement
     /// <summary><c>contractLockedObject</c> leads to the lead engineer's page. It is shown if research needs a new engineer.</summary>
     public Button contractLockedObject, closeButton;
 
-    private bool _canFinishInTime;
+    private bool _canFinishBeforeWeekEnds;
     private TimeSpan _timeLeftBeforeRush;
     private Graphic _tile = null!;
     private SKColor _engineColour;
@@ -247,7 +247,7 @@ public sealed class UICustomEngineUpgrade : UIElement
         {
             costColumn.ValueRow(out buildTime, Texts.ResearchTakes, "clock").Height(34);
             costColumn.ValueRow(out staff, Texts.Staff, "staff").Height(34);
-        }, 0).Right(56, 24, 200, 68).As(out availableObject);
+        }, 0).Right(56, 24, 200, 68).GetNode(out availableObject);
         ui.Column(progressColumn =>
         {
             progressColumn.Countdown(out timeRemaining).Height(44);
@@ -258,7 +258,7 @@ public sealed class UICustomEngineUpgrade : UIElement
                 tokenRow.TextLine(Texts.InstantResearch).Grow().ShrinkToFit(13);
                 tokenRow.Value(out instantResearchTokens);
             }).Height(34);
-        }, 0).Right(56, 24, 240, 112).As(out inProgressObject);
+        }, 0).Right(56, 24, 240, 112).GetNode(out inProgressObject);
         ui.TextLine(out lockedReason, "", TextColour.Bone).BottomLeft(24, 82, 740, 24).ShrinkToFit(13);
         ui.Add(out purchaseButton).AlongBottom(56, 20, 24, 24);
         ui.Add(out rushButton).BottomRight(24, 20, 340, 56);
@@ -270,7 +270,7 @@ public sealed class UICustomEngineUpgrade : UIElement
     protected override void OnCreate() => contractLockedObject.Clicked.AddPermanent(() => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen));
 
     /// <summary>Whether the remaining time is running out quickly on screen, because the player has paid to finish the research.</summary>
-    public bool isRushing => CustomEngineManager.RemainingRushAnimationShare > 0;
+    public bool isRushing => CustomEngineManager.UnplayedShareOfRushAnimation > 0;
 
     private void Rush()
     {
@@ -282,14 +282,14 @@ public sealed class UICustomEngineUpgrade : UIElement
     protected override void OnFrame()
     {
         if (!isRushing) return;
-        var left = CustomEngineManager.RemainingRushAnimationShare;
+        var left = CustomEngineManager.UnplayedShareOfRushAnimation;
         ShowTimeLeft(_timeLeftBeforeRush * (left * left));
     }
 
     public void Show(int column, int index)
     {
         if (Engines.GetBonus(column, index) is not { } bonus || Engines.customEngine is not { } engine) return;
-        var (name, iconName, kind) = CustomEngineBonuses.Of(bonus);
+        var (name, iconName, kind) = CustomEngineBonuses.GetNameAndIcon(bonus);
         _engineColour = CustomEngineManager.GetColour(engine.Colour1);
         (icon.Name, icon.Color) = (iconName, Theme.GetTextColourOn(_engineColour));
         _tile.Repaint();
@@ -307,7 +307,7 @@ public sealed class UICustomEngineUpgrade : UIElement
         rushButton.Setup(new() { title = Texts.FinishNow, instantResearchTokens = 1 }, Rush, true);
         rushButton.SetInteractable(!isRushing);
         ShowTimeLeft(Engines.GetBuildingTimeLeft() ?? default);
-        _canFinishInTime = CustomEngineRules.CanFinishInTime(bonus, ServerTime.GetCurrentServerTime());
+        _canFinishBeforeWeekEnds = CustomEngineRules.CanFinishInTime(bonus, ServerTime.GetCurrentServerTime());
         ShowState(Engines.GetUpgradeState(column, index));
         purchaseButton.SetInteractable(Engines.CanResearch(column, index));
     }
@@ -320,7 +320,7 @@ public sealed class UICustomEngineUpgrade : UIElement
         inProgressObject.SetActive(isRunning);
         rushButton.SetActive(isRunning);
         purchaseButton.SetActive(isNotStarted && hasEngineer);
-        lockedReason.SetActive(!isRunning && !(canStart && hasEngineer && _canFinishInTime));
+        lockedReason.SetActive(!isRunning && !(canStart && hasEngineer && _canFinishBeforeWeekEnds));
         contractLockedObject.SetActive(isNotStarted && !hasEngineer);
         contractLockedObject.Node.GetFirstBelow<Label>()!.SetLocalisedText(Texts.LeadEngineer, TeamEngineer.CurrentLeadEngineer);
         lockedReason.SetLocalisedText(state switch

@@ -11,12 +11,12 @@ public class RecyclePartsDialogBox : UIDialogBox
     public UIDevItem devItemWidget;
     public UICurrencyPopWidget currencyPop;
     public Node gainObject;
-    private bool _isLeaving;
+    private bool _isClosing;
 
     protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
     {
         dialog.Panel.Add(out picture).AlongTop(210, 12, 24, 24);
-        (picture.IsStill, picture.Yaw) = (true, 34);
+        (picture.IsDrawnOnce, picture.Yaw) = (true, 34);
         dialog.Content.Space(182);
         dialog.Title(out titleText, "", isCentred: true);
         dialog.Content.Column(gainColumn =>
@@ -30,7 +30,7 @@ public class RecyclePartsDialogBox : UIDialogBox
                 statsRow.Title(out reliability);
             }, 8, Align.Centre).Height(36);
             gainColumn.Text(out overtakenTeamsText, "", TextStyles.NameMedium, TextColour.Good, Align.Centre).Height(24).ShrinkToFit(14);
-        }, 4).Fit().As(out gainObject);
+        }, 4).Fit().GetNode(out gainObject);
         dialog.Content.Line();
         dialog.Content.Column(back =>
         {
@@ -50,13 +50,13 @@ public class RecyclePartsDialogBox : UIDialogBox
     /// <param name="fitted_part">Whether the old part was recycled after the new one was fitted; false if the new one was recycled.</param>
     public void Show(RecycledDevItem recycled_item, bool fitted_part)
     {
-        _isLeaving = false;
+        _isClosing = false;
         var fitPartsScreen = UIManager.instance.currentScreen as FitPartsScreen;
         var gain = fitted_part ? fitPartsScreen?.LastPartGain : null;
 
         // If the part isn't known, find its department by the material, because each department has materials of its own.
         var part = gain?.Part ?? fitPartsScreen?.NewPart ?? new() { partType = (PartType)(recycled_item.DevItem % (int)PartType.Count) };
-        picture.ShowOwnPart(Workshop.MachineOf(part.partType), part.level);
+        picture.ShowOwnPart(Workshop.GetMachineKind(part.partType), part.level);
         gainObject.SetActive(gain != null);
         if (gain is { } partGain)
         {
@@ -78,8 +78,8 @@ public class RecyclePartsDialogBox : UIDialogBox
 
     public override void OnContinueButton()
     {
-        if (_isLeaving) return;
-        _isLeaving = true;
+        if (_isClosing) return;
+        _isClosing = true;
         base.OnContinueButton();
         currencyPop.PopParticles(() =>
         {

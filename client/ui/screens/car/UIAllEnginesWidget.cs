@@ -84,7 +84,7 @@ public sealed class UICarosselEngineEntry : UIElement
         ui.Choice(out toggle, ChoiceFace.Form.Card, card =>
         {
             card.Add(out picture).Fill(8, 4, 8, 28);
-            (picture.IsStill, picture.Yaw) = (true, 38);
+            (picture.IsDrawnOnce, picture.Yaw) = (true, 38);
             card.Name(out engineName).AlongBottom(22, 8, 14, 34).ShrinkToFit(13);
             card.Icon(out state, "lock", 16, TextColour.Soft).BottomRight(12, 11, 16, 16);
         }).Fill();
@@ -94,7 +94,7 @@ public sealed class UICarosselEngineEntry : UIElement
     public void Setup(EngineBalanceData data, EngineInventoryItem? owned, bool isBeingUpgraded, bool canSelectUnowned)
     {
         (Data, Owned) = (data, owned);
-        var look = EngineLooks.Of(data);
+        var look = EngineLooks.GetLook(data);
         picture.Show(Machine.Engine, look.First, look.Second, look.ShapeNumber);
         engineName.Text = owned == null ? Localisation.Localise(data.Name) : EngineLooks.GetName(owned);
         state.Name = isBeingUpgraded ? "spanner" : owned != null ? "check" : InventoryManager.IsUnlocked(data) ? "gift" : "lock";

@@ -7,7 +7,7 @@ public sealed class UICarAndDriver : UIElement
     public HeadPortrait head;
     public Label carNumber, driverName;
     private CarAndDriverBackground _background = null!;
-    private (float, float, int) _drawnState;
+    private (float, float, int) _drawnSizeAndCar;
 
     protected override void Layout(Ui ui)
     {
@@ -31,10 +31,10 @@ public sealed class UICarAndDriver : UIElement
         if (angle is SideCamera.Angles.RightSide or SideCamera.Angles.LeftSide) car.Node.Rect.Fill(16, 40, 16, 4);
         else car.Node.Rect.Fill(-18, 14, -18, -12);
         DrawCar();
-        _background.Livery = CarAppearance.Of(CarRenderManager.instance.GetPlayerLiveryData());
+        _background.Livery = CarAppearance.GetLiveryLook(CarRenderManager.instance.GetPlayerLiveryData());
         carNumber.Text = $"{inCar + 1}";
         if (team.GetCar(inCar).driver is not { } driver) return;
-        var data = DriverCards.CreateCardData(driver);
+        var data = DriverCardFactory.CreateCardData(driver);
         (driverName.Text, head.Look, head.Quality, head.Corner) = (data.Last, data.Portrait, data.Quality, Theme.PanelCorner);
     }
 
@@ -44,13 +44,13 @@ public sealed class UICarAndDriver : UIElement
     private void DrawCar()
     {
         var state = (car.Node.Rect.Width, car.Node.Rect.Height, car.number);
-        if (state == _drawnState || car.Node.Rect.Width < 32 || !Game.IsActive()) return;
-        _drawnState = state;
+        if (state == _drawnSizeAndCar || car.Node.Rect.Width < 32 || !Game.IsActive()) return;
+        _drawnSizeAndCar = state;
         car.Release();
         if (CarRenderManager.instance.GetPlayerLiveryData() is { } livery) car.Setup(livery);
     }
 
-    protected override void OnDeactivate() => _drawnState = default;
+    protected override void OnDeactivate() => _drawnSizeAndCar = default;
 }
 
 /// <summary>The background of a car: evening light behind it, and its own colour on the floor.</summary>
@@ -61,11 +61,11 @@ public sealed class CarAndDriverBackground : CachedGraphic
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         // Darken the colour if necessary, because names and tabs on it have to be readable.
-        var light = Livery.Primary.DarkenForBoneText();
-        using var shape = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCorner);
+        var light = Livery.Primary.DarkenForLightText();
+        using var roundedRect = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCorner);
         canvas.Save();
-        canvas.ClipRoundRect(shape, antialias: true);
-        canvas.Fill(box, Shapes.Down(box, Theme.Mix(light, Theme.Hex("191B2E"), .8f), Theme.Mix(light, Theme.Hex("3A2438"), .6f)));
+        canvas.ClipRoundRect(roundedRect, antialias: true);
+        canvas.Fill(box, Shapes.Down(box, Theme.Mix(light, Theme.FromHex("191B2E"), .8f), Theme.Mix(light, Theme.FromHex("3A2438"), .6f)));
         canvas.Fill(box, SKShader.CreateRadialGradient(new(box.MidX, box.Bottom * .82f), box.Width * .62f,
             [Theme.Mix(light, Theme.SunRim, .45f).Alpha(.75f), Theme.Mix(light, Theme.SunRim, .2f).Alpha(0)], null, SKShaderTileMode.Clamp));
         var floor = new SKRect(0, box.Height * .74f, box.Width, box.Height);

@@ -11,14 +11,14 @@ public sealed class UICustomEngineSlots : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Column(list => traits = list.AddMany<UICustomEngineSlot>(Traits), 16).Fill().As(out _traitsNode);
+        ui.Column(list => traits = list.AddMany<UICustomEngineSlot>(Traits), 16).Fill().GetNode(out _traitsNode);
         foreach (var slot in traits) new PlacedElement(slot.Node).Height(140);
         ui.Column(panel =>
         {
-            panel.Row(cars => modes = cars.AddMany<UICustomEngineCarModes>(Team.CAR_COUNT), 16, stretch: true).Grow();
+            panel.Row(carsRow => modes = carsRow.AddMany<UICustomEngineCarModes>(Team.CAR_COUNT), 16, stretch: true).Grow();
             foreach (var car in modes) new PlacedElement(car.Node).Grow();
-            panel.TextLine(Texts.ResearchFindsModes).As(out _noModesNote);
-        }, 12).Pad(20, 12, 20, 12).Fill().On(Surface.Panel).As(out _modesNode);
+            panel.TextLine(Texts.ResearchFindsModes).GetNode(out _noModesNote);
+        }, 12).Pad(20, 12, 20, 12).Fill().On(Surface.Panel).GetNode(out _modesNode);
     }
 
     public void ShowTraits()
@@ -155,7 +155,7 @@ public sealed class UICustomEngineCarModes : UIElement
         {
             var mode = (EngineMode)running.ElementAtOrDefault(slot);
             (_modeIcons[slot].Name, _modeNames[slot].Text) = (UIEngineModeIcon.GetIconName(mode), Localisation.Localise(SimLocalisation.GetEningeModeID(mode)));
-            engineModeSlots[slot].Node.Get<ChoiceFace>()!.AddTinted(_modeNames[slot], UIColors.instance.GetEngineModeColor(mode), Theme.OnBone);
+            engineModeSlots[slot].Node.Get<ChoiceFace>()!.AddTintedGraphic(_modeNames[slot], UIColors.instance.GetEngineModeColor(mode), Theme.TextOnLight);
             engineModeSlots[slot].SetWithoutEvent(slot == selected);
         }
         selectedSlot.Setup((EngineMode)running.ElementAtOrDefault(selected), Engines.GetReplacementModes(_carIndex, selected).Any(),

@@ -9,7 +9,7 @@ public sealed class UICustomEngineTools : UIElement
     public Button editNameButton, editColourButton, newCycleButton;
     public UICustomEngineResearch research;
     public Label countdownText;
-    private Node _editButtons = null!, _weekRow = null!;
+    private Node _editButtons = null!, _weekCountdownRow = null!;
     private bool _isSpreadOverCard;
     private UITextCountdown _weekCountdown = null!;
 
@@ -21,13 +21,13 @@ public sealed class UICustomEngineTools : UIElement
         {
             row.IconButton(out editNameButton, "edit", Button);
             row.IconButton(out editColourButton, "paint", Button);
-        }, 6).At(0, 0, 2 * Button + 6, Button).As(out _editButtons);
+        }, 6).At(0, 0, 2 * Button + 6, Button).GetNode(out _editButtons);
         ui.Add(out research).At(2 * Button + 18, 0, 120, 19);
         ui.Row(week =>
         {
             week.Icon("clock", 16, TextColour.Soft);
             week.Text(out countdownText, "", TextStyles.NameSmall).Grow().ShrinkToFit(11).With(out _weekCountdown);
-        }, 6).At(2 * Button + 18, 21, 120, 19).As(out _weekRow);
+        }, 6).At(2 * Button + 18, 21, 120, 19).GetNode(out _weekCountdownRow);
         ui.MainButton(out newCycleButton, Texts.StartNewEngine, "").Fill(2 * Button + 14);
     }
 
@@ -39,7 +39,7 @@ public sealed class UICustomEngineTools : UIElement
     {
         _isSpreadOverCard = true;
         new PlacedElement(research.Node).At(18, 69, 76, 19);
-        new PlacedElement(_weekRow).At(98, 69, 80, 19);
+        new PlacedElement(_weekCountdownRow).At(98, 69, 80, 19);
         new PlacedElement(newCycleButton.Node).BottomRight(0, 6, Width, Height);
     }
 
@@ -66,7 +66,7 @@ public sealed class UICustomEngineTools : UIElement
         if (engine == null) return;
         var isNew = CustomEngineRules.IsNewEngine(engine.Data);
         newCycleButton.SetActive(isNew);
-        _weekRow.SetActive(!isNew);
+        _weekCountdownRow.SetActive(!isNew);
         research.SetActive(!isNew || _isSpreadOverCard);
         research.Setup(engine);
         // Until the new engine is started, the card shows no drivers, so put the buttons at the top.

@@ -15,14 +15,14 @@ public sealed class UIEditDeckEngineSelectionWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Add(out picture).Fill(8, 8, 8, 76);
-        (picture.IsStill, picture.Yaw) = (true, 38);
+        (picture.IsDrawnOnce, picture.Yaw) = (true, 38);
         ui.Small(out engineTitle).At(20, 14, 200, 18);
         ui.IconButton(out leftArrow, "back", 40, ButtonKind.Borderless).At(8, 56, 40, 40);
         ui.IconButton(out rightArrow, "forward", 40, ButtonKind.Borderless).Right(8, 56, 40, 40);
         ui.Segments(out pips, 1, pips: true).Right(20, 14, 100, 12);
         ui.Heading(out engineName).BottomLeft(20, 38, 280, 26).ShrinkToFit(16);
         engineName.IsPlainText = true;
-        ui.Row(row => row.EngineStats(out topSpeed, out reliability, out fuelEfficiency), 6).BottomLeft(20, 10, 372, 24).As(out statsRow);
+        ui.Row(row => row.EngineStats(out topSpeed, out reliability, out fuelEfficiency), 6).BottomLeft(20, 10, 372, 24).GetNode(out statsRow);
     }
 
     protected override void OnCreate()
@@ -56,7 +56,7 @@ public sealed class UIEditDeckEngineSelectionWidget : UIElement
     {
         var shownEngine = mInventory[mSelectedIndex];
         engine = shownEngine;
-        var look = EngineLooks.Of(shownEngine);
+        var look = EngineLooks.GetLook(shownEngine);
         picture.Show(Machine.Engine, look.First, look.Second, look.ShapeNumber);
         var isFitted = Game.instance.player.team.GetCar(mCarIndex).engine == shownEngine;
         engineTitle.SetLocalisedText(isFitted ? Texts.EngineFitted : Texts.OrdersEngine);

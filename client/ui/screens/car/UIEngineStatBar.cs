@@ -30,7 +30,7 @@ public sealed class UIEngineStatBar : UICarStatBar
     /// <param name="owned">Null for an engine that the team doesn't have.</param>
     public void Setup(EngineBalanceData engine, EngineInventoryItem? owned, EngineStats stat)
     {
-        var currentData = EngineLooks.GetCurrentData(engine);
+        var currentData = EngineLooks.GetCurrentEngineData(engine);
         var (name, iconName, value, max) = stat switch
         {
             EngineStats.TopSpeed => (Texts.Performance, "speed", owned?.performance ?? currentData.TopSpeedBase, currentData.TopSpeedMax),
@@ -41,13 +41,13 @@ public sealed class UIEngineStatBar : UICarStatBar
         IsAtMaximum = value >= max;
         // An engine that a team has built itself is far better than all others, and few teams have one. So the bar's scale only
         // includes it if the bar shows this engine, or if the player is in the top tier.
-        var field = Game.instance.balanceDataManager.GetAllEngineBalanceData().Where(one => !one.Removed && (!one.IsCustom || engine.IsCustom || Game.instance.playerRank.IsInEndGame())).Select(EngineLooks.GetCurrentData).ToArray();
+        var field = Game.instance.balanceDataManager.GetAllEngineBalanceData().Where(one => !one.Removed && (!one.IsCustom || engine.IsCustom || Game.instance.playerRank.IsInEndGame())).Select(EngineLooks.GetCurrentEngineData).ToArray();
         (mScaleMin, mScaleMax) = stat == EngineStats.TopSpeed ? (field.Min(one => one.TopSpeedBase) - 10, field.Max(one => one.TopSpeedMax)) : (0, 100);
         mUnit = GetUnit(stat);
         mMaxStatLerp.SetValue(max, instantSet ? AnimatedFloat.Animation.DontAnimate : AnimatedFloat.Animation.Animate, 0, Seconds, EasingUtility.Easing.Linear);
         Setup(value, mScaleMin, mScaleMax);
         var topSpeedLimit = Game.instance.playerRank.IsInEndGame() ? TopSpeedMaxOfTopTier : TopSpeedMax;
-        Colour(LevelColours.Of(stat == EngineStats.TopSpeed ? (value - TopSpeedMin) / (float)(topSpeedLimit - TopSpeedMin) : value / 100f));
+        Colour(LevelColours.GetLevelColour(stat == EngineStats.TopSpeed ? (value - TopSpeedMin) / (float)(topSpeedLimit - TopSpeedMin) : value / 100f));
         // Make room for the final text, so that nothing beside it moves while the numbers grow.
         ShowValue(value, max);
         new PlacedElement(statValue.Node).MinSize(statValue.PreferredWidth);

@@ -24,7 +24,7 @@ public sealed class UIMyTeamScreenCarObject : UIElement
             buttonRow.MainButton(out partsButton, Texts.PartsOfCar).MinSize(220);
         }, 16, Align.End, name: "Ways").BottomRight(24, 16, 1000, 56);
         engineButton = engines.button;
-        new Ui(engines.Node).Icon("lock", 16, TextColour.Soft).Right(10, 8, 16, 16).As(out engineDevLocked);
+        new Ui(engines.Node).Icon("lock", 16, TextColour.Soft).Right(10, 8, 16, 16).GetNode(out engineDevLocked);
         new Ui(partsButton.Node).Badge(out upgradeAvailable).IgnoreLayout().Right(-8, -8, 20, 20);
     }
 
@@ -48,7 +48,7 @@ public sealed class UIMyTeamScreenCarObject : UIElement
         upgradeAvailable.Waiting = Game.instance.partsManager.CanPlayerAffordAnyPartUpgrade();
         partsButton.Label.SetLocalisedText(Workshop.Finished == PartType.Count ? Texts.PartsOfCar : Texts.NewPartTitle);
         engines.Refresh();
-        engineButton.Interactable = Workshop.CanDevelopEngines;
+        engineButton.Interactable = Workshop.AreEngineUpgradesUnlocked;
         engineDevLocked.SetActive(!engineButton.Interactable);
         if (!engineButton.Interactable) engines.numberOfItems.SetLocalisedText(Texts.HomeOpensInTier, Workshop.EngineUpgradeTier + 1);
         var garage = (CarRenderManager.instance.vehicleData ?? []).FindAll(GarageScreen.IsShownInGarage);
@@ -100,12 +100,12 @@ public sealed class UICarOverview : UIElement
         var teams = ComputerTeams.Count + 1;
         placeAmongTeams.Setup(Workshop.GetPlaceBySpeed(speed), teams, isSharedPlace: false, isAnimated: true, shouldStartAtZero: false);
         placeAmongTeams.sliderText.Text += $" {Localisation.Format(Texts.OfMaximum, teams)}";
-        var colours = UICharacterPortraitBody.PlayersColours() ?? new(Theme.Amber, Theme.Bone, Theme.Bone);
-        engineModes.Interactable = Workshop.CanDevelopEngines;
-        if (team.GetCar(car).engine is { } fittedEngine) engine.Setup(Machine.Engine, EngineLooks.GetName(fittedEngine), $"{fittedEngine.performance}", $"{fittedEngine.reliability}%", 0, EngineLooks.Of(fittedEngine).First, EngineLooks.Of(fittedEngine).Second, EngineLooks.Of(fittedEngine).ShapeNumber);
+        var colours = UICharacterPortraitBody.GetPlayersStaffColours() ?? new(Theme.Amber, Theme.Bone, Theme.Bone);
+        engineModes.Interactable = Workshop.AreEngineUpgradesUnlocked;
+        if (team.GetCar(car).engine is { } fittedEngine) engine.Setup(Machine.Engine, EngineLooks.GetName(fittedEngine), $"{fittedEngine.performance}", $"{fittedEngine.reliability}%", 0, EngineLooks.GetLook(fittedEngine).First, EngineLooks.GetLook(fittedEngine).Second, EngineLooks.GetLook(fittedEngine).ShapeNumber);
         for (var i = 0; i < parts.Length; i++)
             if (game.partsManager.carParts.GetPart(car, i) is { } part)
-                parts[i].Setup(Workshop.MachineOf(part.partType), Workshop.NameOf(part.partType), $"{part.performance}", $"{part.reliability}%", part.performance - Workshop.GetAverageRivalPerformance(part.partType), colours.Primary, colours.Secondary, part.level / 5);
+                parts[i].Setup(Workshop.GetMachineKind(part.partType), Workshop.NameOf(part.partType), $"{part.performance}", $"{part.reliability}%", part.performance - Workshop.GetAverageRivalPerformance(part.partType), colours.Primary, colours.Secondary, part.level / 5);
     }
 }
 
@@ -118,7 +118,7 @@ public sealed class UICarComponent : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Add(out picture).Fill(0, 0, 0, 108);
-        (picture.IsStill, picture.Yaw) = (true, 34);
+        (picture.IsDrawnOnce, picture.Yaw) = (true, 34);
         ui.Text(out title, "", TextStyles.NameMedium, alignment: Align.Centre).AlongBottom(22, 86);
         ui.Row(statsRow =>
         {

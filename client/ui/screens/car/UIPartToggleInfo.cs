@@ -26,7 +26,7 @@ public sealed class UIPartToggleInfo : UIElement
         SetActive(iconName.Length > 0);
         stateIcon.Name = iconName;
         timeRemaining.SetActive(iconName == "clock");
-        Node.GetAbove<ChoiceFace>()?.AddTinted(stateIcon, colour, Ui.GetColourOnBone(colour));
+        Node.GetAbove<ChoiceFace>()?.AddTintedGraphic(stateIcon, colour, Ui.GetColourOnLightBackground(colour));
     }
 
     private static bool IsWorn(Part part) => Game.instance.partsManager.balanceData?.GetPartBalanceData(part.partType, part.level) is { } newPartStats

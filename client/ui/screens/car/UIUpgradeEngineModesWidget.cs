@@ -76,12 +76,12 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
     /// </summary>
     private void SaveModes(EngineInventoryItem engine)
     {
-        int?[][] modes = [.. mChosenModes.Select(modeIndexes => modeIndexes.Take(engine.engineModeSlotCount).Select(modeIndex => (int?)modeIndex).ToArray())];
+        int?[][] chosenModeIndexes = [.. mChosenModes.Select(modeIndexes => modeIndexes.Take(engine.engineModeSlotCount).Select(modeIndex => (int?)modeIndex).ToArray())];
         switch (HasChangedModes(0), HasChangedModes(1))
         {
-            case (true, true): UpgradeEngine.SetAllEnginesModes(engine, modes[0], modes[1]); break;
-            case (true, false): UpgradeEngine.SetAllEngineModes(engine, modes[0], 0); break;
-            case (false, true): UpgradeEngine.SetAllEngineModes(engine, modes[1], 1); break;
+            case (true, true): UpgradeEngine.SetAllEnginesModes(engine, chosenModeIndexes[0], chosenModeIndexes[1]); break;
+            case (true, false): UpgradeEngine.SetAllEngineModes(engine, chosenModeIndexes[0], 0); break;
+            case (false, true): UpgradeEngine.SetAllEngineModes(engine, chosenModeIndexes[1], 1); break;
         }
     }
 
@@ -111,19 +111,19 @@ public sealed class UIEngineModeSlotToggle : UIElement
 
     public void Setup(EngineInventoryItem engine, int slot)
     {
-        var modes = engine.allEngineModes[slot].Ids;
-        use.SetLocalisedText(GetPurposeText((EngineMode)modes[0]));
+        var modeIDs = engine.allEngineModes[slot].Ids;
+        use.SetLocalisedText(GetSlotPurposeText((EngineMode)modeIDs[0]));
         for (var i = 0; i < ModesPerSlot; i++)
         {
-            GameUtility.SetActive([icons[i], modeNames[i]], i < modes.Length);
-            if (i >= modes.Length) continue;
-            modeNames[i].SetLocalisedText(SimLocalisation.GetEningeModeID((EngineMode)modes[i]));
-            toggle.Node.Get<ChoiceFace>()!.AddTinted(modeNames[i], UIColors.instance.GetEngineModeColor((EngineMode)modes[i]), Theme.OnBone);
-            icons[i].Name = i == 0 || engine.IsEngineModeSlotUnlocked(slot, i) ? UIEngineModeIcon.GetIconName((EngineMode)modes[i]) : "lock";
+            GameUtility.SetActive([icons[i], modeNames[i]], i < modeIDs.Length);
+            if (i >= modeIDs.Length) continue;
+            modeNames[i].SetLocalisedText(SimLocalisation.GetEningeModeID((EngineMode)modeIDs[i]));
+            toggle.Node.Get<ChoiceFace>()!.AddTintedGraphic(modeNames[i], UIColors.instance.GetEngineModeColor((EngineMode)modeIDs[i]), Theme.TextOnLight);
+            icons[i].Name = i == 0 || engine.IsEngineModeSlotUnlocked(slot, i) ? UIEngineModeIcon.GetIconName((EngineMode)modeIDs[i]) : "lock";
         }
     }
 
-    private static string GetPurposeText(EngineMode first) =>
+    private static string GetSlotPurposeText(EngineMode first) =>
         first is EngineMode.Low or EngineMode.SuperLow or EngineMode.EcoMode or EngineMode.ERSDiverterLow ? Texts.ModesForSaving
         : first is EngineMode.High or EngineMode.Overtake or EngineMode.SuperOvertake or EngineMode.Overcharge ? Texts.ModesForAttack : Texts.ModesForRacing;
 }
@@ -175,8 +175,8 @@ public sealed class UIEngineModeSlotEntry : UIElement
         UIEngineModeIcon.SetupIconLarge(engineModeIcon, mode);
         _tile.Colour = engineModeIcon.Color;
         // Highlight the mode only if it is chosen for a car that has this engine.
-        var hasEngine = Array.ConvertAll([0, 1], car => Game.instance.player.team.GetCar(car).engine?.itemId == engine.itemId);
-        (_tile.Used, _tile.Open) = (isChosenForCar[0] && hasEngine[0] || isChosenForCar[1] && hasEngine[1], open);
+        var hasEngineByCar = Array.ConvertAll([0, 1], car => Game.instance.player.team.GetCar(car).engine?.itemId == engine.itemId);
+        (_tile.Used, _tile.Open) = (isChosenForCar[0] && hasEngineByCar[0] || isChosenForCar[1] && hasEngineByCar[1], open);
         _tile.Repaint();
         modeNameText.SetLocalisedText(SimLocalisation.GetEningeModeID(mode));
         modeNameText.Color = engineModeIcon.Color;
@@ -189,10 +189,10 @@ public sealed class UIEngineModeSlotEntry : UIElement
         for (var car = 0; car < toggleCars.Length; car++)
         {
             // Only a car that has this engine can use the engine's modes.
-            toggleCars[car].SetActive(canSwitch && hasEngine[car]);
+            toggleCars[car].SetActive(canSwitch && hasEngineByCar[car]);
             toggleCars[car].SetWithoutEvent(isChosenForCar[car]);
             if (Game.instance.player.team.GetCar(car).driver is not { } driver) continue;
-            var data = DriverCards.CreateCardData(driver);
+            var data = DriverCardFactory.CreateCardData(driver);
             (_driverPortraits[car].Look, _driverPortraits[car].Team, _driverPortraits[car].Color) = (data.Portrait, Theme.Quality(data.Quality).Mid, SKColors.White.Alpha(isChosenForCar[car] ? 1 : .22f));
         }
         var mapping = Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Engine_Modes) > 0;
@@ -221,10 +221,10 @@ public sealed class UIEngineModeFacts : UIElement
 
     private static void AddFact(Ui row, string name, out Label value)
     {
-        row.Box(fact =>
+        row.Box(factBox =>
         {
-            fact.Small(name).AlongTop(18).ShrinkToFit(11);
-            fact.Name(out _).AlongBottom(22).ShrinkToFit(11).Named("Value");
+            factBox.Small(name).AlongTop(18).ShrinkToFit(11);
+            factBox.Name(out _).AlongBottom(22).ShrinkToFit(11).Named("Value");
         }).EqualWidth().Part(out value, "Value");
     }
 

@@ -7,10 +7,10 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
     /// The tutorial step after the one that teaches levelling up. While the
     /// player is at either of them, he isn't asked to confirm the price.
     /// </summary>
-    private const int BuildLessonStep = 53;
+    private const int BuildPartTutorialStep = 53;
 
     public MachineView part;
-    public Label title, upgradeText, maxReachedText, performance, performanceDelta, reliability, reliabilityDelta;
+    public Label title, upgradeText, maxLevelReachedText, performance, performanceDelta, reliability, reliabilityDelta;
     public Button decreaseLevel, increaseLevel;
     public UIMainPurchaseButton purchaseButton;
     private PartType mType;
@@ -31,7 +31,7 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
             level.Column(nameColumn =>
             {
                 nameColumn.Text(out upgradeText, "", TextStyles.NameLarge, alignment: Align.Centre);
-                nameColumn.Text(out maxReachedText, "", TextStyles.Small, TextColour.Soft, Align.Centre).ShrinkToFit(11);
+                nameColumn.Text(out maxLevelReachedText, "", TextStyles.Small, TextColour.Soft, Align.Centre).ShrinkToFit(11);
             }, 0, Align.Centre).Grow();
             level.IconButton(out increaseLevel, "forward");
         }).Height(48);
@@ -79,7 +79,7 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
     {
         (mType, mOnUpgrade) = (type, upgrade);
         title.SetLocalisedText(Workshop.NameOf(type));
-        purchaseButton.showFinanceDialogBox = !Game.instance.tutorialManager.IsInTutorialQueue(BuildLessonStep, 2);
+        purchaseButton.showFinanceDialogBox = !Game.instance.tutorialManager.IsInTutorialQueue(BuildPartTutorialStep, 2);
         Fill(1);
         Open();
         Input.FocusedControl = purchaseButton.button;
@@ -90,16 +90,16 @@ public class UpgradePartDepartmentDialogBox : UIDialogBox
         var level = Parts.GetBuilderData(mType)?.Level ?? 0;
         if (steps < 1 || Step(mType, steps) is not { } next || Parts.balanceData?.GetPartBalanceData(mType, level) is not { } now) return;
         mLevelIncrease = steps;
-        part.ShowOwnPart(Workshop.MachineOf(mType), level + steps);
+        part.ShowOwnPart(Workshop.GetMachineKind(mType), level + steps);
         upgradeText.SetLocalisedText(Texts.PartToLevel, new StringVariableParser { partType = (int)mType, intValue1 = level + steps + 1 });
         var builtPart = PartsRules.CreatePart(Game.instance.titleDataManager.careerContent, mType, level + steps, Game.instance.headquarters.bonuses);
         (performance.Text, reliability.Text) = ($"{builtPart.performance}", $"{builtPart.reliability}%");
         (performanceDelta.Text, reliabilityDelta.Text) = ($"+{next.Perf - now.Perf}", $"+{next.Rel - now.Rel}%");
         decreaseLevel.Interactable = steps > 1;
         increaseLevel.Interactable = Step(mType, steps + 1) != null;
-        maxReachedText.SetActive(!increaseLevel.Interactable);
-        if (Parts.balanceData.GetPartBalanceData(mType, level + steps + 1) is { } locked) maxReachedText.ShowUnlockRequirement(locked, level + steps + 1);
-        else maxReachedText.SetLocalisedText(Texts.HighestLevel);
+        maxLevelReachedText.SetActive(!increaseLevel.Interactable);
+        if (Parts.balanceData.GetPartBalanceData(mType, level + steps + 1) is { } locked) maxLevelReachedText.ShowUnlockRequirement(locked, level + steps + 1);
+        else maxLevelReachedText.SetLocalisedText(Texts.HighestLevel);
         purchaseButton.Setup(new() { title = Texts.UpgradePart, developmentItems = Cost(mType, steps) }, () =>
         {
             Hide();

@@ -4,7 +4,7 @@ using Career;
 public static class Workshop
 {
     public static string NameOf(PartType part) => part switch { PartType.Brakes => Texts.Brakes, PartType.Gearbox => Texts.Gearbox, _ => Texts.Suspension };
-    public static Machine MachineOf(PartType part) => part switch { PartType.Brakes => Machine.Brakes, PartType.Gearbox => Machine.Gearbox, _ => Machine.Suspension };
+    public static Machine GetMachineKind(PartType part) => part switch { PartType.Brakes => Machine.Brakes, PartType.Gearbox => Machine.Gearbox, _ => Machine.Suspension };
     public static string IconOf(PartType part) => part switch { PartType.Brakes => "brakes", PartType.Gearbox => "gearbox", _ => "suspension" };
 
     public static bool IsOpen(PartType part) => PartsRules.IsOpen(Game.instance.titleDataManager.careerContent, part, Game.instance.player.playerChampionshipData.currentSeriesID);
@@ -44,10 +44,10 @@ public static class Workshop
 
     /// <summary>The first tier in which the player can upgrade engines.</summary>
     public static int EngineUpgradeTier => Game.instance.titleDataManager.balanceDataTable.engineDevUnlockRank;
-    public static bool CanDevelopEngines => Game.instance.player.playerChampionshipData.currentSeriesID >= EngineUpgradeTier;
+    public static bool AreEngineUpgradesUnlocked => Game.instance.player.playerChampionshipData.currentSeriesID >= EngineUpgradeTier;
 
     /// <summary>Whether the player has the materials to upgrade one of the engines in his cars.</summary>
-    public static bool CanUpgradeEngine() => CanDevelopEngines
+    public static bool CanUpgradeEngine() => AreEngineUpgradesUnlocked
         && Enumerable.Range(0, Team.CAR_COUNT).Select(car => Game.instance.player.team.GetCar(car).engine).OfType<EngineInventoryItem>().Any(engine =>
             !engine.isAtMaxPerformanceLevel && HasMaterialsFor(engine.CalculatePerformanceUpgradeCost())
             || !engine.isAtMaxReliability && HasMaterialsFor(engine.CalculateReliabilityUpgradeCost())

@@ -57,7 +57,7 @@ public sealed class UIWornPart : UIElement
     {
         _canvasGroup = ui.Node.Add<CanvasGroup>();
         ui.ClickableBox(out improvePartButton, press => press.Add(out picture).Fill(0, 2)).AlongTop(106, 0, 6, 6);
-        (picture.IsStill, picture.Yaw) = (true, 34);
+        (picture.IsDrawnOnce, picture.Yaw) = (true, 34);
         ui.Text(out partName, "", TextStyles.NameSmall, TextColour.Soft, Align.Centre).AlongTop(18, 106).ShrinkToFit(11);
         ui.Add(out performance).AlongBottom(48, 54);
         ui.Add(out reliability).AlongBottom(48);
@@ -74,7 +74,7 @@ public sealed class UIWornPart : UIElement
         Node.SetActive(!Workshop.IsStandardPart(part));
         improvePartButton.Interactable = !locked && (UIWornStat.GetRepairGain(part, CarStat.Performance) > 0 || UIWornStat.GetRepairGain(part, CarStat.Reliability) > 0);
         var isWorn = part.performanceDamage != 0 || part.reliabilityDamage != 0;
-        picture.ShowOwnPart(Workshop.MachineOf(part.partType), part.level);
+        picture.ShowOwnPart(Workshop.GetMachineKind(part.partType), part.level);
         // Tell the player if a new part is ready to replace this one, so that he doesn't repair the old part.
         var isNewPartReady = Workshop.IsFinished(part.partType) && Workshop.FindWeakerCar(part.partType) == car;
         partName.Text = isNewPartReady ? Localisation.Pair(Localisation.Localise(Workshop.NameOf(part.partType)), Localisation.Localise(Texts.NewPartReady)) : Localisation.Localise(Workshop.NameOf(part.partType));
@@ -130,7 +130,7 @@ public sealed class UIWornStat : UIElement
         toggle.Interactable = gain > 0 && (isChosen || !locked);
         var unit = stat == CarStat.Reliability ? "%" : "";
         change.Text = isChosen ? $"+{gain}{unit}" : wear != 0 ? $"-{Math.Abs(wear)}{unit}" : "";
-        change.Color = isChosen ? Theme.GoodOnBone : Theme.Bad;
+        change.Color = isChosen ? Theme.GoodTextOnLight : Theme.Bad;
     }
 
     /// <summary>

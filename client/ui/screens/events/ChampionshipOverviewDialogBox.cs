@@ -27,38 +27,38 @@ public class ChampionshipOverviewDialogBox : UIDialogBox
                     row.TextLine("·", TextColour.Soft);
                     row.TextLine(out championship.carCategory, "", TextColour.Bone);
                 }, 6).At(24, 130, 380, 23);
-            }).Fill().As(out careerHeader);
+            }).Fill().GetNode(out careerHeader);
             picture.Box(place =>
             {
                 place.Put<TrophyGraphic>("Cup", out var trophy).Right(64, 24, 140, 136);
                 trophy.TrophyName = "GoldCup";
                 place.Title(Texts.Tournament).At(24, 106, 340, 40).ShrinkToFit(24);
-            }).Fill().As(out tournamentHeader);
+            }).Fill().GetNode(out tournamentHeader);
         }, 176);
         dialog.Close(out var closeButton);
         dialog.Content.Space(144);
-        dialog.Content.Column(facts =>
+        dialog.Content.Column(factsColumn =>
         {
-            facts.Row(row =>
+            factsColumn.Row(row =>
             {
                 row.TextLine(out championship.promotionLabel).Grow();
                 row.Name(out championship.pointsLabel);
             }).Height(26);
-            facts.Bar(out championship.pointsSlider, 8);
-            facts.Space(4);
-            facts.ValueRow(out championship.firstPlaceReward, Texts.FirstPlace);
-            facts.ValueRow(out championship.promotionBonus, Texts.PromotionBonus).As(out var bonus);
+            factsColumn.Bar(out championship.pointsSlider, 8);
+            factsColumn.Space(4);
+            factsColumn.ValueRow(out championship.firstPlaceReward, Texts.FirstPlace);
+            factsColumn.ValueRow(out championship.promotionBonus, Texts.PromotionBonus).GetNode(out var bonus);
             championship.careerProgressionObject = [bonus];
-            facts.ValueRow(out championship.difficulty, Texts.Difficulty);
-        }, 8).As(out var careerFacts);
-        dialog.Content.Add(out tournament).As(out var tournamentRules);
+            factsColumn.ValueRow(out championship.difficulty, Texts.Difficulty);
+        }, 8).GetNode(out var careerFacts);
+        dialog.Content.Add(out tournament).GetNode(out var tournamentRules);
         dialog.Buttons(buttons =>
         {
             backButtons = [closeButton, buttons.Second(Texts.Close).Button()];
             viewButton = buttons.MainButton(Texts.ViewTiers).Button();
         });
         (championshipObjects, tournamentObjects) = ([careerHeader, careerFacts, viewButton.Node], [tournamentHeader, tournamentRules]);
-        viewButton.Clicked.AddPermanent(OnViewButton);
+        viewButton.Clicked.AddPermanent(OnViewAllSeriesButton);
     });
 
     public void Show(GameModes gameMode)
@@ -78,7 +78,7 @@ public class ChampionshipOverviewDialogBox : UIDialogBox
         Open();
     }
 
-    private void OnViewButton()
+    private void OnViewAllSeriesButton()
     {
         UIManager.instance.ChangeScreen(Game.instance.playerRank.IsInEndGame() ? UIScreenType.RankOverviewScreen : UIScreenType.SeriesSelectScreen);
         Hide();

@@ -30,7 +30,7 @@ public class ConstructorScreen : UIScreen
         {
             panel.Title(out groupNameLabel).AlongTop(44, 20, 24, 24).ShrinkToFit(20);
             panel.Small(out playerIDLabel).AlongTop(18, 64, 24, 24);
-            panel.Icon("clock", 64, TextColour.Soft).Fill(0, 96).As(out waitingObject);
+            panel.Icon("clock", 64, TextColour.Soft).Fill(0, 96).GetNode(out waitingObject);
             panel.Add(out createOrJoinGroupWidget).Fill(24, 96, 24, 20);
             panel.Add(out createGroupWidget).Fill(24, 96, 24, 20);
             panel.Add(out manageGroupWidget).Fill(24, 96, 24, 20);
@@ -326,9 +326,9 @@ public class ManageGroupWidget : UIElement
 
     public void ShowMembers(List<GroupRole> roles)
     {
-        var members = roles.SelectMany(role => role.Members.Select(member => $"{member}({role.RoleName})")).ToList();
-        memberCount.Text = $"{members.Count}/{maxGroupMembers}";
-        Ui.Fill(mMemberButton, members, (button, name) => button.nameLabel.Text = name);
+        var memberTexts = roles.SelectMany(role => role.Members.Select(member => $"{member}({role.RoleName})")).ToList();
+        memberCount.Text = $"{memberTexts.Count}/{maxGroupMembers}";
+        Ui.Fill(mMemberButton, memberTexts, (button, name) => button.nameLabel.Text = name);
     }
 }
 

@@ -10,19 +10,19 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     public const int CodeLength = PlayWithFriends_CodeResolver.uniqueCodeLength;
     private const float Fade = 1.5f;
 
-    public Button createLobbyButton, joinLobbyButton, pasteButton, socialLoginButton, socialInviteButton;
+    public Button createLobbyButton, joinLobbyButton, pasteButton, linkProfileButton, inviteFriendsButton;
 
     /// <summary>Opens a second window, for a friend who plays on the same machine.</summary>
     public Button secondWindowButton;
-    public TextInput lobbyCode;
-    public Label invalidCode, referralText;
+    public TextInput lobbyCodeInput;
+    public Label invalidCodeLabel, referralText;
     public FriendsListAdapter friendsList;
     public CarStage stage;
     private RoomCodeGraphic mCodeBoxes = null!;
     private Label mLocalRoomInfo = null!, mNoFriendsLabel = null!;
     private Node mLinkProfilePanel = null!, mFriendsPanel = null!;
     private Action? mPostAction;
-    private Process? mSecondWindow;
+    private Process? mSecondWindowProcess;
     private List<FriendData> mFriendsData = [];
     private bool mWasWindowInFront = true;
 
@@ -39,13 +39,13 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         page.Ui.Put<Graphic>("Shade", out var shade).AlongBottom(340);
         shade.CatchesTouches = false;
         shade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Dark0.Alpha(0), Theme.Dark0.Alpha(.8f)));
-        page.Ui.Column(room =>
+        page.Ui.Column(roomColumn =>
         {
-            room.Title(Texts.GridOfYourOwn);
-            room.Text(out _, Texts.GridOfYourOwnInfo, TextStyles.Large);
-            room.Small(out mLocalRoomInfo);
-            room.Space(8);
-            room.Row(row =>
+            roomColumn.Title(Texts.GridOfYourOwn);
+            roomColumn.Text(out _, Texts.GridOfYourOwnInfo, TextStyles.Large);
+            roomColumn.Small(out mLocalRoomInfo);
+            roomColumn.Space(8);
+            roomColumn.Row(row =>
             {
                 row.MainButton(out createLobbyButton, Texts.OpenRoom).MinSize(260);
                 row.Button(out secondWindowButton, Texts.SecondWindow).MinSize(200);
@@ -55,26 +55,26 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         {
             panel.Heading(Texts.HaveCode).At(24, 20, 300, 26);
             panel.Button(out pasteButton, Texts.PasteCode, kind: ButtonKind.Borderless).Right(16, 14, 110, 40);
-            panel.Input(out lobbyCode, "", CodeLength).AlongTop(64, 60, 24, 24);
-            lobbyCode.Label!.Color = SKColors.Transparent;
+            panel.Input(out lobbyCodeInput, "", CodeLength).AlongTop(64, 60, 24, 24);
+            lobbyCodeInput.Label!.Color = SKColors.Transparent;
             panel.Put("Code", out mCodeBoxes).AlongTop(64, 60, 24, 24);
-            panel.Small(out invalidCode, Texts.JoinInvalidCode).AlongTop(18, 128, 24, 24).Hidden();
+            panel.Small(out invalidCodeLabel, Texts.JoinInvalidCode).AlongTop(18, 128, 24, 24).Hidden();
             panel.Button(out joinLobbyButton, Texts.JoinRoom).AlongTop(48, 136, 24, 24);
             panel.Line().AlongTop(1, 204, 24, 24);
             panel.Heading(Texts.BoardFriends).At(24, 220, 384, 26);
-            panel.Column(linkProfile =>
+            panel.Column(linkProfileColumn =>
             {
-                linkProfile.Body(Texts.FriendsSeeEachOther, TextColour.Bone);
-                linkProfile.Body(Texts.LinkProfileInfo);
-                linkProfile.Space(4);
-                linkProfile.Row(row => row.Button(out socialLoginButton, Texts.BeSeen).MinSize(160)).Height(48);
-            }, 8).Fill(24, 256, 24, 84).As(out mLinkProfilePanel);
-            panel.Box(friends =>
+                linkProfileColumn.Body(Texts.FriendsSeeEachOther, TextColour.Bone);
+                linkProfileColumn.Body(Texts.LinkProfileInfo);
+                linkProfileColumn.Space(4);
+                linkProfileColumn.Row(row => row.Button(out linkProfileButton, Texts.BeSeen).MinSize(160)).Height(48);
+            }, 8).Fill(24, 256, 24, 84).GetNode(out mLinkProfilePanel);
+            panel.Box(friendsBox =>
             {
-                friends.Add(out friendsList).Fill();
-                friends.Body(out mNoFriendsLabel, Texts.FriendsComeBy).Fill(0, 8);
-            }).Fill(24, 254, 24, 84).As(out mFriendsPanel);
-            panel.Button(out socialInviteButton, Texts.InviteFriends, "friends", ButtonKind.Quiet).BottomLeft(24, 20, 204, 48);
+                friendsBox.Add(out friendsList).Fill();
+                friendsBox.Body(out mNoFriendsLabel, Texts.FriendsComeBy).Fill(0, 8);
+            }).Fill(24, 254, 24, 84).GetNode(out mFriendsPanel);
+            panel.Button(out inviteFriendsButton, Texts.InviteFriends, "friends", ButtonKind.Quiet).BottomLeft(24, 20, 204, 48);
             panel.Small(out referralText).BottomRight(24, 26, 160, 36);
             (referralText.Wrap, referralText.MaxLines, referralText.Horizontal) = (true, 2, Align.End);
         }, "Join").AlongRight(432, 24, 88, 24).On(Surface.Panel);
@@ -84,15 +84,15 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     {
         base.OnStart();
         stage.Prepare(this);
-        lobbyCode.FilterCharacter = static (_, _, typedCharacter) => char.ToUpperInvariant(typedCharacter) is var letter && RoomCodes.Alphabet.Contains(letter) ? letter : '\0';
-        lobbyCode.ExtractValueFromPastedText = DeeplinkListener.ExtractCode;
-        lobbyCode.Changed.Add(_ => CheckCode());
-        lobbyCode.Submitted.Add(code => { if (joinLobbyButton.Interactable) JoinLobby(code, null); });
+        lobbyCodeInput.FilterCharacter = static (_, _, typedCharacter) => char.ToUpperInvariant(typedCharacter) is var letter && RoomCodes.Alphabet.Contains(letter) ? letter : '\0';
+        lobbyCodeInput.ExtractValueFromPastedText = DeeplinkListener.ExtractCode;
+        lobbyCodeInput.Changed.Add(_ => CheckCode());
+        lobbyCodeInput.Submitted.Add(code => { if (joinLobbyButton.Interactable) JoinLobby(code, null); });
         createLobbyButton.Clicked.Add(() => CreateLobby(null));
-        joinLobbyButton.Clicked.Add(() => JoinLobby(lobbyCode.Text, null));
-        pasteButton.Clicked.Add(lobbyCode.Paste);
-        socialLoginButton.Clicked.Add(static () => Game.instance.retentionRewards.facebookRewards.ToggleFacebookLoginState());
-        socialInviteButton.Clicked.Add(OnSocialInviteButton);
+        joinLobbyButton.Clicked.Add(() => JoinLobby(lobbyCodeInput.Text, null));
+        pasteButton.Clicked.Add(lobbyCodeInput.Paste);
+        linkProfileButton.Clicked.Add(static () => Game.instance.retentionRewards.facebookRewards.ToggleFacebookLoginState());
+        inviteFriendsButton.Clicked.Add(OnInviteFriendsButton);
         secondWindowButton.Clicked.Add(OnSecondWindowButton);
         friendsList.CreateRows<UIFriendListEntry>();
     }
@@ -113,10 +113,10 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     public override void Refresh()
     {
         base.Refresh();
-        var isLocal = Services.Current.Backend is Backend.EmbeddedBackend;
-        mLocalRoomInfo.SetActive(isLocal);
+        var isBackendLocal = Services.Current.Backend is Backend.EmbeddedBackend;
+        mLocalRoomInfo.SetActive(isBackendLocal);
         mLocalRoomInfo.SetLocalisedText(Texts.RoomIsLocal);
-        secondWindowButton.SetActive(isLocal && Services.Current.HasWindow);
+        secondWindowButton.SetActive(isBackendLocal && Services.Current.HasWindow);
         mLinkProfilePanel.SetActive(CanLinkProfile);
         mFriendsPanel.SetActive(!CanLinkProfile);
         referralText.SetLocalisedText(Texts.ReferFriendReward, new StringVariableParser { intValue2 = Game.instance.facebookFriendsManager.GetReward()?.rewardValue ?? 0 });
@@ -149,23 +149,23 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     /// </summary>
     private void OnSecondWindowButton()
     {
-        if (mSecondWindow is { HasExited: false }) return;
-        mSecondWindow?.Dispose();
-        mSecondWindow = Process.Start(LaunchCommands.CreateRestartInfo($"--join={World.Current.Options.DataFolder}"));
+        if (mSecondWindowProcess is { HasExited: false }) return;
+        mSecondWindowProcess?.Dispose();
+        mSecondWindowProcess = Process.Start(LaunchCommands.CreateRestartInfo($"--join={World.Current.Options.DataFolder}"));
     }
 
     // ---- Checking a room's code ----
 
     private void CheckCode()
     {
-        mCodeBoxes.Text = lobbyCode.Text;
-        joinLobbyButton.Interactable = PlayWithFriends_CodeResolver.IsUniqueCodeValid(lobbyCode.Text);
-        invalidCode.SetActive(lobbyCode.Text.Length == CodeLength && !joinLobbyButton.Interactable);
+        mCodeBoxes.Text = lobbyCodeInput.Text;
+        joinLobbyButton.Interactable = PlayWithFriends_CodeResolver.IsUniqueCodeValid(lobbyCodeInput.Text);
+        invalidCodeLabel.SetActive(lobbyCodeInput.Text.Length == CodeLength && !joinLobbyButton.Interactable);
     }
 
     private void SetInteractable(bool on)
     {
-        foreach (var button in new[] { createLobbyButton, joinLobbyButton, socialLoginButton, socialInviteButton }) button.Interactable = on;
+        foreach (var button in new[] { createLobbyButton, joinLobbyButton, linkProfileButton, inviteFriendsButton }) button.Interactable = on;
         if (on) CheckCode();
     }
 
@@ -202,7 +202,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     }
 
     /// <summary>Opens a room first, because an invitation contains a room's code.</summary>
-    private void OnSocialInviteButton() => CreateLobby(ShareLobbyCode);
+    private void OnInviteFriendsButton() => CreateLobby(ShareLobbyCode);
 
     public static void ShareLobbyCode() => ShareWrapper.ShareCurrentLobbyCode();
 
@@ -237,7 +237,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     /// Opens the room's page. The code stays in its field until that page is open. If the field were cleared earlier, the
     /// code would seem to have been refused.
     /// </summary>
-    private void EnterRoom()
+    private void OpenRoomPage()
     {
         var post = mPostAction;
         mPostAction = null;
@@ -245,7 +245,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         // From the room, the back button leads to the home screen, not to this page.
         dontAddToBackStack = true;
         // Clears the field for the next code, but only once the room's page covers this one.
-        UIManager.instance.ChangeScreenFull(UIScreenType.LobbyScreen, UIManager.ScreenTransition.Fade, Fade, inScreenChangingAction: () => lobbyCode.Text = "");
+        UIManager.instance.ChangeScreenFull(UIScreenType.LobbyScreen, UIManager.ScreenTransition.Fade, Fade, inScreenChangingAction: () => lobbyCodeInput.Text = "");
         if (!UIManager.instance.isChangingScreen) SetInteractable(true);
     }
 
@@ -259,19 +259,19 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
 
     public void OnCreateGroup_Complete(RSPCreateGroup reply)
     {
-        if (reply.response == RSPCreateGroupStatus.Success) EnterRoom();
-        else ShowError(LobbyErrors.Of(reply.response), false);
+        if (reply.response == RSPCreateGroupStatus.Success) OpenRoomPage();
+        else ShowError(LobbyErrors.GetLobbyError(reply.response), false);
     }
 
     /// <summary>Opens the room's page if the player has joined the room or was already in it.</summary>
     public void OnJoinGroup_Complete(RSPJoinGroup reply)
     {
-        if (reply.response <= RSPJoinGroupStatus.InGroup_InRace) EnterRoom();
-        else ShowError(LobbyErrors.Of(reply.response), true);
+        if (reply.response <= RSPJoinGroupStatus.InGroup_InRace) OpenRoomPage();
+        else ShowError(LobbyErrors.GetLobbyError(reply.response), true);
     }
 
-    public void OnCreateGroup_AuthError(ServerLoginErrorStatus error) => ShowError(LobbyErrors.Of(error), false);
-    public void OnJoinGroup_AuthError(ServerLoginErrorStatus error) => ShowError(LobbyErrors.Of(error), true);
+    public void OnCreateGroup_AuthError(ServerLoginErrorStatus error) => ShowError(LobbyErrors.GetLobbyError(error), false);
+    public void OnJoinGroup_AuthError(ServerLoginErrorStatus error) => ShowError(LobbyErrors.GetLobbyError(error), true);
     public void OnCreateGroup_AuthFailed(RSPAuthSuccessStatus status) => ReportRaceInProgress(status);
     public void OnJoinGroup_AuthFailed(RSPAuthSuccessStatus status) => ReportRaceInProgress(status);
 
@@ -285,7 +285,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
     public void OnCreateGroup_AuthLoginQueue(bool inQueue, int queuePosition, IPWFLoginManagerActions actions) => ShowQueue(inQueue, actions);
     public void OnJoinGroup_AuthLoginQueue(bool inQueue, int queuePosition, IPWFLoginManagerActions actions) => ShowQueue(inQueue, actions);
 
-    private void ShowQueue(bool inQueue, IPWFLoginManagerActions actions) => HighActivityDialogBox.ShowWhile(inQueue, () =>
+    private void ShowQueue(bool inQueue, IPWFLoginManagerActions actions) => HighActivityDialogBox.ShowWhileInQueue(inQueue, () =>
     {
         actions.Stop();
         SetInteractable(true);

@@ -98,7 +98,7 @@ public sealed class DeeplinkListener : Component
         if (link.GetValueOrDefault(CodeKey) is { Length: > 0 } code) JoinGroup(code, link.GetValueOrDefault(VersionKey, PlayFabUtils.GetClientFullVersion()));
     }
 
-    public static void JoinGroup(string uniqueCode, string gameVersion)
+    public static void JoinGroup(string roomCode, string gameVersion)
     {
         var own = PlayFabUtils.GetClientFullVersion();
         if (gameVersion != own)
@@ -106,7 +106,7 @@ public sealed class DeeplinkListener : Component
             Debug.Log($"[DeepLinkListener] Join Group Failed - Game Version Not Valid - Game Version: {own} - Invitation Version: {gameVersion}");
             GenericConfirmationDialogBox.ShowMessage(Texts.JoinFailedTitle, Localisation.Format(Texts.LinkFromOtherVersion, gameVersion, own), Texts.Continue);
         }
-        else if (!PlayWithFriends_CodeResolver.IsUniqueCodeValid(uniqueCode))
+        else if (!PlayWithFriends_CodeResolver.IsUniqueCodeValid(roomCode))
         {
             Debug.Log("[DeepLinkListener] Join Group Failed - Unique Code Valid - False - Game Version Valid - True");
             GenericConfirmationDialogBox.ShowMessage(Texts.JoinFailedTitle, Texts.JoinInvalidCode, Texts.Continue);
@@ -121,7 +121,7 @@ public sealed class DeeplinkListener : Component
             // first, because the result of the race with friends would replace it.
             PostRaceRewards.TryAndProcessRaceResults();
             var reconnect = MultiplayerClient.instance.reconnect;
-            reconnect.SetupGroupReconnectData(uniqueCode, gameVersion);
+            reconnect.SetupGroupReconnectData(roomCode, gameVersion);
             reconnect.TryTriggerGroupReconnect();
         }
     }

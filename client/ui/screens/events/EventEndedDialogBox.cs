@@ -10,7 +10,7 @@ public class EventEndedDialogBox : UIDialogBox
     public RewardCell[] rewards;
     private GameModes mGameMode;
     private TrophyGraphic mTrophy = null!;
-    private ResultSky mSky = null!;
+    private ResultBackground mSky = null!;
 
     private static EndTournamentRewards Tournament => Game.instance.endTournamentRewards;
 

@@ -24,7 +24,7 @@ public class EventPrizesDialogBox : UIDialogBox
                 race.TextLine(Texts.EventPrizesRace).Grow();
                 race.Small(Texts.BestResult);
                 race.Name(out maxReward);
-            }, 8).Height(30).As(out mRaceHeader);
+            }, 8).Height(30).GetNode(out mRaceHeader);
         }, 4).Grow();
     });
 

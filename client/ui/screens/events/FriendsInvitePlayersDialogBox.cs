@@ -4,7 +4,7 @@ using Career;
 public class FriendsInvitePlayersDialogBox : UIDialogBox
 {
     public FriendsListAdapter friendsList;
-    public Button shareButton;
+    public Button shareCodeButton;
 
     protected override void Layout(Ui ui) => ui.ListDialog(dialog =>
     {
@@ -13,8 +13,8 @@ public class FriendsInvitePlayersDialogBox : UIDialogBox
         friendsList.CreateRows<UIFriendAddPlayersPopup>();
         dialog.Close(out var closeButton);
         backButtons = [closeButton];
-        dialog.Content.Button(out shareButton, Texts.CopyLink, "", ButtonKind.Quiet);
-        shareButton.Clicked.AddPermanent(() => ShareWrapper.ShareCurrentLobbyCode());
+        dialog.Content.Button(out shareCodeButton, Texts.CopyLink, "", ButtonKind.Quiet);
+        shareCodeButton.Clicked.AddPermanent(() => ShareWrapper.ShareCurrentLobbyCode());
     });
 
     public void Show()

@@ -6,7 +6,7 @@ public class FriendsLobbyPlayerStatusDialogBox : UIDialogBox
     private const float DurationSeconds = 3;
 
     public Label title;
-    public Node joinedIcon, leftIcon;
+    public Node playerJoinedIcon, playerLeftIcon;
     private float _secondsShown;
     private bool _isShowingPlayerStatus;
 
@@ -16,8 +16,8 @@ public class FriendsLobbyPlayerStatusDialogBox : UIDialogBox
         ui.Node.Rect.Fill();
         ui.Row(row =>
         {
-            row.Icon("check", 20, TextColour.Good).As(out joinedIcon);
-            row.Icon("close", 20, TextColour.Soft).As(out leftIcon);
+            row.Icon("check", 20, TextColour.Good).GetNode(out playerJoinedIcon);
+            row.Icon("close", 20, TextColour.Soft).GetNode(out playerLeftIcon);
             row.Name(out title);
             title.IsPlainText = title.ShouldAvoidInitials = true;
         }, 12, Align.Centre).Pad(24, 0, 24, 0).Fit(true, false).Anchor(.5f, 1, .5f, 1, 48, -48).On(Surface.Dialog);
@@ -36,8 +36,8 @@ public class FriendsLobbyPlayerStatusDialogBox : UIDialogBox
     public void ShowMessage(string text, bool isGoodNews = true)
     {
         (_secondsShown, _isShowingPlayerStatus) = (0, false);
-        joinedIcon.SetActive(isGoodNews);
-        leftIcon.SetActive(!isGoodNews);
+        playerJoinedIcon.SetActive(isGoodNews);
+        playerLeftIcon.SetActive(!isGoodNews);
         title.Text = Localisation.GetTextOrKey(text);
         Open();
     }

@@ -11,7 +11,7 @@ public class GMAOverviewScreen : UIScreen
     private const int TopTier = 6;
 
     /// <summary>The colours of the two options in the vote.</summary>
-    public static readonly SKColor[] OptionColours = [Theme.Hex("6CB6FF"), Theme.Hex("F2C14E")];
+    public static readonly SKColor[] OptionColours = [Theme.FromHex("6CB6FF"), Theme.FromHex("F2C14E")];
 
     public UIGMAVoteOptionWidget[] voteOptions;
     public Image optionBRadial;
@@ -40,8 +40,8 @@ public class GMAOverviewScreen : UIScreen
         page.Tab(out publicVotePageToggle, Texts.VoteTab);
         page.Tab(out tier7PageToggle, Texts.BansTab);
         pageToggleObject = publicVotePageToggle.Node.Parent!;
-        page.Ui.Box(LayoutVote, "Vote").Fill(24, 140, 24, 24).As(out publicVotePageObject);
-        page.Ui.Box(LayoutBans, "Bans").Fill(24, 140, 24, 24).As(out Tier7PageObject);
+        page.Ui.Box(LayoutVote, "Vote").Fill(24, 140, 24, 24).GetNode(out publicVotePageObject);
+        page.Ui.Box(LayoutBans, "Bans").Fill(24, 140, 24, 24).GetNode(out Tier7PageObject);
         page.Ui.Add(out GMAIntroductionTutorial).Fill().Hidden();
     });
 
@@ -54,27 +54,27 @@ public class GMAOverviewScreen : UIScreen
         vote.Column(middleColumn =>
         {
             middleColumn.Text(out countdownVoteHeaderText, "", TextStyles.NameLarge, alignment: Align.Centre);
-            middleColumn.Text(out countdownVoteCloseText, "", TextStyles.LiveLarge, alignment: Align.Centre);
+            middleColumn.Text(out countdownVoteCloseText, "", TextStyles.SlantedNameLarge, alignment: Align.Centre);
             middleColumn.Space(12);
-            middleColumn.Box(ring =>
+            middleColumn.Box(ringBox =>
             {
-                ring.Put<Image>("All", out var optionARing).Centre(196, 196);
-                ring.Put("OptionB", out optionBRadial).Centre(196, 196);
+                ringBox.Put<Image>("All", out var optionARing).Centre(196, 196);
+                ringBox.Put("OptionB", out optionBRadial).Centre(196, 196);
                 (optionARing.Sprite, optionBRadial.Sprite, optionBRadial.Fill) = (CreateVoteShareRing(0), CreateVoteShareRing(1), Fill.Clockwise);
-                ring.Text(out var a, "", TextStyles.Title, alignment: Align.End).Anchor(0, .5f, .5f, .5f, 40, 0, 0, 8);
-                ring.Text(out var b, "", TextStyles.Title).Anchor(.5f, .5f, 1, .5f, 40, 0, 8);
+                ringBox.Text(out var a, "", TextStyles.Title, alignment: Align.End).Anchor(0, .5f, .5f, .5f, 40, 0, 0, 8);
+                ringBox.Text(out var b, "", TextStyles.Title).Anchor(.5f, .5f, 1, .5f, 40, 0, 8);
                 (a.Color, b.Color) = (OptionColours[0], OptionColours[1]);
                 voteAmountText = [a, b];
             }).Height(196);
             middleColumn.Space(12);
-            middleColumn.Text(out var oneVoteInfo, Texts.OneVoteAWeek, TextStyles.Text, TextColour.Soft, Align.Centre).Height(72).As(out hideOnVoteCountedObject);
-            middleColumn.Text(out var voteCountedInfo, Texts.VoteIsCounted, TextStyles.Text, TextColour.Soft, Align.Centre).Height(72).As(out voteCountedObject);
+            middleColumn.Text(out var oneVoteInfo, Texts.OneVoteAWeek, TextStyles.Text, TextColour.Soft, Align.Centre).Height(72).GetNode(out hideOnVoteCountedObject);
+            middleColumn.Text(out var voteCountedInfo, Texts.VoteIsCounted, TextStyles.Text, TextColour.Soft, Align.Centre).Height(72).GetNode(out voteCountedObject);
             oneVoteInfo.Wrap = voteCountedInfo.Wrap = true;
-            middleColumn.Row(thanks =>
+            middleColumn.Row(thanksRow =>
             {
-                thanks.Icon("check", 20, TextColour.Good);
-                thanks.Text(out _, Texts.ThanksForVote, TextStyles.NameMedium, TextColour.Good);
-            }, 8, Align.Centre).Height(28).As(out voteCountedPopupObject);
+                thanksRow.Icon("check", 20, TextColour.Good);
+                thanksRow.Text(out _, Texts.ThanksForVote, TextStyles.NameMedium, TextColour.Good);
+            }, 8, Align.Centre).Height(28).GetNode(out voteCountedPopupObject);
         }, 4, Align.Centre).Anchor(.5f, 0, .5f, 1).Width(MiddleColumnWidth - 56);
     }
 
@@ -84,40 +84,40 @@ public class GMAOverviewScreen : UIScreen
         canvas.DrawOval(box.MidX, box.MidY, box.Width / 2 - 10, box.Height / 2 - 10, paint);
     });
 
-    private void LayoutBans(Ui bans)
+    private void LayoutBans(Ui bansPage)
     {
-        bans.Box(left =>
+        bansPage.Box(left =>
         {
             left.Heading(Texts.BannedByVote).At(0, 0, 380, 26);
             left.Row(countdown =>
             {
                 countdown.Icon("clock", 16, TextColour.Soft);
-                countdown.Text(out CountdownBanEndText, "", TextStyles.LiveMedium);
+                countdown.Text(out CountdownBanEndText, "", TextStyles.SlantedNameMedium);
                 countdown.Space();
                 countdown.Text(out publicBannedStratPercent, "", TextStyles.NameLarge, alignment: Align.End);
                 countdown.TextLine(Texts.OfTheVotes);
             }, 8).AlongTop(28, 30);
             left.Add(out publicBannedStrat).Fill(0, 70);
-        }, "Public").AlongLeft(420).As(out currentPublicBanObject);
-        bans.Box(right =>
+        }, "Public").AlongLeft(420).GetNode(out currentPublicBanObject);
+        bansPage.Box(right =>
         {
             right.Heading(Texts.BannedByTopTier).AlongTop(26);
             right.Row(countdown =>
             {
                 countdown.Icon("clock", 16, TextColour.Soft);
-                countdown.Text(out T7CountdownVoteCloseText, "", TextStyles.LiveMedium);
-            }, 8).AlongTop(28, 30).As(out tier7TimerObject);
+                countdown.Text(out T7CountdownVoteCloseText, "", TextStyles.SlantedNameMedium);
+            }, 8).AlongTop(28, 30).GetNode(out tier7TimerObject);
             right.Row(locked =>
             {
                 locked.Icon("lock", 18, TextColour.Faint);
                 locked.Body(out _, Texts.TopTierBansInfo).Grow();
-            }, 10).AlongTop(48, 62).As(out tier7LockedObject);
+            }, 10).AlongTop(48, 62).GetNode(out tier7LockedObject);
             right.Row(own =>
             {
                 own.Icon("check", 18, TextColour.Good);
                 own.Text(out mNextBanLabel, "", TextStyles.NameMedium, TextColour.Good).Grow();
-            }, 10).AlongTop(48, 62).As(out mNextBanObject);
-            right.Scroll(out _, list => tier7BannedStrats = list.AddMany<UITier7BannedStrategy>(MaxTopTierBans), 8).Fill(0, 118, 16).As(out currentTier7BanObject);
+            }, 10).AlongTop(48, 62).GetNode(out mNextBanObject);
+            right.Scroll(out _, list => tier7BannedStrats = list.AddMany<UITier7BannedStrategy>(MaxTopTierBans), 8).Fill(0, 118, 16).GetNode(out currentTier7BanObject);
         }, "Tier7").Fill(452);
     }
 
@@ -179,7 +179,7 @@ public class GMAOverviewScreen : UIScreen
         publicVotePageObject.SetActive(mCurrentPage == Page.PublicVote);
         Tier7PageObject.SetActive(mCurrentPage == Page.Tier7);
         if (mCurrentPage == Page.PublicVote) SetupPublicVote();
-        else SetupTier7();
+        else ShowCurrentBans();
     }
 
     private void SetupPublicVote()
@@ -245,7 +245,7 @@ public class GMAOverviewScreen : UIScreen
 
     private static void SetPercentage(Label label, int percentage) => label.SetLocalisedText(Texts.Percent, percentage);
 
-    private void SetupTier7()
+    private void ShowCurrentBans()
     {
         var (hasPublicBan, hasTopTierBans) = (mGmaManager.IsCurrentBanValid(BanType.Public), mGmaManager.IsCurrentBanValid(BanType.T7));
         if (hasPublicBan && Game.instance.balanceDataManager.GetStrategyBalanceData(mGmaManager.PublicBannedStrat) is { } strategy)

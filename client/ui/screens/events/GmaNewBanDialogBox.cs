@@ -21,8 +21,8 @@ public class GmaNewBanDialogBox : UIDialogBox
         {
             vote.Add(out strategy).Fill(0, 0, 0, 36);
             voteOption = [LayoutVoteShare(vote, 0), LayoutVoteShare(vote, 1)];
-        }).Height(340).As(out publicBanObject);
-        dialog.Content.Scroll(out _, bannedStrategies => t7BannedStrategy = bannedStrategies.AddMany<UITier7BannedStrategy>(GMAOverviewScreen.MaxTopTierBans), 8).As(out t7BanObject);
+        }).Height(340).GetNode(out publicBanObject);
+        dialog.Content.Scroll(out _, strategyList => t7BannedStrategy = strategyList.AddMany<UITier7BannedStrategy>(GMAOverviewScreen.MaxTopTierBans), 8).GetNode(out t7BanObject);
         dialog.Buttons(buttons => continueButton = buttons.MainButton(Texts.Continue).Button());
     });
 
@@ -33,7 +33,7 @@ public class GmaNewBanDialogBox : UIDialogBox
             row.Name(out mVoteShareLabels[option]);
             mVoteShareLabels[option].Color = GMAOverviewScreen.OptionColours[option];
             row.TextLine(Texts.OfTheVotes);
-        }, 6).AlongBottom(26).As(out var share);
+        }, 6).AlongBottom(26).GetNode(out var share);
         return share;
     }
 

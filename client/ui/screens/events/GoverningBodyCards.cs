@@ -6,25 +6,25 @@ using Career;
 public class UIGMAStrategyCard : UIStrategy
 {
     /// <summary>The height that the text at the bottom needs.</summary>
-    protected virtual float TextHeight => 118;
+    protected virtual float BottomTextHeight => 118;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceGraphic>();
-        ui.Put("Picture", out image).Fill(0, 0, 0, TextHeight);
+        ui.Put("Picture", out image).Fill(0, 0, 0, BottomTextHeight);
         ui.Column(texts =>
         {
             texts.Heading(out title);
             texts.Body(out description, "", TextColour.Bone);
             texts.Body(out var secondDescription);
             (description.MaxLines, secondDescription.MaxLines, tip) = (2, 2, secondDescription);
-        }, 2).AlongBottom(TextHeight - 12, 0, 20, 20);
+        }, 2).AlongBottom(BottomTextHeight - 12, 0, 20, 20);
         LayoutBanStamp(ui).Right(12, 12, 96, 26);
         ui.Row(row =>
         {
             row.TextLine(Texts.EndsIn, TextColour.Bone);
-            row.Text(out bannedTimeRemaining, "", TextStyles.LiveMedium);
-        }, 8, Align.End).Right(16, 44, 280, 24).Hidden().As(out var countdown);
+            row.Text(out bannedTimeRemaining, "", TextStyles.SlantedNameMedium);
+        }, 8, Align.End).Right(16, 44, 280, 24).Hidden().GetNode(out var countdown);
         bannedObjects = [.. bannedObjects, countdown];
     }
 }
@@ -32,7 +32,7 @@ public class UIGMAStrategyCard : UIStrategy
 /// <summary>One of the two strategies that all teams vote on.</summary>
 public class UIGMAVoteOptionWidget : UIGMAStrategyCard
 {
-    protected override float TextHeight => 190;
+    protected override float BottomTextHeight => 190;
 
     public Button voteButton;
     public Node votedObject;
@@ -44,11 +44,11 @@ public class UIGMAVoteOptionWidget : UIGMAStrategyCard
     {
         base.Layout(ui);
         ui.Button(out voteButton, Texts.BanStrategy).AlongBottom(48, 16, 16, 16);
-        ui.Row(ownVote =>
+        ui.Row(ownVoteRow =>
         {
-            ownVote.Icon("check", 20, TextColour.Good);
-            ownVote.Text(out _, Texts.YourVote, TextStyles.NameMedium, TextColour.Good);
-        }, 8, Align.Centre).AlongBottom(48, 16, 16, 16).As(out votedObject);
+            ownVoteRow.Icon("check", 20, TextColour.Good);
+            ownVoteRow.Text(out _, Texts.YourVote, TextStyles.NameMedium, TextColour.Good);
+        }, 8, Align.Centre).AlongBottom(48, 16, 16, 16).GetNode(out votedObject);
         voteButton.Clicked.AddPermanent(() => Manager.CastPublicVote(mVoteIndex));
     }
 
@@ -89,13 +89,13 @@ public class UITier7BannedStrategy : UIStrategy
         {
             team.Add(out teamLogo).Size(36, 36);
             team.Name(out playerName);
-        }, 8, Align.End).Right(16, 15, 260, 36).As(out var banner);
+        }, 8, Align.End).Right(16, 15, 260, 36).GetNode(out var banner);
         playerName.IsPlainText = true;
         // Hides the tip, because the description needs both lines of the row.
         tip.SetActive(false);
         description.Wrap = true;
         description.Node.Rect.Fill();
-        ui.Icon("flag", 28, TextColour.Soft).Right(16, 19, 28, 28).As(out var own);
+        ui.Icon("flag", 28, TextColour.Soft).Right(16, 19, 28, 28).GetNode(out var own);
         bannerTypeObjects = [banner, own];
     }
 
@@ -123,8 +123,8 @@ public class UITier7BannedStrategy : UIStrategy
     /// </summary>
     public static string TeamNameOf(GmaBannedT7Strat ban)
     {
-        var ownData = MultiplayerClient.instance.data;
-        if (ban.PlayerId == ownData.mPlayfabPlayerID) return ownData.mPlayerName;
+        var ownPlayerData = MultiplayerClient.instance.data;
+        if (ban.PlayerId == ownPlayerData.mPlayfabPlayerID) return ownPlayerData.mPlayerName;
         return ban.PlayerProfile!.Tags.Exists(tag => tag.Contains(HiddenNameTag))
             ? TeamNames.GetReplacementName(ban.PlayerId) : ban.PlayerProfile.DisplayName;
     }

@@ -91,11 +91,11 @@ public class LeaderboardEntry : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.ClickableBox(out button, _ => { }).Fill().As(out var press);
+        ui.ClickableBox(out button, _ => { }).Fill().GetNode(out var press);
         new Ui(press).Choice(out isPlayerContainer, ChoiceFace.Form.Row, row =>
         {
             row.Put("Band", out _scoreColourBand).Fill();
-            row.Text(out teamPosition, "", TextStyles.LiveLarge).At(16, 0, 60, 48).ShrinkToFit(16);
+            row.Text(out teamPosition, "", TextStyles.SlantedNameLarge).At(16, 0, 60, 48).ShrinkToFit(16);
             row.Put("Medal", out _medal).At(54, 14, 20, 20);
             row.Icon(out _wreath, "wreath", 48, TextColour.Amber).At(75, 0, 48, 48);
             row.Add(out teamLogo).At(82, 7, 34, 34);
@@ -103,13 +103,13 @@ public class LeaderboardEntry : UIElement
             {
                 team.Name(out teamName);
                 team.Small(out motto).Grow();
-            }, 16).As(out _teamTexts);
+            }, 16).GetNode(out _teamTexts);
             row.Value(out teamScore).Right(16, 0, 200, 48);
             row.Row(today =>
             {
                 races_completed = new Node[TournamentManager.NUMBER_RACES_PER_DAY];
-                for (var i = 0; i < races_completed.Length; i++) today.Icon("check", 14, TextColour.Good).As(out races_completed[i]);
-            }, 2, Align.End).Right(120, 0, 60, 48).As(out races);
+                for (var i = 0; i < races_completed.Length; i++) today.Icon("check", 14, TextColour.Good).GetNode(out races_completed[i]);
+            }, 2, Align.End).Right(120, 0, 60, 48).GetNode(out races);
         }).Fill();
         teamName.IsPlainText = motto.IsPlainText = motto.ShouldAvoidInitials = true;
         button.Clicked.AddPermanent(() =>
@@ -141,9 +141,9 @@ public class LeaderboardEntry : UIElement
         var isHallOfFame = type == LeaderboardType.HallOfFame;
         _medal.SetActive(!isHallOfFame);
         _wreath.SetActive(isHallOfFame);
-        _wreath.Color = row.Position switch { 0 => Theme.Gold, 1 => Theme.Silver, 2 => Theme.Bronze, _ => row.IsPlayer ? Theme.OnBone2 : Theme.Bone2 };
+        _wreath.Color = row.Position switch { 0 => Theme.Gold, 1 => Theme.Silver, 2 => Theme.Bronze, _ => row.IsPlayer ? Theme.SoftTextOnLight : Theme.Bone2 };
         new PlacedElement(teamLogo.Node).At(isHallOfFame ? 86 : 82, isHallOfFame ? 11 : 7, isHallOfFame ? 26 : 34, isHallOfFame ? 26 : 34);
-        (_scoreColourBand.Color, _scoreColourBand.ScoreShare) = (row.Card.Banner.backgroundGradient.DarkenForBoneText(), Best > 0 ? row.Value / (float)Best : 0);
+        (_scoreColourBand.Color, _scoreColourBand.ScoreShare) = (row.Card.Banner.backgroundGradient.DarkenForLightText(), Best > 0 ? row.Value / (float)Best : 0);
         _scoreColourBand.SetActive(!row.IsPlayer);
         if (_isTournament) teamScore.SetLocalisedText(Texts.PointsTotal, (int)row.Value);
         else teamScore.Text = type is LeaderboardType.Event or LeaderboardType.HallOfFame ? $"{row.Value:N0}" : GameUtility.Cash(row.Value);

@@ -40,13 +40,13 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
             driverNames = new Label[2];
             driver1 = Driver(drivers, 0);
             driver2 = Driver(drivers, 1);
-        }, 8).Right(24, 24, 264, 208).IgnoreLayout().As(out driversObject);
+        }, 8).Right(24, 24, 264, 208).IgnoreLayout().GetNode(out driversObject);
         dialog.Panel.Row(days => tournamentStats = [.. Enumerable.Range(0, TournamentSchedule.RaceDayCount).Select(day => Day(days, day))], 8)
-            .AlongBottom(44, 84, 24, 24).IgnoreLayout().As(out tournmentObject);
+            .AlongBottom(44, 84, 24, 24).IgnoreLayout().GetNode(out tournmentObject);
         dialog.Panel.Row(footer =>
         {
             footer.QuietButton(out reportNameButton, Texts.ReportName, "flag");
-            footer.Small(Texts.NameReported).As(out reportedObject);
+            footer.Small(Texts.NameReported).GetNode(out reportedObject);
             footer.Space();
             footer.Button(out var closeButton, Texts.Close).MinSize(148);
             backButtons = [closeButton];
@@ -55,22 +55,22 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
 
     private Portrait Driver(Ui ui, int car)
     {
-        Portrait face = null!;
+        Portrait portrait = null!;
         ui.Row(row =>
         {
-            row.Put("Face", out face).Size(84, 92);
+            row.Put("Face", out portrait).Size(84, 92);
             row.Name(out driverNames[car]).Grow().ShrinkToFit(13);
         }, 12).Pad(8, 8, 12, 0).Height(100).On(Surface.Well);
-        return face;
+        return portrait;
     }
 
     private static Label LayoutFact(Ui ui, out Label value, string name)
     {
         Label title = null!, amount = null!;
-        ui.Column(fact =>
+        ui.Column(factColumn =>
         {
-            fact.Text(out amount, "", TextStyles.NameLarge);
-            fact.Small(out title, name);
+            factColumn.Text(out amount, "", TextStyles.NameLarge);
+            factColumn.Small(out title, name);
             new PlacedElement(title.Node).ShrinkToFit(11);
         }, 0);
         value = amount;

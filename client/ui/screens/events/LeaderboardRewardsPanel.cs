@@ -20,7 +20,7 @@ public class LeaderboardLastSeasonWinner : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceGraphic>();
-        ui.ClickableBox(out button, _ => { }).Fill().As(out var press);
+        ui.ClickableBox(out button, _ => { }).Fill().GetNode(out var press);
         ui = new(press);
         ui.Put<PanelSkyGraphic>("Sky", out var sky).Fill();
         (sky.Kind, sky.CornerRadius, sky.FadeHeight, sky.SunX) = (Field.Reward, Theme.PanelCorner, 90, .62f);
@@ -110,13 +110,13 @@ public class LeaderboardRewardsPanel : UIElement
                 {
                     row.Icon("clock", 16, TextColour.Soft);
                     row.Name(out newSeasonStartsLabel);
-                }).Fit(true, false).As(out seasonTimeRow);
+                }).Fit(true, false).GetNode(out seasonTimeRow);
             }).Height(30);
-            column.Column(hallOfFame =>
+            column.Column(hallOfFameColumn =>
             {
-                hallOfFame.Body(Texts.HallOfFameInfo);
-                hallOfFame.Name(Texts.WeekPrizes);
-            }, 12).As(out hallOfFameInfo);
+                hallOfFameColumn.Body(Texts.HallOfFameInfo);
+                hallOfFameColumn.Name(Texts.WeekPrizes);
+            }, 12).GetNode(out hallOfFameInfo);
             column.Space(4);
             entries = column.AddMany<LeaderboardRewardsPanelEntry>(8);
             promotionLine = Line(column, Texts.MovesUp, TextColour.Good);
@@ -130,7 +130,7 @@ public class LeaderboardRewardsPanel : UIElement
         {
             row.Icon(colour == TextColour.Good ? "up" : "down", 12, colour);
             row.Small(text, colour).Grow();
-        }, 6).Height(18).As(out var line);
+        }, 6).Height(18).GetNode(out var line);
         return line;
     }
 
@@ -177,7 +177,7 @@ public class LeaderboardRewardsPanelEntry : UIElement
         {
             bracket.CosmeticsText, bracket.Money < 1 ? "" : GameUtility.Cash(bracket.Money, true), bracket.Tokens < 1 ? "" : $"{UIConstants.TOKEN_ICON} +{bracket.Tokens}",
         }.Where(static part => part.Length > 0));
-        playerHasRewardObject.Node.Get<ChoiceFace>()!.AddTinted(nameLabel, Theme.Bone, bracket.LeagueChange > 0 ? Theme.GoodOnBone : bracket.LeagueChange < 0 ? Theme.BadOnBone : Theme.OnBone);
+        playerHasRewardObject.Node.Get<ChoiceFace>()!.AddTintedGraphic(nameLabel, Theme.Bone, bracket.LeagueChange > 0 ? Theme.GoodTextOnLight : bracket.LeagueChange < 0 ? Theme.BadTextOnLight : Theme.TextOnLight);
         playerHasRewardObject.SetWithoutEvent(bracket.IsPlayersBracket);
         playerHasRewardObject.VisualState.FinishTransitions();
     }

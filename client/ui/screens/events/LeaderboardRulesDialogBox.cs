@@ -20,20 +20,20 @@ public class LeaderboardRulesDialogBox : UIDialogBox
         {
             tabs.Tab(out infoToggle, Texts.FirstPrizes);
             tabs.Tab(out rulesToggle, Texts.Rules);
-        }).Height(40).As(out toggleGroup);
-        dialog.Content.Box(pages =>
+        }).Height(40).GetNode(out toggleGroup);
+        dialog.Content.Box(pagesBox =>
         {
-            pages.Column(leagues => prizeEntries = leagues.AddMany<LeaderboardRulesPopupPrizeEntry>((int)LeaderboardTier.Platinum), 8).Fill().As(out infoContainer);
-            pages.Column(rules =>
+            pagesBox.Column(leaguesColumn => prizeEntries = leaguesColumn.AddMany<LeaderboardRulesPopupPrizeEntry>((int)LeaderboardTier.Platinum), 8).Fill().GetNode(out infoContainer);
+            pagesBox.Column(rulesColumn =>
             {
-                LayoutRule(rules, "clock", Texts.BoardsRuleCounts);
-                LayoutRule(rules, "up", Texts.BoardsRuleMoves);
-                LayoutRule(rules, "gift", Texts.BoardsRulePrizes);
-            }, 8).Fill().As(out rulesContainer);
+                LayoutRule(rulesColumn, "clock", Texts.BoardsRuleCounts);
+                LayoutRule(rulesColumn, "up", Texts.BoardsRuleMoves);
+                LayoutRule(rulesColumn, "gift", Texts.BoardsRulePrizes);
+            }, 8).Fill().GetNode(out rulesContainer);
         }).Grow();
     });
 
-    private static void LayoutRule(Ui rules, string iconName, string text) => rules.Row(rule =>
+    private static void LayoutRule(Ui rulesColumn, string iconName, string text) => rulesColumn.Row(rule =>
     {
         rule.Icon(iconName, 24, TextColour.Soft);
         rule.Body(text).Grow();
@@ -123,8 +123,8 @@ public class LeaderboardTierPanel : UIElement
     public void SetupLeagueTier(LeaderboardTier league)
     {
         if (league == LeaderboardTier.None) return;
-        var (name, metal) = Leaderboards.GetLeagueNameAndColour(league);
-        Show("trophy", name, metal);
+        var (name, leagueColour) = Leaderboards.GetLeagueNameAndColour(league);
+        Show("trophy", name, leagueColour);
     }
 
     private void Show(string iconName, string name, SkiaSharp.SKColor colour)

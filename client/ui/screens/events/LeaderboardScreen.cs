@@ -34,7 +34,7 @@ public class LeaderboardScreen : UIScreen
 
     private static int? CurrentEventNumber => Game.instance.eventManager is var events && events.IsEventRunning() ? EventSchedule.GetOccurrenceNumber(events.GetEventData()!) : null;
 
-    public static Func<bool> AreResultsCalculating { get => Services.Source(field); set => Services.ReplaceDataSource(value); } = () => Game.instance.endSeasonRewards.results.RewardsToCollect == EndSeasonRewardsStatus.Calculating;
+    public static Func<bool> AreResultsBeingCalculated { get => Services.Source(field); set => Services.ReplaceDataSource(value); } = () => Game.instance.endSeasonRewards.results.RewardsToCollect == EndSeasonRewardsStatus.Calculating;
 
     protected override void Layout(Ui ui) => ui.Table(page =>
     {
@@ -45,7 +45,7 @@ public class LeaderboardScreen : UIScreen
         page.Tab(out friendsToggle, Texts.BoardFriends);
         page.Tab(out hallOfFameToggle, Texts.HallOfFame);
         togglesObject = leagueToggle.Node.Parent!;
-        page.Ui.Box(headers => LeaderboardEntry.LayoutHeaders(headers, out mScoreHeader), "Heads").AlongTop(32, 132, 24, Beside).As(out mHeaders);
+        page.Ui.Box(headers => LeaderboardEntry.LayoutHeaders(headers, out mScoreHeader), "Heads").AlongTop(32, 132, 24, Beside).GetNode(out mHeaders);
         page.Rows(out leaderboards).Fill(24, 168, Beside, 24).With(out animator);
         page.Rows(out hofLeaderboard).Fill(24, 168, Beside, 24);
         page.Ui.IconButton(out infoButton, "info", 40).Right(Beside, 84, 40, 40);
@@ -78,17 +78,17 @@ public class LeaderboardScreen : UIScreen
     public override void OnEnter()
     {
         var isInFrontend = !IsAfterRace;
-        navBarSettings = isInFrontend ? new() { showContinueButton = false, showMenu = true } : PostRace.GetBarSettings(title: true);
+        navBarSettings = isInFrontend ? new() { showContinueButton = false, showMenu = true } : PostRace.GetNavigationBarSettings(title: true);
         base.OnEnter();
         // A player who comes back, for example from the shop or the settings, sees the same board as before.
-        var isOfEvent = !isInFrontend ? UIGame.Current.GameMode == UIGame.EventGameMode
+        var isEventLeaderboard = !isInFrontend ? GameUIFacade.Current.GameMode == GameUIFacade.EventGameMode
             : UIManager.instance.navigationType == UIManager.NavigationType.Back ? mEvent != null : UIManager.instance.previousScreenName == nameof(EventsScreen);
         // If the event is over by now, sets its number to -1, so that OnUpdate closes the page.
-        mEvent = isInFrontend && isOfEvent ? CurrentEventNumber ?? -1 : null;
-        mPreviousLeaderboard = isOfEvent ? LeaderboardType.Event : LeaderboardType.League;
+        mEvent = isInFrontend && isEventLeaderboard ? CurrentEventNumber ?? -1 : null;
+        mPreviousLeaderboard = isEventLeaderboard ? LeaderboardType.Event : LeaderboardType.League;
         ToggleOf(mPreviousLeaderboard).SetWithoutEvent(true);
-        togglesObject.SetActive(!isOfEvent);
-        infoButton.SetActive(!isOfEvent);
+        togglesObject.SetActive(!isEventLeaderboard);
+        infoButton.SetActive(!isEventLeaderboard);
         animator.SetBool(animatorPostRaceParameter, !isInFrontend);
         FetchBoard();
     }
@@ -101,12 +101,12 @@ public class LeaderboardScreen : UIScreen
     }
 
     private static bool IsFetching => Game.instance.eventManager.IsSyncingLeaderboards || Game.instance.leaderboards.isRunning;
-    private static bool IsAfterRace => UIGame.Current.State is not (EGameState.Frontend or EGameState.None);
+    private static bool IsAfterRace => GameUIFacade.Current.State is not (EGameState.Frontend or EGameState.None);
 
     public override void Refresh()
     {
         base.Refresh();
-        SetState(mPreviousLeaderboard != LeaderboardType.Event && AreResultsCalculating() ? State.Calculating : State.Normal);
+        SetState(mPreviousLeaderboard != LeaderboardType.Event && AreResultsBeingCalculated() ? State.Calculating : State.Normal);
         SetupLeague(mPreviousLeaderboard);
         // After a race, hides the leaderboard until it includes that race.
         if (IsAfterRace && IsFetching) GameUtility.SetActive(hideOnLeaderboardFetching, false);
@@ -196,7 +196,7 @@ public sealed class SeasonRewardsCalculatingPanel : UIElement
         column.Icon("clock", 44, TextColour.Soft);
         column.Text(out _, Texts.SeasonCounted, TextStyles.Title, alignment: Align.Centre);
         column.Text(out _, Texts.PrizesReadyIn, TextStyles.Text, TextColour.Soft, Align.Centre);
-        column.Text(out _, "", TextStyles.LiveLarge, alignment: Align.Centre).With(out countdown);
+        column.Text(out _, "", TextStyles.SlantedNameLarge, alignment: Align.Centre).With(out countdown);
     }, 12).Fill();
 
     protected override void OnActivate() =>

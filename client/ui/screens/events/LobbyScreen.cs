@@ -8,8 +8,8 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     public UILobbyMembersDetails members;
     public UILobbyMembersReady membersReady;
     public RoomCodeGraphic lobbyCode;
-    public Button raceButton, chatButton, shareButton;
-    public Toggle readyToggle, friendsOnly, fillWithBots;
+    public Button raceButton, chatButton, shareCodeButton;
+    public Toggle readyToggle, friendsOnly, fillWithBotsToggle;
     public Label notReadyLabel;
     public Node hostOptions, readyObject;
     private IPWFLobbyManager? mLobbyManager;
@@ -17,7 +17,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
 
     public static Func<LobbyView?> Lobby { get => Services.Source(field); set => Services.ReplaceDataSource(value); } = LobbyView.FromCurrentRoom;
 
-    private static Button? LeaveButton => Bars?.frontendTopBar.lobbyCancelButton;
+    private static Button? LeaveButton => CurrentNavigationBars?.frontendTopBar.lobbyCancelButton;
     private static PlayWithFriends FriendsLobby => PlayWithFriends.instance;
     private static UIDialogBoxManager DialogManager => UIManager.instance.dialogBoxManager;
 
@@ -28,7 +28,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         page.ProgressRow(row =>
         {
             row.Put("Code", out lobbyCode).Size(420, 56);
-            row.Button(out shareButton, Texts.CopyLink, kind: ButtonKind.Quiet).Height(44);
+            row.Button(out shareCodeButton, Texts.CopyLink, kind: ButtonKind.Quiet).Height(44);
             row.Button(out chatButton, Texts.SaySomething, "chat", ButtonKind.Quiet).Height(44);
             row.Space();
             row.Add(out membersReady).Size(220, 64);
@@ -39,11 +39,11 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         {
             options.Switch(out friendsOnly);
             options.TextLine(Texts.FriendsOnly, TextColour.Bone).ShrinkToFit(13).Grow();
-            options.Switch(out fillWithBots);
+            options.Switch(out fillWithBotsToggle);
             options.TextLine(Texts.ComputerTeamsFillUp, TextColour.Bone).ShrinkToFit(13).Grow(2);
-        }, name: "Options").AlongBottom(48, 20, 444, 370).As(out hostOptions);
+        }, name: "Options").AlongBottom(48, 20, 444, 370).GetNode(out hostOptions);
         page.Ui.MainButton(out raceButton, Texts.StartTheRace, "").BottomRight(24, 16, 330, 56);
-        page.Ui.Choice(out readyToggle, ChoiceFace.Form.Card, card => card.Text(out _, Texts.IAmReady, TextStyles.NameLarge, alignment: Align.Centre).Fill()).BottomRight(24, 16, 330, 56).Hidden().As(out readyObject);
+        page.Ui.Choice(out readyToggle, ChoiceFace.Form.Card, card => card.Text(out _, Texts.IAmReady, TextStyles.NameLarge, alignment: Align.Centre).Fill()).BottomRight(24, 16, 330, 56).Hidden().GetNode(out readyObject);
         page.Ui.Text(out notReadyLabel, "", TextStyles.Small, TextColour.Soft, Align.Centre).BottomRight(24, 75, 330, 18).ShrinkToFit(11);
     });
 
@@ -52,11 +52,11 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         base.OnStart();
         raceButton.Clicked.Add(OnRaceButton);
         chatButton.Clicked.Add(() => DialogManager.GetDialog<ChatDialogBox>()?.Show());
-        shareButton.Clicked.Add(() => ShareWrapper.ShareCurrentLobbyCode());
+        shareCodeButton.Clicked.Add(() => ShareWrapper.ShareCurrentLobbyCode());
         readyToggle.Changed.Add(OnReadyToggle);
         friendsOnly.Changed.Add(OnFriendsOnlyToggle);
-        fillWithBots.Changed.Add(on => OnFriendsOnlyToggle(!on));
-        raceDetails.changeButton.Clicked.Add(OnEditTrackButton);
+        fillWithBotsToggle.Changed.Add(on => OnFriendsOnlyToggle(!on));
+        raceDetails.changeRaceButton.Clicked.Add(OnEditTrackButton);
         raceDetails.infoButton.Clicked.Add(OnTrackInfoButton);
     }
 
@@ -85,7 +85,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         // A player who has been removed from the room gets his other messages on the home screen.
         if (UIManager.instance is not { isChangingScreen: false, isScreenFadeActive: false } || !FriendsLobby.mIsPlayerInLobby) return;
         LobbyHostTier.Update();
-        SetupNewHost();
+        UpdateOptionsIfNewHost();
         if (DialogManager.IsDialogOpen()) return;
         var notifications = Game.instance.popupNotificationQueue;
         notifications.ShowSpecificNotification(PopupNotificationQueue.NotificationType.RaceRefund);
@@ -160,7 +160,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         raceButton.SetActive(host);
         readyObject.SetActive(!host);
         friendsOnly.SetWithoutEvent(lobby.FriendsOnly);
-        fillWithBots.SetWithoutEvent(!lobby.FriendsOnly);
+        fillWithBotsToggle.SetWithoutEvent(!lobby.FriendsOnly);
         readyToggle.SetWithoutEvent(players.Any(place => place is { IsOwn: true, Ready: true }));
         homeButtonInteractable = backButtonInteractable = host || !readyToggle.On;
         var unreadyPlayers = players.Where(place => !place.Ready && place.State != LobbyPlaceState.Disconnected).ToArray();
@@ -181,7 +181,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     /// When the player becomes the host, and the speed of the cars depends on the host's tier, sets how many seconds a
     /// lap the worst car is slower than the best one.
     /// </summary>
-    private void SetupNewHost()
+    private void UpdateOptionsIfNewHost()
     {
         var isHost = FriendsLobby.lobbyManager.groupManager.IsPlayerHost();
         if (isHost && !playerWasHost && mLobbyManager?.GetLobbyOptions() is { performanceEnabled: false } options)
@@ -231,7 +231,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     private void OnTrackInfoButton()
     {
         if (mLobbyManager?.GetRaceDetails() is { mysteryTrack: false } race && Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuitName, race.circuitLayout) is { } circuit)
-            DialogManager.GetDialog<TrackInfoDialogBox>()?.Show(circuit, LobbyTexts.Rain((PlayWithFriends_RaceDetails.WeatherSetup)race.weatherSetup));
+            DialogManager.GetDialog<TrackInfoDialogBox>()?.Show(circuit, LobbyTexts.GetRainChance((PlayWithFriends_RaceDetails.WeatherSetup)race.weatherSetup));
     }
 
     // ---- Changes in the room ----
@@ -302,7 +302,7 @@ public class UILobbyRaceDetails : UIElement
     public UIHomeScreenCircuitDetails circuitDetails;
     public CircuitOutlineGraphic circuit;
     public Flag flag;
-    public Button changeButton, infoButton;
+    public Button changeRaceButton, infoButton;
     private Icon _mysteryIcon = null!;
 
     protected override void Layout(Ui ui)
@@ -328,14 +328,14 @@ public class UILobbyRaceDetails : UIElement
             details.ValueRow(out virtualSafetyCar, Texts.VirtualSafetyCar, "flag").Height(29);
         }, 0).AlongBottom(196, 20, 24, 24);
         ui.IconButton(out infoButton, "info", kind: ButtonKind.Borderless).Right(12, 12, 48, 48);
-        ui.IconButton(out changeButton, "edit").BottomRight(24, 180, 48, 48);
+        ui.IconButton(out changeRaceButton, "edit").BottomRight(24, 180, 48, 48);
     }
 
     /// <param name="isHost">Whether the player is the host, who alone can change the race.</param>
     public void Setup(LobbyView lobby, bool isHost)
     {
         var isCircuitKnown = lobby.Circuit != null;
-        changeButton.SetActive(isHost);
+        changeRaceButton.SetActive(isHost);
         infoButton.SetActive(isCircuitKnown);
         trackName.SetLocalisedText(lobby.Circuit?.Name ?? Texts.MysteryCircuit);
         circuit.SetActive(isCircuitKnown);

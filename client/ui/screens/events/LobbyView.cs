@@ -28,7 +28,7 @@ public sealed record LobbyView(string RoomCode, Circuit? Circuit, string Layout,
         var hidden = race.GetMysteryTrack() || circuit == null;
         return new(friendsLobby.dataManager.GetUniqueCode(), hidden ? null : circuit, hidden ? Texts.MysteryInfo : Localisation.Localise(CircuitPresentation.Layout(circuit!)), LobbyTexts.Weather(race.GetWeatherSetupType()),
             LobbyTexts.Length(race.GetRaceSetup()), LobbyTexts.Field(options, LobbyHostTier.CurrentTier), options.virtualSafetyCarEnabled, options.friendsOnly,
-            GetPlaces(lobbyManager, options.friendsOnly, friendsLobby.invitesManager.GetInvitesSent())) { RainChance = LobbyTexts.Rain(race.GetWeatherSetupType()) };
+            GetPlaces(lobbyManager, options.friendsOnly, friendsLobby.invitesManager.GetInvitesSent())) { RainChance = LobbyTexts.GetRainChance(race.GetWeatherSetupType()) };
     }
 
     private static LobbyPlace[] GetPlaces(PlayWithFriends_LobbyManager lobbyManager, bool friendsOnly, List<PWFInviteSentEntry> sentInvitations)
@@ -56,7 +56,7 @@ public sealed record LobbyView(string RoomCode, Circuit? Circuit, string Layout,
 
     private static LogoLook GetLogo(PWFGroupSlot slot, string name, PWFGroupSlot[] slots, List<TeamColor> usedColours)
     {
-        var distinctName = TeamAppearance.GetDistinctName(slot.playfabID, name, slots.Select(other => (other.playfabID, other.playerData?.DisplayName ?? "")));
+        var distinctName = TeamAppearance.GetDistinctTeamName(slot.playfabID, name, slots.Select(other => (other.playfabID, other.playerData?.DisplayName ?? "")));
         return CosmeticLooks.LogoOf(slot.playfabID, distinctName, slot.Cosmetics, TeamAppearance.ChooseColours(distinctName, usedColours));
     }
 }
@@ -72,7 +72,7 @@ public static class LobbyTexts
     });
 
     /// <summary>The chance of rain in per cent; null if it depends on the circuit's climate.</summary>
-    public static int? Rain(PlayWithFriends_RaceDetails.WeatherSetup weather) => weather switch
+    public static int? GetRainChance(PlayWithFriends_RaceDetails.WeatherSetup weather) => weather switch
     {
         PlayWithFriends_RaceDetails.WeatherSetup.Wet => 100,
         PlayWithFriends_RaceDetails.WeatherSetup.Dry => 0,
@@ -89,7 +89,7 @@ public static class LobbyTexts
     /// <param name="tier">The host's tier, counted from 1; 0 while it isn't known.</param>
     public static string Field(PWFLobbyOptions options, int tier)
     {
-        if (options.performanceEnabled) return Spread(options.performanceNormalized);
+        if (options.performanceEnabled) return GetSpeedDifferenceText(options.performanceNormalized);
         return tier == 0 ? "" : Localisation.Format(Texts.Tier, tier);
     }
 
@@ -98,7 +98,7 @@ public static class LobbyTexts
         .ElementAtOrDefault(Game.instance.player.playerChampionshipData.currentSeriesID)?.FieldSpreadInSeconds ?? 1;
 
     /// <summary>A text on how many seconds a lap the worst car is slower than the best one.</summary>
-    public static string Spread(float normalized) =>
+    public static string GetSpeedDifferenceText(float normalized) =>
         Localisation.Format(Texts.FieldSpread, Math.Max(.1f, PWFLobbyOptions.performanceMaxRange * Math.Clamp(normalized, 0, 1)).ToString("0.0", Localisation.numberFormatter));
 }
 

@@ -16,7 +16,7 @@ public class MastersCalendarScreen : UIScreen
         page.ProgressRow(row =>
         {
             row.Icon(out var icon, "tournament", 44);
-            icon.Color = CurrencyColours.Of(CurrencyType.TournamentTokens);
+            icon.Color = CurrencyColours.GetCurrencyColour(CurrencyType.TournamentTokens);
             row.Title(out points);
             row.Heading(out position).Grow();
             row.Button(out leaderboardButton, Texts.TournamentStandings, "podium");
@@ -60,9 +60,9 @@ public class MastersCalendarScreen : UIScreen
 /// <summary>A day of the tournament's calendar, drawn like a grid slot. Today's is wider and has the button to enter the race.</summary>
 public class UITournamentDay : UIElement
 {
-    private const float TodaysWidth = 396;
+    private const float WidthOfToday = 396;
 
-    public Node pastState, currentState, futureState, automaticEntrySwitch, automaticEntryLabel;
+    public Node pastDayNode, todayNode, futureDayNode, automaticEntrySwitch, automaticEntryLabel;
     public Label dayText, trackName, todaysTrackName, nextRaceTimer, timerText, racesRemaining, timeUntilDayLabel;
     public Flag flag;
     public CircuitOutlineGraphic trackImage, todaysTrackImage;
@@ -85,13 +85,13 @@ public class UITournamentDay : UIElement
             slot.Put<EmptyGridSlot>("Look", out _).Fill();
             slot.Put("Circuit", out trackImage);
             slot.Heading(out trackName);
-            slot.Column(pastRaces => results = pastRaces.AddMany<UIDayResult>(TournamentManager.NUMBER_RACES_PER_DAY), 8).AlongBottom(160, 20, 18, 12).As(out pastState);
+            slot.Column(pastRacesColumn => results = pastRacesColumn.AddMany<UIDayResult>(TournamentManager.NUMBER_RACES_PER_DAY), 8).AlongBottom(160, 20, 18, 12).GetNode(out pastDayNode);
             slot.Row(time =>
             {
                 time.Icon("clock", 16, TextColour.Soft);
                 time.Name(out timeUntilDayLabel, "", TextColour.Soft);
-            }).AlongBottom(24, 20, 20, 12).As(out futureState);
-        }).Fill().As(out mSlot);
+            }).AlongBottom(24, 20, 20, 12).GetNode(out futureDayNode);
+        }).Fill().GetNode(out mSlot);
         ui.Box(today =>
         {
             today.Box(picture =>
@@ -110,10 +110,10 @@ public class UITournamentDay : UIElement
             today.Small(out timerText).BottomLeft(24, 180, 230, 18);
             today.Countdown(out nextRaceTimer).BottomLeft(24, 138, 200, 40);
             today.Text(out racesRemaining, "", TextStyles.Small, TextColour.Soft, Align.End).BottomRight(24, 150, 180, 18);
-            today.TextLine(Texts.AutomaticEntry, TextColour.Bone).AlongBottom(23, 94, 24, 100).As(out automaticEntryLabel);
-            today.Switch(out automaticEntryToggle).BottomRight(18, 84, 64, 40).As(out automaticEntrySwitch);
+            today.TextLine(Texts.AutomaticEntry, TextColour.Bone).AlongBottom(23, 94, 24, 100).GetNode(out automaticEntryLabel);
+            today.Switch(out automaticEntryToggle).BottomRight(18, 84, 64, 40).GetNode(out automaticEntrySwitch);
             today.MainButton(out raceButton, Texts.EnterRace).AlongBottom(56, 16, 16, 6);
-        }).Fill().On(Surface.Panel).As(out currentState);
+        }).Fill().On(Surface.Panel).GetNode(out todayNode);
         ui.ClickableBox(out detailsButton, _ => { });
         ui.Flag(out flag, 28).Right(14, 16, 28, 19.6f);
         ui.Heading(out dayText).At(20, 14, 200, 26);
@@ -125,17 +125,17 @@ public class UITournamentDay : UIElement
     public void Setup(int currentDay, int entryDay)
     {
         (mDay, mUpdate, mLastSecondRaceTimer, mCircuit) = (entryDay, entryDay == currentDay, -1, Tournament.GetCircuit(entryDay));
-        currentState.SetActive(mUpdate);
+        todayNode.SetActive(mUpdate);
         mSlot.SetActive(!mUpdate);
-        pastState.SetActive(entryDay < currentDay);
-        var bottom = entryDay < currentDay ? 192 : 50;
-        new PlacedElement(trackImage.Node).Fill(34, 60, 28, bottom + 42);
-        new PlacedElement(trackName.Node).AlongBottom(26, bottom, 20, 12).ShrinkToFit(15);
-        futureState.SetActive(entryDay > currentDay);
+        pastDayNode.SetActive(entryDay < currentDay);
+        var trackNameBottom = entryDay < currentDay ? 192 : 50;
+        new PlacedElement(trackImage.Node).Fill(34, 60, 28, trackNameBottom + 42);
+        new PlacedElement(trackName.Node).AlongBottom(26, trackNameBottom, 20, 12).ShrinkToFit(15);
+        futureDayNode.SetActive(entryDay > currentDay);
         // Today's slot has buttons and results in its lower part. There, a click must not open the details of the circuit.
         new PlacedElement(detailsButton.Node).Fill(0, 0, 0, mUpdate ? 300 : 0);
         var place = Node.GetOrAdd<LayoutElement>();
-        (place.PreferredWidth, place.FlexibleWidth) = mUpdate ? (TodaysWidth, 0) : (120, 1);
+        (place.PreferredWidth, place.FlexibleWidth) = mUpdate ? (WidthOfToday, 0) : (120, 1);
 
         dayText.SetLocalisedText(Texts.DayNumber, entryDay + 1);
         var races = Tournament.GetResults(entryDay);
@@ -160,7 +160,7 @@ public class UITournamentDay : UIElement
         if (mCircuit == null) return;
         if (!mUpdate)
         {
-            if (futureState.IsSwitchedOn) GameUtility.FormatTimeSpan(Tournament.TimeTillNextTick + TimeSpan.FromDays(mDay - Tournament.DayIndex - 1), timeUntilDayLabel);
+            if (futureDayNode.IsSwitchedOn) GameUtility.FormatTimeSpan(Tournament.TimeTillNextTick + TimeSpan.FromDays(mDay - Tournament.DayIndex - 1), timeUntilDayLabel);
             return;
         }
         var (left, day) = (Queue.GetMastersTournamentCountdownSeconds(), Tournament.TimeTillNextTick);

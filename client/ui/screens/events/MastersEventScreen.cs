@@ -42,10 +42,10 @@ public class MastersEventScreen : UIScreen
         page.Ui.LargeText(out trackName).At(24, 116, 820, 84).ShrinkToFit(56);
         page.Ui.Column(results => todaysResults = results.AddMany<UIDayResult>(TournamentManager.NUMBER_RACES_PER_DAY), 8).At(24, 236, 288, 200);
         dayEntries = page.Ui.LayoutWeekDays(TournamentSchedule.RaceDayCount);
-        page.Ui.LayoutStanding(out leaderboardButton, out points, out position);
+        page.Ui.LayoutPointsAndPlace(out leaderboardButton, out points, out position);
         page.Ui.LayoutPrize(out carRender, out prizeName, prize =>
         {
-            prize.Plate(out _, Texts.New).Fit(true, false).At(12, 14, 60, 26).As(out saleBanner);
+            prize.Plate(out _, Texts.New).Fit(true, false).At(12, 14, 60, 26).GetNode(out saleBanner);
             prize.Name(out tournamentTokens, "", TextColour.Soft).AlongBottom(22, 20, 24, 150);
             prize.Button(out storeButton, Texts.Store).BottomRight(16, 18, 108, 48);
         });
@@ -53,7 +53,7 @@ public class MastersEventScreen : UIScreen
         {
             next.Icon("clock", 16, TextColour.Soft);
             next.TextLine(out timerText);
-            next.Text(out timer, "", TextStyles.LiveMedium);
+            next.Text(out timer, "", TextStyles.SlantedNameMedium);
         }, 8, Align.End).BottomRight(24, 84, 352, 24);
         page.Ui.MainButton(out raceButton, Texts.EnterRace).BottomRight(24, 16, 352, 56);
         page.Ui.Button(out calendarButton, " ", "calendar").Fit(true, false).BottomLeft(24, 172, 300, 48);

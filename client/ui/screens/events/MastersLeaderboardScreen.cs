@@ -13,7 +13,7 @@ public class MastersLeaderboardScreen : UIScreen
     private Label mScoreHeader = null!;
     private Node mSidePanel = null!;
     private LeaderboardType mPreviousLeaderboard;
-    private int mFetchedDay;
+    private int mFetchedLeaderboardDay;
 
     /// <summary>The width to the right of the rows, which is reserved for the prizes.</summary>
     private const float Beside = 440;
@@ -43,12 +43,12 @@ public class MastersLeaderboardScreen : UIScreen
             {
                 max.TextLine(Texts.MostPoints).Grow();
                 max.Name(out maxPoints);
-            }).Height(28).As(out maxPointsObject);
+            }).Height(28).GetNode(out maxPointsObject);
             side.Space(4);
             side.Add(out brackets).Grow();
             side.Space(8);
             side.Button(out prizesButton, Texts.TournamentPrizes, "trophy").Height(48);
-        }, 0).Pad(20, 16, 20, 16).AlongRight(392, 24, 88, 24).On(Surface.Panel).As(out mSidePanel);
+        }, 0).Pad(20, 16, 20, 16).AlongRight(392, 24, 88, 24).On(Surface.Panel).GetNode(out mSidePanel);
         page.Ui.Add(out rewards).Right(24, 88, 392, 0);
     });
 
@@ -67,8 +67,8 @@ public class MastersLeaderboardScreen : UIScreen
 
     public override void OnEnter()
     {
-        var isInFrontend = UIGame.Current.State is EGameState.Frontend or EGameState.None;
-        navBarSettings = isInFrontend ? new() { showContinueButton = false, showCalendarButton = false } : PostRace.GetBarSettings(title: true);
+        var isInFrontend = GameUIFacade.Current.State is EGameState.Frontend or EGameState.None;
+        navBarSettings = isInFrontend ? new() { showContinueButton = false, showCalendarButton = false } : PostRace.GetNavigationBarSettings(title: true);
         base.OnEnter();
 
         mPreviousLeaderboard = LeaderboardType.Masters;
@@ -78,7 +78,7 @@ public class MastersLeaderboardScreen : UIScreen
 
     private void FetchBoard()
     {
-        mFetchedDay = Today;
+        mFetchedLeaderboardDay = Today;
         Game.instance.tournamentLeaderboards.GetLeaderboardsAsync(null);
         Game.instance.leaderboards.GetLeaderboardsAsync(static _ => { });
         TalkingToPlayfabDialogBox.ShowWhile(static () => IsFetching);
@@ -120,9 +120,9 @@ public class MastersLeaderboardScreen : UIScreen
         rewards.seasonTimeRow.SetActive(false);
         rewards.Setup(type);
         // Leaves room at the bottom for the button to continue, which the page has after a race.
-        var bottom = navBarSettings.showContinueButton ? 96 : 24;
-        new PlacedElement(rewards.Node).BottomRight(24, bottom, 392, rewards.ContentHeight);
-        new PlacedElement(mSidePanel).AlongRight(392, 24, 88, isHallOfFame ? bottom + rewards.ContentHeight + 16 : bottom);
+        var bottomMargin = navBarSettings.showContinueButton ? 96 : 24;
+        new PlacedElement(rewards.Node).BottomRight(24, bottomMargin, 392, rewards.ContentHeight);
+        new PlacedElement(mSidePanel).AlongRight(392, 24, 88, isHallOfFame ? bottomMargin + rewards.ContentHeight + 16 : bottomMargin);
         maxPointsObject.SetActive(!isHallOfFame && Tournament.TournamentActive);
         maxPoints.SetLocalisedText(Texts.PointsTotal, Tournament.GetMaxAvailablePointsToCurrentDay());
         tournamentTimeTitle.SetLocalisedText(Tournament.TournamentActive ? Texts.TournamentEndsIn : Texts.TournamentStartsIn);
@@ -133,7 +133,7 @@ public class MastersLeaderboardScreen : UIScreen
         base.OnUpdate();
         // Loads the leaderboards again when a new day begins, because the last races of the previous day were only
         // counted at its end.
-        if (mFetchedDay != Today) FetchBoard();
+        if (mFetchedLeaderboardDay != Today) FetchBoard();
         GameUtility.FormatTimeSpan(Tournament.TournamentActive ? Tournament.GetTournamentEndCountdown() : Tournament.GetTournamentStartCountdown(), tournamentEndTime);
     }
 }
@@ -157,8 +157,8 @@ public class MastersLeaderboardBracketWidget : UIElement
 
     public void Setup()
     {
-        var (rewards, reachedReward) = (Game.instance.tournamentManager.GetTournamentLeaderboardRewards(), Game.instance.tournamentManager.CurrentOrLastPlayerPosition);
-        Ui.Fill(entries, rewards, (entry, reward) => entry.Setup(reward, reward == reachedReward));
+        var (rewards, playerBracket) = (Game.instance.tournamentManager.GetTournamentLeaderboardRewards(), Game.instance.tournamentManager.CurrentOrLastPlayerPosition);
+        Ui.Fill(entries, rewards, (entry, reward) => entry.Setup(reward, reward == playerBracket));
     }
 }
 
@@ -178,12 +178,12 @@ public class MastersLeaderboardBracketEntry : UIElement
         new PlacedElement(Node).Grow();
     }
 
-    public void Setup(TournamentLeaderboardRewardData bracket, bool isReached)
+    public void Setup(TournamentLeaderboardRewardData bracket, bool isPlayersBracket)
     {
         bracketName.SetLocalisedText(TournamentManager.GetBracketName(bracket.bracket));
         prize.Text = string.Join("   ", bracket.rewards.types.Zip(bracket.rewards.values).Where(static reward => reward.First is TournamentRewardType.Cash or TournamentRewardType.TournamentTokens)
             .Select(static reward => UITournamentRewardItem.FormatReward(reward.First, reward.Second)));
-        achieved.SetWithoutEvent(isReached);
+        achieved.SetWithoutEvent(isPlayersBracket);
         achieved.VisualState.FinishTransitions();
     }
 }

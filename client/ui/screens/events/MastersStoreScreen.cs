@@ -19,17 +19,17 @@ public class MastersStoreScreen : UIScreen
             showBackground = false, showContinueButton = false, showCalendarButton = false, showMoney = false, showTokens = false, showTournamentToken = true,
             showTournamentStandings = true, showPurchaseDisabledWarning = true,
         };
-        page.Ui.Row(stores =>
+        page.Ui.Row(storesRow =>
         {
-            stores.Add(out shortStore).Grow();
-            stores.Add(out longStore).Grow();
+            storesRow.Add(out shortStore).Grow();
+            storesRow.Add(out longStore).Grow();
         }, 16, stretch: true).Fill(24, 88, 24, 24);
         page.Ui.Row(countdown =>
         {
             countdown.TextLine(Texts.TournamentStartsIn);
             countdown.Icon("clock", 16, TextColour.Soft);
             countdown.Name(out nextTournamentCountdown);
-        }, 8, Align.End).Right(256, 20, 420, 40).As(out mWaiting);
+        }, 8, Align.End).Right(256, 20, 420, 40).GetNode(out mWaiting);
     });
 
     public override void OnEnter()
@@ -85,7 +85,7 @@ public class MastersStoreScreenStore : UIElement
     public Label title, countdown;
     public LiveryStoreWidget liveryWidget;
     public CosmeticWidget[] cosmetics;
-    private DateTime mNextOfferChange;
+    private DateTime mNextOfferChangeTime;
     private bool mAreOffersBeingReplaced;
 
     private static TournamentManager Tournament => Game.instance.tournamentManager;
@@ -112,7 +112,7 @@ public class MastersStoreScreenStore : UIElement
     {
         var isTwoWeekStore = type == MastersStoreScreen.StoreType.Long;
         var store = isTwoWeekStore ? Tournament.longStore : Tournament.shortStore;
-        (mNextOfferChange, mAreOffersBeingReplaced) = (isTwoWeekStore ? Tournament.GetServerTimeNextLongStoreUpdate() : Tournament.GetServerTimeNextShortStoreUpdate(), false);
+        (mNextOfferChangeTime, mAreOffersBeingReplaced) = (isTwoWeekStore ? Tournament.GetServerTimeNextLongStoreUpdate() : Tournament.GetServerTimeNextShortStoreUpdate(), false);
         title.SetLocalisedText(isTwoWeekStore ? Texts.LongStore : Texts.ShortStore);
         var livery = store == null ? null : CarRenderManager.instance.GetLivery(store.liveryID);
         liveryWidget.SetActive(livery != null);
@@ -130,7 +130,7 @@ public class MastersStoreScreenStore : UIElement
     protected override void OnFrame()
     {
         if (!Game.IsActive()) return;
-        var left = mNextOfferChange - Services.Current.Clock.UtcNow;
+        var left = mNextOfferChangeTime - Services.Current.Clock.UtcNow;
         GameUtility.FormatTimeSpan(left < TimeSpan.Zero ? TimeSpan.Zero : left, countdown);
         if (left > TimeSpan.Zero || mAreOffersBeingReplaced) return;
 

@@ -9,19 +9,19 @@ using WeatherSetup = PlayWithFriends_RaceDetails.WeatherSetup;
 public class PlayWithFriendsTrackSetupScreen : UIScreen
 {
     private const float Fade = .5f;
-    private const int MaxLayouts = 3;
+    private const int MaxTrackLayouts = 3;
 
     public TrackSetupCircuitListAdapter circuits;
     public UIHomeScreenCircuitDetails circuitDetails;
     public Label trackName, trackInfo;
     public Flag flag;
     public CircuitOutlineGraphic outline;
-    public Toggle[] layoutToggles, weatherToggles, raceToggles;
-    public Toggle tierPerformanceToggle, sliderPerformanceToggle, virtualSafetyCarToggle;
-    public Slider performanceSlider;
-    public Label performanceLabel;
+    public Toggle[] trackLayoutToggles, weatherToggles, raceLengthToggles;
+    public Toggle speedByHostTierToggle, speedBySliderToggle, virtualSafetyCarToggle;
+    public Slider speedDifferenceSlider;
+    public Label speedDifferenceLabel;
     public Button nextCircuitButton, randomiseButton, continueToLobbyButton;
-    private Node mMysteryIcon = null!, mLayoutRow = null!, mRaceDayInfo = null!;
+    private Node mMysteryIcon = null!, mTrackLayoutRow = null!, mRaceDayInfo = null!;
     private bool mMysteryTrack, mSliderPerformanceEnabled = true, mVirtualSafteyCarEnabled = true;
     private int mCircuitIndex, mLayoutIndex;
     private WeatherSetup mWeatherType = WeatherSetup.Random;
@@ -41,7 +41,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
             (sky.Kind, sky.Head, sky.FadeHeight, sky.SunY) = (Field.Dusk, true, 80, .7f);
             panel.Put("Circuit", out outline).Right(56, 20, 154, 130);
             outline.Next = true;
-            panel.Icon("help", 104, TextColour.Faint).Right(56, 20, 154, 130).As(out mMysteryIcon);
+            panel.Icon("help", 104, TextColour.Faint).Right(56, 20, 154, 130).GetNode(out mMysteryIcon);
             panel.IconButton(out nextCircuitButton, "forward", kind: ButtonKind.Borderless).Right(8, 61, 48, 48);
             panel.Title(out trackName).AlongTop(44, 92, 24, 212).ShrinkToFit(20);
             panel.Row(trackDetails =>
@@ -50,20 +50,20 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
                 trackDetails.Small(out trackInfo);
             }, 10).AlongTop(18, 140, 24, 24);
             circuitDetails = panel.Node.Add<UIHomeScreenCircuitDetails>();
-            panel.Row(facts => circuitDetails.LayoutRaceDay(facts, hasTyreNames: false), 24).AlongTop(64, 184, 24, 24).As(out mRaceDayInfo);
+            panel.Row(factsRow => circuitDetails.LayoutWeatherAndTyres(factsRow, hasTyreNames: false), 24).AlongTop(64, 184, 24, 24).GetNode(out mRaceDayInfo);
             panel.Column(rows =>
             {
-                layoutToggles = LayoutOptions(rows, [Texts.LayoutA, Texts.LayoutB, Texts.LayoutC], out var layouts);
-                mLayoutRow = layouts;
+                trackLayoutToggles = LayoutOptions(rows, [Texts.LayoutA, Texts.LayoutB, Texts.LayoutC], out var layouts);
+                mTrackLayoutRow = layouts;
                 weatherToggles = LayoutOptions(rows, [Texts.Wet, Texts.Dry, Texts.Random], out _);
-                raceToggles = LayoutOptions(rows, [Texts.RaceShort, Texts.RaceMedium, Texts.RaceLong], out _);
+                raceLengthToggles = LayoutOptions(rows, [Texts.RaceShort, Texts.RaceMedium, Texts.RaceLong], out _);
                 var field = LayoutOptions(rows, [Texts.ByTier, Texts.BySpread], out _);
-                (tierPerformanceToggle, sliderPerformanceToggle) = (field[0], field[1]);
-                rows.Row(fieldSpread =>
+                (speedByHostTierToggle, speedBySliderToggle) = (field[0], field[1]);
+                rows.Row(speedDifferenceRow =>
                 {
-                    fieldSpread.Slider(out performanceSlider).Grow();
-                    fieldSpread.Name(out performanceLabel).Width(172);
-                    performanceLabel.Horizontal = Align.End;
+                    speedDifferenceRow.Slider(out speedDifferenceSlider).Grow();
+                    speedDifferenceRow.Name(out speedDifferenceLabel).Width(172);
+                    speedDifferenceLabel.Horizontal = Align.End;
                 }, 12).Height(40);
                 rows.Row(safety =>
                 {
@@ -83,7 +83,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         rows.Tabs(tabs =>
         {
             for (var i = 0; i < optionNames.Length; i++) tabs.Tab(out toggles[i], optionNames[i]).Grow();
-        }).Height(40).As(out row);
+        }).Height(40).GetNode(out row);
         return toggles;
     }
 
@@ -94,22 +94,22 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         nextCircuitButton.Clicked.Add(OnRightChooseCircuitButton);
         randomiseButton.Clicked.Add(OnRandomiseButton);
         continueToLobbyButton.Clicked.Add(() => OnContinueButton());
-        RegisterChoices(layoutToggles, layout => mLayoutIndex = layout);
+        RegisterChoices(trackLayoutToggles, layout => mLayoutIndex = layout);
         RegisterChoices(weatherToggles, weather => mWeatherType = (WeatherSetup)weather);
-        RegisterChoices(raceToggles, length => mRaceLength = (RaceLength)length);
-        RegisterChoices([tierPerformanceToggle, sliderPerformanceToggle], choice => mSliderPerformanceEnabled = choice == 1);
+        RegisterChoices(raceLengthToggles, length => mRaceLength = (RaceLength)length);
+        RegisterChoices([speedByHostTierToggle, speedBySliderToggle], optionIndex => mSliderPerformanceEnabled = optionIndex == 1);
         virtualSafetyCarToggle.Changed.Add(on => mVirtualSafteyCarEnabled = on);
-        performanceSlider.Changed.Add(_ => ShowFieldSpread());
+        speedDifferenceSlider.Changed.Add(_ => ShowSpeedDifference());
 
         void RegisterChoices(Toggle[] toggles, Action<int> onChosen)
         {
             for (var i = 0; i < toggles.Length; i++)
             {
-                var choice = i;
+                var optionIndex = i;
                 toggles[i].Changed.Add(on =>
                 {
                     if (!on) return;
-                    onChosen(choice);
+                    onChosen(optionIndex);
                     Refresh();
                 });
             }
@@ -122,7 +122,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         var (race, options) = (LobbyManager.GetRaceDetails(), LobbyManager.GetLobbyOptions());
         (mMysteryTrack, mWeatherType, mRaceLength) = (race.mysteryTrack, (WeatherSetup)race.weatherSetup, (RaceLength)race.raceLength);
         (mSliderPerformanceEnabled, mVirtualSafteyCarEnabled) = (options.performanceEnabled, options.virtualSafetyCarEnabled);
-        performanceSlider.SetWithoutEvent(Math.Clamp(options.performanceNormalized, 0, 1));
+        speedDifferenceSlider.SetWithoutEvent(Math.Clamp(options.performanceNormalized, 0, 1));
         virtualSafetyCarToggle.SetWithoutEvent(mVirtualSafteyCarEnabled);
         circuits.SetItems([.. Circuits.pwfCircuits.OrderBy(row => row.order.ElementAtOrDefault(0))]);
         (mCircuitIndex, mLayoutIndex) = (race.circuitName, race.circuitLayout);
@@ -134,8 +134,8 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         Refresh();
     }
 
-    private int LayoutCount => CountLayouts(mCircuitIndex);
-    private static int CountLayouts(int circuit) => Circuits.pwfLayoutsDictionary.Find(entry => entry.id == circuit)?.layouts.Count ?? 1;
+    private int TrackLayoutCount => CountTrackLayouts(mCircuitIndex);
+    private static int CountTrackLayouts(int circuit) => Circuits.pwfLayoutsDictionary.Find(entry => entry.id == circuit)?.layouts.Count ?? 1;
 
     public override void Refresh()
     {
@@ -152,28 +152,28 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
             outline.Outline = CircuitPresentation.GetOutline(place);
             flag.SetNationality(place.Country);
             trackInfo.SetLocalisedText(Texts.LapCount, CircuitPresentation.GetLapCount(place, (int)mRaceLength));
-            circuitDetails.Setup(place, rain: LobbyTexts.Rain(mWeatherType));
+            circuitDetails.Setup(place, rain: LobbyTexts.GetRainChance(mWeatherType));
         }
         mRaceDayInfo.SetActive(place != null);
-        for (var i = 0; i < MaxLayouts; i++)
+        for (var i = 0; i < MaxTrackLayouts; i++)
         {
-            layoutToggles[i].SetActive(i < LayoutCount);
-            layoutToggles[i].SetWithoutEvent(i == mLayoutIndex);
+            trackLayoutToggles[i].SetActive(i < TrackLayoutCount);
+            trackLayoutToggles[i].SetWithoutEvent(i == mLayoutIndex);
         }
-        mLayoutRow.SetActive(!mMysteryTrack && LayoutCount > 1);
+        mTrackLayoutRow.SetActive(!mMysteryTrack && TrackLayoutCount > 1);
         for (var i = 0; i < 3; i++)
         {
             weatherToggles[i].SetWithoutEvent(i == (int)mWeatherType);
-            raceToggles[i].SetWithoutEvent(i == (int)mRaceLength);
+            raceLengthToggles[i].SetWithoutEvent(i == (int)mRaceLength);
         }
-        tierPerformanceToggle.SetWithoutEvent(!mSliderPerformanceEnabled);
-        sliderPerformanceToggle.SetWithoutEvent(mSliderPerformanceEnabled);
-        performanceSlider.Interactable = mSliderPerformanceEnabled;
+        speedByHostTierToggle.SetWithoutEvent(!mSliderPerformanceEnabled);
+        speedBySliderToggle.SetWithoutEvent(mSliderPerformanceEnabled);
+        speedDifferenceSlider.Interactable = mSliderPerformanceEnabled;
         circuits.Mark(mCircuitIndex, mMysteryTrack);
-        ShowFieldSpread();
+        ShowSpeedDifference();
     }
 
-    private void ShowFieldSpread() => performanceLabel.Text = mSliderPerformanceEnabled ? LobbyTexts.Spread(performanceSlider.Value) : "";
+    private void ShowSpeedDifference() => speedDifferenceLabel.Text = mSliderPerformanceEnabled ? LobbyTexts.GetSpeedDifferenceText(speedDifferenceSlider.Value) : "";
 
     public void SelectTrack(int circuit, bool mysteryTrack)
     {
@@ -195,7 +195,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
     {
         var places = Circuits.pwfCircuits.FindAll(row => !row.mysteryTrack);
         var circuit = places[GameUtility.GetRandom(0, places.Count)].circuit;
-        return (circuit, GameUtility.GetRandom(0, CountLayouts(circuit)));
+        return (circuit, GameUtility.GetRandom(0, CountTrackLayouts(circuit)));
     }
 
     private void OnRandomiseButton()
@@ -210,7 +210,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         {
             var options = LobbyManager.GetLobbyOptions();
             (options.performanceEnabled, options.virtualSafetyCarEnabled) = (mSliderPerformanceEnabled, mVirtualSafteyCarEnabled);
-            options.performanceNormalized = mSliderPerformanceEnabled ? performanceSlider.Value : LobbyTexts.SecondsBetweenBestAndWorstCar;
+            options.performanceNormalized = mSliderPerformanceEnabled ? speedDifferenceSlider.Value : LobbyTexts.SecondsBetweenBestAndWorstCar;
             LobbyManager.SetRaceDetails(new PWFRaceDetails().Setup(mMysteryTrack, mCircuitIndex, mLayoutIndex, (int)mWeatherType, (int)mRaceLength));
             LobbyManager.SetLobbyOptions(options);
         }
@@ -226,7 +226,7 @@ public class TrackSetupCircuitListAdapter : UIElement
     private const int ColumnCount = 5;
 
     private GridGroup _grid = null!;
-    private readonly List<UICircuitData> _tiles = [];
+    private readonly List<UICircuitData> _circuitTiles = [];
 
     /// <summary>Called with the chosen circuit, and with true if it is the mystery circuit.</summary>
     public Action<int, bool>? OnCircuitChosen { get; set; }
@@ -235,7 +235,7 @@ public class TrackSetupCircuitListAdapter : UIElement
 
     public void SetItems(IReadOnlyList<CircuitDataListAdapter> rows)
     {
-        while (_tiles.Count < rows.Count)
+        while (_circuitTiles.Count < rows.Count)
         {
             var tile = Ui.Make<UICircuitData>(_grid.Node);
             tile.toggle.Group = _grid.Node.Get<ToggleGroup>();
@@ -243,14 +243,14 @@ public class TrackSetupCircuitListAdapter : UIElement
             {
                 if (on) OnCircuitChosen?.Invoke(tile.Circuit, tile.IsMystery);
             });
-            _tiles.Add(tile);
+            _circuitTiles.Add(tile);
         }
-        for (var i = 0; i < rows.Count; i++) _tiles[i].Setup(rows[i]);
+        for (var i = 0; i < rows.Count; i++) _circuitTiles[i].Setup(rows[i]);
     }
 
     public void Mark(int circuit, bool mystery)
     {
-        foreach (var tile in _tiles) tile.toggle.SetWithoutEvent(mystery ? tile.IsMystery : !tile.IsMystery && tile.Circuit == circuit);
+        foreach (var tile in _circuitTiles) tile.toggle.SetWithoutEvent(mystery ? tile.IsMystery : !tile.IsMystery && tile.Circuit == circuit);
     }
 }
 

@@ -5,7 +5,7 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
     private const float Fade = 1.5f;
 
     public Label errorLabel;
-    private Label mStepLabel = null!;
+    private Label mJoinStepLabel = null!;
     private Bar mProgressBar = null!;
     private bool mInError;
     private float mErrorTimerSec;
@@ -25,14 +25,14 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
         page.Ui.Text(out _, Texts.RaceWithFriends, TextStyles.Title, alignment: Align.Centre).Anchor(0, .5f, 1, .5f, 44, -30, 24, 24);
         page.Ui.Text(out errorLabel, "", TextStyles.Text, alignment: Align.Centre).Anchor(0, .5f, 1, .5f, 50, -84, 24, 24).Hidden();
         errorLabel.Wrap = true;
-        page.Progress(out mStepLabel, out mProgressBar);
+        page.Progress(out mJoinStepLabel, out mProgressBar);
     });
 
     public override void OnEnter()
     {
         base.OnEnter();
         dontAddToBackStack = true;
-        mStepLabel.SetLocalisedText(Texts.FindingRoom);
+        mJoinStepLabel.SetLocalisedText(Texts.FindingRoom);
         if (!App.IsActive()) return;
         // Closes all dialogs, because the player can follow a link from any page.
         UIManager.instance.dialogBoxManager.CloseAll();
@@ -49,7 +49,7 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
     {
         (mInError, mErrorTimerSec, mProgressBar.Value) = (false, 0, 0);
         errorLabel.SetActive(false);
-        GameUtility.SetActive([mStepLabel.Node, mProgressBar.Node], true);
+        GameUtility.SetActive([mJoinStepLabel.Node, mProgressBar.Node], true);
         FriendsLobby.loginManager.Stop();
         if (!FriendsLobby.loginManager.JoinGroup(this, code, true) && !mInError) DisplayError(PlayWithFriendsError.Join_Failed_Client_ResolveTimeout);
     }
@@ -80,7 +80,7 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
     {
         errorLabel.SetLocalisedText(ServerMaintenanceDialogBox.GetReconnectErrorText(error));
         errorLabel.SetActive(true);
-        GameUtility.SetActive([mStepLabel.Node, mProgressBar.Node], false);
+        GameUtility.SetActive([mJoinStepLabel.Node, mProgressBar.Node], false);
         (mInError, mErrorTimerSec) = (true, 0);
     }
 
@@ -95,14 +95,14 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
                 if (Game.instance.stateManager.currentState is FrontendState) UIManager.instance.ChangeScreenFull(UIScreenType.LobbyScreen, UIManager.ScreenTransition.Fade, Fade);
                 else MultiplayerManager.GoToFrontend();
                 break;
-            default: DisplayError(LobbyErrors.Of(reply.response)); break;
+            default: DisplayError(LobbyErrors.GetLobbyError(reply.response)); break;
         }
     }
 
-    public void OnJoinGroup_AuthError(ServerLoginErrorStatus error) => DisplayError(LobbyErrors.Of(error));
+    public void OnJoinGroup_AuthError(ServerLoginErrorStatus error) => DisplayError(LobbyErrors.GetLobbyError(error));
     public void OnJoinGroup_AuthFailed(RSPAuthSuccessStatus status) { }
 
-    public void OnJoinGroup_AuthLoginQueue(bool inQueue, int queuePosition, IPWFLoginManagerActions actions) => HighActivityDialogBox.ShowWhile(inQueue, () =>
+    public void OnJoinGroup_AuthLoginQueue(bool inQueue, int queuePosition, IPWFLoginManagerActions actions) => HighActivityDialogBox.ShowWhileInQueue(inQueue, () =>
     {
         actions.Stop();
         MultiplayerManager.GoToFrontend();

@@ -33,14 +33,14 @@ public static class FriendsRaceResults
             var teamResult = new TeamResult(team.teamName, TeamAppearance.LogoOf(team), cars.Sum(car => points.GetPWFPointsForPosition(car.Place)), team.isPlayersTeam, isBot, team.GetPlayfabID())
             {
                 ProfilePictureUrl = team.avatarURL, Membership = team.vipStatus,
-                Drivers = isBot || team.isPlayersTeam ? [] : [.. cars.Select(car => car.driverCard).OfType<DriverInventoryItem>().Select(driver => RaceFaces.Of(team, driver))],
+                Drivers = isBot || team.isPlayersTeam ? [] : [.. cars.Select(car => car.driverCard).OfType<DriverInventoryItem>().Select(driver => RaceFaces.GetPortrait(team, driver))],
             };
             teams.Add((teamResult, cars.Min(car => car.Place)));
             if (!team.isPlayersTeam) continue;
             foreach (var car in cars)
                 if (car.driverCard is { } driver)
                 {
-                    var data = DriverCards.CreateCardData(driver);
+                    var data = DriverCardFactory.CreateCardData(driver);
                     drivers.Add(new(data.Portrait, data.Country, data.First, data.Last, car.Place, points.GetPWFPointsForPosition(car.Place)));
                 }
         }
@@ -59,7 +59,7 @@ public class RaceWithFriendsResultsScreen : UIScreen
     public UIRaceWithFriendsResultsDriver[] drivers;
     public UIRaceWithFriendsResultsTeam[] teams;
     public Label playerPosition, playerPoints;
-    private ResultSky _sky = null!;
+    private ResultBackground _sky = null!;
     private LogoGraphic _logo = null!;
     private Label _teamName = null!;
     private LayoutElement _emptySpace = null!;
@@ -69,7 +69,7 @@ public class RaceWithFriendsResultsScreen : UIScreen
     protected override void Layout(Ui ui) => ui.SteppedResult(page =>
     {
         screenName = Texts.RaceWithFriends;
-        navBarSettings = PostRace.GetBarSettings();
+        navBarSettings = PostRace.GetNavigationBarSettings();
         page.Ui.Put("Rays", out _sky).Fill();
         page.Ui.Text(out playerPosition, "", TextStyles.Result).At(24, 56, 520, 248).With<ResultNumberScaler>();
         page.Ui.Row(row =>
@@ -87,7 +87,7 @@ public class RaceWithFriendsResultsScreen : UIScreen
         {
             teams = rows.AddMany<UIRaceWithFriendsResultsTeam>(MaxTeams);
             foreach (var team in teams) new PlacedElement(team.Node).Grow();
-            rows.Box(name: "Rest").As(out var emptySpace);
+            rows.Box(name: "Rest").GetNode(out var emptySpace);
             _emptySpace = emptySpace.GetOrAdd<LayoutElement>();
         }, 4, name: "Teams").AlongRight(696, 24, 72, 96);
     });
@@ -151,7 +151,7 @@ public class UIRaceWithFriendsResultsTeam : UIElement
         ui.Node.Rect.Height = 52;
         ui.Put("Back", out mBackground).Fill();
         mBackground.Painter = PaintBackground;
-        ui.Text(out position, "", TextStyles.LiveLarge, alignment: Align.End).AlongLeft(34, 8);
+        ui.Text(out position, "", TextStyles.SlantedNameLarge, alignment: Align.End).AlongLeft(34, 8);
         ui.Row(row => row.Add(out logo).Size(40, 42)).AlongLeft(40, 60);
         ui.Name(out teamName).Fill(116, 0, 190);
         teamName.IsPlainText = true;
@@ -169,7 +169,7 @@ public class UIRaceWithFriendsResultsTeam : UIElement
         canvas.Fill(rect, mIsOwnTeam ? Theme.Mix(Theme.SelectedControlBottom, Theme.Dark2, .3f) : Theme.Dark2.Alpha(.94f));
         using var run = Shapes.SlantedBox(new SKRect(-20, 0, MinColourBandWidth + (rect.Width - MinColourBandWidth - 120) * mPointsShare, rect.Height), 0);
         var (leftDarkness, rightDarkness) = mIsComputerTeam ? (.74f, .84f) : (.2f, .42f);
-        canvas.Fill(run, mIsOwnTeam ? Shapes.Down(rect, Theme.SelectedControlTop, Theme.SelectedControlBottom) : Shapes.HorizontalGradient(rect, [Theme.Mix(mColour, Theme.Dark2, leftDarkness).DarkenForBoneText(), Theme.Mix(mColour, Theme.Dark2, rightDarkness).DarkenForBoneText()]));
+        canvas.Fill(run, mIsOwnTeam ? Shapes.Down(rect, Theme.SelectedControlTop, Theme.SelectedControlBottom) : Shapes.HorizontalGradient(rect, [Theme.Mix(mColour, Theme.Dark2, leftDarkness).DarkenForLightText(), Theme.Mix(mColour, Theme.Dark2, rightDarkness).DarkenForLightText()]));
         canvas.Restore();
     }
 
@@ -179,7 +179,7 @@ public class UIRaceWithFriendsResultsTeam : UIElement
         (position.Text, points.Text, teamName.Text, logo.badge.Look) = ($"{place}", $"{team.Points}", team.Name, team.Logo);
         logo.botImage.Color = team.Logo.Primary;
         logo.Setup(team.Id, team.ProfilePictureUrl, team.Membership);
-        position.Color = points.Color = teamName.Color = team.IsOwn ? Theme.OnBone : team.IsComputer ? Theme.Bone2 : Theme.Bone;
+        position.Color = points.Color = teamName.Color = team.IsOwn ? Theme.TextOnLight : team.IsComputer ? Theme.Bone2 : Theme.Bone;
         Ui.Fill(drivers, team.Drivers, (head, driver) => (head.Look, head.Team) = (driver, team.Logo.Primary));
         (mPlayfabID, mProfilePictureUrl) = (team.Id, team.ProfilePictureUrl);
         playerButton.SetActive(team is { Id.Length: > 0, IsComputer: false });

@@ -36,7 +36,7 @@ public class SeasonPassClaimDialogBox : UIDialogBox
         (mPassID, mLevel, mPath, mIsClaiming) = (Pass.mSeasonPassData!.data.id, level, path, false);
         title.SetLocalisedText(level == 0 ? Texts.SeasonPassTitle : Texts.Level, level);
         errorLabel.Text = "";
-        reward.Setup(RewardLooks.Of(granted), RewardState.Ahead);
+        reward.Setup(RewardLooks.GetAppearance(granted), RewardState.Ahead);
         SeasonPassScreen.SetupPreviewButton(previewButton, granted);
         continueButtonInteractable = true;
         Open();

@@ -17,7 +17,7 @@ public class SeasonPassScreen : UIScreen
     private Template<UISeasonPassLevelEntry> _levelTemplate = null!;
     private SunBackground _sunBackground = null!;
     private LiveryPropertiesEntry? _prizeLivery;
-    private int _lastSecond;
+    private int _lastShownSecond;
 
     private static SeasonPassManager Pass => Game.instance.seasonPassManager;
 
@@ -36,7 +36,7 @@ public class SeasonPassScreen : UIScreen
         {
             left.Icon("clock", 16, TextColour.Soft);
             left.Name(out timerLabel);
-        }, 8).At(26, 202, 300, 24).As(out timer);
+        }, 8).At(26, 202, 300, 24).GetNode(out timer);
         page.Ui.Row(now =>
         {
             now.Heading(out level).Grow();
@@ -52,7 +52,7 @@ public class SeasonPassScreen : UIScreen
             side.Icon("crown", 28).At(0, 30, 28, 28).Icon(out var crown);
             crown.Color = Theme.Gold;
             side.Name(Texts.PassMembers).At(0, 62, 130, 22);
-            side.Button(out vipButton, Texts.Join).At(0, 90, 96, 40).As(out vip);
+            side.Button(out vipButton, Texts.Join).At(0, 90, 96, 40).GetNode(out vip);
             side.Icon("helmet", 28, TextColour.Bone).At(0, 206, 28, 28);
             side.Name(Texts.PassEverybody).At(0, 238, 130, 22);
         }, "Sides").BottomLeft(24, 16, 130, 304);
@@ -71,7 +71,7 @@ public class SeasonPassScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        _lastSecond = int.MinValue;
+        _lastShownSecond = int.MinValue;
         if (!Pass.IsOpen)
         {
             UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
@@ -84,7 +84,7 @@ public class SeasonPassScreen : UIScreen
     {
         base.OnUpdate();
         var left = Pass.GetSeasonPassEndTimeSpan();
-        if (!left.HasSecondChanged(ref _lastSecond)) return;
+        if (!left.HasSecondChanged(ref _lastShownSecond)) return;
         // Refreshes the page if the player's membership has begun or ended while it was open.
         if (vip.IsSwitchedOn == Game.instance.vipManager.HasVIPToken()) Refresh();
         timer.SetActive(left > TimeSpan.Zero);
@@ -198,7 +198,7 @@ public class UISeasonPassLevelEntry : UIElement
             SeasonPassRewardState.Locked => RewardState.Locked,
             _ => RewardState.Ahead,
         };
-        cell.Setup(RewardLooks.Of(reward), state, state == RewardState.Ready ? () => UIManager.instance.dialogBoxManager.GetDialog<SeasonPassClaimDialogBox>()?.Show(level, path, reward)
+        cell.Setup(RewardLooks.GetAppearance(reward), state, state == RewardState.Ready ? () => UIManager.instance.dialogBoxManager.GetDialog<SeasonPassClaimDialogBox>()?.Show(level, path, reward)
             : preview.Node.IsSwitchedOn ? preview.Clicked.Raise : null);
     }
 }
@@ -219,7 +219,7 @@ public sealed class SeasonPassRoad : Graphic
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
-        canvas.Fill(new SKRect(rect.Left, rect.MidY - 5, rect.Right, rect.MidY + 5), Theme.Groove);
+        canvas.Fill(new SKRect(rect.Left, rect.MidY - 5, rect.Right, rect.MidY + 5), Theme.BarGroove);
         canvas.Fill(new SKRect(rect.Left, rect.MidY - 2, rect.Left + rect.Width * FilledShare, rect.MidY + 2), Theme.Bone);
         var isReached = FilledShare >= 1;
         var numberBox = Shapes.At(rect.MidX - 20, rect.MidY - 13, 40, 26);
@@ -230,7 +230,7 @@ public sealed class SeasonPassRoad : Graphic
             using var frame = Shapes.SlantedBox(SKRect.Inflate(numberBox, 5, 5));
             canvas.Stroke(frame, Theme.Bone, 2);
         }
-        var colour = isReached ? Theme.OnBone : Theme.Bone2;
+        var colour = isReached ? Theme.TextOnLight : Theme.Bone2;
         if (Level == 0) IconArt.Draw(canvas, "chequered", Shapes.At(numberBox.MidX - 9, numberBox.MidY - 9, 18, 18), colour);
         else Lettering.DrawCentred(canvas, Level.ToString(), numberBox.MidX, numberBox.MidY, 800, 18, colour);
     }
@@ -259,7 +259,7 @@ public static class UISeasonPassData
     public static SeasonPassBackground GetBackground(int seasonPassID) => Backgrounds[seasonPassID % Backgrounds.Length];
 
     private static SeasonPassBackground CreateBackground(string skyColours, string sunColours, SeasonPassBackground.Particles particles) =>
-        new([.. skyColours.Split(' ').Select(Theme.Hex)], Theme.Hex(sunColours.Split(' ')[0]), Theme.Hex(sunColours.Split(' ')[1]), particles);
+        new([.. skyColours.Split(' ').Select(Theme.FromHex)], Theme.FromHex(sunColours.Split(' ')[0]), Theme.FromHex(sunColours.Split(' ')[1]), particles);
 }
 
 /// <summary>Draws a low sun with rays over the whole sky, and a floor below it, as the background of a prize.</summary>
@@ -307,8 +307,8 @@ public sealed class SunBackground : CachedGraphic
             var (x, y, closeness) = (Next() * box.Width, Next(), Next());
             switch (Background.AirParticles)
             {
-                case SeasonPassBackground.Particles.Stars: canvas.Disc(x, y * horizon * .8f, .7f + closeness * 1.1f, Background.Core.Alpha(.25f + .5f * Next())); break;
-                case SeasonPassBackground.Particles.Snow: canvas.Disc(x, y * box.Height * .62f, 1.2f + closeness * closeness * 4, Background.Core.Alpha(.2f + .4f * Next())); break;
+                case SeasonPassBackground.Particles.Stars: canvas.DrawDisc(x, y * horizon * .8f, .7f + closeness * 1.1f, Background.Core.Alpha(.25f + .5f * Next())); break;
+                case SeasonPassBackground.Particles.Snow: canvas.DrawDisc(x, y * box.Height * .62f, 1.2f + closeness * closeness * 4, Background.Core.Alpha(.2f + .4f * Next())); break;
                 case SeasonPassBackground.Particles.Leaves when i % 2 == 0:
                     leafPaint.Color = Theme.Mix(Background.Core, Background.SunBottomColour, Next()).Alpha(.35f + .5f * closeness);
                     canvas.Save();

@@ -52,7 +52,7 @@ public class SeasonRewardDialogBox : UIDialogBox
         leagueObject.Setup(LeaderboardType.League, league, results.PlayerLeaguePosition, prizes.League);
         globalObject.Setup(LeaderboardType.Global, league, results.PlayerGlobalPosition, prizes.Global ?? prizes.CosmeticBrackets.FirstOrDefault());
         friendsObject.Setup(LeaderboardType.Friends, league, results.PlayerFriendsPosition + 1, prizes.Friends);
-        ShowTotals(prizes.Money, prizes.Tokens);
+        ShowTotalPrizes(prizes.Money, prizes.Tokens);
         continueButtonInteractable = true;
         foreach (var toggle in new[] { leagueToggle, globalToggle, friendsToggle }) toggle.SetWithoutEvent(toggle == leagueToggle);
         seasonWinner.SetActive(false);
@@ -75,7 +75,7 @@ public class SeasonRewardDialogBox : UIDialogBox
         if (Game.IsActive()) Game.instance.leaderboards.Updated -= ShowWinner;
     }
 
-    private void ShowTotals(int money, int tokens)
+    private void ShowTotalPrizes(int money, int tokens)
     {
         moneyTotal.SetActive(money > 0);
         moneyTotal.Text = GameUtility.Cash(money);
@@ -111,7 +111,7 @@ public class SeasonRewardDialogBox : UIDialogBox
             Hide();
             return;
         }
-        if (granted.CurrenciesDelta is { } paid) ShowTotals(paid.MN ?? 0, paid.PT ?? 0);
+        if (granted.CurrenciesDelta is { } paid) ShowTotalPrizes(paid.MN ?? 0, paid.PT ?? 0);
         payout.FlyToBalances((moneyTotal.Node.IsSwitchedOn ? moneyTotal : tokensTotal).Node, () => ShowCosmetics(granted), moneyTotal, tokensTotal);
     }
 

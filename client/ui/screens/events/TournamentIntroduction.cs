@@ -6,6 +6,6 @@ public sealed class TournamentIntroduction : PageIntroduction
     protected override void Layout(Ui ui) => LayoutIntroduction(ui, Number, static iconArea =>
     {
         iconArea.Icon(out var icon, "tournament", 40);
-        icon.Color = CurrencyColours.Of(Career.CurrencyType.TournamentTokens);
+        icon.Color = CurrencyColours.GetCurrencyColour(Career.CurrencyType.TournamentTokens);
     }, Texts.Tournament, ("calendar", Texts.TournamentIntroDays), ("podium", Texts.TournamentIntroField), ("trophy", Texts.TournamentIntroPrizes));
 }

@@ -5,7 +5,7 @@ public class UIEventRace : RaceKindCard
 {
     private const int MaxFeatures = 4;
 
-    public Node runningState, disabledState, startTimeContainer, endTimeContainer;
+    public Node runningEventNode, noEventNode, startTimeContainer, endTimeContainer;
     public Label endTime, startTime, description;
     public Icon logo;
     public UIEventFeatureEntry[] featureEntries;
@@ -22,15 +22,15 @@ public class UIEventRace : RaceKindCard
             {
                 end.Small(Texts.EndsIn);
                 end.Name(out endTime);
-            }).As(out endTimeContainer);
-        }).AlongTop(40, 14, 24, 24).As(out runningState);
+            }).GetNode(out endTimeContainer);
+        }).AlongTop(40, 14, 24, 24).GetNode(out runningEventNode);
         ui.Row(countdown =>
         {
             countdown.Icon("clock", 16, TextColour.Soft);
             countdown.Small(Texts.StartsIn);
             countdown.Name(out startTime);
-        }).AlongTop(40, 14, 24, 24).As(out startTimeContainer);
-        ui.TextLine(Texts.NoEvent).AlongTop(40, 14, 24, 24).As(out disabledState);
+        }).AlongTop(40, 14, 24, 24).GetNode(out startTimeContainer);
+        ui.TextLine(Texts.NoEvent).AlongTop(40, 14, 24, 24).GetNode(out noEventNode);
         ui.Icon(out logo, "", 32).BottomLeft(24, 108, 32, 32);
         name.Node.Rect.PlaceAlongBottom(44, 102, 64, 24);
         ui.Column(descriptionColumn =>
@@ -51,17 +51,17 @@ public class UIEventRace : RaceKindCard
         SetActive(hasEvent);
         if (!hasEvent) return;
         var running = data!.state is EventData.State.Running or EventData.State.Finished;
-        var localData = EventsManager.GetEventLocalData();
-        logo.Name = localData?.logo is { Length: > 0 } iconName ? iconName : "star";
-        Setup(logo.Name, localData?.eventName ?? Texts.Event, Texts.Event, EventsManager.GetCircuit(), data.state == EventData.State.Running,
+        var localEventData = EventsManager.GetEventLocalData();
+        logo.Name = localEventData?.logo is { Length: > 0 } iconName ? iconName : "star";
+        Setup(logo.Name, localEventData?.eventName ?? Texts.Event, Texts.Event, EventsManager.GetCircuit(), data.state == EventData.State.Running,
             ChampionshipTexts.GetFirstPrize(GameModes.Event));
-        description.SetLocalisedText(running ? localData?.description_LocID ?? "" : "");
-        runningState.SetActive(running);
-        disabledState.SetActive(data.state == EventData.State.Disabled);
-        startTimeContainer.SetActive(!running && !disabledState.IsSwitchedOn && EventsManager.GetEventStartTimeSpan() > TimeSpan.Zero);
+        description.SetLocalisedText(running ? localEventData?.description_LocID ?? "" : "");
+        runningEventNode.SetActive(running);
+        noEventNode.SetActive(data.state == EventData.State.Disabled);
+        startTimeContainer.SetActive(!running && !noEventNode.IsSwitchedOn && EventsManager.GetEventStartTimeSpan() > TimeSpan.Zero);
         for (var i = 0; i < featureEntries.Length; i++)
         {
-            var feature = running ? localData?.features_LocID.ElementAtOrDefault(i) : null;
+            var feature = running ? localEventData?.features_LocID.ElementAtOrDefault(i) : null;
             featureEntries[i].SetActive(!string.IsNullOrEmpty(feature));
             featureEntries[i].Setup(feature ?? "");
         }

@@ -13,7 +13,7 @@ public abstract class UIFriend : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = RowHeight;
-        ui.Put<SurfaceGraphic>("Back", out var back).Fill(-12, 3, -12, 3).As(out var background);
+        ui.Put<SurfaceGraphic>("Back", out var back).Fill(-12, 3, -12, 3).GetNode(out var background);
         back.Kind = Surface.Well;
         InvitationBackground = background;
         ui.Row(row =>
@@ -22,11 +22,11 @@ public abstract class UIFriend : UIElement
             row.Column(texts =>
             {
                 texts.Name(out displayName);
-                texts.Row(facts =>
+                texts.Row(factsRow =>
                 {
-                    facts.Icon(out onlineIcon, "person", 14, TextColour.Good);
-                    facts.Icon(out recentlyOnlineIcon, "clock", 14, TextColour.Soft);
-                    facts.Small(out lastLogin);
+                    factsRow.Icon(out onlineIcon, "person", 14, TextColour.Good);
+                    factsRow.Icon(out recentlyOnlineIcon, "clock", 14, TextColour.Soft);
+                    factsRow.Small(out lastLogin);
                 }, 6).Height(18);
             }, -1).Grow();
             LayoutButton(row);
@@ -70,10 +70,10 @@ public class UIFriendListEntry : UIFriend
     public override void Setup(FriendData friend)
     {
         base.Setup(friend);
-        var hasInvited = friend.GroupUniqueCodeInvitationPending.Length > 0;
-        joinButton.SetActive(hasInvited);
-        challengeButton.SetActive(!hasInvited);
-        InvitationBackground.SetActive(hasInvited);
+        var hasInvitedPlayer = friend.GroupUniqueCodeInvitationPending.Length > 0;
+        joinButton.SetActive(hasInvitedPlayer);
+        challengeButton.SetActive(!hasInvitedPlayer);
+        InvitationBackground.SetActive(hasInvitedPlayer);
     }
 
     private static CreateLobbyScreen? Page => UIManager.instance.currentScreen as CreateLobbyScreen;

@@ -58,7 +58,7 @@ public class UILobbyMember : UIElement
 {
     public UITeamLogo teamLogo;
     public Label displayName, state;
-    public Icon stateIcon, lostIcon, hostIcon;
+    public Icon stateIcon, connectionLostIcon, hostIcon;
     public Button infoButton, kickButton, inviteButton;
     public UILobbyMemberChat chat;
     private Graphic _slot = null!;
@@ -77,16 +77,16 @@ public class UILobbyMember : UIElement
             slot.Row(row =>
             {
                 row.Icon(out stateIcon, "", 16);
-                row.Icon(out lostIcon, "warning", 16, TextColour.Soft);
+                row.Icon(out connectionLostIcon, "warning", 16, TextColour.Soft);
                 row.Small(out state);
             }, 6, Align.Centre).AlongBottom(18, 18, 10, 4);
         }).Fill(6, 0);
         displayName.IsPlainText = true;
         // The number and the icons are drawn in front of the team's badge, which can have a frame or be a profile picture.
-        ui.Text(out _placeNumberLabel, "", TextStyles.LiveLarge, TextColour.Soft).At(16, 12, 40, 26);
+        ui.Text(out _placeNumberLabel, "", TextStyles.SlantedNameLarge, TextColour.Soft).At(16, 12, 40, 26);
         ui.Icon(out hostIcon, "crown", 18, TextColour.Soft).At(40, 15, 18, 18);
         ui.IconButton(out kickButton, "close", 32, ButtonKind.Borderless).Right(0, 8, 32, 32);
-        ui.Icon("helmet", 44, TextColour.Faint).Fill(6, 30, 0, 66).As(out _botIcon);
+        ui.Icon("helmet", 44, TextColour.Faint).Fill(6, 30, 0, 66).GetNode(out _botIcon);
         ui.Button(out inviteButton, Texts.InviteToPlace).AlongBottom(44, 16, 16, 10);
         // The chat line is drawn over the number and the button that removes a player.
         ui.Add(out chat).AlongTop(26, -14, -12, -12);
@@ -115,13 +115,13 @@ public class UILobbyMember : UIElement
     {
         var isTaken = _lobbyPlace.State is not (LobbyPlaceState.Empty or LobbyPlaceState.Bot);
         var lineColour = _lobbyPlace.Ready ? Theme.Good : Theme.Bone.Alpha(isTaken ? .8f : .34f);
-        var box = new SKRect(6, 6, rect.Width, rect.Height - 6);
-        canvas.Fill(box, Theme.Dark0.Alpha(.3f));
+        var slotRect = new SKRect(6, 6, rect.Width, rect.Height - 6);
+        canvas.Fill(slotRect, Theme.Dark0.Alpha(.3f));
         if (isTaken)
         {
             var opacity = _lobbyPlace.State == LobbyPlaceState.Invited ? .3f : 1;
             var colour = _lobbyPlace.Logo.Primary;
-            canvas.Fill(box, Shapes.Down(box, Theme.Mix(colour, Theme.Dark1, .5f).Alpha(opacity), Theme.Mix(colour, Theme.Dark1, .86f).Alpha(opacity)));
+            canvas.Fill(slotRect, Shapes.Down(slotRect, Theme.Mix(colour, Theme.Dark1, .5f).Alpha(opacity), Theme.Mix(colour, Theme.Dark1, .86f).Alpha(opacity)));
         }
         if (_lobbyPlace.IsOwn) canvas.Fill(new SKRect(6, rect.Height - 67, rect.Width, rect.Height - 39), Theme.Bone);
         canvas.DrawGridSlotMarking(rect, lineColour);
@@ -139,7 +139,7 @@ public class UILobbyMember : UIElement
         teamLogo.badge.Look = place.Logo;
         teamLogo.badge.Color = SKColors.White.Alpha(player ? 1 : .4f);
         teamLogo.Setup(place.Id, place.ProfilePictureUrl, place.Membership);
-        displayName.Color = place.IsOwn ? Theme.OnBone : player ? Theme.Bone : Theme.Bone3;
+        displayName.Color = place.IsOwn ? Theme.TextOnLight : player ? Theme.Bone : Theme.Bone3;
         hostIcon.SetActive(place.IsHost && place.State != LobbyPlaceState.Reserved);
         infoButton.Interactable = place.Id.Length > 0;
         kickButton.SetActive(isHost && player && !place.IsOwn);
@@ -159,9 +159,9 @@ public class UILobbyMember : UIElement
         };
         state.SetLocalisedText(stateText);
         stateIcon.SetActive(stateIcon.Name.Length > 0);
-        lostIcon.SetActive(place.State == LobbyPlaceState.Disconnected);
+        connectionLostIcon.SetActive(place.State == LobbyPlaceState.Disconnected);
         stateIcon.Color = place.Ready ? Theme.Good : player ? Theme.Bone2 : Theme.Bone3;
-        state.Color = lostIcon.Node.IsSwitchedOn ? Theme.Bone2 : stateIcon.Color;
+        state.Color = connectionLostIcon.Node.IsSwitchedOn ? Theme.Bone2 : stateIcon.Color;
         if (place.ChatMessage.Length > 0) chat.OnChat(place.ChatMessage);
     }
 }
@@ -187,7 +187,7 @@ public class UILobbyMemberChat : UIElement
             canvas.Fill(tail, Theme.SelectedControlBottom);
             canvas.Fill(rect, Shapes.Down(rect, Theme.SelectedControlTop, Theme.SelectedControlBottom), Theme.PanelCorner);
         };
-        ui.Text(out text, "", TextStyles.NameSmall, TextColour.OnBone, Align.Centre).Fill(6, 0, 6).ShrinkToFit(12);
+        ui.Text(out text, "", TextStyles.NameSmall, TextColour.OnLightBackground, Align.Centre).Fill(6, 0, 6).ShrinkToFit(12);
     }
 
     public void OnChat(string message) => KeepShowingMessage((message, 0));

@@ -21,7 +21,7 @@ public class UIMastersTournamentRace : RaceKindCard
         {
             place.Flag(out flag);
             place.Name(out trackName).Grow();
-        }).AlongTop(40, 14, 24, 64).As(out mCircuitRow);
+        }).AlongTop(40, 14, 24, 64).GetNode(out mCircuitRow);
         ui.Column(rows => leaders = rows.AddMany<NarrowLeaderboardEntry>(MaxLeaders), 4).AlongBottom(152, 212, 12, 12);
     }
 
@@ -36,7 +36,7 @@ public class UIMastersTournamentRace : RaceKindCard
         var (open, active) = (IsUnlocked, Tournament.TournamentActive);
         var today = open && active ? Tournament.GetCircuit(Tournament.DayIndex) : null;
         Setup("tournament", Texts.Tournament, Texts.NextTournament, today, open, GetFirstPrizeText());
-        icon.Color = CurrencyColours.Of(Career.CurrencyType.TournamentTokens);
+        icon.Color = CurrencyColours.GetCurrencyColour(Career.CurrencyType.TournamentTokens);
         if (!open) text.SetLocalisedText(Texts.TournamentOpensInTier, Game.instance.titleDataManager.balanceDataTable.tournamentUnlockTier + 1);
         else if (active) text.SetLocalisedText(Texts.DayOfDays, Tournament.DayIndex + 1, Tournament.TournamentLength);
         mCircuitRow.SetActive(today != null);

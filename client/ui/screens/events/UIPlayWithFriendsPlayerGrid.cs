@@ -27,17 +27,17 @@ public class UIPlayWithFriendsPlayerEntry : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Box(name: "Back").Fill().On(Surface.Panel).As(out backing);
+        ui.Box(name: "Back").Fill().On(Surface.Panel).GetNode(out backing);
         ui.Row(row =>
         {
             row.Add(out teamLogo).Size(26, 26);
             row.Text(out displayName, "", TextStyles.NameSmall).Grow();
-        }, 8).Fill(8, 0, 8).As(out playerContainer);
+        }, 8).Fill(8, 0, 8).GetNode(out playerContainer);
         ui.Row(row =>
         {
             row.Icon("helmet", 18, TextColour.Faint);
             row.Small(Texts.PlaceComputer, TextColour.Faint).Grow();
-        }, 8).Fill(11, 0, 8).As(out botContainer);
+        }, 8).Fill(11, 0, 8).GetNode(out botContainer);
         displayName.IsPlainText = true;
     }
 

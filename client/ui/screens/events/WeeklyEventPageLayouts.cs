@@ -17,16 +17,16 @@ public static class WeeklyEventPageLayouts
             return entries;
         }
 
-        public void LayoutStanding(out Button board, out Label points, out Label position)
+        public void LayoutPointsAndPlace(out Button board, out Label points, out Label position)
         {
             Label sum = null!, place = null!;
-            page.ClickableBox(out board, standing =>
+            page.ClickableBox(out board, standingBox =>
             {
-                standing.TextLine(Texts.YourPoints).At(24, 18, 200, 23);
-                standing.LargeText(out sum).At(24, 40, 190, 84);
-                standing.Put<TrophyGraphic>("Trophy", out var trophy).Right(24, 14, 100, 82);
+                standingBox.TextLine(Texts.YourPoints).At(24, 18, 200, 23);
+                standingBox.LargeText(out sum).At(24, 40, 190, 84);
+                standingBox.Put<TrophyGraphic>("Trophy", out var trophy).Right(24, 14, 100, 82);
                 trophy.TrophyName = "GoldCup";
-                standing.Text(out place, "", TextStyles.NameMedium, alignment: Align.Centre).Right(14, 100, 120, 22);
+                standingBox.Text(out place, "", TextStyles.NameMedium, alignment: Align.Centre).Right(14, 100, 120, 22);
             }).Right(24, 88, 352, 140).On(Surface.Panel);
             (points, position) = (sum, place);
         }

@@ -35,18 +35,18 @@ public class UIHomeScreenRaceButton : UIElement
                 texts.Small(out text);
             }, -2).Grow();
             Node.Add<RaceButtonContent>().Set(raceButton.Node.Get<ButtonFace>()!, icon, name, text);
-            contentRow.Row(queueFlag => queueFlag.Icon("flag", 18, TextColour.Good)).As(out raceCountdownObject);
+            contentRow.Row(queueFlag => queueFlag.Icon("flag", 18, TextColour.Good)).GetNode(out raceCountdownObject);
         }, 6).Fill()).Fill();
         raceButton.Node.Get<ButtonFace>()!.SideMargin = 12;
         Lobby(ui);
     }
 
-    protected void Lobby(Ui ui) => ui.Row(lobby =>
+    protected void Lobby(Ui ui) => ui.Row(lobbyRow =>
     {
-        lobby.TextLine(out lobbyFriendsCounter, "", TextColour.Bone).Grow().ShrinkToFit(10);
-        lobby.Button(out viewLobby, Texts.ViewLobby);
-        lobby.Button(out leaveLobby, Texts.LeaveLobby);
-    }).AlongBottom(56, 16, 16, 16).Hidden().As(out lobbyContainer);
+        lobbyRow.TextLine(out lobbyFriendsCounter, "", TextColour.Bone).Grow().ShrinkToFit(10);
+        lobbyRow.Button(out viewLobby, Texts.ViewLobby);
+        lobbyRow.Button(out leaveLobby, Texts.LeaveLobby);
+    }).AlongBottom(56, 16, 16, 16).Hidden().GetNode(out lobbyContainer);
 
     protected override void OnCreate()
     {
@@ -153,17 +153,17 @@ public sealed class RaceButtonContent : Component
     private Icon _icon = null!;
     private Label _nameLabel = null!, _descriptionLabel = null!;
 
-    internal void Set(ButtonFace face, Icon icon, Label name, Label text)
+    internal void Set(ButtonFace buttonFace, Icon icon, Label name, Label text)
     {
-        (_buttonFace, _icon, _nameLabel, _descriptionLabel) = (face, icon, name, text);
+        (_buttonFace, _icon, _nameLabel, _descriptionLabel) = (buttonFace, icon, name, text);
         // The name fades while the button is disabled.
-        face.AddTinted(name, Theme.Bone);
+        buttonFace.AddTintedGraphic(name, Theme.Bone);
     }
 
     public void ShowRaceKind(string iconName, SkiaSharp.SKColor colour, string name, string text)
     {
         _icon.Name = iconName;
-        _buttonFace.AddTinted(_icon, colour);
+        _buttonFace.AddTintedGraphic(_icon, colour);
         _nameLabel.SetLocalisedText(name);
         _descriptionLabel.SetLocalisedText(text);
     }
@@ -175,7 +175,7 @@ public sealed class RaceButtonContent : Component
 /// </summary>
 public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
 {
-    public Label trackName, details, prizeMoney, startsIn;
+    public Label trackName, details, prizeMoney, startTimeLabel;
     public Flag flag;
     public CircuitOutlineGraphic circuit;
     public Button calendarButton;
@@ -194,17 +194,17 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         ui.Put("Circuit", out circuit).Fill(60, 86, 60, 146);
         circuit.Next = true;
         ui.Icon(out mExhibitionIcon, "cash", 96).Fill(60, 86, 60, 146);
-        ui.Small(out startsIn, Texts.StartsIn).BottomLeft(24, 127, 140, 18);
+        ui.Small(out startTimeLabel, Texts.StartsIn).BottomLeft(24, 127, 140, 18);
         ui.Countdown(out raceCountdown).BottomLeft(24, 88, 200, 40);
         ui.Small(out mFirst, Texts.FirstPlace).BottomRight(24, 127, 140, 18);
         mFirst.Horizontal = Align.End;
         ui.Value(out prizeMoney).BottomRight(24, 97, 180, 22);
         ui.MainButton(out raceButton, Texts.Race).AlongBottom(56, 16, 16, 7);
-        ui.Row(queueButtons =>
+        ui.Row(queueButtonsRow =>
         {
-            queueButtons.Button(out cancelButton, Texts.LeaveQueue).Grow();
-            queueButtons.Button(out calendarButton, Texts.Calendar).Grow();
-        }, 12, stretch: true).AlongBottom(56, 16, 16, 16).As(out raceCountdownObject);
+            queueButtonsRow.Button(out cancelButton, Texts.LeaveQueue).Grow();
+            queueButtonsRow.Button(out calendarButton, Texts.Calendar).Grow();
+        }, 12, stretch: true).AlongBottom(56, 16, 16, 16).GetNode(out raceCountdownObject);
         Lobby(ui);
         calendarButton.Clicked.AddPermanent(() => UIManager.instance.ChangeScreen(UIScreenType.CalendarScreen));
     }
@@ -217,7 +217,7 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         if (!_hasRace) return;
         var championship = CareerProgress.currentChampionship!;
         var mode = Queue.queuedMode ?? GameModes.Championship;
-        var place = mIsInQueue ? Queue.GetEnteredCircuit() : Queue.GetNextOpenCircuit();
+        var place = mIsInQueue ? Queue.GetCircuitOfEnteredRace() : Queue.GetCircuitOfNextOpenRace();
         flag.SetActive(place != null);
         circuit.SetActive(place != null);
         mExhibitionIcon.SetActive(place == null);
@@ -233,7 +233,7 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         prizeMoney.Text = ChampionshipTexts.GetFirstPrize(mode);
         mFirst.SetActive(prizeMoney.Text.Length > 0);
         // Hides the countdown in the tutorial championship, because its races start when the player enters them.
-        startsIn.SetActive(!championship.IsTutorialChampionship());
+        startTimeLabel.SetActive(!championship.IsTutorialChampionship());
         raceCountdown!.SetActive(!championship.IsTutorialChampionship());
         OnFrame();
     }

@@ -24,7 +24,7 @@ public partial class HomeScreen
         {
             crownPlate.Icon(out var crown, "crown").Fill(2, 2, 2, 2);
             crown.Color = Theme.Gold;
-        }).On(Surface.Well).At(14, 56, 22, 22).As(out var memberCrown);
+        }).On(Surface.Well).At(14, 56, 22, 22).GetNode(out var memberCrown);
         playerDetails.Node.Add<UIVIPObject>().showWithVIP = [memberCrown];
         playerDetails.teamName.Node.Rect.Fill(72, -2, 0, 14);
         page.Ui.Add(out championshipWidget).At(96, 52, 600, 24);
@@ -59,29 +59,29 @@ public partial class HomeScreen
         (headline, eventName) = (newsButton.Node.GetAllBelow<Label>().First(), eventLine.Node.GetAllBelow<Label>().First());
         headline.Style = eventName.Style = TextStyles.Small;
         headline.IsPlainText = headline.ShouldAvoidInitials = true;
-        page.MainPageLink(entry => entry.Add(out careerRace).Fill());
+        page.LargestPageLink(entry => entry.Add(out careerRace).Fill());
         (CareerRaceButton, CareerRaceCountdown, RaceTrackText) = (careerRace.raceButton, careerRace.calendarButton.Node, careerRace.trackName);
-        page.FurtherPageLinks(LayoutEntries);
-        page.Tiles(tiles =>
+        page.FurtherPageLinks(LayoutPageLinks);
+        page.Tiles(tileRow =>
         {
-            tiles.Add(out driversTile).Width(232);
+            tileRow.Add(out driversTile).Width(232);
             drivers = driversTile.Node.Add<UIHomeScreenDrivers>();
             drivers.LayoutTile(driversTile);
             new Ui(driversTile.button.Node).Add(out strategies).BottomRight(12, 29, 140, 20);
-            tiles.Add(out carTile).Width(212).Grow(.5f);
-            cars = carTile.Node.Add<UIHomeScreenCarButton>();
-            cars.LayoutTile(carTile);
+            tileRow.Add(out carTile).Width(212).Grow(.5f);
+            carTileWidget = carTile.Node.Add<UIHomeScreenCarButton>();
+            carTileWidget.LayoutTile(carTile);
             // Tiles with numbers instead of an image are only half as high.
-            tiles.Grid(smallTiles =>
+            tileRow.Grid(smallTileGrid =>
             {
-                smallTiles.Add(out factoryTile);
-                smallTiles.Add(out scoutingTile);
-                smallTiles.Add(out staffTile);
-                smallTiles.Add(out sponsorsTile);
+                smallTileGrid.Add(out factoryTile);
+                smallTileGrid.Add(out scoutingTile);
+                smallTileGrid.Add(out staffTile);
+                smallTileGrid.Add(out sponsorsTile);
             }, 190, 56, 2, 8, true).Width(388).Grow();
             foreach (var tile in new[] { factoryTile, scoutingTile, staffTile, sponsorsTile }) tile.LayoutForHalfHeight();
-            factory = factoryTile.Node.Add<UIHomeScreenHQWidget>();
-            factory.LayoutTile(factoryTile);
+            factoryTileWidget = factoryTile.Node.Add<UIHomeScreenHQWidget>();
+            factoryTileWidget.LayoutTile(factoryTile);
             staff = staffTile.Node.Add<UIHomeScreenStaffButton>();
             staff.LayoutTile(staffTile);
             scoutingWidget = scoutingTile.Node.Add<UIHomeScreenScouting>();
@@ -95,13 +95,13 @@ public partial class HomeScreen
     /// Lays out the buttons below the next race, from the top down: other races, career, leaderboard and races with
     /// friends.
     /// </summary>
-    private void LayoutEntries(Ui rows)
+    private void LayoutPageLinks(Ui rows)
     {
         rows.Box(races =>
         {
-            LayoutEntry(races, out AllEventsButton, out _allEventsText, "flag", "6CB6FF", Texts.AllEvents).Fill();
-            var about = new Ui(AllEventsButton.Node);
-            about.Row(end => end.Icon("lock", 18, TextColour.Faint).As(out AllEventsDevLock), 0, Align.End).Fill();
+            LayoutPageLink(races, out AllEventsButton, out _allEventsText, "flag", "6CB6FF", Texts.AllEvents).Fill();
+            var buttonContent = new Ui(AllEventsButton.Node);
+            buttonContent.Row(end => end.Icon("lock", 18, TextColour.Faint).GetNode(out AllEventsDevLock), 0, Align.End).Fill();
             AllEventsButton.Node.Find("Arrow")!.Add<HiddenWhileOtherIsShown>().Other = AllEventsDevLock;
             AllEventsTierInfo = AllEventsDevLock;
             races.Add(out ExhibitionButton).Fill();
@@ -109,42 +109,42 @@ public partial class HomeScreen
             (ExhibitionButton.raceMode, TournamentButton.raceMode) = (GameModes.Exhibition, GameModes.Tournament);
             ExhibitionRaceCountdown = ExhibitionButton.raceCountdownObject;
             (TournamentRaceButton, TournamentRaceCountdown) = (TournamentButton.raceButton, TournamentButton.raceCountdownObject);
-            races.Icon("star", 16, TextColour.Soft).Right(0, 0, 16, 16).Hidden().As(out ExhibitionEvent);
+            races.Icon("star", 16, TextColour.Soft).Right(0, 0, 16, 16).Hidden().GetNode(out ExhibitionEvent);
             new Ui(TournamentButton.Node).Row(tournament =>
             {
                 tournament.Icon(out var icon, "tournament", 16);
-                icon.Color = Theme.Hex("B48CFF");
+                icon.Color = Theme.FromHex("B48CFF");
                 tournament.Text(out _, "", TextStyles.NameSmall, TextColour.Soft).With(out tournamentTimer);
                 tournament.Space(2);
                 tournament.Icon("forward", 14, TextColour.Soft);
-            }, 4, Align.End).AlongRight(170).With<CanvasGroup>(static group => group.CatchesTouches = false).Hidden().As(out TournamentEvent);
+            }, 4, Align.End).AlongRight(170).With<CanvasGroup>(static group => group.CatchesTouches = false).Hidden().GetNode(out TournamentEvent);
             TournamentRacesResultsCountdown = LayoutCheckMarks(new(TournamentRaceCountdown));
-        }).Grow().As(out _raceButtons);
-        rows.Line().As(out _racesSeparator);
-        LayoutEntry(rows, out careerButton, out _careerText, "trophy", "F2C14E", Texts.CareerLadder).Grow();
-        rows.Line().As(out _leaderboardSeparator);
-        LayoutEntry(rows, out leaderboardButton, out _leaderboardText, "podium", "B48CFF", Texts.Leaderboard).Grow();
+        }).Grow().GetNode(out _raceButtons);
+        rows.Line().GetNode(out _racesSeparator);
+        LayoutPageLink(rows, out careerButton, out _careerText, "trophy", "F2C14E", Texts.CareerLadder).Grow();
+        rows.Line().GetNode(out _leaderboardSeparator);
+        LayoutPageLink(rows, out leaderboardButton, out _leaderboardText, "podium", "B48CFF", Texts.Leaderboard).Grow();
         leaderboardPlaces = leaderboardButton.Node.Add<UIHomeScreenLeaderboardController>();
         leaderboardPlaces.place = _leaderboardText;
-        LayoutEntry(rows, out RaceWithFriendsButton, out _friendsText, "friends", "8FD66B", Texts.RaceWithFriends).Grow();
+        LayoutPageLink(rows, out RaceWithFriendsButton, out _friendsText, "friends", "8FD66B", Texts.RaceWithFriends).Grow();
         var friendsButtonUi = new Ui(RaceWithFriendsButton.Node);
-        friendsButtonUi.Row(end => end.Icon("lock", 18, TextColour.Faint).As(out RWFDevLock), 0, Align.End).Fill();
+        friendsButtonUi.Row(end => end.Icon("lock", 18, TextColour.Faint).GetNode(out RWFDevLock), 0, Align.End).Fill();
         RWFTierInfo = RWFDevLock;
         RaceWithFriendsButton.Node.Find("Arrow")!.Add<HiddenWhileOtherIsShown>().Other = RWFDevLock;
         friendsButtonUi.Row(end => end.Text(out FriendsCounter, "", TextStyles.NameMedium, TextColour.Soft), 0, Align.End).Fill(0, 0, 24);
-        LayoutEntry(rows, out var backToRoomButton, out var about, "friends", "8FD66B", Texts.RaceWithFriends).Grow().Hidden().As(out LobbyActive);
-        about.SetLocalisedText(Texts.BackToRoom);
+        LayoutPageLink(rows, out var backToRoomButton, out var buttonContent, "friends", "8FD66B", Texts.RaceWithFriends).Grow().Hidden().GetNode(out LobbyActive);
+        buttonContent.SetLocalisedText(Texts.BackToRoom);
         backToRoomButton.Clicked.AddPermanent(() => careerRace.OnViewLobbyButton());
     }
 
     private static Node[] LayoutCheckMarks(Ui row)
     {
         var checkMarks = new Node[TournamentRacesPerDay];
-        for (var i = 0; i < checkMarks.Length; i++) row.Icon("check", 16, TextColour.Good).Hidden().As(out checkMarks[i]);
+        for (var i = 0; i < checkMarks.Length; i++) row.Icon("check", 16, TextColour.Good).Hidden().GetNode(out checkMarks[i]);
         return checkMarks;
     }
 
-    private static PlacedElement LayoutEntry(Ui ui, out Button button, out Label text, string icon, string colour, string name)
+    private static PlacedElement LayoutPageLink(Ui ui, out Button button, out Label text, string icon, string colour, string name)
     {
         (Icon iconWidget, Label title, Label description) = (null!, null!, null!);
         var row = ui.ClickableBox(out button, press => press.Row(contentRow =>
@@ -161,8 +161,8 @@ public partial class HomeScreen
         var buttonFace = row.Node.Get<ButtonFace>()!;
         buttonFace.SideMargin = 12;
         // The icon and the title fade while the button is disabled.
-        buttonFace.AddTinted(iconWidget, Theme.Hex(colour));
-        buttonFace.AddTinted(title, Theme.Bone);
+        buttonFace.AddTintedGraphic(iconWidget, Theme.FromHex(colour));
+        buttonFace.AddTintedGraphic(title, Theme.Bone);
         text = description;
         return row;
     }

@@ -28,9 +28,9 @@ public partial class HomeScreen : UIScreen
     public UIHomeScreenStrategies strategies;
     public UIHomeScreenScouting scoutingWidget;
     public UIHomeScreenSponsors sponsors;
-    public UIHomeScreenHQWidget factory;
+    public UIHomeScreenHQWidget factoryTileWidget;
     public UIHomeScreenStaffButton staff;
-    public UIHomeScreenCarButton cars;
+    public UIHomeScreenCarButton carTileWidget;
     public CarPicture carImage;
     public Button playerButton, newsButton, eventLine;
     public Label headline, eventName;
@@ -91,7 +91,7 @@ public partial class HomeScreen : UIScreen
         Game.instance.newsManager.HeadlineChanged += ShowHeadline;
         Game.instance.player.team.RefreshTraits();
         if (Game.instance.tutorialManager.TryResumeTutorial()) return false;
-        Game.instance.popupNotificationQueue.OnHomeScreenOpened(ShowOptionalQuestions);
+        Game.instance.popupNotificationQueue.OnHomeScreenOpened(AskForConsentOrPermission);
         return true;
     }
 
@@ -103,7 +103,7 @@ public partial class HomeScreen : UIScreen
         ExhibitionButton.Refresh();
         SetupButtons();
         playerDetails.SetupPlayer();
-        ShowCareerCounts();
+        RefreshCareerWidgets();
         ShowTiles();
         ShowHeadline();
         if (!Game.instance.tutorialManager.tutorialFirstCoreLoop) SeasonPassWidget.Setup();
@@ -112,11 +112,11 @@ public partial class HomeScreen : UIScreen
     private void RequestWeeklyResults()
     {
         if (Game.instance.endSeasonRewards.isOutOfDate) Game.instance.endSeasonRewards.CheckForSeasonResults();
-        CareerStatistics.Refresh(ShowCareerCounts);
+        CareerStatistics.Refresh(RefreshCareerWidgets);
         leaderboardPlaces.OnEnter();
     }
 
-    private void ShowCareerCounts()
+    private void RefreshCareerWidgets()
     {
         cosmeticNotifcation.Setup();
         championshipWidget.Refresh();
@@ -141,10 +141,10 @@ public partial class HomeScreen : UIScreen
     }
 
     /// <summary>Asks whether the game may record how it is played or, if the player has answered that, whether it may notify him.</summary>
-    private static void ShowOptionalQuestions()
+    private static void AskForConsentOrPermission()
     {
         if (!App.IsActive()) return;
-        if (UsageConsent.ShouldAsk) UIManager.instance.dialogBoxManager.GetDialog<UsageDialogBox>()?.Show();
+        if (UsageConsent.ShouldAsk) UIManager.instance.dialogBoxManager.GetDialog<UsageConsentDialogBox>()?.Show();
         else if (CareerProgress.currentSeriesID > 0) App.instance.notifications.AskForPermission();
     }
 
@@ -167,7 +167,7 @@ public partial class HomeScreen : UIScreen
 
     private void ShowCar()
     {
-        if (!_isCarIn3D && CarRenderManager.instance.GetPlayerLiveryData() is { } playerLivery) (carImage.Livery, carImage.Series) = (CarAppearance.Of(playerLivery), CarAppearance.GetBodyShape(playerLivery));
+        if (!_isCarIn3D && CarRenderManager.instance.GetPlayerLiveryData() is { } playerLivery) (carImage.Livery, carImage.Series) = (CarAppearance.GetLiveryLook(playerLivery), CarAppearance.GetBodyShape(playerLivery));
         if (!_isCarIn3D || CarRenderManager.instance is not { carDisplay: { } carDisplay } carRenderManager) return;
         carRenderManager.ShowPlayersCar();
         carDisplay.SetBackdrop((int)FrontendCarDisplay.GetBackdropOfSeries(CareerProgress.currentSeriesID));
@@ -189,7 +189,7 @@ public partial class HomeScreen : UIScreen
 
     // ---- What the buttons open ----
 
-    public static void OnRewardsButton() => DailyLoginManager.ShowRewards();
+    public static void OnRewardsButton() => DailyLoginManager.TryShowRewards();
 
     public static void OnGmaButton()
     {
@@ -264,9 +264,9 @@ public partial class HomeScreen : UIScreen
     private void ShowRaceKinds(AvailableRaces availableRaces)
     {
         // If the player waits for a tournament race, TournamentButton shows the tournament. Otherwise, it leads to all kinds of races.
-        if (availableRaces.IsQueuedFor(GameModes.Tournament)) TournamentButton.Node.Get<RaceButtonContent>()?.ShowRaceKind("tournament", Theme.Hex("B48CFF"), Texts.Tournament, Texts.YourRaceStarts);
-        else TournamentButton.Node.Get<RaceButtonContent>()?.ShowRaceKind("flag", Theme.Hex("6CB6FF"), Texts.AllEvents, Texts.AllKindsOfRaces);
-        ExhibitionButton.Node.Get<RaceButtonContent>()?.ShowRaceKind("cash", Theme.Hex("8FD66B"), Texts.ExhibitionRace, Texts.ExhibitionInfo);
+        if (availableRaces.IsQueuedFor(GameModes.Tournament)) TournamentButton.Node.Get<RaceButtonContent>()?.ShowRaceKind("tournament", Theme.FromHex("B48CFF"), Texts.Tournament, Texts.YourRaceStarts);
+        else TournamentButton.Node.Get<RaceButtonContent>()?.ShowRaceKind("flag", Theme.FromHex("6CB6FF"), Texts.AllEvents, Texts.AllKindsOfRaces);
+        ExhibitionButton.Node.Get<RaceButtonContent>()?.ShowRaceKind("cash", Theme.FromHex("8FD66B"), Texts.ExhibitionRace, Texts.ExhibitionInfo);
     }
 
     private void ShowCareer()
@@ -296,7 +296,7 @@ public partial class HomeScreen : UIScreen
     private void ShowHeadline()
     {
         newsButton.SetActive(Game.instance.newsManager.Headline != null);
-        if (Game.instance.newsManager.Headline is { } newestItem) headline.Text = newestItem.Title;
+        if (Game.instance.newsManager.Headline is { } newestNewsItem) headline.Text = newestNewsItem.Title;
     }
 
     private void ShowOffer() => banner.SetActive(!Game.instance.tutorialManager.tutorialFirstCoreLoop && banner.UpdateState());
@@ -313,18 +313,18 @@ public partial class HomeScreen : UIScreen
         offers.UpdateState();
 
         // During the first lessons of the tutorial, the page only shows the next race and the team.
-        var isTutorialGuided = Game.instance.tutorialManager.tutorialFirstCoreLoop;
-        storeButton.SetActive(!isTutorialGuided);
-        offers.SetActive(!isTutorialGuided);
+        var isInFirstTutorialLessons = Game.instance.tutorialManager.tutorialFirstCoreLoop;
+        storeButton.SetActive(!isInFirstTutorialLessons);
+        offers.SetActive(!isInFirstTutorialLessons);
         ShowOffer();
-        SeasonPassWidget.SetActive(!isTutorialGuided);
+        SeasonPassWidget.SetActive(!isInFirstTutorialLessons);
         drivers.Refresh();
-        strategies.SetActive(!isTutorialGuided);
+        strategies.SetActive(!isInFirstTutorialLessons);
         strategies.Refresh();
-        cars.Refresh();
-        factory.Refresh();
+        carTileWidget.Refresh();
+        factoryTileWidget.Refresh();
         staff.Refresh();
-        scoutingTile.Setup("search", Theme.Hex("D9B98A"), Texts.Scouting, "");
+        scoutingTile.Setup("search", Theme.FromHex("D9B98A"), Texts.Scouting, "");
         scoutingWidget.Refresh();
         sponsors.Refresh();
     }

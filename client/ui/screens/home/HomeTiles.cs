@@ -72,7 +72,7 @@ public sealed class UIHomeScreenStrategies : UIElement
 
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
-        row.Icon("lock", 14, TextColour.Faint).As(out tierLocked);
+        row.Icon("lock", 14, TextColour.Faint).GetNode(out tierLocked);
         row.Icon(out driver1, "", 18);
         row.Icon(out driver2, "", 18);
         row.Text(out numCards, "", TextStyles.NameSmall);
@@ -118,7 +118,7 @@ public class UIHomeScreenCarButton : Component
         {
             partWidget = row.AddMany<UIPartDevInfoWidget>(PartTypes.Length);
             for (var i = 0; i < PartTypes.Length; i++) partWidget[i].part = PartTypes[i];
-        }, 5).AlongBottom(18, 10, 14, 6).Hidden().As(out _departmentRow);
+        }, 5).AlongBottom(18, 10, 14, 6).Hidden().GetNode(out _departmentRow);
         new Ui(on.Node).Bar(out inProgressSlider).AlongBottom(4, 4, 14, 14);
     }
 
@@ -147,7 +147,7 @@ public class UIHomeScreenCarButton : Component
         tile.Setup("", default, Texts.Car, "", _shownState.Finished > 0 ? _shownState.Finished : parts.CanPlayerAffordAnyPartUpgrade() ? 1 : 0);
         _departmentRow.SetActive(_shownState.IsBuilding);
         buildPartButton.SetActive(!_shownState.IsBuilding);
-        foreach (var department in partWidget) department.Setup();
+        foreach (var departmentWidget in partWidget) departmentWidget.Setup();
 
         var engineUpgrade = _shownState.IsBuilding ? null : UIHomeScreenInventoryButton.GetEngineUpgradeProgress();
         inProgressSlider.SetActive(engineUpgrade != null);
@@ -196,8 +196,8 @@ public sealed class UIPartDevInfoWidget : UIElement
         ui.Icon(out icon, "", 14);
         // The time is small, because all three departments may show one.
         ui.Text(out buildingTime, "", TextStyles.NameSmall with { Size = 13 });
-        ui.Icon("check", 14, TextColour.Good).As(out completeObject);
-        ui.Icon("lock", 12, TextColour.Faint).As(out specObject);
+        ui.Icon("check", 14, TextColour.Good).GetNode(out completeObject);
+        ui.Icon("lock", 12, TextColour.Faint).GetNode(out specObject);
     }
 
     public void Setup()
@@ -309,7 +309,7 @@ public class UIHomeScreenHQWidget : Component
         {
             (hqIcon, hqTime, hqMaxLevelObject) = LayoutTimer(row, "upgrade");
             (projectIcon, projectTime, projectsComplete) = LayoutTimer(row, "research");
-        }, 4).AlongTop(18, 30, 52, 4).As(out _timerRow);
+        }, 4).AlongTop(18, 30, 52, 4).GetNode(out _timerRow);
 
         static (Icon, Label, Node) LayoutTimer(Ui row, string iconName)
         {
@@ -318,7 +318,7 @@ public class UIHomeScreenHQWidget : Component
             {
                 timer.Icon(out icon, iconName, 14);
                 timer.Text(out time, "", TextStyles.NameSmall with { Size = 14 });
-                timer.Icon("check", 14, TextColour.Good).As(out done);
+                timer.Icon("check", 14, TextColour.Good).GetNode(out done);
             }, 2).EqualWidth();
             return (icon, time, done);
         }
@@ -328,13 +328,13 @@ public class UIHomeScreenHQWidget : Component
     {
         var isOpen = Headquarters.IsOpen;
         tile.button.Interactable = isOpen;
-        tile.Setup("building", Theme.Hex("8A9CF0"), Texts.Factory, "", isOpen && !Factory.projects.IsBuilding() && Factory.projects.CanBuildProject() ? 1 : 0);
+        tile.Setup("building", Theme.FromHex("8A9CF0"), Texts.Factory, "", isOpen && !Factory.projects.IsBuilding() && Factory.projects.CanBuildProject() ? 1 : 0);
         hqLevel.SetActive(isOpen);
         _timerRow.SetActive(isOpen);
         tile.text.SetActive(!isOpen);
         if (!isOpen)
         {
-            tile.text.SetLocalisedText(Texts.HomeOpensInTier, Headquarters.UnlockTier + 1);
+            tile.text.SetLocalisedText(Texts.HomeOpensInTier, Headquarters.StaffUnlockTier + 1);
             return;
         }
         hqLevel.SetLocalisedText(Texts.Level, Factory.hqLevel);
@@ -394,11 +394,11 @@ public class UIHomeScreenStaffButton : Component
         var isOpen = Headquarters.IsOpen;
         tile.button.Interactable = isOpen;
         var isContractOver = isOpen && Factory.engineerManager.engineer is { contractRaces: < 1 };
-        tile.Setup("staff", Theme.Hex("7FD0C0"), Texts.Staff, "", isContractOver ? 1 : 0);
+        tile.Setup("staff", Theme.FromHex("7FD0C0"), Texts.Staff, "", isContractOver ? 1 : 0);
         engineerOutOfContract.SetActive(isContractOver);
         engineerOutOfContract.Node.Rect.PlaceTopLeft(60 + tile.name.PreferredWidth, 10, 16, 16);
         if (isOpen) tile.text.SetLocalisedText(Texts.HomeStaff, _shownState.Free, _shownState.Busy);
-        else tile.text.SetLocalisedText(Texts.HomeOpensInTier, Headquarters.UnlockTier + 1);
+        else tile.text.SetLocalisedText(Texts.HomeOpensInTier, Headquarters.StaffUnlockTier + 1);
     }
 
     /// <summary>Updates the tile, because the staff who built a part are free again once it is finished.</summary>

@@ -69,19 +69,19 @@ public class UIHomeScreenSeasonPassWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Width = 192;
-        ui.ClickableBox(out button, pass =>
+        ui.ClickableBox(out button, passBox =>
         {
-            pass.Icon("star", 22, TextColour.Soft).At(12, 13, 22, 22);
-            pass.Text(out _, Texts.SeasonPassTitle, TextStyles.Button).At(48, 5, 130, 22).ShrinkToFit(13);
-            pass.Box(level =>
+            passBox.Icon("star", 22, TextColour.Soft).At(12, 13, 22, 22);
+            passBox.Text(out _, Texts.SeasonPassTitle, TextStyles.Button).At(48, 5, 130, 22).ShrinkToFit(13);
+            passBox.Box(level =>
             {
                 level.Small(out nextLevelLabel).At(48, 25, 84, 16);
                 level.Text(out valueLabel, "", TextStyles.Small, TextColour.Soft, Align.End).At(132, 25, 46, 16);
                 level.Bar(out valueSlider, 3).At(48, 43, 130, 3);
-            }).As(out running);
-            pass.Small(out timerLabel).At(48, 28, 130, 18).As(out announcement);
-            pass.Put<AttentionDot>("Waits", out _).Right(-5, -5, 12, 12).As(out claimReward);
-            pass.Icon("lock", 16, TextColour.Faint).Right(12, 16, 16, 16).As(out disabled);
+            }).GetNode(out running);
+            passBox.Small(out timerLabel).At(48, 28, 130, 18).GetNode(out announcement);
+            passBox.Put<AttentionDot>("Waits", out _).Right(-5, -5, 12, 12).GetNode(out claimReward);
+            passBox.Icon("lock", 16, TextColour.Faint).Right(12, 16, 16, 16).GetNode(out disabled);
         }, ButtonKind.Normal).Fill();
     }
 
@@ -92,16 +92,16 @@ public class UIHomeScreenSeasonPassWidget : UIElement
         var state = pass?.state ?? SeasonPassData.State.None;
         Node.SetActive(state != SeasonPassData.State.None);
         if (state == SeasonPassData.State.None) return;
-        var isLive = state is SeasonPassData.State.Running or SeasonPassData.State.Finished;
+        var isPassActive = state is SeasonPassData.State.Running or SeasonPassData.State.Finished;
         var hasReward = Pass.HasUnclaimedReward;
         announcement.SetActive(state == SeasonPassData.State.Announcement || hasReward);
-        running.SetActive(isLive && !hasReward);
-        claimReward.SetActive(isLive && hasReward);
+        running.SetActive(isPassActive && !hasReward);
+        claimReward.SetActive(isPassActive && hasReward);
         disabled.SetActive(state == SeasonPassData.State.Disabled);
         button.Clicked.Remove(OnButton);
-        if (isLive) button.Clicked.Add(OnButton);
+        if (isPassActive) button.Clicked.Add(OnButton);
         if (hasReward) timerLabel.SetLocalisedText(Texts.Collect);
-        else if (isLive && player != null) ShowProgress();
+        else if (isPassActive && player != null) ShowProgress();
         if (state == SeasonPassData.State.Announcement) GameUtility.FormatTimeSpan(Pass.GetSeasonPassStartTimeSpan(), timerLabel);
     }
 
@@ -121,7 +121,7 @@ public sealed class AttentionDot : Graphic
 {
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {
-        using var dot = new SkiaSharp.SKPaint { Color = Theme.Amber, IsAntialias = true };
-        canvas.DrawCircle(rect.MidX, rect.MidY, rect.Width / 2, dot);
+        using var dotPaint = new SkiaSharp.SKPaint { Color = Theme.Amber, IsAntialias = true };
+        canvas.DrawCircle(rect.MidX, rect.MidY, rect.Width / 2, dotPaint);
     }
 }

@@ -15,8 +15,8 @@ public class UIHomeScreenSeasonReward : UIElement
 
     public void Setup()
     {
-        var (completedRaces, whole) = (Game.instance.playerRank.numWeeklyRaces, Game.instance.titleDataManager.balanceDataTable.numWeeklyRaces);
-        (races.Count, races.FilledCount, races.Node.Rect.Width) = (whole, completedRaces, whole * 13);
-        racesCompleted.Text = $"{Math.Min(whole, completedRaces)}/{whole}";
+        var (completedRaceCount, whole) = (Game.instance.playerRank.numWeeklyRaces, Game.instance.titleDataManager.balanceDataTable.numWeeklyRaces);
+        (races.Count, races.FilledCount, races.Node.Rect.Width) = (whole, completedRaceCount, whole * 13);
+        racesCompleted.Text = $"{Math.Min(whole, completedRaceCount)}/{whole}";
     }
 }

@@ -93,17 +93,17 @@ public class UIEngineerApplicant : UIElement
             filled.Small(out engineer.racesRemainingText).Right(86, 88, 252, 18);
             filled.Add(out hireEngineerButton).Right(86, 34, 252, 48);
             filled.IconButton(out rejectEngineerButton, "close", 40, ButtonKind.Borderless).Right(14, 38, 40, 40);
-        }).As(out filledObject);
+        }).GetNode(out filledObject);
         ui.Box(empty =>
         {
             empty.TextLine(Texts.NobodyApplies).At(24, 46, 600, 23);
             empty.Add(out fillSlotButton).Right(86, 34, 252, 48);
-        }).As(out emptyObject);
+        }).GetNode(out emptyObject);
         ui.Row(locked =>
         {
             locked.Icon("lock", 18, TextColour.Faint);
             locked.TextLine(Texts.ApplicantSlotLocked).Grow();
-        }, 12).At(24, 15, 600, 23).As(out lockedObject);
+        }, 12).At(24, 15, 600, 23).GetNode(out lockedObject);
         rejectEngineerButton.Clicked.AddPermanent(() => HeadquartersUpgrade.RejectEngineer(mSlotIndex, mApplicantName));
     }
 

@@ -33,7 +33,7 @@ public class HQProjectUnlockedDialogBox : UIDialogBox
         nameText.SetLocalisedText(project.name);
         descriptionText.SetLocalisedText(project.desc);
         hqLevel.Setup(project.hqLvl);
-        (icon.Name, icon.Color) = (ProjectIcons.Icon(project), Theme.Mix(UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Good, Theme.Bone, .2f));
+        (icon.Name, icon.Color) = (ProjectIcons.Icon(project), Theme.Mix(UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.Good, Theme.Bone, .2f));
         AudioManager.instance.rewardingJingle.Play();
         return true;
     }

@@ -60,7 +60,7 @@ public class HQProjectsScreen : UIScreen
         base.Refresh();
         // Selects a project that has just been finished, so that the player sees its effect.
         if (!Factory.projects.IsBuilding() && mRunningProjectID is { } finished) (mTargetProjectId, mRunningProjectID) = (finished, null);
-        tree.Colour = UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Bone;
+        tree.Colour = UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.Bone;
         var (rows, levels) = (AssignRows(), Enumerable.Range(1, Projects.Max(project => project.hqLvl)));
         tree.PlateColours = [.. levels.Select(level => level <= Factory.hqLevel ? UIHQLevel.ColourOf(level) : Theme.Mix(UIHQLevel.ColourOf(level), Theme.Dark1, .65f))];
         tree.Setup(Projects.Select(project => new ResearchStep(project.id, project.hqLvl - 1, rows[project.id], project.parent, ProjectIcons.Icon(project), project.name, ResearchTree.GetResearchState(Factory.projects.GetState(project)))),
@@ -94,7 +94,7 @@ public class HQProjectsScreen : UIScreen
         mTargetProjectId = id;
         var selectedProject = ProjectsManager.GetProject(id);
         projectSummary.SetActive(selectedProject != null);
-        tree.CoveredWidth = selectedProject != null ? 352 + Theme.Space : 0;
+        tree.WidthCoveredByPanel = selectedProject != null ? 352 + Theme.WideGap : 0;
         if (selectedProject != null) projectSummary.Setup(selectedProject, Factory.projects.GetState(selectedProject));
     }
 
@@ -104,7 +104,7 @@ public class HQProjectsScreen : UIScreen
         var running = Factory.projects.GetProjectInProgress();
         var (project, upgradeTimeLeft) = (Factory.GetProjectTimeLeft(), Factory.GetUpgradeTimeLeft());
         if (running != null) mRunningProjectID = running.ProjectID;
-        var second = Headquarters.NowMilliseconds / 1000;
+        var second = Headquarters.ServerTimeMilliseconds / 1000;
         if (second == mLastSecond) return;
         mLastSecond = second;
         tree.ShowNote(Factory.hqLevel, Factory.isUpgrading ? GameUtility.FormatTimeSpan(upgradeTimeLeft) : "");
@@ -142,14 +142,14 @@ public class UIProject : UIElement
             column.Body(out descriptionText).ShrinkToFit(20);
             (descriptionText.Style, descriptionText.Color, descriptionText.MaxLines) = (TextStyles.Title with { Size = 32, LineHeight = 35 }, Theme.Bone, 2);
             column.Space();
-            column.Column(costs =>
+            column.Column(costsColumn =>
             {
-                costs.ValueRow(out buildTimeText, Texts.ProjectTakes, "clock").Height(30);
-                costs.Line();
-                costs.ValueRow(out costMoneyText, Texts.Money, "cash").Height(30);
-                costs.Line();
-                costs.ValueRow(out costStaffText, Texts.Staff, "staff").Height(30);
-            }, 3).Fit().As(out idleObject);
+                costsColumn.ValueRow(out buildTimeText, Texts.ProjectTakes, "clock").Height(30);
+                costsColumn.Line();
+                costsColumn.ValueRow(out costMoneyText, Texts.Money, "cash").Height(30);
+                costsColumn.Line();
+                costsColumn.ValueRow(out costStaffText, Texts.Staff, "staff").Height(30);
+            }, 3).Fit().GetNode(out idleObject);
             column.Column(progress =>
             {
                 progress.ValueRow(out staffAllocated, Texts.StaffAtWork).Height(30);
@@ -159,17 +159,17 @@ public class UIProject : UIElement
                     time.TextLine(Texts.FinishedIn).Grow();
                     time.Countdown(out buildTimeRemaining);
                 }).Height(44);
-            }, 3).Fit().As(out inProgressObject);
+            }, 3).Fit().GetNode(out inProgressObject);
             column.Row(done =>
             {
                 done.Icon("check", 20, TextColour.Good);
                 done.Name(Texts.ProjectDone, TextColour.Good).Grow();
-            }).Height(44).As(out completeObject);
+            }).Height(44).GetNode(out completeObject);
             column.Row(locked =>
             {
                 locked.Icon("lock", 18, TextColour.Soft);
                 locked.TextLine(out lockedLevelRequired, "", TextColour.Bone).Grow();
-            }).Height(34).As(out lockedObject);
+            }).Height(34).GetNode(out lockedObject);
             column.Space(10);
             column.Add(out buildProjectButton).Height(56);
             column.Add(out rushButton).Height(48);
@@ -179,7 +179,7 @@ public class UIProject : UIElement
     public void Setup(Project inProject, Project.State inState)
     {
         (mProject, mState) = (inProject, inState);
-        (picture.Icon, picture.Colour) = (ProjectIcons.Icon(inProject), UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Bone);
+        (picture.Icon, picture.Colour) = (ProjectIcons.Icon(inProject), UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.Bone);
         hqLevel.Setup(inProject.hqLvl);
         nameText.SetLocalisedText(inProject.name);
         descriptionText.SetLocalisedText(inProject.desc);

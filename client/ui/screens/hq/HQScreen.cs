@@ -31,7 +31,7 @@ public class HQScreen : UIScreen
         {
             empty.Icon("building", 26, TextColour.Soft);
             empty.Heading(Texts.FactorySite);
-        }, 14).Pad(20, 0, 24, 0).Fit(true, false).BottomLeft(24, 24, 200, 64).On(Surface.Panel).As(out unbuiltHQ);
+        }, 14).Pad(20, 0, 24, 0).Fit(true, false).BottomLeft(24, 24, 200, 64).On(Surface.Panel).GetNode(out unbuiltHQ);
         page.Ui.Column(side =>
         {
             side.Add(out levelWidget).Height(UIHeadquartersLevelWidget.DefaultHeight);
@@ -72,7 +72,7 @@ public class HQScreen : UIScreen
         picture.SetActive(Scene == null && !unbuiltHQ.IsSwitchedOn);
         var livery = CarRenderManager.instance.GetPlayerLiveryData();
         if (Scene is { } scene) scene.Rain = rain;
-        else (picture.Level, picture.Livery, picture.Series) = (Factory.hqLevel, CarAppearance.Of(livery), CarAppearance.GetBodyShape(livery));
+        else (picture.Level, picture.Livery, picture.Series) = (Factory.hqLevel, CarAppearance.GetLiveryLook(livery), CarAppearance.GetBodyShape(livery));
         avalibleEngineers.Text = $"{Localisation.Localise(Texts.Engineers)}  {Factory.engineerManager.applicantCount}";
         levelWidget.Setup();
         staffWidget.Setup();
@@ -108,7 +108,7 @@ public sealed class UIConstructionLabel : UIElement
         connectingLine.CatchesTouches = false;
         connectingLine.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Bone, Theme.Bone.Alpha(0)));
         label.Row(row => row.Plate(out name).Fit(true, false), 0, Align.Centre).AlongTop(26);
-    }).As(out _labelNode);
+    }).GetNode(out _labelNode);
 
     public void Setup()
     {
@@ -139,7 +139,7 @@ public class UIHeadquartersLevelWidget : UIElement
     public Node upgradeObject, lockedOject, maxLevelObject;
     public UIPurchaseButton upgradeHqButton;
     public UIRushButton rushButton;
-    private Node mNextLevel = null!;
+    private Node mNextLevelNode = null!;
 
     /// <summary>Whether the time of the extension is over, so that the backend has to confirm it.</summary>
     public bool upgradeFinished => Factory.isUpgrading && Factory.GetUpgradeTimeLeft() <= TimeSpan.Zero;
@@ -156,24 +156,24 @@ public class UIHeadquartersLevelWidget : UIElement
             {
                 next.Icon("forward", 14, TextColour.Soft);
                 next.HQLevel(out nextLevel);
-            }).As(out mNextLevel);
+            }).GetNode(out mNextLevelNode);
         }).Height(28);
         level.Row(time =>
         {
             time.Segments(out levels, 10).Grow();
-            time.Text(out timeLeftText, "", TextStyles.LiveLarge);
+            time.Text(out timeLeftText, "", TextStyles.SlantedNameLarge);
         }, 14).Height(26);
         level.Row(next =>
         {
             next.Name(out nextBuildingName).Grow();
             next.TextLine(out staffCapacity, "", TextColour.Good);
-        }).Height(26).As(out upgradeObject);
+        }).Height(26).GetNode(out upgradeObject);
         level.Row(locked =>
         {
             locked.Icon("lock", 18, TextColour.Soft);
             locked.TextLine(out lockedTier, "", TextColour.Bone).Grow();
-        }).Height(26).As(out lockedOject);
-        level.Body(Texts.HighestLevel).As(out maxLevelObject);
+        }).Height(26).GetNode(out lockedOject);
+        level.Body(Texts.HighestLevel).GetNode(out maxLevelObject);
         level.Space();
         level.Add(out upgradeHqButton).Height(48);
         level.Add(out rushButton).Height(48);
@@ -190,11 +190,11 @@ public class UIHeadquartersLevelWidget : UIElement
         rushButton.SetActive(mode == Mode.Rush);
         nextBuildingName.SetLocalisedText(UIConstructionLabel.GetBuildingName(Factory.hqLevel + 1));
 
-        var unlockTier = mode == Mode.Upgrade ? Factory.nextLevelTier : 0;
+        var unlockTier = mode == Mode.Upgrade ? Factory.nextLevelUnlockTier : 0;
         var locked = Game.instance.player.playerChampionshipData.currentSeriesID < unlockTier;
         lockedOject.SetActive(locked);
         upgradeObject.SetActive(mode != Mode.Maxed && !locked);
-        mNextLevel.SetActive(mode != Mode.Maxed);
+        mNextLevelNode.SetActive(mode != Mode.Maxed);
         new PlacedElement(Node).Height(upgradeObject.IsSwitchedOn ? DefaultHeight : 118);
         lockedTier.SetLocalisedText(Texts.HomeOpensInTier, unlockTier + 1);
         upgradeHqButton.SetActive(mode == Mode.Upgrade && !locked);
@@ -220,7 +220,7 @@ public class UIHeadquartersLevelWidget : UIElement
 public sealed class UIHeadquartersStaffIconWidget : UIElement
 {
     public const int PeoplePerIcon = 10;
-    private static readonly SKColor Available = Theme.Hex("B9C6FF"), BusyColour = Theme.Mix(Available, Theme.Dark2, .6f);
+    private static readonly SKColor Available = Theme.FromHex("B9C6FF"), BusyColour = Theme.Mix(Available, Theme.Dark2, .6f);
 
     public Icon filled;
 
@@ -254,21 +254,21 @@ public class UIHeadquartersStaffWidget : UIElement
             head.Small(out avalibleStaff, "", TextColour.Bone);
             head.Small(out occupiedStaff);
         }, 12).Height(28);
-        staff.Grid(people => staffIcons = people.AddMany<UIHeadquartersStaffIconWidget>(MaxIcons), 30, 28, IconsPerRow, 0).Fit();
+        staff.Grid(iconGrid => staffIcons = iconGrid.AddMany<UIHeadquartersStaffIconWidget>(MaxIcons), 30, 28, IconsPerRow, 0).Fit();
         staff.Space();
         staff.Row(full =>
         {
             full.HQLevel(out hqLevel);
             full.Body(out nextStaffUpgradeAmount, "", TextColour.Good).Grow();
             full.Button(out gotoHQButton, Texts.Factory);
-        }, 12).Height(48).As(out noStaffToHireObject);
-        staff.Row(max => max.TextLine(Texts.HighestLevel)).Height(48).As(out maxHQLevelObject);
+        }, 12).Height(48).GetNode(out noStaffToHireObject);
+        staff.Row(max => max.TextLine(Texts.HighestLevel)).Height(48).GetNode(out maxHQLevelObject);
         staff.Row(hire =>
         {
             hire.IconButton(out minusStaffButton, "minus");
             hire.Add(out upgradeStaffButton).Height(48).Grow();
             hire.IconButton(out plusStaffButton, "plus");
-        }).Height(48).As(out hireStaffObject);
+        }).Height(48).GetNode(out hireStaffObject);
         // This text has a background, because it is in front of the staff's icons.
         staff.Add(out currencyPop).IgnoreLayout().At(134, 45, 84, 26).Hidden();
         currencyPop.Node.Add<PlateGraphic>().Color = Theme.Good;
@@ -299,7 +299,7 @@ public class UIHeadquartersStaffWidget : UIElement
         new PlacedElement(Node).Height(capacity > IconsPerRow * UIHeadquartersStaffIconWidget.PeoplePerIcon ? 178 : 150);
         maxHQLevelObject.SetActive(now >= capacity && Factory.isMaxStaffLevel);
         // Suggests a larger factory if there is no room for more staff. In the first tier, the factory can't be extended yet.
-        noStaffToHireObject.SetActive(now >= capacity && !Factory.isMaxStaffLevel && UIGame.Current.SeriesId > 0);
+        noStaffToHireObject.SetActive(now >= capacity && !Factory.isMaxStaffLevel && GameUIFacade.Current.SeriesId > 0);
         if (noStaffToHireObject.IsSwitchedOn)
         {
             nextStaffUpgradeAmount.SetLocalisedText(Texts.StaffRoomGain, Factory.GetMaxStaffForHQLevel(Factory.hqLevel + 1) - capacity);
@@ -357,12 +357,12 @@ public sealed class UIActiveProject : UIElement
             {
                 head.Icon(out icon, "upgrade", 26);
                 head.Name(out nameText).Grow().ShrinkToFit(15);
-                head.Text(out buildTimeRemaining, "", TextStyles.LiveLarge);
+                head.Text(out buildTimeRemaining, "", TextStyles.SlantedNameLarge);
             }, 12).Height(30);
-            project.Row(work =>
+            project.Row(progressRow =>
             {
-                work.TextLine(out descriptionText).Grow().ShrinkToFit(13);
-                work.Name(out staffAllocated);
+                progressRow.TextLine(out descriptionText).Grow().ShrinkToFit(13);
+                progressRow.Name(out staffAllocated);
             }, 12).Height(24);
             project.Bar(out progressBar);
         }, 2).Pad(24, 12, 24, 14).Fill()).Fill();

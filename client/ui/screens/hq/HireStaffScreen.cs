@@ -19,10 +19,10 @@ public class HireStaffScreen : UIScreen
         screenName = Texts.Staff;
         navBarSettings = new() { showContinueButton = false, showStaff = true };
         page.Ui.Add(out carImage).Fill();
-        page.Ui.Column(pitStop =>
+        page.Ui.Column(pitStopColumn =>
         {
-            pitStop.TextLine(Texts.PitStop, TextColour.Bone);
-            pitStop.Row(time =>
+            pitStopColumn.TextLine(Texts.PitStop, TextColour.Bone);
+            pitStopColumn.Row(time =>
             {
                 time.Text(out pitstopTimeLabel, "", TextStyles.HugeName).Grow();
                 time.Box(levelTexts =>
@@ -34,7 +34,7 @@ public class HireStaffScreen : UIScreen
                     }
                 }).Size(180, 84);
             }, 8).Height(84);
-            pitStop.Segments(out pitstopSpeedImageColor, PitStopLevelCount);
+            pitStopColumn.Segments(out pitstopSpeedImageColor, PitStopLevelCount);
         }, 10).Pad(24, 8, 24, 14).BottomLeft(24, 24, 440, 158).On(Surface.Panel);
         page.Ui.Column(side =>
         {
@@ -96,10 +96,10 @@ public class HireStaffScreen : UIScreen
         var time = Game.instance.player.team.GetPitTime(0, ref isHelpedByTrait, ref isHurtByTrait, includeTraits: false);
         // A pit stop time on the border between two ratings gets the better rating.
         var level = Game.instance.titleDataManager.careerContent.Engineers.GetPitStopLevel(time);
-        var shownLevel = Math.Min((int)(level * PitStopLevelCount + .0001f), PitStopLevelCount - 1);
+        var shownPitStopLevel = Math.Min((int)(level * PitStopLevelCount + .0001f), PitStopLevelCount - 1);
         pitstopTimeLabel.Text = GameUtility.FormatSeconds(time);
-        for (var pitStopLevel = 0; pitStopLevel < PitStopLevelCount; pitStopLevel++) GetPitStopLabel(pitStopLevel).SetActive(pitStopLevel == shownLevel);
-        pitstopSpeedImageColor.FilledCount = shownLevel + 1;
-        pitstopSpeedImageColor.Color = pitstopTimeLabel.Color = GetPitStopLabel(shownLevel).Color = GameUtility.GetFrontEndStatColor(level, 1);
+        for (var pitStopLevel = 0; pitStopLevel < PitStopLevelCount; pitStopLevel++) GetPitStopLabel(pitStopLevel).SetActive(pitStopLevel == shownPitStopLevel);
+        pitstopSpeedImageColor.FilledCount = shownPitStopLevel + 1;
+        pitstopSpeedImageColor.Color = pitstopTimeLabel.Color = GetPitStopLabel(shownPitStopLevel).Color = GameUtility.GetFrontEndStatColor(level, 1);
     }
 }

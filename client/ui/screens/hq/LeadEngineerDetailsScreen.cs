@@ -53,7 +53,7 @@ public class LeadEngineerDetailsScreen : UIScreen
             contract.Space(8);
             contract.Segments(out leadEngineer.racesRemaningSlider, 8);
             contract.Space(2);
-            contract.Name(Texts.OutOfContract, TextColour.Bad).As(out leadEngineer.contractExpired);
+            contract.Name(Texts.OutOfContract, TextColour.Bad).GetNode(out leadEngineer.contractExpired);
             contract.Space(8);
             contract.Row(trait =>
             {

@@ -87,7 +87,7 @@ public class DilemmaDialogBox : UIDialogBox
             case Dilemma.Sender.Media:
                 mPress = Services.Current.ReferenceData.pressDatabase.GetRandomPressOutlet();
                 ShowSender(mPress.GetName(), Texts.Press);
-                mediaLogo.Look = PressLogos.Of(mPress.GetLogoIndex());
+                mediaLogo.Look = PressLogos.GetLogo(mPress.GetLogoIndex());
                 mSpeaker.Show(null);
                 mSender = null;
                 break;
@@ -143,11 +143,11 @@ public class DilemmaDialogBox : UIDialogBox
     /// <summary>Called when the answer has taken effect. A post about it may follow before the player continues.</summary>
     private void OnAnswered(int tweet)
     {
-        var (sender, press, onDone, textSubject) = (mSender, mPress, mDilemmaCompleteCallback, new StringVariableParser { subject = mDriverSubject });
+        var (sender, press, onDone, textVariables) = (mSender, mPress, mDilemmaCompleteCallback, new StringVariableParser { subject = mDriverSubject });
         Hide();
         (mSender, mPress, mDriverSubject, mDilemmaCompleteCallback) = (null, null, null, null);
-        if (press != null) Game.instance.tweetManager.SendMediaTweet((SourceEnum.Source)tweet, press, onDone, values: textSubject);
-        else Game.instance.tweetManager.SendTweet((SourceEnum.Source)tweet, sender, onDone, values: textSubject);
+        if (press != null) Game.instance.tweetManager.SendMediaTweet((SourceEnum.Source)tweet, press, onDone, values: textVariables);
+        else Game.instance.tweetManager.SendTweet((SourceEnum.Source)tweet, sender, onDone, values: textVariables);
     }
 }
 
@@ -161,10 +161,10 @@ public static class PressLogos
         ("hex", "chev", "lean", "5A39B8 F6EFE3 F2C14E"), ("round", "peak", "band", "6CB6FF 16181F F6EFE3"), ("hex", "wave", "half", "83D457 16181F F6EFE3"),
     ];
 
-    public static LogoLook Of(int index)
+    public static LogoLook GetLogo(int index)
     {
-        var (field, charge, division, colours) = Logos[Math.Clamp(index - 1, 0, Logos.Length - 1)];
+        var (field, charge, patternName, colours) = Logos[Math.Clamp(index - 1, 0, Logos.Length - 1)];
         var hexColours = colours.Split(' ');
-        return new(field, charge, division, Theme.Hex(hexColours[0]), Theme.Hex(hexColours[1]), Theme.Hex(hexColours[2]));
+        return new(field, charge, patternName, Theme.FromHex(hexColours[0]), Theme.FromHex(hexColours[1]), Theme.FromHex(hexColours[2]));
     }
 }

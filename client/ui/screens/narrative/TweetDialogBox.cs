@@ -23,10 +23,10 @@ public class TweetDialogBox : UIDialogBox
         {
             dialog.Content.Row(who =>
             {
-                who.Column(names =>
+                who.Column(namesColumn =>
                 {
-                    names.Heading(out senderName).ShrinkToFit(16);
-                    names.TextLine(out senderHandle);
+                    namesColumn.Heading(out senderName).ShrinkToFit(16);
+                    namesColumn.TextLine(out senderHandle);
                 }, 0).Grow();
                 who.Text(out senderType, "", TextStyles.NameSmall, TextColour.Soft);
             }, 16).Height(49);
@@ -43,7 +43,7 @@ public class TweetDialogBox : UIDialogBox
             backButtons = [continueButton!];
         });
         (driverPortrait, engineerPortrait, mediaObject, mediaLogo) = (speaker.driverPortrait, speaker.engineerPortrait, speaker.mediaObject, speaker.mediaLogo);
-        (builder, GMAHead) = (speaker.AddKnownPerson(Builder, Theme.Hex("F0A13C")), speaker.AddKnownPerson(GoverningHeadPortrait, Theme.Hex("5B6BB5")));
+        (builder, GMAHead) = (speaker.AddRecurringCharacter(Builder, Theme.FromHex("F0A13C")), speaker.AddRecurringCharacter(GoverningHeadPortrait, Theme.FromHex("5B6BB5")));
     }
 
     public void Show(TweetQueueEntry tweet)
@@ -89,16 +89,16 @@ public class TweetDialogBox : UIDialogBox
         }
     }
 
-    private void Sign(IPerson person, string handle, string kind)
+    private void Sign(IPerson person, string accountName, string kind)
     {
-        senderHandle.Text = Localisation.Localise(handle, person);
+        senderHandle.Text = Localisation.Localise(accountName, person);
         senderType.Text = Localisation.Localise(kind, person);
     }
 
     public void SetupPress(PressDatabase.PressDBEntry press_entry)
     {
         ShowSpeaker(mediaObject);
-        mediaLogo.Look = PressLogos.Of(press_entry.GetLogoIndex());
+        mediaLogo.Look = PressLogos.GetLogo(press_entry.GetLogoIndex());
         (senderName.Text, senderHandle.Text) = (press_entry.GetName(), press_entry.GetHandle());
         senderType.SetLocalisedText(Texts.Press);
     }

@@ -36,7 +36,7 @@ public class UIDilemmaOption : UIElement
             column.Add(out materials);
             column.Add(out tokens);
             column.Add(out money);
-            column.TextLine(Texts.NothingChanges).Height(40).As(out noOutcome);
+            column.TextLine(Texts.NothingChanges).Height(40).GetNode(out noOutcome);
         }, 0).Pad(20, 16, 20, 8).Fill()).Fill();
         tokens.currencyType = UIDilemmaOptionCurrency.CurrencyType.Tokens;
         (engineerRel.engineerStat, engineerPit.engineerStat) = (Engineer.Stat.PartReliability, Engineer.Stat.PitstopTime);
@@ -101,8 +101,8 @@ public abstract class UIDilemmaOutcomeBase : UIElement
         value.Text = amount;
         var colour = isPositive ? Theme.Good : Theme.Bad;
         var choiceFace = Node.GetAbove<ChoiceFace>()!;
-        choiceFace.AddTinted(icon, colour, Ui.GetColourOnBone(colour));
-        choiceFace.AddTinted(value, colour, Ui.GetColourOnBone(colour));
+        choiceFace.AddTintedGraphic(icon, colour, Ui.GetColourOnLightBackground(colour));
+        choiceFace.AddTintedGraphic(value, colour, Ui.GetColourOnLightBackground(colour));
         return true;
     }
 
@@ -150,7 +150,7 @@ public sealed class UIDilemmaOptionEngineerStat : UIDilemmaOutcomeBase
         };
         if (change is not { } by) return Hide();
         var next = Math.Min((now ?? 0) + by, (int)Engineer.MAX_STAT);
-        background.Color = LevelColours.Of(next / Engineer.MAX_STAT);
+        background.Color = LevelColours.GetLevelColour(next / Engineer.MAX_STAT);
         statValue.Color = Theme.GetTextColourOn(background.Color);
         statValue.Text = $"{next}";
         if (engineerStat != Engineer.Stat.PitstopTime) return Show(iconName, name, $"({by:+0;-0;0})", by >= 1);

@@ -18,13 +18,13 @@ public class ConnectionStatusDialogBox : UIDialogBox
             dialog.Title(Texts.NoConnectionTitle);
             dialog.Body(out _reasonLabel, Texts.ConnectionAwaited);
             dialog.Buttons(buttons => buttons.Second(Texts.Leave).Part(out leaveButton));
-        }), "Lost").As(out lostConnectionObject);
+        }), "Lost").GetNode(out lostConnectionObject);
         // This notice doesn't disturb the race: it is at the top, beside the lap and the weather, and it doesn't react to clicks.
         ui.Row(slowNotice =>
         {
             slowNotice.Icon("warning", 18, TextColour.Amber);
             slowNotice.TextLine(Texts.SlowConnection, TextColour.Bone).ShrinkToFit(13).Grow();
-        }, 10).Pad(16, 0, 12, 0).Right(240, 16, 370, 48).On(Surface.Panel).As(out slowConnectionObject);
+        }, 10).Pad(16, 0, 12, 0).Right(240, 16, 370, 48).On(Surface.Panel).GetNode(out slowConnectionObject);
         slowConnectionObject.GetOrAdd<CanvasGroup>().CatchesTouches = false;
     }
 

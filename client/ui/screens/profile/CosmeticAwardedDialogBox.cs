@@ -21,7 +21,7 @@ public class CosmeticAwardedDialogBox : UIDialogBox
     public Button showMeButton;
     public ScrollView scrollRect;
     public CosmeticAwardedEntry[] rewards;
-    private const float FrameHeight = 208, RowHeight = 80, Max = 560;
+    private const float HeightWithoutRows = 208, RowHeight = 80, Max = 560;
     private Node mPanel = null!;
     private LiveryPropertiesEntry? mLivery;
     private CosmeticType mFirst;
@@ -86,7 +86,7 @@ public class CosmeticAwardedDialogBox : UIDialogBox
     {
         Ui.Fill(rewards, granted, (row, award) => row.Setup(award));
         (mLivery, mFirst) = (granted.FirstOrDefault(award => award.Livery != null)?.Livery, granted[0].Kind);
-        mPanel.Rect.Height = Math.Min(Max, FrameHeight + RowHeight * granted.Count);
+        mPanel.Rect.Height = Math.Min(Max, HeightWithoutRows + RowHeight * granted.Count);
         Open();
         scrollRect.NormalizedY = 1;
     }
@@ -96,7 +96,7 @@ public class CosmeticAwardedDialogBox : UIDialogBox
     {
         Hide();
         if (mLivery is { } livery) LiveryScreen.OpenWithLivery(livery);
-        else EditProfileScreen.OpenAt(mFirst);
+        else EditProfileScreen.OpenAtTab(mFirst);
     }
 
     public override void OnContinueButton() => Hide();

@@ -32,7 +32,7 @@ public class EditProfileScreen : UIScreen
 
     /// <summary>Opens the page on the tab for this kind of item.</summary>
     /// <param name="id">The item that is selected at once; null for none.</param>
-    public static void OpenAt(CosmeticType type, string? id = null) => UIManager.instance.ChangeScreen(UIScreenType.EditProfileScreen, () =>
+    public static void OpenAtTab(CosmeticType type, string? id = null) => UIManager.instance.ChangeScreen(UIScreenType.EditProfileScreen, () =>
     {
         if (UIManager.instance.GetScreen<EditProfileScreen>() is { } screen) (screen._initialMode, screen._initialItemID) = ((Mode)Math.Max(0, Array.FindIndex(CosmeticTabs, kind => kind.Type == type)), id);
     });
@@ -61,7 +61,7 @@ public class EditProfileScreen : UIScreen
                 var (kind, index) = (CosmeticTabs[i], i);
                 panel.Scroll(out lists[i], column => column.Grid(_ => { }, kind.Width, kind.Height, kind.Columns, 8, stretch: true).Part(out _grids[index])).Fill(16, 16, 24, 16);
             }
-        }, "Choices").AlongRight(624, 24, 144, 24).On(Surface.Panel).As(out choicesPanel);
+        }, "Choices").AlongRight(624, 24, 144, 24).On(Surface.Panel).GetNode(out choicesPanel);
         page.Ui.Add(out teamNameDialogBox).AlongRight(624, 24, 144, 24);
         _entryTemplate = ui.Template<GenericCosmeticEntry>();
     });

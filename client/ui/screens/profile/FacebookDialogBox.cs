@@ -18,8 +18,8 @@ public class FacebookDialogBox : UIDialogBox
         dialog.Body(Texts.LinkProfileInfo);
         dialog.Close(out var closeButton);
         backButtons = [closeButton];
-        dialog.Content.Column(part => part.Text(out rewardAmount, "", TextStyles.NameLarge, TextColour.Amber)).As(out rewardInfo);
-        dialog.Content.Row(part => part.TextLine(Texts.OneMoment)).Height(56).As(out progressInfo);
+        dialog.Content.Column(part => part.Text(out rewardAmount, "", TextStyles.NameLarge, TextColour.Amber)).GetNode(out rewardInfo);
+        dialog.Content.Row(part => part.TextLine(Texts.OneMoment)).Height(56).GetNode(out progressInfo);
         dialog.Action(out loginButton, Texts.BeSeen);
         dialog.Action(out claimButton, Texts.Collect);
         loginButton.Clicked.AddPermanent(OnLoginButton);
@@ -58,12 +58,12 @@ public class FacebookDialogBox : UIDialogBox
         claimButton.Interactable = false;
         Rewards.ClaimRewardPlayFab(payout =>
         {
-            if (payout == null) Finish();
-            else payout.FlyToBalances(rewardAmount.Node, Finish, rewardAmount);
+            if (payout == null) HideAndRunCloseAction();
+            else payout.FlyToBalances(rewardAmount.Node, HideAndRunCloseAction, rewardAmount);
         });
     }
 
-    public void Finish()
+    public void HideAndRunCloseAction()
     {
         Hide();
         TriggerCloseAction();
@@ -76,5 +76,5 @@ public class FacebookDialogBox : UIDialogBox
         then?.Invoke();
     }
 
-    public override void OnBackButton() => Finish();
+    public override void OnBackButton() => HideAndRunCloseAction();
 }

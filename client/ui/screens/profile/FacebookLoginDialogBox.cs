@@ -15,7 +15,7 @@ public class FacebookLoginDialogBox : UIDialogBox
 
     public void Show()
     {
-        continueButtonInteractable = UIGame.Current is { IsInRaceQueue: false };
+        continueButtonInteractable = GameUIFacade.Current is { IsInRaceQueue: false };
         Open();
     }
 

@@ -10,7 +10,7 @@ public class GDPRDialogBox : QuestionDialogBox
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
-        dialog.Sign("cash", TextColour.Good).As(out MoneyIconObject);
+        dialog.Sign("cash", TextColour.Good).GetNode(out MoneyIconObject);
         dialog.Title(out title);
         dialog.Body(out text);
         AddAnswerButtons(dialog);

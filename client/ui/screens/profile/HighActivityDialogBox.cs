@@ -18,7 +18,7 @@ public class HighActivityDialogBox : UIDialogBox
     }
 
     /// <summary>Shows the dialog as long as the player is in the queue.</summary>
-    public static void ShowWhile(bool inQueue, Action onLeave)
+    public static void ShowWhileInQueue(bool inQueue, Action onLeave)
     {
         var dialogManager = UIManager.instance.dialogBoxManager;
         if (inQueue) dialogManager.GetDialog<HighActivityDialogBox>()?.Show(onLeave);

@@ -63,7 +63,7 @@ public class LanguageSelectDialogBox : UIDialogBox
     {
         var action = mCloseAction;
         mCloseAction = null;
-        Preferences.SetText(PreferenceKeys.SelectedLanguage, "true");
+        Preferences.SetText(PreferenceKeys.HasSelectedLanguage, "true");
         Preferences.Save();
         Hide();
         action?.Invoke();

@@ -32,19 +32,19 @@ public class LoginScreen : UIScreen
         page.Ui.Put<TitleGraphic>("Title", out _).Fill();
         page.Ui.Column(box =>
         {
-            box.Column(pages =>
+            box.Column(buttonsColumn =>
             {
-                pages.MainButton(out newPlayerButton, Texts.NewPlayer);
-                pages.Button(out continuePlayerButton, Texts.ReturningPlayer);
-            }).As(out loginAccountBox);
-            box.Column(pages =>
+                buttonsColumn.MainButton(out newPlayerButton, Texts.NewPlayer);
+                buttonsColumn.Button(out continuePlayerButton, Texts.ReturningPlayer);
+            }).GetNode(out loginAccountBox);
+            box.Column(buttonsColumn =>
             {
-                pages.MainButton(out continueOnDeviceButton, Texts.OnThisMachine);
-                pages.Button(out signInWithFacebook, Texts.WithFriendsAccount);
-                pages.Button(out signInWithApple, Texts.WithDeviceAccount);
-                pages.QuietButton(out backButton, Texts.Back, "back");
-            }).As(out loginTypeBox);
-        }).Centre(340, 180, 0, 110).As(out loginBox);
+                buttonsColumn.MainButton(out continueOnDeviceButton, Texts.OnThisMachine);
+                buttonsColumn.Button(out signInWithFacebook, Texts.WithFriendsAccount);
+                buttonsColumn.Button(out signInWithApple, Texts.WithDeviceAccount);
+                buttonsColumn.QuietButton(out backButton, Texts.Back, "back");
+            }).GetNode(out loginTypeBox);
+        }).Centre(340, 180, 0, 110).GetNode(out loginBox);
 
         page.Progress(out titleText, out progressBar);
         titleObject = titleText.Node;
@@ -54,7 +54,7 @@ public class LoginScreen : UIScreen
         {
             row.Small(Texts.PlayerNumber, TextColour.Faint);
             row.Small(out playFabIDText, "", TextColour.Faint);
-        }, 8).BottomLeft(24, 44, 480, 20).As(out playfabIDContainer);
+        }, 8).BottomLeft(24, 44, 480, 20).GetNode(out playfabIDContainer);
     });
 
     public override void OnStart()
@@ -86,7 +86,7 @@ public class LoginScreen : UIScreen
         ShowFirstPage();
         titleObject.SetActive(false);
         playfabIDContainer.SetActive(mPreviousState > PlayfabState.ConnectToPlayFab);
-        playFabIDText.Text = UIGame.Current.PlayerId;
+        playFabIDText.Text = GameUIFacade.Current.PlayerId;
 
         // After a restart of the game, this bar continues where the loading page's bar has stopped.
         var manager = UIManager.instance;
@@ -186,7 +186,7 @@ public class LoginScreen : UIScreen
         if (inState == PlayfabState.LoginPlayerChoice) loginBox.SetActive(false);
         if (inState != PlayfabState.ConnectToPlayFab) return;
         playfabIDContainer.SetActive(App.instance.playfabAccountManager.TryGetPlayfabLoginData() != null);
-        playFabIDText.Text = UIGame.Current.PlayerId;
+        playFabIDText.Text = GameUIFacade.Current.PlayerId;
     }
 
     private void SetProgress(float inValue01)
@@ -226,10 +226,10 @@ public class LoginScreen : UIScreen
     }
 
     private void EnableButtons() => SetInteractable(true);
-    private void OnNewGame() => ChooseAccount(State.NewGame);
-    private void OnContinueGame() => ChooseAccount(State.Continue);
+    private void OnNewGame() => ChooseLoginType(State.NewGame);
+    private void OnContinueGame() => ChooseLoginType(State.Continue);
 
-    private void ChooseAccount(State state)
+    private void ChooseLoginType(State state)
     {
         mState = state;
         // If careers are opened with recovery keys, there is nothing more to choose:

@@ -14,18 +14,18 @@ public class NewsDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.WideDialog(560, 484, dialog =>
     {
-        dialog.Picture(head => head.Put("Image", out image).Fill(24, 22, 24, 46).As(out imageContainer));
+        dialog.Picture(head => head.Put("Image", out image).Fill(24, 22, 24, 46).GetNode(out imageContainer));
         image.KeepsProportions = true;
         dialog.Panel.Add(out newsEntry).Fill(24, 196, 24, 88).IgnoreLayout();
         dialog.Panel.Row(footer =>
         {
-            footer.Row(pages =>
+            footer.Row(pageButtonsRow =>
             {
-                pages.IconButton(out prevBtn, "back");
-                pages.Text(out numberOfNewsItems, "", TextStyles.NameMedium, TextColour.Soft, Align.Centre).Width(44);
-                pages.IconButton(out nextBtn, "forward");
-            }, 4).Width(148).Height(48).As(out buttonContainer);
-            footer.Row(link => link.Button(out openURLButton, "", "forward").Label(out openURLButtonText).MinSize(112).As(out openURLContainer))
+                pageButtonsRow.IconButton(out prevBtn, "back");
+                pageButtonsRow.Text(out numberOfNewsItems, "", TextStyles.NameMedium, TextColour.Soft, Align.Centre).Width(44);
+                pageButtonsRow.IconButton(out nextBtn, "forward");
+            }, 4).Width(148).Height(48).GetNode(out buttonContainer);
+            footer.Row(linkRow => linkRow.Button(out openURLButton, "", "forward").Label(out openURLButtonText).MinSize(112).GetNode(out openURLContainer))
                 .With<HorizontalGroup>(static row => row.MainAxisAlignment = Align.End).Grow();
             footer.Button(out var closeButton, Texts.Close).MinSize(120);
             backButtons = [closeButton];
@@ -35,8 +35,8 @@ public class NewsDialogBox : UIDialogBox
     protected override void OnCreate()
     {
         base.OnCreate();
-        nextBtn.Clicked.AddPermanent(() => ChangeItem(1));
-        prevBtn.Clicked.AddPermanent(() => ChangeItem(-1));
+        nextBtn.Clicked.AddPermanent(() => ShowAdjacentNewsItem(1));
+        prevBtn.Clicked.AddPermanent(() => ShowAdjacentNewsItem(-1));
         openURLButton.Clicked.AddPermanent(OnOpenURL);
     }
 
@@ -54,7 +54,7 @@ public class NewsDialogBox : UIDialogBox
         return true;
     }
 
-    private void ChangeItem(int by)
+    private void ShowAdjacentNewsItem(int by)
     {
         mCurrentNewsIndex = Math.Clamp(mCurrentNewsIndex + by, 0, mNewsItems.Count - 1);
         Refresh();

@@ -28,14 +28,14 @@ public class PlayerScreen : UIScreen
                 average.TextLine(Texts.AverageFinish);
             }, 8, name: "Average").Pad(16, 0, 16, 0).Fit(true, false).Height(48).On(Surface.Row);
             buttonRow.Button(out editBanner, Texts.EditCard, "edit");
-            buttonRow.Button(out manageAccountButton, Texts.AccountSecured, "check").As(out accountSecuredContainer);
-            buttonRow.Button(out secureAccountButton, Texts.SecureAccount, "warning").As(out accountNotSecuredContainer);
+            buttonRow.Button(out manageAccountButton, Texts.AccountSecured, "check").GetNode(out accountSecuredContainer);
+            buttonRow.Button(out secureAccountButton, Texts.SecureAccount, "warning").GetNode(out accountNotSecuredContainer);
         }, 8).At(24, 340, 760, 48);
         new Ui(editBanner.Node).Badge(out editBannerNotification).IgnoreLayout().Right(-8, -8, 24, 24);
-        page.Ui.Box(career =>
+        page.Ui.Box(achievementsBox =>
         {
-            career.Grid(grid => rewardStatWidgets = grid.AddMany<UIPlayerRewardStat>((int)CareerStat.Count), 308, 128, 4, 0, stretch: true).Fill(0, 6, 0, 6);
-            career.Line().Anchor(0, .5f, 1, .5f, 1, paddingLeft: 16, paddingRight: 16);
+            achievementsBox.Grid(grid => rewardStatWidgets = grid.AddMany<UIPlayerRewardStat>((int)CareerStat.Count), 308, 128, 4, 0, stretch: true).Fill(0, 6, 0, 6);
+            achievementsBox.Line().Anchor(0, .5f, 1, .5f, 1, paddingLeft: 16, paddingRight: 16);
         }, "Career").AlongBottom(268, 16, 24, 24).On(Surface.Panel);
     });
 
@@ -64,7 +64,7 @@ public class PlayerScreen : UIScreen
         GameUtility.SetActive(accountSecuredContainer, preferencesBackend.IsAccountSecured);
         GameUtility.SetActive(accountNotSecuredContainer, !preferencesBackend.IsAccountSecured);
         manageAccountButton.Interactable = secureAccountButton.Interactable = !preferencesBackend.IsInLobby;
-        if (Game.IsActive()) ShowCareer();
+        if (Game.IsActive()) ShowAchievements();
     }
 
     public override void OnExit()
@@ -73,7 +73,7 @@ public class PlayerScreen : UIScreen
         stage.Close();
     }
 
-    private void ShowCareer()
+    private void ShowAchievements()
     {
         profileWidget.Setup(CosmeticLooks.GetPlayersCard());
         averageFinshingText.Text = $"{CareerStatistics.AveragePlace:0.0}";

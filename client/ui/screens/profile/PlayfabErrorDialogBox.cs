@@ -11,8 +11,8 @@ public class PlayfabErrorDialogBox : UIDialogBox
     protected override void Layout(Ui ui) => ui.Question(dialog =>
     {
         dialog.Sign(out mIcon, "warning", TextColour.Bad);
-        dialog.Title(Texts.ErrorTitle).As(out playfabErrorNormalHeader);
-        dialog.Title(Texts.NoConnectionTitle).As(out playfabErrorInternetHeader);
+        dialog.Title(Texts.ErrorTitle).GetNode(out playfabErrorNormalHeader);
+        dialog.Title(Texts.NoConnectionTitle).GetNode(out playfabErrorInternetHeader);
         dialog.Body(out playfabErrorText);
         playfabErrorText.MaxLines = 8;
         dialog.Buttons(buttons =>

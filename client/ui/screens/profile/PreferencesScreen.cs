@@ -11,21 +11,21 @@ public class PreferencesScreen : UIScreen
     public Button languageLeftButton, languageRightButton, vibrationButtonLeft, vibrationButtonRight;
     public Node[] languageCounters, vibrationCounters;
     public Label languageLabel, vibrationLevelLabel, notificationButtonText, notificationSubTextOn, notificationSubTextOff, versionLabel, facebookLoginButtonLabel, playFabIDLabel;
-    public Toggle musicToggle, sfxToggle, autoManageERSToggle, autoOpenRadioMessagesToggle, tutorialsToggle, targetedAdsToggle, toggleFBProfilePic, hideStrategiesToggle, usageToggle;
+    public Toggle musicToggle, sfxToggle, autoManageERSToggle, autoOpenRadioMessagesToggle, tutorialsToggle, targetedAdsToggle, toggleFBProfilePic, hideStrategiesToggle, usageConsentToggle;
     public Toggle devHqNotificationsToggle, sponsorNotificationsToggle, tournamentNotificationsToggle, FriendsOnNotificationsToggle;
     public Node devHqNotificationContainer, sponsorNotificationContainer, tournamentNotificationContainer, friendsOnNotificationContainer;
     public UIArrowSelection qualitySelection;
     public Button notificationsButton, privacyPolicyButton, termsOfServiceButton, dropRatesButton, enginePrivacyPolicy, getInTouchButton, creditsButton, facebookLoginButton, benchmarkButton;
     public Button requestDataButton, deleteAccountButton, secureAccount, manageAccount, recoverAccount, resetProgressButton;
 
-    private Node recoverRow, dropRatesRow, usageMeasurementsRow, benchmarkRow;
+    private Node recoverRow, dropRatesRow, usageRecordingRow, benchmarkRow;
     private DeviceLanguage mLanguage;
     private VibrationLevel mVibrationLevel = VibrationLevel.Medium;
     private Quality mCurrentQualitySetting;
     private bool mChanged;
 
     /// <summary>The settings that belong to other parts of the game: sound channels, graphics, notifications, the account and its backend.</summary>
-    public static PreferencesBackend Backend
+    public static PreferencesServices ExternalSettings
     {
         get => Services.Current.Preferences;
         set => Services.Current.Preferences = value;
@@ -41,35 +41,35 @@ public class PreferencesScreen : UIScreen
             rows.Switch(out musicToggle, Texts.Music);
             rows.Switch(out sfxToggle, Texts.Effects);
             rows.Row(Texts.PictureQuality, row => row.Stepper(out qualitySelection), Texts.ChangesOnLeaving);
-            rows.Button(out benchmarkButton, Texts.QualityForMachine, Texts.TryQuality).As(out benchmarkRow);
-            rows.Row(Texts.Vibration, row => LayoutStepper(row, out vibrationButtonLeft, out vibrationLevelLabel, out vibrationButtonRight, 4, out vibrationCounters)).As(out hapticOptions);
-            rows.Row(Texts.Language, row => LayoutStepper(row, out languageLeftButton, out languageLabel, out languageRightButton, 7, out languageCounters), Texts.ChangesOnLeaving).As(out languageContainer);
+            rows.Button(out benchmarkButton, Texts.QualityForMachine, Texts.TryQuality).GetNode(out benchmarkRow);
+            rows.Row(Texts.Vibration, row => LayoutStepper(row, out vibrationButtonLeft, out vibrationLevelLabel, out vibrationButtonRight, 4, out vibrationCounters)).GetNode(out hapticOptions);
+            rows.Row(Texts.Language, row => LayoutStepper(row, out languageLeftButton, out languageLabel, out languageRightButton, 7, out languageCounters), Texts.ChangesOnLeaving).GetNode(out languageContainer);
         });
         page.Section(Texts.Racing, "wheel", rows =>
         {
             rows.Switch(out autoManageERSToggle, Texts.BatteryForMe, Texts.BatteryForMeInfo);
             rows.Switch(out autoOpenRadioMessagesToggle, Texts.OpenRadioCalls);
             rows.Switch(out tutorialsToggle, Texts.ShowHintsAgain);
-            rows.Switch(out hideStrategiesToggle, Texts.HideStrategies).As(out hideStrategiesObject);
+            rows.Switch(out hideStrategiesToggle, Texts.HideStrategies).GetNode(out hideStrategiesObject);
         });
         page.Section(Texts.Notifications, "news", rows =>
         {
             rows.Button(out notificationsButton, Texts.Notifications, "").Part(out notificationButtonText, "Button");
             rows.Column.Small(out notificationSubTextOn, Texts.NotificationsAreOff).Height(28);
             rows.Column.Small(out notificationSubTextOff, Texts.NotificationsAreOn).Height(28);
-            rows.Switch(out devHqNotificationsToggle, Texts.NotifyFactory).As(out devHqNotificationContainer);
-            rows.Switch(out sponsorNotificationsToggle, Texts.NotifySponsors).As(out sponsorNotificationContainer);
-            rows.Switch(out tournamentNotificationsToggle, Texts.NotifyTournament).As(out tournamentNotificationContainer);
-            rows.Switch(out FriendsOnNotificationsToggle, Texts.NotifyFriends).As(out friendsOnNotificationContainer);
+            rows.Switch(out devHqNotificationsToggle, Texts.NotifyFactory).GetNode(out devHqNotificationContainer);
+            rows.Switch(out sponsorNotificationsToggle, Texts.NotifySponsors).GetNode(out sponsorNotificationContainer);
+            rows.Switch(out tournamentNotificationsToggle, Texts.NotifyTournament).GetNode(out tournamentNotificationContainer);
+            rows.Switch(out FriendsOnNotificationsToggle, Texts.NotifyFriends).GetNode(out friendsOnNotificationContainer);
         });
         page.Section(Texts.Account, "person", rows =>
         {
-            rows.Button(out secureAccount, Texts.ProgressOnMachine, Texts.SecureAccount).As(out notSecuredContainer);
-            rows.Button(out manageAccount, Texts.AccountSecured, Texts.Change).As(out securedContainer);
-            rows.Button(out recoverAccount, Texts.PlayedBefore, Texts.RecoverAccount).As(out recoverRow);
+            rows.Button(out secureAccount, Texts.ProgressOnMachine, Texts.SecureAccount).GetNode(out notSecuredContainer);
+            rows.Button(out manageAccount, Texts.AccountSecured, Texts.Change).GetNode(out securedContainer);
+            rows.Button(out recoverAccount, Texts.PlayedBefore, Texts.RecoverAccount).GetNode(out recoverRow);
             rows.Button(out facebookLoginButton, Texts.LinkProfileTitle, "").Part(out facebookLoginButtonLabel, "Button");
-            rows.Switch(out toggleFBProfilePic, Texts.UseProfilePicture).As(out FBProfilePicObject);
-            rows.Switch(out targetedAdsToggle, Texts.AdsOnTitle).As(out targetedAds);
+            rows.Switch(out toggleFBProfilePic, Texts.UseProfilePicture).GetNode(out FBProfilePicObject);
+            rows.Switch(out targetedAdsToggle, Texts.AdsOnTitle).GetNode(out targetedAds);
             rows.Button(out requestDataButton, Texts.WhatGameKnows, Texts.RequestData);
             rows.Button(out resetProgressButton, Texts.StartAgain, Texts.ResetProgress, kind: ButtonKind.Danger);
             rows.Button(out deleteAccountButton, Texts.LeaveForGood, Texts.DeleteAccountTitle, kind: ButtonKind.Danger);
@@ -80,9 +80,9 @@ public class PreferencesScreen : UIScreen
             rows.Button(out creditsButton, Texts.WhoMadeThis, Texts.Credits);
             rows.Button(out privacyPolicyButton, Texts.Privacy, Texts.Read);
             rows.Button(out termsOfServiceButton, Texts.TermsOfService, Texts.Read);
-            rows.Button(out dropRatesButton, Texts.PackOdds, Texts.Read).As(out dropRatesRow);
-            rows.Button(out enginePrivacyPolicy, Texts.MeasurementsAndPrivacy, Texts.Read).As(out usageMeasurementsRow);
-            rows.Switch(out usageToggle, Texts.UsageSwitch);
+            rows.Button(out dropRatesButton, Texts.PackOdds, Texts.Read).GetNode(out dropRatesRow);
+            rows.Button(out enginePrivacyPolicy, Texts.MeasurementsAndPrivacy, Texts.Read).GetNode(out usageRecordingRow);
+            rows.Switch(out usageConsentToggle, Texts.UsageSwitch);
             rows.Row(Texts.Version, row => row.TextLine(out versionLabel, "", TextColour.Soft));
             rows.Row(Texts.PlayerNumber, row => row.TextLine(out playFabIDLabel, "", TextColour.Soft));
         });
@@ -122,7 +122,7 @@ public class PreferencesScreen : UIScreen
         termsOfServiceButton.Clicked.Add(OnTermsOfServiceButton);
         dropRatesButton.Clicked.Add(OnDropRatesButton);
         enginePrivacyPolicy.Clicked.Add(OnEnginePrivacyPolicy);
-        usageToggle.Changed.Add(UsageConsent.SetConsent);
+        usageConsentToggle.Changed.Add(UsageConsent.SetConsent);
         creditsButton.Clicked.Add(OnCreditsButton);
         benchmarkButton.Clicked.Add(() => UIManager.instance.ChangeScreen(UIScreenType.BenchmarkScreen));
         facebookLoginButton.Clicked.Add(OnFaceBookLoginButton);
@@ -142,7 +142,7 @@ public class PreferencesScreen : UIScreen
     {
         base.OnEnter();
         // The language and the picture quality only change when the player leaves the page.
-        (mChanged, mLanguage, mCurrentQualitySetting) = (false, Localisation.currentLanguage, Backend.GraphicsQuality);
+        (mChanged, mLanguage, mCurrentQualitySetting) = (false, Localisation.currentLanguage, ExternalSettings.GraphicsQuality);
         qualitySelection.Setup(Enum.GetValues<Quality>(), OnPreferenceChanged, [Texts.Low, Texts.Medium, Texts.High, Texts.VeryHigh], (int)mCurrentQualitySetting - 1);
     }
 
@@ -153,12 +153,12 @@ public class PreferencesScreen : UIScreen
         benchmarkRow.SetActive(Game.IsActive() && Game.instance.stateManager.currentState?.group == EGameStateGroup.Frontend);
         if (mChanged) SetContinueButtonLabelLocalise(Texts.SaveChanges);
         SetLanguage();
-        hapticOptions.SetActive(Backend.HasHaptics);
+        hapticOptions.SetActive(ExternalSettings.HasHaptics);
         mVibrationLevel = (VibrationLevel)Preferences.GetInt(vibrationPreference, (int)VibrationLevel.Medium);
         SetVibrationLevel();
-        versionLabel.Text = Backend.Version;
-        playFabIDLabel.Text = UIGame.Current.PlayerId;
-        usageToggle.SetWithoutEvent(UsageConsent.IsGiven);
+        versionLabel.Text = ExternalSettings.Version;
+        playFabIDLabel.Text = GameUIFacade.Current.PlayerId;
+        usageConsentToggle.SetWithoutEvent(UsageConsent.IsGiven);
         LoadTargetedAdsState();
         LoadNotificationStates();
         RefreshNotificationState();
@@ -167,11 +167,11 @@ public class PreferencesScreen : UIScreen
         SetupHideTeamInfo();
         ApplyMusicSettings();
         ApplySfxSettings();
-        languageContainer.SetActive(Backend.HasLanguageChoice);
+        languageContainer.SetActive(ExternalSettings.HasLanguageChoice);
         HideUnavailableSettings();
-        securedContainer.SetActive(Backend.IsAccountSecured);
-        notSecuredContainer.SetActive(!Backend.IsAccountSecured);
-        recoverAccount.Interactable = secureAccount.Interactable = manageAccount.Interactable = !Backend.IsInLobby;
+        securedContainer.SetActive(ExternalSettings.IsAccountSecured);
+        notSecuredContainer.SetActive(!ExternalSettings.IsAccountSecured);
+        recoverAccount.Interactable = secureAccount.Interactable = manageAccount.Interactable = !ExternalSettings.IsInLobby;
     }
 
     public override void OnExit()
@@ -185,16 +185,16 @@ public class PreferencesScreen : UIScreen
     {
         var selectedQuality = qualitySelection.GetValue<Quality>();
         if (selectedQuality == mCurrentQualitySetting) return;
-        Backend.GraphicsQuality = selectedQuality;
+        ExternalSettings.GraphicsQuality = selectedQuality;
         Debug.Log($"Changed quality from {mCurrentQualitySetting} to {selectedQuality}");
     }
 
     /// <summary>Hides the settings for features that this machine doesn't have.</summary>
     private void HideUnavailableSettings()
     {
-        recoverRow.SetActive(Backend.HasSignIn);
+        recoverRow.SetActive(ExternalSettings.HasSignIn);
         dropRatesRow.SetActive(false);
-        usageMeasurementsRow.SetActive(Backend.HasUsageMeasurements);
+        usageRecordingRow.SetActive(ExternalSettings.HasUsageRecording);
     }
 
     public override NavigationButtonEvent OnContinueButton()
@@ -212,28 +212,28 @@ public class PreferencesScreen : UIScreen
 
     // ---- Sound and racing ----
 
-    private void SaveSwitch(string preferenceKey, bool on, Action apply)
+    private void SaveTogglePreference(string preferenceKey, bool on, Action apply)
     {
         Preferences.SetInt(preferenceKey, on ? 1 : 0);
         OnPreferenceChanged();
         apply();
     }
 
-    private void OnMusicToggle(bool on) => SaveSwitch(musicPreference, on, ApplyMusicSettings);
-    private void OnSfxToggle(bool on) => SaveSwitch(sfxPreference, on, ApplySfxSettings);
-    private void OnAutoManageERSToggle(bool on) => SaveSwitch(autoManageERSPreference, on, ApplyAutoManageERS);
-    private void OnAutoOpenRadioMessagesToggle(bool on) => SaveSwitch(autoOpenRadioMessagesPreference, on, ApplyAutoOpenRadioMessages);
-    private void OnTutorialsToggle(bool on) => Backend.ResetSeenTooltips();
-    private void OnHideTeamInfoValueChanged(bool on) => Backend.SetHideTeamInfo(on);
+    private void OnMusicToggle(bool on) => SaveTogglePreference(musicPreference, on, ApplyMusicSettings);
+    private void OnSfxToggle(bool on) => SaveTogglePreference(sfxPreference, on, ApplySfxSettings);
+    private void OnAutoManageERSToggle(bool on) => SaveTogglePreference(autoManageERSPreference, on, ApplyAutoManageERS);
+    private void OnAutoOpenRadioMessagesToggle(bool on) => SaveTogglePreference(autoOpenRadioMessagesPreference, on, ApplyAutoOpenRadioMessages);
+    private void OnTutorialsToggle(bool on) => ExternalSettings.ResetSeenTooltips();
+    private void OnHideTeamInfoValueChanged(bool on) => ExternalSettings.SetHideTeamInfo(on);
 
     private void SetupHideTeamInfo()
     {
-        hideStrategiesObject.SetActive(UIGame.Current is { IsComplete: true, SeriesId: 6 });
-        hideStrategiesToggle.SetWithoutEvent(Backend.IsTeamInfoHidden);
+        hideStrategiesObject.SetActive(GameUIFacade.Current is { IsComplete: true, SeriesId: 6 });
+        hideStrategiesToggle.SetWithoutEvent(ExternalSettings.IsTeamInfoHidden);
     }
 
-    private void ApplyMusicSettings() => Apply(musicPreference, 1, musicToggle, on => Backend.SetSoundChannel(true, on));
-    private void ApplySfxSettings() => Apply(sfxPreference, 1, sfxToggle, on => Backend.SetSoundChannel(false, on));
+    private void ApplyMusicSettings() => Apply(musicPreference, 1, musicToggle, on => ExternalSettings.SetSoundChannel(true, on));
+    private void ApplySfxSettings() => Apply(sfxPreference, 1, sfxToggle, on => ExternalSettings.SetSoundChannel(false, on));
     private void ApplyAutoManageERS() => Apply(autoManageERSPreference, 0, autoManageERSToggle);
     private void ApplyAutoOpenRadioMessages() => Apply(autoOpenRadioMessagesPreference, 0, autoOpenRadioMessagesToggle);
 
@@ -301,7 +301,7 @@ public class PreferencesScreen : UIScreen
 
     // ---- Notifications ----
 
-    public void RefreshNotificationState() => SetNotificationsState(Backend.AreNotificationsReady, Backend.CanShowNotifications && Backend.AreNotificationsReady && Accepted);
+    public void RefreshNotificationState() => SetNotificationsState(ExternalSettings.AreNotificationsReady, ExternalSettings.CanShowNotifications && ExternalSettings.AreNotificationsReady && Accepted);
 
     private static bool Accepted
     {
@@ -312,12 +312,12 @@ public class PreferencesScreen : UIScreen
     private void SetNotificationsState(bool accepted, bool enabled)
     {
         GameUtility.SetActive([devHqNotificationContainer, sponsorNotificationContainer, friendsOnNotificationContainer], enabled);
-        tournamentNotificationContainer.SetActive(enabled && UIGame.Current.SeriesId >= Backend.TournamentUnlockTier);
+        tournamentNotificationContainer.SetActive(enabled && GameUIFacade.Current.SeriesId >= ExternalSettings.TournamentUnlockTier);
         notificationButtonText.SetLocalisedText(enabled ? Texts.NotificationsOff : Texts.NotificationsOn);
         notificationSubTextOff.SetActive(enabled);
         notificationSubTextOn.SetActive(!enabled);
-        notificationSubTextOn.SetLocalisedText(Backend.CanShowNotifications ? Texts.NotificationsAreOff : Texts.DesktopShowsNone);
-        notificationsButton.Interactable = Backend.CanShowNotifications;
+        notificationSubTextOn.SetLocalisedText(ExternalSettings.CanShowNotifications ? Texts.NotificationsAreOff : Texts.DesktopShowsNone);
+        notificationsButton.Interactable = ExternalSettings.CanShowNotifications;
         notificationsButton.Clicked.RemoveTemporaryListeners();
         notificationsButton.Clicked.Add(accepted ? OnNotificationToggle : OnEnableNotifications);
     }
@@ -325,7 +325,7 @@ public class PreferencesScreen : UIScreen
     private void OnEnableNotifications()
     {
         Accepted = true;
-        Backend.StartNotifications();
+        ExternalSettings.StartNotifications();
         RefreshNotificationState();
     }
 
@@ -335,7 +335,7 @@ public class PreferencesScreen : UIScreen
         Accepted = !wasAccepted;
         RefreshNotificationState();
         if (!wasAccepted) return;
-        Backend.SetNotifyFriendsOnline(false);
+        ExternalSettings.SetNotifyFriendsOnline(false);
         FriendsOnNotificationsToggle.SetWithoutEvent(false);
     }
 
@@ -344,13 +344,13 @@ public class PreferencesScreen : UIScreen
         devHqNotificationsToggle.SetWithoutEvent(Preferences.GetInt(PreferenceKeys.HQNotifications, 1) == 1);
         sponsorNotificationsToggle.SetWithoutEvent(Preferences.GetInt(PreferenceKeys.SponsorNotifications, 1) == 1);
         tournamentNotificationsToggle.SetWithoutEvent(Preferences.GetInt(PreferenceKeys.TournamentNotifications, 1) == 1);
-        FriendsOnNotificationsToggle.SetWithoutEvent(Backend.IsFriendsOnlineNotificationOn);
+        FriendsOnNotificationsToggle.SetWithoutEvent(ExternalSettings.IsFriendsOnlineNotificationOn);
     }
 
     private void OnHqNotificationsValueChanged(bool on) => AppNotifications.SetNotificationEnabled(AppNotifications.HQ_NOTIFICATIONS_ENABLED, on);
     private void OnSponsorNotificationsValueChanged(bool on) => AppNotifications.SetNotificationEnabled(AppNotifications.SPONSOR_NOTIFICATIONS_ENABLED, on);
     private void OnTournamentNotificationsValueChanged(bool on) => AppNotifications.SetNotificationEnabled(AppNotifications.TOURNAMENT_NOTIFICATIONS_ENABLED, on);
-    private void OnFriendsNotificationsValueChanged(bool on) => Backend.SetNotifyFriendsOnline(on);
+    private void OnFriendsNotificationsValueChanged(bool on) => ExternalSettings.SetNotifyFriendsOnline(on);
 
     private void LoadTargetedAdsState() => targetedAdsToggle.SetWithoutEvent(false);
 
@@ -366,23 +366,23 @@ public class PreferencesScreen : UIScreen
 
     private void UpdateFacebookButtonLabel()
     {
-        facebookLoginButton.Interactable = UIGame.Current is { IsActive: true, IsInRaceQueue: false };
-        facebookLoginButtonLabel.SetLocalisedText(Backend.IsFacebookLoggedIn ? Texts.HideMe : Texts.BeSeen);
+        facebookLoginButton.Interactable = GameUIFacade.Current is { IsActive: true, IsInRaceQueue: false };
+        facebookLoginButtonLabel.SetLocalisedText(ExternalSettings.IsFacebookLoggedIn ? Texts.HideMe : Texts.BeSeen);
     }
 
     private void SetupFBProfilePicToggle()
     {
-        FBProfilePicObject.SetActive(Backend.IsFacebookLoggedIn);
-        toggleFBProfilePic.SetWithoutEvent(Backend.IsFacebookPictureShown);
+        FBProfilePicObject.SetActive(ExternalSettings.IsFacebookLoggedIn);
+        toggleFBProfilePic.SetWithoutEvent(ExternalSettings.IsFacebookPictureShown);
     }
 
-    private void OnFBProfilePicValueChanged(bool on) => Backend.SetDisplayFacebookPicture(on);
-    private void OnAccountManagement() => Backend.ShowAccountManagement();
-    private void OnRecoverAccount() => Backend.ShowRecoverAccount();
+    private void OnFBProfilePicValueChanged(bool on) => ExternalSettings.SetFacebookPictureShown(on);
+    private void OnAccountManagement() => ExternalSettings.ShowAccountManagement();
+    private void OnRecoverAccount() => ExternalSettings.OpenAccountRecovery();
 
     private void OnFaceBookLoginButton()
     {
-        Backend.ToggleFacebookLogin();
+        ExternalSettings.ToggleFacebookLogin();
         UpdateFacebookButtonLabel();
     }
 
@@ -391,10 +391,10 @@ public class PreferencesScreen : UIScreen
     private void OnRequestDataButton() =>
         EmailDialog?.Show(null, Texts.Cancel, OnDataRequestEmail, Texts.Continue, Texts.RequestDataInfo, Texts.RequestDataTitle);
 
-    private void OnDataRequestEmail() => Backend.RequestExportData(EmailDialog!.emailAddress, OnRequestDataConfirmed);
+    private void OnDataRequestEmail() => ExternalSettings.RequestExportData(EmailDialog!.emailAddress, OnRequestDataConfirmed);
 
     private void OnRequestDataConfirmed() =>
-        GenericConfirmationDialogBox.ShowMessage(Texts.RequestDataTitle, Both(Localisation.Format(Texts.RequestDataSent, Backend.ExportFilePath)), Texts.Confirm, OnEnginePrivacyPolicy);
+        GenericConfirmationDialogBox.ShowMessage(Texts.RequestDataTitle, Both(Localisation.Format(Texts.RequestDataSent, ExternalSettings.ExportFilePath)), Texts.Confirm, OnEnginePrivacyPolicy);
 
     private void OnDeleteAccountButton() =>
         GenericConfirmationDialogBox.Confirm(Texts.DeleteAccountTitle, Texts.DeleteAccountInfo, Texts.Continue, OnNextDeleteStep);
@@ -402,7 +402,7 @@ public class PreferencesScreen : UIScreen
     private void OnNextDeleteStep() =>
         EmailDialog?.Show(null, Texts.Cancel, OnDeleteEmail, Texts.Delete, Texts.DeleteAccountMail, Texts.DeleteAccountTitle);
 
-    private void OnDeleteEmail() => Backend.RequestDeleteAccount(EmailDialog!.emailAddress, OnDeleteConfirmed);
+    private void OnDeleteEmail() => ExternalSettings.RequestDeleteAccount(EmailDialog!.emailAddress, OnDeleteConfirmed);
 
     private void OnDeleteConfirmed() => GenericConfirmationDialogBox.ShowMessage(Texts.DeleteAccountTitle, Both(Texts.DeleteAccountDone), Texts.Confirm, OnFinalDeleteStep);
 
@@ -412,16 +412,16 @@ public class PreferencesScreen : UIScreen
 
     // ---- Opening other pages ----
 
-    private void OnEnginePrivacyPolicy() => UIGame.Current.OpenPage(InfoPage.Privacy);
-    private void OnPrivacyPolicyButton() => UIGame.Current.OpenPage(InfoPage.Privacy);
-    private void OnTermsOfServiceButton() => UIGame.Current.OpenPage(InfoPage.Terms);
+    private void OnEnginePrivacyPolicy() => GameUIFacade.Current.OpenPage(InfoPage.Privacy);
+    private void OnPrivacyPolicyButton() => GameUIFacade.Current.OpenPage(InfoPage.Privacy);
+    private void OnTermsOfServiceButton() => GameUIFacade.Current.OpenPage(InfoPage.Terms);
     private void OnCreditsButton() => UIManager.instance.ChangeScreen(UIScreenType.CreditsScreen);
 
     /// <summary>Does nothing, because the game sells no packs with random contents, and so has no drop rates to show.</summary>
     private void OnDropRatesButton() { }
 
     private void OnResetProgressButton() =>
-        GenericConfirmationDialogBox.Confirm(Texts.ResetProgressTitle, Texts.ResetProgressInfo, Texts.Confirm, () => Backend.ResetProgress());
+        GenericConfirmationDialogBox.Confirm(Texts.ResetProgressTitle, Texts.ResetProgressInfo, Texts.Confirm, () => ExternalSettings.ResetProgress());
 
-    public static void OnGetInTouchButton() => UIGame.Current.OpenPage(InfoPage.Support);
+    public static void OnGetInTouchButton() => GameUIFacade.Current.OpenPage(InfoPage.Support);
 }

@@ -14,8 +14,8 @@ public class RecoverAccountDialogBox : UIDialogBox
         dialog.Body(Texts.RecoverInfo);
         dialog.Close(out var closeButton);
         backButtons = [closeButton];
-        dialog.Action(out recoverFacebookButton, Texts.EnterKey).As(out recoverFacebookPanel);
-        dialog.Action(out recoverSignInWithAppleButton, Texts.WithDeviceAccount).As(out recoverSignInWithApplePanel);
+        dialog.Action(out recoverFacebookButton, Texts.EnterKey).GetNode(out recoverFacebookPanel);
+        dialog.Action(out recoverSignInWithAppleButton, Texts.WithDeviceAccount).GetNode(out recoverSignInWithApplePanel);
         recoverFacebookButton.Clicked.AddPermanent(OnRecoverFacebook);
         recoverSignInWithAppleButton.Clicked.AddPermanent(OnRecoverSignInWithApple);
         recoverSignInWithApplePanel.Parent!.SetActive(AppleSigninManager.IsPlatformSupported);

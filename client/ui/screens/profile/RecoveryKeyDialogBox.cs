@@ -18,7 +18,7 @@ public class RecoveryKeyDialogBox : UIDialogBox
             copyButton = buttons.Second(Texts.Copy).Button();
             continueButton = buttons.MainButton(Texts.Done).Button();
         });
-        copyButton.Clicked.AddPermanent(OnCopy);
+        copyButton.Clicked.AddPermanent(OnCopyButton);
     });
 
     /// <param name="then">Called when the player has confirmed that he has the key.</param>
@@ -31,17 +31,17 @@ public class RecoveryKeyDialogBox : UIDialogBox
         title.SetLocalisedText(titleID);
         text.SetLocalisedText(textID);
         key.Text = keyText;
-        SetCopyText(Texts.Copy);
-        (mOnClosed, mPlayer) = (then, UIGame.Current.PlayerId);
+        SetCopyButtonText(Texts.Copy);
+        (mOnClosed, mPlayer) = (then, GameUIFacade.Current.PlayerId);
         Open();
     }
 
-    private void SetCopyText(string buttonText) => copyButton.Label.SetLocalisedText(buttonText);
+    private void SetCopyButtonText(string buttonText) => copyButton.Label.SetLocalisedText(buttonText);
 
-    private void OnCopy()
+    private void OnCopyButton()
     {
         Clipboard.Text = key.Text;
-        SetCopyText(Texts.Copied);
+        SetCopyButtonText(Texts.Copied);
     }
 
     public override void OnContinueButton()
@@ -61,16 +61,16 @@ public class RecoveryKeyDialogBox : UIDialogBox
     {
         if (mOnClosed == null || !App.IsActive()) return;
         mOnClosed = null;
-        App.instance.Run(ShowAgain(key.Text, mPlayer));
+        App.instance.Run(ShowKeyAgain(key.Text, mPlayer));
     }
 
     /// <summary>
     /// Waits until the player is on the home screen or in the preferences, and then shows the key again. Doesn't show it
     /// while the game has loaded another team, because the key would then seem to belong to that team.
     /// </summary>
-    private static IEnumerator<Wait> ShowAgain(string newKey, string player)
+    private static IEnumerator<Wait> ShowKeyAgain(string newKey, string player)
     {
-        yield return Wait.Until(() => UIGame.Current.PlayerId == player && Game.IsActiveAndComplete()
+        yield return Wait.Until(() => GameUIFacade.Current.PlayerId == player && Game.IsActiveAndComplete()
             && Game.instance is { raceQueueManager.isInQueue: false, stateManager.isChangingState: false }
             && UIManager.instance is { isChangingScreen: false, currentScreen: HomeScreen or PreferencesScreen, dialogBoxManager: { isReady: true } dialogManager } && !dialogManager.IsDialogOpen());
         UIManager.instance.dialogBoxManager.GetDialog<RecoveryKeyDialogBox>()?.Show(newKey, static () => { });

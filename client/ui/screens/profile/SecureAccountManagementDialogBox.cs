@@ -16,13 +16,13 @@ public class SecureAccountTypeWidget : UIElement
         {
             row.Icon("lock", 24, TextColour.Soft);
             row.TextLine(out nameLabel, "", TextColour.Bone).Grow();
-            row.Button(out secureButton, Texts.SecureAccount).As(out securePanel);
-            row.Button(out swapButton, Texts.SecureAccount).As(out swapPanel);
+            row.Button(out secureButton, Texts.SecureAccount).GetNode(out securePanel);
+            row.Button(out swapButton, Texts.SecureAccount).GetNode(out swapPanel);
             row.Row(securedInfo =>
             {
                 securedInfo.Icon("check", 22, TextColour.Good);
                 securedInfo.QuietButton(out logoutButton, Texts.SignOut);
-            }, 8).As(out logoutPanel);
+            }, 8).GetNode(out logoutPanel);
         }, 12).Fill();
     }
 

@@ -24,7 +24,7 @@ public class UpdateClientDialogBox : UIDialogBox
             updateNowButton = buttons.MainButton(Texts.UpdateNow).Button();
             continueButton = buttons.MainButton(Texts.Continue).Button();
         });
-        updateNowButton.Clicked.AddPermanent(OnUpdateNow);
+        updateNowButton.Clicked.AddPermanent(OnUpdateNowButton);
         skipButton.Clicked.AddPermanent(OnContinueButton);
     });
 
@@ -51,7 +51,7 @@ public class UpdateClientDialogBox : UIDialogBox
         Open();
     }
 
-    private void OnUpdateNow()
+    private void OnUpdateNowButton()
     {
         if (mMode != Mode.SoftUpdate) OpenStorePage();
         else BackendCalls.Send(server => server.Version_SetSoftUpdateRewardData(), _ => OpenStorePage());

@@ -68,7 +68,7 @@ public class CalendarScreen : UIScreen
         enteredRace.SetActive(queuedMode != null);
         if (queuedMode is { } mode)
         {
-            enteredRace.Setup(Queue.GetEnteredCircuit(), (int)mode);
+            enteredRace.Setup(Queue.GetCircuitOfEnteredRace(), (int)mode);
             foreach (var race in races) race.SetActive(false);
         }
         else SetupRaces();

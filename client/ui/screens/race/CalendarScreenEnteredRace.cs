@@ -35,13 +35,13 @@ public class CalendarScreenEnteredRace : UIElement
             place.Put<PanelSkyGraphic>("Sky", out var sky).Fill();
             (sky.Kind, sky.CornerRadius, sky.FadeHeight) = (Field.Dusk, Theme.PanelCorner, 60);
             place.Put("Race", out mScene).Fill();
-            mScene.DarkHeight = 130;
+            mScene.DarkAreaHeight = 130;
             place.Put("Circuit", out trackImage).Fill(80, 80, 80, 160);
             trackImage.Next = true;
             place.Flag(out flag, 40).At(24, 24, 40, 28);
             place.Title(out trackName).AlongBottom(40, 88, 24, 24);
             place.TextLine(Texts.RaceStartsByItself).AlongBottom(23, 58, 24, 24);
-        }).AlongLeft(480).As(out var picture);
+        }).AlongLeft(480).GetNode(out var picture);
         picture.SetActive(ImageWidth > 0);
         ui.Column(column =>
         {
@@ -59,7 +59,7 @@ public class CalendarScreenEnteredRace : UIElement
                     prize.Name(out prizeMoneyLabel);
                 }, 0);
             }).Height(60);
-            column.Row(circuitDetails.LayoutRaceDay, 24).Pad(16, 12, 16, 12).On(Surface.Well).Height(78).As(out mCircuitInfo);
+            column.Row(circuitDetails.LayoutWeatherAndTyres, 24).Pad(16, 12, 16, 12).On(Surface.Well).Height(78).GetNode(out mCircuitInfo);
             column.Add(out drivers1).Height(76);
             column.Add(out drivers2).Height(76);
             column.Column(tips =>
@@ -72,9 +72,9 @@ public class CalendarScreenEnteredRace : UIElement
                     tip.Icon("info", 20, TextColour.Faint);
                     tip.Body(out circuitDetails.trackTip, "", TextColour.Bone).Grow();
                 }, 12).Height(40);
-                tips.Add(out CalendarTutorialTip advice).Height(52);
-                advice.tips = [new("tyres", Texts.TyresTip, "tyre"), new("style", Texts.StyleTip, "speed"), new("engine", Texts.EngineTip, "engine")];
-            }).Fit().As(out tipContainer);
+                tips.Add(out CalendarTutorialTip tutorialTip).Height(52);
+                tutorialTip.tips = [new("tyres", Texts.TyresTip, "tyre"), new("style", Texts.StyleTip, "speed"), new("engine", Texts.EngineTip, "engine")];
+            }).Fit().GetNode(out tipContainer);
             column.Space();
             column.Row(row => row.Button(out cancelButton, Texts.LeaveQueue), alignment: Align.End).Height(48);
         }, 12).Pad(24).Fill(ImageWidth);
@@ -168,7 +168,7 @@ public class CalendarScreenDriverStrategy : UIElement
         mCarIndex = car_index;
         var car = Game.instance.player.team.GetCar(car_index);
         driver.Setup(car.driver);
-        driver.head.Team = UICharacterPortraitBody.PlayersColours()?.Primary;
+        driver.head.Team = UICharacterPortraitBody.GetPlayersStaffColours()?.Primary;
         Show(car.strategy);
         changeStrategyButton.SetActive(true);
     }

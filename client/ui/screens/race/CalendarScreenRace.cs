@@ -37,16 +37,16 @@ public class CalendarScreenRace : UIElement
             money.Value(out prizeMoneyLabel);
             money.Space(6);
             money.Text(out _, Texts.EntryFee, TextStyles.Small, TextColour.Soft, Align.End);
-            money.Row(fee =>
+            money.Row(feeRow =>
             {
-                fee.Value(out entryFeeLabel);
-                fee.Value(out tokenFeeLabel);
+                feeRow.Value(out entryFeeLabel);
+                feeRow.Value(out tokenFeeLabel);
             }, 8, Align.End);
         }, 0).Right(14, 46, 110, 88);
         ui.Put("Circuit", out openTrackImage).Fill(40, 58, 130, 92);
         ui.Put("LockedCircuit", out lockedTrackImage).Fill(40, 58, 130, 92);
         lockedTrackImage.Locked = true;
-        ui.Icon("lock", 18, TextColour.Faint).Right(50, 17, 18, 18).As(out var padlock);
+        ui.Icon("lock", 18, TextColour.Faint).Right(50, 17, 18, 18).GetNode(out var padlock);
         ui.Heading(out trackName).AlongBottom(26, 39, 18, 14);
         ui.Row(footer =>
         {
@@ -55,8 +55,8 @@ public class CalendarScreenRace : UIElement
             {
                 time.Icon("clock", 16, TextColour.Soft);
                 time.Name(out upcomingTimer);
-            }).As(out var open);
-            footer.TextLine(out lockedText).Grow().ShrinkToFit(13).As(out var locked);
+            }).GetNode(out var open);
+            footer.TextLine(out lockedText).Grow().ShrinkToFit(13).GetNode(out var locked);
             (openObjects, lockedObjects) = ([details.Node, open, openTrackImage.Node, pointsLabel.Node], [locked, lockedTrackImage.Node, padlock]);
             upcomingRaceObjects = [upcomingTimer.Node.Parent!];
         }).AlongBottom(24, 14, 18, 14);
@@ -229,8 +229,8 @@ public sealed class CalendarNextRace : CalendarScreenRace
         {
             countdown.Small(out mStartsInLabel, Texts.StartsIn).AlongTop(18).ShrinkToFit(11);
             countdown.Title(out timer).AlongBottom(40);
-        }).BottomLeft(24, 93, 236, 57).As(out var starts);
-        ui.Countdown(out raceCountdown).BottomLeft(24, 93, 200, 40).As(out var queued);
+        }).BottomLeft(24, 93, 236, 57).GetNode(out var starts);
+        ui.Countdown(out raceCountdown).BottomLeft(24, 93, 200, 40).GetNode(out var queued);
         enterRaceTimer = timer;
         ui.Small(Texts.FirstPlace).BottomRight(24, 132, 104, 18);
         ui.Name(out prizeMoneyLabel).BottomRight(24, 102, 104, 22);
@@ -239,7 +239,7 @@ public sealed class CalendarNextRace : CalendarScreenRace
         {
             lockedRow.Icon("lock", 18, TextColour.Soft);
             lockedRow.TextLine(out lockedText).Grow().ShrinkToFit(13);
-        }, 12).Pad(20, 0, 20, 0).AlongBottom(56, 16, 16, 16).On(Surface.Well).Hidden().As(out var locked);
+        }, 12).Pad(20, 0, 20, 0).AlongBottom(56, 16, 16, 16).On(Surface.Well).Hidden().GetNode(out var locked);
         enterRaceButton = pay;
         (enterRaceObjects, raceCountdownObjects) = ([starts, pay.Node], [queued]);
         (openObjects, lockedObjects) = ([pay.Node], [locked]);
@@ -253,7 +253,7 @@ public sealed class CalendarNextRace : CalendarScreenRace
         base.ShowLock(locked);
         Node.SetGraphicsAlpha(1);
         openTrackImage.Locked = locked;
-        if (locked) mStartsInLabel.Text = Localisation.Format(Texts.CircuitStartsIn, Localisation.GetTextOrKey(Game.instance.raceQueueManager.GetNextOpenCircuit()?.Name ?? ""));
+        if (locked) mStartsInLabel.Text = Localisation.Format(Texts.CircuitStartsIn, Localisation.GetTextOrKey(Game.instance.raceQueueManager.GetCircuitOfNextOpenRace()?.Name ?? ""));
         else mStartsInLabel.SetLocalisedText(Texts.StartsIn);
     }
 

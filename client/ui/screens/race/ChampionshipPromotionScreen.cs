@@ -4,7 +4,7 @@ using Place = Career.ChampionshipData.ChampionshipClass;
 /// <summary>Shows the medal for a class that the player has completed, what he has won with it, and whether the next tier is unlocked.</summary>
 public class ChampionshipPromotionScreen : UIScreen
 {
-    private const float CelebrationSeconds = 2.4f, MedalAtFraction = .5f, ContinueAtFraction = .85f;
+    private const float CelebrationSeconds = 2.4f, MedalAppearsAtFraction = .5f, ContinueEnabledAtFraction = .85f;
 
     public UIChampionship championship;
     public UISeries tier;
@@ -14,7 +14,7 @@ public class ChampionshipPromotionScreen : UIScreen
     public Node[] lockedObject, unlockedObject;
     public Button viewUnlocksButton, onButton;
     private Animator mCelebrationAnimator = null!;
-    private ResultSky mSky = null!;
+    private ResultBackground mSky = null!;
     private int mMedalIndex, mNumberCompleted, mNumberOfMedals;
     private readonly ReviewManager mReviewManager = new();
     private bool mIsCarIn3D;
@@ -22,13 +22,13 @@ public class ChampionshipPromotionScreen : UIScreen
     private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
 
     /// <summary>The tier that is celebrated. After its last class, the player's current tier is already the next one.</summary>
-    private static int CelebratedSeries => CareerProgress.currentSeriesID - (CareerProgress.wasPromoted && !CareerProgress.HasJoined() ? 1 : 0);
+    private static int CelebratedSeriesID => CareerProgress.currentSeriesID - (CareerProgress.wasPromoted && !CareerProgress.HasJoined() ? 1 : 0);
 
     protected override void Layout(Ui ui) => ui.SteppedResult(page =>
     {
         navBarSettings = new() { showTopBar = false };
         page.ResultNumber(out newClassLabel);
-        mSky = page.Ui.Node.GetFirstBelow<ResultSky>()!;
+        mSky = page.Ui.Node.GetFirstBelow<ResultBackground>()!;
         championship = page.Ui.Node.Add<UIChampionship>();
         tier = page.Ui.Node.Add<UISeries>();
         page.Ui.Text(out _, Texts.PromotedTitle, TextStyles.HugeName).BottomLeft(24, 184, 520, 84).ShrinkToFit(56);
@@ -36,19 +36,19 @@ public class ChampionshipPromotionScreen : UIScreen
         Node completedLabel = null!;
         page.Ui.Row(done =>
         {
-            done.Text(out _, Texts.Completed, TextStyles.NameSmall, TextColour.Good).As(out completedLabel);
+            done.Text(out _, Texts.Completed, TextStyles.NameSmall, TextColour.Good).GetNode(out completedLabel);
             done.TextLine(out tier.seriesName, "", TextColour.Bone);
         }).BottomLeft(24, 124, 520, 23);
 
-        page.EarningsList(ledger =>
+        page.EarningsList(earningsList =>
         {
-            ledger.Row(head =>
+            earningsList.Row(head =>
             {
                 head.Heading(out tier.seriesDescription).Grow();
                 head.Name(out numMedalsCollected, "", TextColour.Soft);
             }).Height(40);
-            ledger.Space(16);
-            ledger.Row(row =>
+            earningsList.Space(16);
+            earningsList.Row(row =>
             {
                 row.Box(whole =>
                 {
@@ -66,7 +66,7 @@ public class ChampionshipPromotionScreen : UIScreen
             {
                 row.Icon("check", 30, TextColour.Good);
                 row.Heading(out unlockedNextTier).Grow();
-            }, 16).Height(56).As(out var unlockedRow);
+            }, 16).Height(56).GetNode(out var unlockedRow);
             rewards.Row(row =>
             {
                 row.Icon("cash", 30, TextColour.Soft);
@@ -82,19 +82,19 @@ public class ChampionshipPromotionScreen : UIScreen
                     texts.TextLine(out unlocksString);
                 }, 0).Grow();
                 row.Button(out viewUnlocksButton, Texts.ViewNewCards);
-            }, 16).Height(72).As(out unlocksPanel);
+            }, 16).Height(72).GetNode(out unlocksPanel);
             rewards.Row(row =>
             {
                 row.Icon("lock", 30, TextColour.Faint);
                 row.Name(out lockedNextTier, "", TextColour.Soft).Grow();
-            }, 16).Height(56).As(out var ahead);
+            }, 16).Height(56).GetNode(out var ahead);
             (lockedObject, unlockedObject) = ([ahead], [unlockedRow, completedLabel]);
         }, 0).Fill(24, 12, 24, 12));
         page.MainButton(out onButton, Texts.Continue);
         var events = new Node("Celebration", page.Ui.Node).Add<ChampionshipPromotionScreenAnimationEventListener>();
         mCelebrationAnimator = events.Node.Add<Animator>();
         mCelebrationAnimator.Add("Reveal", new Motion(CelebrationSeconds, static (_, _) => { }));
-        mCelebrationAnimator.At("Reveal", MedalAtFraction, events.OnShowMedal).At("Reveal", ContinueAtFraction, events.OnEnableContinue, isAlwaysRaised: true);
+        mCelebrationAnimator.At("Reveal", MedalAppearsAtFraction, events.OnShowMedal).At("Reveal", ContinueEnabledAtFraction, events.OnEnableContinue, isAlwaysRaised: true);
     });
 
     public override void OnStart()
@@ -130,7 +130,7 @@ public class ChampionshipPromotionScreen : UIScreen
 
     public void SetupMedalTable()
     {
-        if (Game.instance.seriesManager.GetSeriesData(CelebratedSeries) is not { } series || CareerProgress.currentChampionship is not { } current) return;
+        if (Game.instance.seriesManager.GetSeriesData(CelebratedSeriesID) is not { } series || CareerProgress.currentChampionship is not { } current) return;
         tier.Setup(series);
         mNumberOfMedals = (int)series.LowestClass + 1;
         mNumberCompleted = 0;
@@ -145,9 +145,9 @@ public class ChampionshipPromotionScreen : UIScreen
             medals[i].Setup(place, isEarned);
         }
         ShowMedalCount();
-        SetupTiers(CelebratedSeries, !CareerProgress.HasJoined());
+        SetupTiers(CelebratedSeriesID, !CareerProgress.HasJoined());
         SetupUnlocks(series, current.Class);
-        newClassLabel.Text = current.Class > Place.A ? ChampionshipTexts.GetClassLetter(current.Class - 1) : $"{CelebratedSeries + 2}";
+        newClassLabel.Text = current.Class > Place.A ? ChampionshipTexts.GetClassLetter(current.Class - 1) : $"{CelebratedSeriesID + 2}";
     }
 
     private void ShowMedalCount() => numMedalsCollected.SetLocalisedText(Texts.MedalsWon, mNumberCompleted, mNumberOfMedals);
@@ -176,7 +176,7 @@ public class ChampionshipPromotionScreen : UIScreen
 
     public void OnViewUnlockedButton()
     {
-        if (CareerProgress.currentChampionship is { } current) UIManager.instance.dialogBoxManager.GetDialog<UnlocksDialogBox>()?.Show(CelebratedSeries, (int)current.Class, false);
+        if (CareerProgress.currentChampionship is { } current) UIManager.instance.dialogBoxManager.GetDialog<UnlocksDialogBox>()?.Show(CelebratedSeriesID, (int)current.Class, false);
     }
 
     /// <summary>If the player may be asked for a review, the first press asks him, and the next one leaves the page.</summary>
@@ -190,10 +190,10 @@ public class ChampionshipPromotionScreen : UIScreen
 /// <summary>Called by the celebration's animation when the medal appears, and when the player can continue.</summary>
 public class ChampionshipPromotionScreenAnimationEventListener : Component
 {
-    private static ChampionshipPromotionScreen? Screen => UIManager.instance.currentScreen as ChampionshipPromotionScreen;
+    private static ChampionshipPromotionScreen? PromotionScreen => UIManager.instance.currentScreen as ChampionshipPromotionScreen;
 
-    public void OnShowMedal() => Screen?.ShowMedal();
-    public void OnEnableContinue() => Screen?.EnableContinueButton();
+    public void OnShowMedal() => PromotionScreen?.ShowMedal();
+    public void OnEnableContinue() => PromotionScreen?.EnableContinueButton();
 }
 
 /// <summary>The medal of one class; dark until it is won.</summary>
@@ -209,7 +209,7 @@ public class MedalEntry : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
-        ui.Box(frame => frame.Icon(out classMedal, "medal", 112).Fill()).Fill(0, 20, 0, 76).As(out var medal);
+        ui.Box(frame => frame.Icon(out classMedal, "medal", 112).Fill()).Fill(0, 20, 0, 76).GetNode(out var medal);
         animator = medal.Add<Animator>();
         animator.Add(NewMedal, Motion.FromFrames(12, Ease.OutBack, (node, t) => node.Rect.Scale = new(.4f + .6f * t, .4f + .6f * t)));
         animator.Add(HasMedal, Motion.FromFrames(1, Ease.Linear, (node, _) => node.Rect.Scale = new(1, 1)));
@@ -219,7 +219,7 @@ public class MedalEntry : UIElement
     public void Setup(Place championship_class, bool is_on)
     {
         classBackground.Class = (int)championship_class;
-        _medalColour = Medals.Colour(championship_class);
+        _medalColour = MedalPalette.Colour(championship_class);
         classMedal.Color = is_on ? _medalColour : Theme.Dark4;
         if (is_on) animator.SetTrigger(HasMedal);
     }

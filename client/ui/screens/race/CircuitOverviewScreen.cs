@@ -6,7 +6,7 @@ public class CircuitOverviewScreen : UIScreen
     public Button nextScreenButton;
     public Node bonusObjective;
     public Flag locationFlag;
-    public Label eventNameText, bonusObjectiveLabel, layoutText, tip;
+    public Label eventNameText, bonusObjectiveLabel, circuitLayoutText, tip;
     public CircuitOutlineGraphic outline;
     public UIFrontendCircuitTyreOptions tyres;
     private Node mTournamentPlate = null!;
@@ -19,7 +19,7 @@ public class CircuitOverviewScreen : UIScreen
         backgroundType = UIBackground.Type.TrackTour;
         ui.RaceOverlay(page =>
         {
-            navBarSettings = PreRace.GetBarSettings(timer: true, title: false);
+            navBarSettings = PreRace.GetNavigationBarSettings(timer: true, title: false);
             navBarSettings.showRaceInfo = false;
             page.Ui.Box(place =>
             {
@@ -30,15 +30,15 @@ public class CircuitOverviewScreen : UIScreen
                     texts.Row(head =>
                     {
                         head.Flag(out locationFlag, 36);
-                        head.TextLine(out layoutText).Grow();
-                        head.Plate(out _, Texts.Tournament).As(out mTournamentPlate).With<UIEnableForGameMode>(static modeFilter => (modeFilter.checkForGameMode, modeFilter.gameMode) = (true, (int)GameModes.Tournament));
+                        head.TextLine(out circuitLayoutText).Grow();
+                        head.Plate(out _, Texts.Tournament).GetNode(out mTournamentPlate).With<UIEnableForGameMode>(static modeFilter => (modeFilter.checkForGameMode, modeFilter.gameMode) = (true, (int)GameModes.Tournament));
                     }, 12).Height(28);
                     texts.Title(out eventNameText).ShrinkToFit(24);
                     texts.TextLine(out tip);
                     texts.Space(2);
                     texts.Add(out tyres);
                 }, 6).Fill(288, 20, 24, 12);
-            }, "Place").BottomLeft(24, 24, 780, 190).On(Surface.Panel).As(out mCircuitPanel);
+            }, "Place").BottomLeft(24, 24, 780, 190).On(Surface.Panel).GetNode(out mCircuitPanel);
             page.Ui.Row(row =>
             {
                 row.Icon("target", 28);
@@ -47,7 +47,7 @@ public class CircuitOverviewScreen : UIScreen
                     texts.Small(Texts.SponsorsTarget);
                     texts.Heading(out bonusObjectiveLabel);
                 }, 0).Grow();
-            }, 16).Pad(20, 12, 20, 12).BottomRight(24, 100, 320, 76).On(Surface.Panel).As(out bonusObjective);
+            }, 16).Pad(20, 12, 20, 12).BottomRight(24, 100, 320, 76).On(Surface.Panel).GetNode(out bonusObjective);
             page.MainButton(out nextScreenButton, Texts.StartingTyres);
         });
     }
@@ -81,7 +81,7 @@ public class CircuitOverviewScreen : UIScreen
         var circuit = details.circuit;
         locationFlag.SetNationality(circuit.Country);
         eventNameText.SetLocalisedText(circuit.Name);
-        layoutText.SetLocalisedText(Texts.LapCount, details.lapCount);
+        circuitLayoutText.SetLocalisedText(Texts.LapCount, details.lapCount);
         tip.SetLocalisedText(circuit.Tip);
         tyres.Setup();
         outline.Outline = CircuitPresentation.GetOutline(circuit);
@@ -93,7 +93,7 @@ public class CircuitOverviewScreen : UIScreen
         base.OnUpdate();
         if (!mTutorialControlled)
         {
-            if (mScreenTimer >= 0) Bars?.preRaceTopBar.SetTimerValue(mScreenTimer);
+            if (mScreenTimer >= 0) CurrentNavigationBars?.preRaceTopBar.SetTimerValue(mScreenTimer);
             else OnContinueButton();
         }
         mScreenTimer -= Clock.Delta;

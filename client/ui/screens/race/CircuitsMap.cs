@@ -12,8 +12,8 @@ public sealed class CircuitsMap : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Put("Night", out Graphic night).Fill();
-        night.Painter = (canvas, view) => canvas.Fill(view, Theme.Dark0.Alpha(.8f));
+        ui.Put("Night", out Graphic nightBackground).Fill();
+        nightBackground.Painter = (canvas, view) => canvas.Fill(view, Theme.Dark0.Alpha(.8f));
         ui.Put("Scroll", out ScrollView view).Fill();
         view.Horizontal = true;
         // There is sea around the map, so that circuits at its edge can be centred, too.
@@ -26,12 +26,12 @@ public sealed class CircuitsMap : UIElement
         {
             var position = SeaMargin + WorldMap.GetPosition((ECircuit)i) * MapSize;
             map.Put("Point", out Graphic point).At(position.X - 36, position.Y - 36, 72, 72).Hidden();
-            (point.Painter, point.CatchesTouches) = (DrawPoint, false);
+            (point.Painter, point.CatchesTouches) = (DrawCircuitMark, false);
             circuitPoints[i] = point.Node;
         }
         ui.Put("Shade", out Graphic shade).Fill();
         (shade.Painter, shade.CatchesTouches) = (DrawShade, false);
-        ui.Box().Centre(1, 1).As(out var centre);
+        ui.Box().Centre(1, 1).GetNode(out var centre);
 
         // The map's controller uses its fields as soon as it becomes active, so the map stays inactive until these fields are set.
         view.Node.SetActive(false);
@@ -44,17 +44,17 @@ public sealed class CircuitsMap : UIElement
     /// <summary>Darkens the top and the bottom of the map, so that the texts there can be read.</summary>
     private static void DrawShade(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect view)
     {
-        var (head, bottom) = (new SkiaSharp.SKRect(0, 0, view.Width, 150), new SkiaSharp.SKRect(0, view.Height - 210, view.Width, view.Height));
+        var (head, bottomArea) = (new SkiaSharp.SKRect(0, 0, view.Width, 150), new SkiaSharp.SKRect(0, view.Height - 210, view.Width, view.Height));
         canvas.Fill(head, Shapes.Down(head, Theme.Dark0, Theme.Dark0.Alpha(0)));
-        canvas.Fill(bottom, Shapes.Down(bottom, Theme.Dark0.Alpha(0), Theme.Dark0));
+        canvas.Fill(bottomArea, Shapes.Down(bottomArea, Theme.Dark0.Alpha(0), Theme.Dark0));
     }
 
-    private static void DrawPoint(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect box)
+    private static void DrawCircuitMark(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect box)
     {
-        canvas.Disc(box.MidX, box.MidY, 34, Theme.Amber.Alpha(.14f));
-        canvas.Disc(box.MidX, box.MidY, 20, Theme.Amber.Alpha(.3f));
-        canvas.Disc(box.MidX, box.MidY, 9, Theme.Amber);
-        canvas.Disc(box.MidX, box.MidY, 3.5f, Theme.Dark0);
+        canvas.DrawDisc(box.MidX, box.MidY, 34, Theme.Amber.Alpha(.14f));
+        canvas.DrawDisc(box.MidX, box.MidY, 20, Theme.Amber.Alpha(.3f));
+        canvas.DrawDisc(box.MidX, box.MidY, 9, Theme.Amber);
+        canvas.DrawDisc(box.MidX, box.MidY, 3.5f, Theme.Dark0);
     }
 
     private Node? _shownCircuit;

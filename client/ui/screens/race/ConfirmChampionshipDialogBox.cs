@@ -26,25 +26,25 @@ public class ConfirmChampionshipDialogBox : UIDialogBox
         content.Space(144);
         content.Row(columns =>
         {
-            columns.Column(prizes =>
+            columns.Column(prizesColumn =>
             {
-                prizes.ValueRow(out card.firstPlaceReward, Texts.FirstPlace);
-                prizes.ValueRow(out card.raceFee, Texts.EntryFee);
-                prizes.ValueRow(out card.promotionBonus, Texts.PromotionBonus).As(out var bonus);
+                prizesColumn.ValueRow(out card.firstPlaceReward, Texts.FirstPlace);
+                prizesColumn.ValueRow(out card.raceFee, Texts.EntryFee);
+                prizesColumn.ValueRow(out card.promotionBonus, Texts.PromotionBonus).GetNode(out var bonus);
                 card.careerProgressionObject = [bonus];
-                prizes.ValueRow(out card.difficulty, Texts.Difficulty);
+                prizesColumn.ValueRow(out card.difficulty, Texts.Difficulty);
             }, 6).Grow();
-            columns.Column(rules =>
+            columns.Column(rulesColumn =>
             {
-                rules.Row(row =>
+                rulesColumn.Row(row =>
                 {
                     row.TextLine(out card.pointsDistribution, "", TextColour.Bone);
                     row.TextLine("·", TextColour.Faint);
                     row.TextLine(out card.pointsDistributionDescription, "", TextColour.Bone).ShrinkToFit(12);
                 }, 6).Height(26);
-                rules.TextLine(out card.qualifying, "", TextColour.Bone).Height(26);
-                rules.TextLine(out card.safetyCar, "", TextColour.Bone).Height(26);
-                rules.Row(row =>
+                rulesColumn.TextLine(out card.qualifying, "", TextColour.Bone).Height(26);
+                rulesColumn.TextLine(out card.safetyCar, "", TextColour.Bone).Height(26);
+                rulesColumn.Row(row =>
                 {
                     row.TextLine(out card.tyreCompounds, "", TextColour.Bone);
                     row.TextLine("·", TextColour.Faint);

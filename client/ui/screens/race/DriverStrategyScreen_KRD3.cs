@@ -25,19 +25,19 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
     protected override void Layout(Ui ui)
     {
         navBarSettings = new() { showTopBar = false, showBottomBar = false, showMenu = false };
-        ui.Box(page =>
+        ui.Box(pageBox =>
         {
-            page.Add(out driverDetailsWidget).AlongTop(72);
-            page.Scroll(out var scroll, steps =>
+            pageBox.Add(out driverDetailsWidget).AlongTop(72);
+            pageBox.Scroll(out var scroll, steps =>
             {
-                steps.Add(out tyreSelectionWidget).Height(144).As(out mSteps[(int)PitStep.Tyres]);
-                steps.Add(out carConditionWidget).Height(48).As(out mSteps[(int)PitStep.Condition]);
-                steps.Add(out fuelWidget).Height(48).As(out mSteps[(int)PitStep.Fuel]);
+                steps.Add(out tyreSelectionWidget).Height(144).GetNode(out mSteps[(int)PitStep.Tyres]);
+                steps.Add(out carConditionWidget).Height(48).GetNode(out mSteps[(int)PitStep.Condition]);
+                steps.Add(out fuelWidget).Height(48).GetNode(out mSteps[(int)PitStep.Fuel]);
                 steps.Space(260);
             }, 24).Fill(0, 96, 0, 84);
             stagedScroll = scroll.Node.Add<UIStagedScroll>();
-            page.Text(out pitStopTime, "", TextStyles.LiveLarge).BottomLeft(16, 12, 240, 44);
-            page.Row(row =>
+            pageBox.Text(out pitStopTime, "", TextStyles.SlantedNameLarge).BottomLeft(16, 12, 240, 44);
+            pageBox.Row(row =>
             {
                 row.Button(out cancelButton, Texts.Cancel).Size(200, 56);
                 row.MainButton(out continueButton, Texts.Confirm).Size(240, 56).Label(out mContinueLabel);
@@ -49,7 +49,7 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
     {
         base.OnStart();
         continueButton.Clicked.Add(() => OnContinueButton());
-        cancelButton.Clicked.Add(Leave);
+        cancelButton.Clicked.Add(ReturnToRace);
         tyreSelectionWidget.OnChanged = () => OnPitOptionChanged(PitStep.Tyres);
         carConditionWidget.OnChanged = () => OnPitOptionChanged(PitStep.Condition);
         fuelWidget.OnChanged = () => OnPitOptionChanged(PitStep.Fuel);
@@ -103,11 +103,11 @@ public class DriverStrategyScreen_KRD3 : UIScreenGatedFlow
         if (mVehicle is not { Orders: { } orders } car || GoToNextPitState()) return NavigationButtonEvent.HandledByScreen;
         if (car.IsGoingToPit) orders.CancelPit();
         else orders.Pit(tyreSelectionWidget.chosenCompound, carConditionWidget.repairToggle.On, fuelWidget.HasFuelChange ? fuelWidget.TargetFuelLaps : null);
-        Leave();
+        ReturnToRace();
         return NavigationButtonEvent.HandledByScreen;
     }
 
-    private static void Leave()
+    private static void ReturnToRace()
     {
         if (RaceDisplay.RaceWithoutGame == null) UIManager.instance.ChangeScreen(UIScreenType.SessionHUD);
     }

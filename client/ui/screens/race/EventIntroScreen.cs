@@ -18,13 +18,13 @@ public class EventIntroScreen : UIScreen
         exhibitionLogo = Logo(page, "cash");
         eventLogo = Logo(page, "star");
         playWithFriendsLogo = Logo(page, "friends");
-        page.Ui.Box(_ => { }).Fill().As(out var show);
+        page.Ui.Box(_ => { }).Fill().GetNode(out var show);
         _animator = show.Add<Animator>().Add(AnimationName, new(DurationSeconds, static (_, _) => { })).At(AnimationName, 1, show.Add<EventIntroScreenAnimListener>().ChangeScreen);
     });
 
     private static Node Logo(LoadingPage page, string iconName)
     {
-        page.Ui.Icon(iconName, 112).Centre(112, 112).As(out var logo);
+        page.Ui.Icon(iconName, 112).Centre(112, 112).GetNode(out var logo);
         return logo;
     }
 

@@ -56,7 +56,7 @@ public class EventsScreen : UIScreen
                 for (var i = 0; i < featureBoxes.Length; i++) featureBoxes[i].featureBoxID = i;
             }, 4).At(24, 216, 400, 300);
             dayEntries = mainContent.LayoutWeekDays(MaxDays);
-            mainContent.LayoutStanding(out leaderboardButton, out points, out position);
+            mainContent.LayoutPointsAndPlace(out leaderboardButton, out points, out position);
             mainContent.LayoutPrize(out carRender, out prizeName, prize =>
             {
                 prize.Name(out prizeProgress, "", TextColour.Soft).AlongBottom(22, 20, 24, 150).ShrinkToFit(13);
@@ -69,13 +69,13 @@ public class EventsScreen : UIScreen
                 team.TextLine(out countdownTitle);
                 team.Name(out var timer);
                 raceTimers = [timer];
-            }, 8, Align.End).BottomRight(24, 84, 352, 24).As(out teamContainer);
-            mainContent.Add(out raceButton).BottomRight(24, 16, 352, 56).As(out race);
-            mainContent.MainButton(out selectTeamButton, Texts.ChooseTeam).BottomRight(24, 16, 352, 56).As(out teamSelection);
+            }, 8, Align.End).BottomRight(24, 84, 352, 24).GetNode(out teamContainer);
+            mainContent.Add(out raceButton).BottomRight(24, 16, 352, 56).GetNode(out race);
+            mainContent.MainButton(out selectTeamButton, Texts.ChooseTeam).BottomRight(24, 16, 352, 56).GetNode(out teamSelection);
             mainContent.Button(out changeTeamButton, Texts.ChooseTeam, "swap").Fit(true, false).BottomLeft(24, 172, 300, 48);
-            mainContent.TextLine(Texts.NoEvent).BottomRight(24, 16, 352, 56).As(out disabled);
-        }, "Hub").Fill().As(out mMainContent);
-        page.Add(out enteredRace).Fill(24, 88, 24, 24).Hidden().As(out entered);
+            mainContent.TextLine(Texts.NoEvent).BottomRight(24, 16, 352, 56).GetNode(out disabled);
+        }, "Hub").Fill().GetNode(out mMainContent);
+        page.Add(out enteredRace).Fill(24, 88, 24, 24).Hidden().GetNode(out entered);
         cancelButton = enteredRace.cancelButton;
     });
 
@@ -132,14 +132,14 @@ public class EventsScreen : UIScreen
 
     public void SetupDetails()
     {
-        var localData = Event.GetEventLocalData();
-        if (localData != null) logo.Name = localData.logo;
-        descriptionLabel.SetLocalisedText(localData?.description_LocID ?? "");
+        var eventLocalData = Event.GetEventLocalData();
+        if (eventLocalData != null) logo.Name = eventLocalData.logo;
+        descriptionLabel.SetLocalisedText(eventLocalData?.description_LocID ?? "");
         foreach (var featureBox in featureBoxes)
         {
-            var featureIndex = localData?.featureBoxIDs.IndexOf(featureBox.featureBoxID) ?? -1;
+            var featureIndex = eventLocalData?.featureBoxIDs.IndexOf(featureBox.featureBoxID) ?? -1;
             featureBox.SetActive(featureIndex >= 0);
-            if (featureIndex >= 0) featureBox.Setup(localData!.features_LocID.ElementAtOrDefault(featureIndex) ?? "");
+            if (featureIndex >= 0) featureBox.Setup(eventLocalData!.features_LocID.ElementAtOrDefault(featureIndex) ?? "");
         }
     }
 

@@ -168,7 +168,7 @@ public class EventsSelectTeamEntry : UIElement
     {
         mTeamData = team;
         teamName.SetLocalisedText(team.teamName);
-        if ((CarRenderManager.instance.GetLivery(team.liveryID) ?? CarRenderManager.instance.GetDefaultLivery()) is { } livery) carImage.Livery = CarAppearance.Of(livery);
+        if ((CarRenderManager.instance.GetLivery(team.liveryID) ?? CarRenderManager.instance.GetDefaultLivery()) is { } livery) carImage.Livery = CarAppearance.GetLiveryLook(livery);
         toggle.SetWithoutEvent(selected);
     }
 }

@@ -67,7 +67,7 @@ public class ExhibitionRaceScreen : UIScreen
             panel.Small(Texts.StartsIn).BottomLeft(24, 132, 150, 18);
             panel.Title(out enterRaceTimer).BottomLeft(24, 93, 200, 40);
             panel.Add(out raceButton).AlongBottom(56, 16, 16, 6);
-        }).BottomRight(24, 24, PanelWidth, 472).On(Surface.Panel).As(out mEntry);
+        }).BottomRight(24, 24, PanelWidth, 472).On(Surface.Panel).GetNode(out mEntry);
         page.Add(out EnteredExhibitionRace entry).BottomRight(24, 24, PanelWidth, 436).Hidden();
         enteredRace = entry;
         cancelButton = enteredRace.cancelButton;

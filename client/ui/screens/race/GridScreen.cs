@@ -4,7 +4,7 @@
 public class GridScreen : UIScreen
 {
     private const int Cars = 20;
-    private const float Step = 26.5f, EntryWidth = 300, ResultHeight = 200;
+    private const float Step = 26.5f, EntryWidth = 300, DriverResultHeight = 200;
 
     /// <summary>The qualifying results of both cars of a team.</summary>
     public record struct TeamQualifyingResult(Team Team, DriverInventoryItem? Driver1, float Driver1Delta, DriverInventoryItem? Driver2, float Driver2Delta,
@@ -24,21 +24,21 @@ public class GridScreen : UIScreen
     protected override void Layout(Ui ui) => ui.TwoCars(page =>
     {
         screenName = Texts.StartingGrid;
-        navBarSettings = PreRace.GetBarSettings(timer: true);
+        navBarSettings = PreRace.GetNavigationBarSettings(timer: true);
         eveningSky = SkyArt.EveningSky.Grid;
-        page.Ui.Box(grid => gridEntry = grid.AddMany<UIGridScreenGridEntry>(Cars), "Grid").At(24, 92, EntryWidth * 2 + 16, 600).As(out gridEntryRoot);
+        page.Ui.Box(grid => gridEntry = grid.AddMany<UIGridScreenGridEntry>(Cars), "Grid").At(24, 92, EntryWidth * 2 + 16, 600).GetNode(out gridEntryRoot);
         for (var i = 0; i < Cars; i++) gridEntry[i].Node.Rect.PlaceTopLeft(i % 2 * (EntryWidth + 16), i * Step, EntryWidth, 48);
         driverResult = page.Ui.AddMany<UIGridScreenDriverResult>(2);
-        for (var i = 0; i < 2; i++) driverResult[i].Node.Rect.PlaceAlongTop(ResultHeight, 92 + i * (ResultHeight + 12), EntryWidth * 2 + 64, 24);
-        page.Ui.Add(out bonusObjective).AlongTop(56, 92 + 2 * (ResultHeight + 12), EntryWidth * 2 + 64, 24);
-        page.Ui.TextLine(out gridRule).AlongTop(23, 104 + 2 * (ResultHeight + 12) + 56, EntryWidth * 2 + 84, 24);
+        for (var i = 0; i < 2; i++) driverResult[i].Node.Rect.PlaceAlongTop(DriverResultHeight, 92 + i * (DriverResultHeight + 12), EntryWidth * 2 + 64, 24);
+        page.Ui.Add(out bonusObjective).AlongTop(56, 92 + 2 * (DriverResultHeight + 12), EntryWidth * 2 + 64, 24);
+        page.Ui.TextLine(out gridRule).AlongTop(23, 104 + 2 * (DriverResultHeight + 12) + 56, EntryWidth * 2 + 84, 24);
         page.MainButton(out continueButton, Texts.StartTheRace);
     });
 
     public override void OnStart()
     {
         base.OnStart();
-        continueButton.Clicked.Add(() => UIGame.Current.Continue());
+        continueButton.Clicked.Add(() => GameUIFacade.Current.Continue());
     }
 
     public override void OnEnter()
@@ -112,25 +112,25 @@ public class UIGridScreenGridEntry : UIElement
     public Node qualifyingParent, rivalHighlight;
     public Button rivalButton;
     public Node[] standardBackings, highlightedBackings;
-    public SkiaSharp.SKColor lightTextColor = Theme.OnBone, darkTextColor = Theme.Bone;
+    public SkiaSharp.SKColor lightTextColor = Theme.TextOnLight, darkTextColor = Theme.Bone;
 
     protected override void Layout(Ui ui)
     {
-        ui.Box(name: "Back").Fill().On(Surface.Row).As(out var standardBacking);
-        ui.Put("Rival", out Graphic rival).Fill().As(out rivalHighlight);
-        rival.Painter = BoardRowBackground.PaintRivalBackground;
-        ui.Put("Own", out PlateGraphic own).Fill().As(out var highlight);
+        ui.Box(name: "Back").Fill().On(Surface.Row).GetNode(out var standardBacking);
+        ui.Put("Rival", out Graphic rivalBackground).Fill().GetNode(out rivalHighlight);
+        rivalBackground.Painter = BoardRowBackground.PaintRivalBackground;
+        ui.Put("Own", out PlateGraphic own).Fill().GetNode(out var highlight);
         (standardBackings, highlightedBackings) = ([standardBacking], [highlight]);
         own.Color = Theme.Bone;
         ui.ClickableBox(out rivalButton, static _ => { }).Fill();
         rivalButton.Clicked.Add(RivalScreen.Open);
-        ui.Text(out positionLabel, "", TextStyles.LiveMedium, alignment: Align.Centre).At(2, 11, 40, 26).ShrinkToFit(14);
+        ui.Text(out positionLabel, "", TextStyles.SlantedNameMedium, alignment: Align.Centre).At(2, 11, 40, 26).ShrinkToFit(14);
         ui.Put("Colour", out teamColorSlash).At(48, 12, 8, 24);
         ui.Put("Head", out portrait).At(62, 4, 40, 40);
         ui.Text(out driverLastNameLabel, "", TextStyles.NameMedium).AlongTop(22, 4, 112, 102).ShrinkToFit(15);
         ui.Text(out teamNameLabel, "", TextStyles.Small, TextColour.Soft).AlongTop(18, 26, 112, 102).ShrinkToFit(11);
         ui.Add(out teamLogo).Right(70, 12, 24, 24);
-        ui.Text(out qualifyingPowerLabel, "", TextStyles.NameSmall, TextColour.Soft, Align.End).Right(38, 15, 28, 18).As(out qualifyingParent);
+        ui.Text(out qualifyingPowerLabel, "", TextStyles.NameSmall, TextColour.Soft, Align.End).Right(38, 15, 28, 18).GetNode(out qualifyingParent);
         ui.Put("Tyre", out tyreImage).Right(8, 11, 26, 26);
         driverLastNameLabel.IsPlainText = teamNameLabel.IsPlainText = true;
     }
@@ -150,8 +150,8 @@ public class UIGridScreenGridEntry : UIElement
         qualifyingPowerLabel.Text = $"{GridScreen.GetQualifyingPower(entry)}";
         qualifyingParent.SetActive(hasQualifyingPower);
         positionLabel.Color = driverLastNameLabel.Color = own ? lightTextColor : darkTextColor;
-        teamNameLabel.Color = qualifyingPowerLabel.Color = own ? Theme.OnBone2 : Theme.Bone2;
-        teamColorSlash.Color = TeamAppearance.ColourOf(entry.team).carColor;
+        teamNameLabel.Color = qualifyingPowerLabel.Color = own ? Theme.SoftTextOnLight : Theme.Bone2;
+        teamColorSlash.Color = TeamAppearance.GetTeamColours(entry.team).carColor;
         teamLogo.Setup(entry.team);
         portrait.Show(entry.team, entry.driver);
         tyreImage.Compound = GridScreen.GetStartingCompound(entry);
@@ -184,18 +184,18 @@ public class UIGridScreenDriverResult : UIElement
         ui.Put("Colour", out teamColorImage).At(104, 32, 5, 50);
         ui.Put("Tyre", out tyreIcon).Right(20, 26, 40, 40);
         ui.Put("AllWeather", out tyreIconAllWeather).Right(20, 26, 40, 40);
-        ui.Column(power =>
+        ui.Column(powerColumn =>
         {
-            power.Text(out _, Texts.QualifyingPower, TextStyles.Small, TextColour.Soft, Align.End);
-            power.Text(out qualifyingPowerLabel, "", TextStyles.NameLarge, alignment: Align.End);
-        }, 0).Right(76, 24, 150, 46).As(out qualifyingParent);
+            powerColumn.Text(out _, Texts.QualifyingPower, TextStyles.Small, TextColour.Soft, Align.End);
+            powerColumn.Text(out qualifyingPowerLabel, "", TextStyles.NameLarge, alignment: Align.End);
+        }, 0).Right(76, 24, 150, 46).GetNode(out qualifyingParent);
         driverFirstNameLabel.IsPlainText = driverLastNameLabel.IsPlainText = true;
     }
 
     public void Setup(QualifyingResultsEntry entry, int position, bool hasQualifyingPower)
     {
         portrait.Show(entry.team, entry.driver);
-        flag.SetNationality(entry.driver == null ? "" : DriverCards.CreateCardData(entry.driver).Country);
+        flag.SetNationality(entry.driver == null ? "" : DriverCardFactory.CreateCardData(entry.driver).Country);
         driverFirstNameLabel.Text = entry.driver?.firstName ?? "";
         driverLastNameLabel.Text = entry.driver?.lastName ?? "";
         positionLabel.Text = GameUtility.OrdinalString(position);

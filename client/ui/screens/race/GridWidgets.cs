@@ -14,7 +14,7 @@ public class UIGridScreenBonusObjective : UIElement
             row.Icon("contract", 24, TextColour.Amber);
             row.TextLine(Texts.SponsorsTarget).Grow();
             row.Heading(out targetPositionLabel);
-            row.TextLine(Texts.OrAbove, TextColour.Bone).As(out orAboveText);
+            row.TextLine(Texts.OrAbove, TextColour.Bone).GetNode(out orAboveText);
             row.Space(12);
             row.Heading(out targetRewardLabel);
         }).Fill(20, 0, 20);
@@ -65,13 +65,13 @@ public class UIGridScreenTeamEntry : UIElement
         ui.Node.Rect.Height = 48;
         ui.ClickableBox(out viewButton, row =>
         {
-            row.Put("Own", out PlateGraphic own).Fill().As(out playerHightlight);
+            row.Put("Own", out PlateGraphic own).Fill().GetNode(out playerHightlight);
             own.Color = Theme.Bone.Alpha(.2f);
-            row.Put("Selected", out PlateGraphic selected).Fill().As(out selectedHighlight);
+            row.Put("Selected", out PlateGraphic selected).Fill().GetNode(out selectedHighlight);
             selected.Color = Theme.Bone.Alpha(.14f);
             row.Name(out teamName).Fill(16, 0, 80);
-            row.Icon("attack", 20, TextColour.Bad).Right(48, 14, 20, 20).As(out rivalHighlight);
-            row.Icon("check", 20, TextColour.Good).Right(16, 14, 20, 20).As(out readyObject);
+            row.Icon("attack", 20, TextColour.Bad).Right(48, 14, 20, 20).GetNode(out rivalHighlight);
+            row.Icon("check", 20, TextColour.Good).Right(16, 14, 20, 20).GetNode(out readyObject);
         }).Fill();
         teamName.IsPlainText = true;
     }
@@ -103,7 +103,7 @@ public class RaceGridCarWidget : UIElement
         ui.Node.Rect.Size = new(300, 220);
         ui.Node.Add<SurfaceGraphic>();
         ui.Add(out team).AlongTop(32, 12, 16, 70);
-        ui.Text(out positionText, "", TextStyles.LiveLarge, alignment: Align.End).Right(16, 14, 60, 26);
+        ui.Text(out positionText, "", TextStyles.SlantedNameLarge, alignment: Align.End).Right(16, 14, 60, 26);
         ui.Put("Car", out carRender).Fill(16, 52, 16, 84);
         ui.Name(out driverName).AlongBottom(22, 54, 16, 90);
         ui.Small(out teamNameText).AlongBottom(18, 34, 16, 90);
@@ -114,8 +114,8 @@ public class RaceGridCarWidget : UIElement
             row.Name(out qualifyingStat).Grow();
             row.Icon("speed", 16, TextColour.Soft);
             row.Name(out engineTopSpeed).Grow();
-            row.Icon("check", 16, TextColour.Good).As(out playerTag);
-            row.Icon("attack", 16, TextColour.Bad).As(out rivalTag);
+            row.Icon("check", 16, TextColour.Good).GetNode(out playerTag);
+            row.Icon("attack", 16, TextColour.Bad).GetNode(out rivalTag);
         }, 6).AlongBottom(22, 8, 16, 16);
         driverName.IsPlainText = teamNameText.IsPlainText = true;
     }

@@ -15,7 +15,7 @@ public class LeagueIntroScreen : UIScreen
     {
         navBarSettings = new() { showTopBar = false };
         championship = page.Ui.Node.Add<UIChampionship>();
-        page.Ui.Put<ResultSky>("Rays", out _).Fill().As(out mSky);
+        page.Ui.Put<ResultBackground>("Rays", out _).Fill().GetNode(out mSky);
         page.Ui.Put<Graphic>("Shade", out var shade).AlongTop(340);
         shade.CatchesTouches = false;
         shade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Dark0.Alpha(.82f), Theme.Dark0.Alpha(0)));
@@ -31,11 +31,11 @@ public class LeagueIntroScreen : UIScreen
                 place.Put("Class", out championship.classBackground).Size(72, 52);
                 place.Icon(out classMedal, "medal", 44);
                 place.Heading(out championship.carCategory);
-            }, 16, Align.Centre).Height(56).As(out careerObject);
+            }, 16, Align.Centre).Height(56).GetNode(out careerObject);
             texts.Row(rank =>
             {
                 rank.Add(out championship.endGameWidget).Size(420, 48);
-            }, 16, Align.Centre).Height(56).As(out endGameObject);
+            }, 16, Align.Centre).Height(56).GetNode(out endGameObject);
         }, 0).AlongTop(352, 24, 40, 40);
         page.MainButton(out onButton, Texts.Continue);
     });
@@ -66,7 +66,7 @@ public class LeagueIntroScreen : UIScreen
         AudioManager.instance.rewardingJingle.Play();
         var currentChampionship = Game.instance.player.playerChampionshipData.currentChampionship;
         championship.Setup(currentChampionship);
-        if (currentChampionship != null) classMedal.Color = Medals.Colour(currentChampionship.Class);
+        if (currentChampionship != null) classMedal.Color = MedalPalette.Colour(currentChampionship.Class);
         var isInEndGame = Game.instance.playerRank.IsInEndGame();
         careerObject.SetActive(!isInEndGame);
         endGameObject.SetActive(isInEndGame);

@@ -14,7 +14,7 @@ public class MatchmakingScreen : UIScreen
         ui.Showcase(page =>
         {
             screenName = Texts.FindingField;
-            navBarSettings = PreRace.GetBarSettings();
+            navBarSettings = PreRace.GetNavigationBarSettings();
             navBarSettings.showRaceInfo = false;
             page.Ui.Row(row =>
             {

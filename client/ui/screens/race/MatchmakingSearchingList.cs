@@ -94,13 +94,13 @@ public class SearchingForPlayerWidget : UIElement
     {
         ui.Node.Rect.Size = new(44, 44);
         ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
-        ui.Text(out var freeNumber, "", TextStyles.LiveMedium, TextColour.Soft, Align.Centre).Fill();
+        ui.Text(out var freePlaceLabel, "", TextStyles.SlantedNameMedium, TextColour.Soft, Align.Centre).Fill();
         ui.Box(ready =>
         {
             ready.Put<PlateGraphic>("Plate", out _).Fill();
-            ready.Text(out var takenNumber, "", TextStyles.LiveMedium, TextColour.OnBone, Align.Centre).Fill();
-            numberLabels = [freeNumber, takenNumber];
-        }).Fill().As(out takenPlaceObject).Hidden();
+            ready.Text(out var takenPlaceLabel, "", TextStyles.SlantedNameMedium, TextColour.OnLightBackground, Align.Centre).Fill();
+            numberLabels = [freePlaceLabel, takenPlaceLabel];
+        }).Fill().GetNode(out takenPlaceObject).Hidden();
     }
 
     public void Setup(int number)

@@ -13,7 +13,7 @@ public class NextRaceScreen : UIScreen
         circuitDetails = page.Ui.Node.Add<UIHomeScreenCircuitDetails>();
         page.Ui.Title(out circuitDetails.trackName).At(24, 84, 700, 40);
         page.Ui.Put("Circuit", out circuitDetails.trackOutline).BottomLeft(24, 24, 260, 180);
-        page.Ui.Button(out replayKitButton, Texts.Continue).BottomRight(24, 16, 200, 48).As(out replayKit);
+        page.Ui.Button(out replayKitButton, Texts.Continue).BottomRight(24, 16, 200, 48).GetNode(out replayKit);
         replayKitButton.Clicked.AddPermanent(OnReplayKitButton);
     });
 

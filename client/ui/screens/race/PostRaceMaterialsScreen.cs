@@ -8,7 +8,7 @@ public class PostRaceMaterialsScreen : UIScreen
     private const float FirstPauseSeconds = 1, ScrollSeconds = .5f;
     private const int MaxVisibleCards = 3;
     private const float CardWidth = 192, CardHeight = 292, Margin = 24, Top = 80, TopOfCentredCards = 180;
-    private static readonly float[] PausesByRarity = [.35f, .35f, .5f];
+    private static readonly float[] PauseSecondsByRarity = [.35f, .35f, .5f];
 
     public static readonly string[] ENGINEER_STRINGS =
         [Texts.EngineerFoundMaterials1, Texts.EngineerFoundMaterials2, Texts.EngineerFoundMaterials3, Texts.EngineerFoundMaterials4, Texts.EngineerFoundMaterials5];
@@ -31,9 +31,9 @@ public class PostRaceMaterialsScreen : UIScreen
     protected override void Layout(Ui ui) => ui.SteppedResult(page =>
     {
         screenName = Texts.Materials;
-        navBarSettings = PostRace.GetBarSettings(title: true);
-        page.Ui.Box(materialsPanel => materialsPanel.ScrollRow(out materialsScrollRect, row => row.Add(out UIMaterialReward template).Hidden().As(out devItemTemplate), 16).Fill(), "Materials")
-            .AlongTop(CardHeight, Top, 24).With(out materialsCanvasGroup).As(out materialContainer);
+        navBarSettings = PostRace.GetNavigationBarSettings(title: true);
+        page.Ui.Box(materialsPanel => materialsPanel.ScrollRow(out materialsScrollRect, row => row.Add(out UIMaterialReward template).Hidden().GetNode(out devItemTemplate), 16).Fill(), "Materials")
+            .AlongTop(CardHeight, Top, 24).With(out materialsCanvasGroup).GetNode(out materialContainer);
         page.Ui.Row(footer => footer.Box(engineerPanel =>
         {
             engineer = engineerPanel.Node.Add<UIEngineer>();
@@ -42,16 +42,16 @@ public class PostRaceMaterialsScreen : UIScreen
             engineerPanel.Heading(out engineer.lastName).At(214, 26, 400, 26);
             engineerPanel.Small(out engineer.role).At(214, 52, 400, 18);
             engineerPanel.Body(out engineerText, "", TextColour.Bone).At(214, 80, 420, 50);
-        }, "Engineer").Size(656, 148).On(Surface.Panel).As(out mEngineer), 16, Align.Centre, name: "Foot").AlongBottom(148, 96, 24, 24);
+        }, "Engineer").Size(656, 148).On(Surface.Panel).GetNode(out mEngineer), 16, Align.Centre, name: "Foot").AlongBottom(148, 96, 24, 24);
         page.Ui.Box(seasonPassPanel =>
         {
-            seasonPassPanel.Add(out UIMaterialRewardRow extra).Fill().As(out vipActiveObject);
+            seasonPassPanel.Add(out UIMaterialRewardRow extra).Fill().GetNode(out vipActiveObject);
             vipItem = extra;
             seasonPassPanel.Row(without =>
             {
                 without.Icon("crown", 20, TextColour.Soft);
                 without.TextLine(Texts.PassBringsMaterials).Grow().ShrinkToFit(13);
-            }, 12).Fill().As(out vipInactiveObject);
+            }, 12).Fill().GetNode(out vipInactiveObject);
         }, "Pass").AlongBottom(24, 32, 24, 268);
         engineer.lastName.IsPlainText = true;
     });
@@ -63,7 +63,7 @@ public class PostRaceMaterialsScreen : UIScreen
         var row = devItemTemplate.Parent!;
         mDevItems = [.. Enumerable.Range(0, SLOT_COUNT).Select(_ =>
         {
-            new Ui(row).Box(name: "Slot").Size(CardWidth, CardHeight).As(out var slot);
+            new Ui(row).Box(name: "Slot").Size(CardWidth, CardHeight).GetNode(out var slot);
             var card = Ui.Make<UIMaterialReward>(slot);
             card.Node.Rect.Fill();
             card.SetActive(false);
@@ -78,13 +78,13 @@ public class PostRaceMaterialsScreen : UIScreen
         (mSkipAnimations, mIsAnimationComplete) = (false, false);
         foreach (var card in mDevItems) card.SetActive(false);
         (materialsCanvasGroup.Interactable, materialsCanvasGroup.CatchesTouches) = (false, false);
-        if (PostRaceRewards.GetPostRaceRewards()?.DC is { } award)
+        if (PostRaceRewards.GetPostRaceRewards()?.DC is { } materialRewards)
         {
             // The season pass is only mentioned if there is one.
-            vipInactiveObject.Parent!.SetActive(award.DevItem != -1 || Game.instance.seasonPassManager.mSeasonPassData != null);
-            vipInactiveObject.SetActive(award.DevItem == -1);
-            vipActiveObject.SetActive(award.DevItem != -1);
-            if (award.DevItem != -1) vipItem.Setup(award.DevItem, award.Amount, false, 0);
+            vipInactiveObject.Parent!.SetActive(materialRewards.DevItem != -1 || Game.instance.seasonPassManager.mSeasonPassData != null);
+            vipInactiveObject.SetActive(materialRewards.DevItem == -1);
+            vipActiveObject.SetActive(materialRewards.DevItem != -1);
+            if (materialRewards.DevItem != -1) vipItem.Setup(materialRewards.DevItem, materialRewards.Amount, false, 0);
         }
         mEngineer.SetActive(Headquarters.IsOpen && Game.instance.headquarters.engineerManager.engineer != null);
         materialContainer.SetActive(true);
@@ -113,18 +113,18 @@ public class PostRaceMaterialsScreen : UIScreen
         Collect();
         materialContainer.SetActive(mGainedMaterials.Count > 0);
         for (var i = 0; i < SLOT_COUNT; i++) mDevItems[i].Node.Parent!.SetActive(i < mGainedMaterials.Count);
-        var shownCount = 0;
-        while (shownCount < Math.Min(SLOT_COUNT, mGainedMaterials.Count))
+        var shownCardCount = 0;
+        while (shownCardCount < Math.Min(SLOT_COUNT, mGainedMaterials.Count))
         {
-            var (item, card) = (mGainedMaterials[shownCount], mDevItems[shownCount]);
+            var (item, card) = (mGainedMaterials[shownCardCount], mDevItems[shownCardCount]);
             card.Node.Parent!.SetActive(true);
-            if (++shownCount > MaxVisibleCards) yield return Wait.Until(Run(ScrollTo(card.Node.Parent!)));
+            if (++shownCardCount > MaxVisibleCards) yield return Wait.Until(Run(ScrollTo(card.Node.Parent!)));
             card.SetActive(true);
             AudioManager.instance.screenTransition.Play();
             card.Setup(item.type, item.value, item.trait != 0, item.trait);
-            if (!mSkipAnimations) yield return Pause(PausesByRarity[DevelopmentItem.GetDevItemRarityValue(item.type)]);
+            if (!mSkipAnimations) yield return Pause(PauseSecondsByRarity[DevelopmentItem.GetDevItemRarityValue(item.type)]);
         }
-        for (var i = shownCount; i < SLOT_COUNT; i++) mDevItems[i].Node.Parent!.SetActive(false);
+        for (var i = shownCardCount; i < SLOT_COUNT; i++) mDevItems[i].Node.Parent!.SetActive(false);
         mIsAnimationComplete = true;
         (materialsCanvasGroup.Interactable, materialsCanvasGroup.CatchesTouches) = (true, true);
     }
@@ -152,10 +152,10 @@ public class PostRaceMaterialsScreen : UIScreen
     private void Collect()
     {
         mGainedMaterials.Clear();
-        if (PostRaceRewards.GetPostRaceRewards()?.DC is not { } award) return;
-        for (var type = 0; type < award.Delta.Length; type++)
-            if (award.Delta[type] > 0 && mGainedMaterials.Count < SLOT_COUNT) mGainedMaterials.Add(new(type, award.Delta[type], 0));
-        foreach (var trait in award.TraitDeltas)
+        if (PostRaceRewards.GetPostRaceRewards()?.DC is not { } materialRewards) return;
+        for (var type = 0; type < materialRewards.Delta.Length; type++)
+            if (materialRewards.Delta[type] > 0 && mGainedMaterials.Count < SLOT_COUNT) mGainedMaterials.Add(new(type, materialRewards.Delta[type], 0));
+        foreach (var trait in materialRewards.TraitDeltas)
             foreach (var item in trait.Items) mGainedMaterials.Add(new(item.DevItem, item.Amount, trait.TraitId));
         mGainedMaterials.Sort((a, b) => a.type != b.type ? a.type.CompareTo(b.type) : a.trait.CompareTo(b.trait));
     }
@@ -178,7 +178,7 @@ public class PostRaceMaterialsScreen : UIScreen
 public class UIMaterialReward : UIDevItem
 {
     public Icon traitImage;
-    [NotBuilt("A line has no room for it.")] public UIMaterialNeed need;
+    [NotBuilt("A line has no room for it.")] public UIMaterialNeed materialNeed;
 
     protected override void Layout(Ui ui)
     {
@@ -193,7 +193,7 @@ public class UIMaterialReward : UIDevItem
         ui.Small(out rarityText).AlongBottom(18, 93, 14, 62);
         ui.Heading(out devItemAmout).BottomRight(14, 100, 50, 26);
         devItemAmout.Horizontal = Align.End;
-        ui.Add(out need).AlongBottom(72, 10, 14, 14);
+        ui.Add(out materialNeed).AlongBottom(72, 10, 14, 14);
         Glow(ui);
         ui.Node.Add<Animator>().DefaultState = "Pop";
         ui.Node.Get<Animator>()!.Add("Pop", Motions.Pop);
@@ -204,9 +204,9 @@ public class UIMaterialReward : UIDevItem
         if (tagAsFromTrait && Game.instance.traitManager.GetTrait(traitId) is { } trait) traitImage.Name = trait.iconName;
         traitImage.SetActive(tagAsFromTrait);
         SetupUsingValue(inDevItem, inValue);
-        if (need == null) return;
+        if (materialNeed == null) return;
         devItemAmout.Text = $"+{inValue}";
-        need.Setup(inDevItem, inValue);
+        materialNeed.Setup(inDevItem, inValue);
     }
 }
 
@@ -220,17 +220,17 @@ public sealed class UIMaterialNeed : UIElement
     public Bar progress;
     private Node mDepartmentRow = null!;
 
-    protected override void Layout(Ui ui) => ui.Column(need =>
+    protected override void Layout(Ui ui) => ui.Column(needColumn =>
     {
-        need.Line();
-        need.Row(department =>
+        needColumn.Line();
+        needColumn.Row(departmentRow =>
         {
-            department.Icon(out departmentIcon, "brakes", 16, TextColour.Soft);
-            department.Small(out departmentName).Grow().ShrinkToFit(11);
-        }, 6).Height(22).As(out mDepartmentRow);
-        need.Bar(out progress, 6);
+            departmentRow.Icon(out departmentIcon, "brakes", 16, TextColour.Soft);
+            departmentRow.Small(out departmentName).Grow().ShrinkToFit(11);
+        }, 6).Height(22).GetNode(out mDepartmentRow);
+        needColumn.Bar(out progress, 6);
         progress.IsJustGained = true;
-        need.Row(amount =>
+        needColumn.Row(amount =>
         {
             amount.Text(out ownedAmount, "", TextStyles.NameSmall);
             amount.Small(out neededAmount).Grow();

@@ -19,7 +19,7 @@ public class PostRaceRewardsScreen : UIScreen
     protected override void Layout(Ui ui) => ui.SteppedResult(page =>
     {
         screenName = Texts.RaceResult;
-        navBarSettings = PostRace.GetBarSettings();
+        navBarSettings = PostRace.GetNavigationBarSettings();
         navBarSettings.showChatWidget = false;
         page.Add(out standingWidget).Fill();
         championshipPoints = standingWidget.pointsLabel.Node;
@@ -52,7 +52,7 @@ public class PostRaceRewardsScreen : UIScreen
 
     public override NavigationButtonEvent OnContinueButton()
     {
-        if (PostRace.CanContinue && !SendTraitTweets()) Continue();
+        if (PostRace.CanContinue && !TryShowTraitPosts()) Continue();
         return NavigationButtonEvent.HandledByScreen;
     }
 
@@ -62,7 +62,7 @@ public class PostRaceRewardsScreen : UIScreen
         const float delay = 1, duration = 2;
         if (amount == 0) yield break;
         for (var secondsWaited = 0f; secondsWaited < delay; secondsWaited += Clock.Delta) yield return Wait.NextFrame;
-        if (hasSound) UIGame.Current.PlaySound("moneyGain");
+        if (hasSound) GameUIFacade.Current.PlaySound("moneyGain");
         for (var time = 0f; time < duration;)
         {
             time += Clock.Delta;
@@ -70,12 +70,12 @@ public class PostRaceRewardsScreen : UIScreen
             show(Math.Min((int)Math.Ceiling(Math.Min(1, time / duration) * (double)amount), amount));
             yield return Wait.NextFrame;
         }
-        if (hasSound) UIGame.Current.StopSound("moneyGain");
+        if (hasSound) GameUIFacade.Current.StopSound("moneyGain");
         onEnd?.Invoke();
     }
 
     /// <returns>Whether there are posts about the drivers' new traits. The page continues when the last one is closed.</returns>
-    private bool SendTraitTweets()
+    private bool TryShowTraitPosts()
     {
         var tweets = new List<TraitTweetsToSend>();
         foreach (var result in PostRaceRewards.GetPostRaceDriverData())
@@ -99,8 +99,8 @@ public class PostRaceRewardsScreen : UIScreen
     {
         continueButtonInteractable = false;
         // The tutorial shows the page with the materials after one race only.
-        var hasSeenMaterials = Game.instance.tutorialManager is { tutorialFirstCoreLoop: true, sessionTutorialId: not TutorialManager.RACE_1 };
-        PostRace.ShowNextPage(!hasSeenMaterials && PostRaceRewards.HasMaterialRewards() ? UIScreenType.PostRaceMaterialsScreen : null);
+        var hasTutorialShownMaterials = Game.instance.tutorialManager is { tutorialFirstCoreLoop: true, sessionTutorialId: not TutorialManager.RACE_1 };
+        PostRace.ShowNextPage(!hasTutorialShownMaterials && PostRaceRewards.HasMaterialRewards() ? UIScreenType.PostRaceMaterialsScreen : null);
     }
 
     /// <summary>The points for the places of the player's cars, for use until the backend has sent the real rewards.</summary>

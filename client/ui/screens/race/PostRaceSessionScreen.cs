@@ -15,7 +15,7 @@ public class PostRaceSessionScreen : UIScreen
     protected override void Layout(Ui ui) => ui.Table(page =>
     {
         screenName = Texts.Classification;
-        navBarSettings = PostRace.GetBarSettings(title: true);
+        navBarSettings = PostRace.GetNavigationBarSettings(title: true);
         navBarSettings.showRaceInfo = false;
         page.Ui.Add(out tyreHistoryWidget).Fill(24, 76, 312, 24);
         page.Ui.Column(side =>
@@ -42,7 +42,7 @@ public class PostRaceSessionScreen : UIScreen
                     team.Add(out teamLogo).Size(24, 24);
                     team.Small(out teamName);
                 });
-            }, 2).Fit().As(out fastestLapObject);
+            }, 2).Fit().GetNode(out fastestLapObject);
         }, 4).Pad(20, 16, 20, 18).AlongRight(272, 24, 76, 96).On(Surface.Panel);
         driverName.IsPlainText = teamName.IsPlainText = true;
     });
@@ -52,7 +52,7 @@ public class PostRaceSessionScreen : UIScreen
         base.OnEnter();
         dontAddToBackStack = true;
         tyreHistoryWidget.SetupEntries();
-        ShowTyresOfTheDay(tyresAvailable);
+        ShowAvailableDryTyres(tyresAvailable);
         UIManager.instance.Run(WaitForTyreHistorySetup());
 
         var session = Game.instance.sessionManager;
@@ -89,7 +89,7 @@ public class PostRaceSessionScreen : UIScreen
 
     /// <summary>Shows the icons of the dry tyres that this race offers, the softest first.</summary>
     /// <param name="tyreIcons">The icons of all compounds, by number.</param>
-    public static void ShowTyresOfTheDay(Node[] tyreIcons)
+    public static void ShowAvailableDryTyres(Node[] tyreIcons)
     {
         GameUtility.SetActive(tyreIcons, false);
         foreach (var tyre in TyreSet.DryCompounds)
@@ -129,7 +129,7 @@ public class PostRaceSessionScreen : UIScreen
 public class UITyreHistoryWidget : UIElement
 {
     /// <summary>The smallest number of rows for which the list leaves room. Without it, the rows of a short list would be too high.</summary>
-    private const int MinRowCountForHeight = 14;
+    private const int MinRowCapacity = 14;
 
     public UIGridList driversGrid;
     private Label mPointsHeader = null!;
@@ -141,8 +141,8 @@ public class UITyreHistoryWidget : UIElement
         ui.Box(headers =>
         {
             headers.Text(out _, Texts.Driver, TextStyles.NameSmall, TextColour.Soft).At(UITyreHistoryEntry.Name, 0, 160, 18);
-            headers.Text(out _, Texts.GapHead, TextStyles.NameSmall, TextColour.Soft, Align.End).At(UITyreHistoryEntry.GapX - 20, 0, 100, 18);
-            headers.Text(out _, Texts.PitStops, TextStyles.NameSmall, TextColour.Soft, Align.End).At(UITyreHistoryEntry.StopsX - 60, 0, 100, 18);
+            headers.Text(out _, Texts.GapHead, TextStyles.NameSmall, TextColour.Soft, Align.End).At(UITyreHistoryEntry.GapToWinnerX - 20, 0, 100, 18);
+            headers.Text(out _, Texts.PitStops, TextStyles.NameSmall, TextColour.Soft, Align.End).At(UITyreHistoryEntry.PitStopsX - 60, 0, 100, 18);
             headers.Text(out _, Texts.TyresAndLaps, TextStyles.NameSmall, TextColour.Soft).At(UITyreHistoryEntry.StintsX, 0, 200, 18);
             headers.Text(out mPointsHeader, Texts.PointsHead, TextStyles.NameSmall, TextColour.Soft, Align.End).Right(12, 0, 100, 18);
         }).AlongTop(20);
@@ -185,8 +185,8 @@ public class UITyreHistoryWidget : UIElement
             entry.SetActive(true);
             entry.Setup(result, k + 1, offset);
         }
-        _emptySpace.FlexibleHeight = MinRowCountForHeight - row;
-        _emptySpace.Node.SetActive(row < MinRowCountForHeight);
+        _emptySpace.FlexibleHeight = MinRowCapacity - row;
+        _emptySpace.Node.SetActive(row < MinRowCapacity);
         _emptySpace.Node.MoveToFront();
         driversGrid.ResetScrollbar();
     }
@@ -206,9 +206,9 @@ public class UITyreHistoryWidget : UIElement
 /// <summary>One car: its place, how many places it has gained or lost since the start, its stints and its points. A click shows more.</summary>
 public class UITyreHistoryEntry : UIElement
 {
-    internal const float Name = 64, GapX = 290, StopsX = 392, StintsX = 458;
+    internal const float Name = 64, GapToWinnerX = 290, PitStopsX = 392, StintsX = 458;
 
-    public SkiaSharp.SKColor highlightedTextColor = Theme.OnBone, nonHighlightedTextColor = Theme.Bone;
+    public SkiaSharp.SKColor highlightedTextColor = Theme.TextOnLight, nonHighlightedTextColor = Theme.Bone;
     public float alternativeBackingAlpha = .6f;
     public Label[] highlightedText;
     public Button button;
@@ -224,28 +224,28 @@ public class UITyreHistoryEntry : UIElement
     {
         ui.Put("Back", out backing).Fill();
         backing.Kind = Surface.Row;
-        ui.Put<Graphic>("Own", out var own).Fill().As(out playerObject);
+        ui.Put<Graphic>("Own", out var own).Fill().GetNode(out playerObject);
         own.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.SelectedControlTop, Theme.SelectedControlBottom), Theme.Corner);
         ui.ClickableBox(out button, _ => { }).Fill();
         ui.Row(row =>
         {
-            row.Text(out driverPosition, "", TextStyles.LiveMedium, alignment: Align.End).Width(30);
+            row.Text(out driverPosition, "", TextStyles.SlantedNameMedium, alignment: Align.End).Width(30);
             row.Space(10);
             row.Put("Colour", out teamStripe).Size(6, 16);
             row.Space(10);
             row.Text(out driverName, "", TextStyles.NameMedium).Width(140).ShrinkToFit(14);
-            row.Icon("stopwatch", 16, TextColour.Soft).As(out fastestLap);
+            row.Icon("stopwatch", 16, TextColour.Soft).GetNode(out fastestLap);
         }, 0).Fill(8, 0, 0);
         ui.Row(delta =>
         {
             delta.Icon(out positionDeltaArrow, "up", 14);
             delta.Text(out positionDeltaLabel, "", TextStyles.NameSmall);
         }, 2).AlongLeft(48, 246);
-        ui.Row(row => row.Text(out gapLabel, "", TextStyles.NameSmall, alignment: Align.End).Grow().ShrinkToFit(11)).AlongLeft(80, GapX);
-        ui.Row(row => row.Text(out stops, "", TextStyles.NameSmall, alignment: Align.End).Grow()).AlongLeft(40, StopsX);
+        ui.Row(row => row.Text(out gapLabel, "", TextStyles.NameSmall, alignment: Align.End).Grow().ShrinkToFit(11)).AlongLeft(80, GapToWinnerX);
+        ui.Row(row => row.Text(out stops, "", TextStyles.NameSmall, alignment: Align.End).Grow()).AlongLeft(40, PitStopsX);
         ui.Add(out strategy).Fill(StintsX, 2, 90, 2);
-        ui.Row(row => row.Text(out pointsLabel, "", TextStyles.NameMedium, alignment: Align.End).Grow()).AlongRight(80, 12).As(out points);
-        ui.Row(row => row.Text(out exhibitionLabel, "", TextStyles.NameSmall, alignment: Align.End).Grow()).AlongRight(120, 12).As(out exhibition);
+        ui.Row(row => row.Text(out pointsLabel, "", TextStyles.NameMedium, alignment: Align.End).Grow()).AlongRight(80, 12).GetNode(out points);
+        ui.Row(row => row.Text(out exhibitionLabel, "", TextStyles.NameSmall, alignment: Align.End).Grow()).AlongRight(120, 12).GetNode(out exhibition);
         driverName.IsPlainText = true;
         highlightedText = [driverPosition, driverName, gapLabel, stops, positionDeltaLabel, pointsLabel, exhibitionLabel];
         button.Clicked.AddPermanent(OnButton);
@@ -264,7 +264,7 @@ public class UITyreHistoryEntry : UIElement
         driverPosition.Text = $"{inResult.racePosition}";
         gapLabel.Text = inResult.gap;
         driverName.Text = inResult.driverCard?.lastName ?? inResult.driver.lastName;
-        teamStripe.Color = TeamAppearance.ColourOf(inResult.teamFrontend).primaryColor;
+        teamStripe.Color = TeamAppearance.GetTeamColours(inResult.teamFrontend).primaryColor;
         playerObject.SetActive(own);
         GameUtility.SetTextColour(highlightedText, colour);
 
@@ -277,7 +277,7 @@ public class UITyreHistoryEntry : UIElement
         ShowPrize(inResult);
         backing.Node.Rect.Fade = number % 2 == 0 ? alternativeBackingAlpha : 1;
         fastestLap.SetActive(inResult.fastestLap);
-        fastestLap.Get<Icon>()!.Color = own ? Theme.OnBone2 : Theme.Tyres[0];
+        fastestLap.Get<Icon>()!.Color = own ? Theme.SoftTextOnLight : Theme.Tyres[0];
         strategy.UpdateStrategy(stints, colour);
     }
 

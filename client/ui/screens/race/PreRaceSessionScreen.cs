@@ -46,8 +46,8 @@ public class UICircuitDetailsWidget : UIElement
                 var level = highlights[i] = new();
                 row.Box(box =>
                 {
-                    box.Box().Fill().On(Surface.Row).As(out level.onBackground);
-                    box.Box().Fill().On(Surface.Well).As(out level.offBackground);
+                    box.Box().Fill().On(Surface.Row).GetNode(out level.onBackground);
+                    box.Box().Fill().On(Surface.Well).GetNode(out level.offBackground);
                     box.Box(text => text.Text(out _, i == 0 ? Texts.Low : i == 1 ? Texts.Medium : Texts.High, TextStyles.NameSmall, alignment: Align.Centre).Fill()).Fill().With<CanvasGroup>(out level.textCanvas);
                 }).Grow();
             }
@@ -150,7 +150,7 @@ public class PreRaceSessionScreen : UIScreen
         screenName = Texts.BeforeTheRace;
         page.Ui.ScrollRow(out var view, steps =>
         {
-            steps.Column(cars => driversDetails = cars.AddMany<UIPreRaceDriverDetails>(2), 16, name: nameof(SetupStep.CarSetup)).Size(600, 400);
+            steps.Column(carsColumn => driversDetails = carsColumn.AddMany<UIPreRaceDriverDetails>(2), 16, name: nameof(SetupStep.CarSetup)).Size(600, 400);
             steps.Box(name: nameof(SetupStep.MechanicBonus)).Size(600, 400);
         }).Fill(24, 88, 24, 96);
         scroll = view.Node.Add<UIPreRaceSessionScreenStagedScroll>();
@@ -167,12 +167,12 @@ public class PreRaceSessionScreen : UIScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
-        Bars?.HideProgressError();
+        CurrentNavigationBars?.HideProgressError();
     }
 
     public override void OnExit()
     {
-        Bars?.HideProgressError();
+        CurrentNavigationBars?.HideProgressError();
         base.OnExit();
     }
 

@@ -25,7 +25,7 @@ public class QualifyingScreen : UIScreen
 
     /// <summary>Goes on to the grid at once. Only shown in races without other players.</summary>
     public Button continueButton;
-    private Label _qualifyingRuleLabel = null!, _gridDrawLabel = null!;
+    private Label _qualifyingRuleLabel = null!, _gridRuleLabel = null!;
     private Node _progressPanel = null!;
     private float _secondsSinceNameUpdate;
 
@@ -35,7 +35,7 @@ public class QualifyingScreen : UIScreen
         ui.RaceOverlay(page =>
         {
             screenName = Texts.Qualifying;
-            navBarSettings = PreRace.GetBarSettings(timer: true);
+            navBarSettings = PreRace.GetNavigationBarSettings(timer: true);
             page.Ui.Box(map =>
             {
                 LayoutDiscLayer(map, 0, () => driverTargetInfo);
@@ -47,22 +47,22 @@ public class QualifyingScreen : UIScreen
             {
                 teams.Small(Texts.CarsOut).Height(24);
                 qualifyingTeams = teams.AddMany<UIQualifyingTeam>(OtherTeamCount);
-            }, 4).Pad(16, 12, 16, 14).Fit().Right(24, 96, 240, 400).On(Surface.Panel).As(out qualifyingTeamsObject);
+            }, 4).Pad(16, 12, 16, 14).Fit().Right(24, 96, 240, 400).On(Surface.Panel).GetNode(out qualifyingTeamsObject);
             page.Ui.Box(footer =>
             {
                 footer.Box(session =>
                 {
                     session.TextLine(Texts.SettingTimes, TextColour.Bone).At(20, 14, 600, 23);
-                    session.TextLine(out _qualifyingRuleLabel).Right(20, 14, 700, 23).As(out qualifyingText);
+                    session.TextLine(out _qualifyingRuleLabel).Right(20, 14, 700, 23).GetNode(out qualifyingText);
                     _qualifyingRuleLabel.Horizontal = Align.End;
-                    session.TextLine(out _gridDrawLabel).Right(20, 14, 500, 23).As(out practiceBar);
-                    _gridDrawLabel.Horizontal = Align.End;
+                    session.TextLine(out _gridRuleLabel).Right(20, 14, 500, 23).GetNode(out practiceBar);
+                    _gridRuleLabel.Horizontal = Align.End;
                     session.Bar(out qualifyingSlider, 8).AlongBottom(8, 16, 20, 20);
                     qualifyingSlider.Color = Theme.Amber;
                     session.Add(out carImage).BottomLeft(0, 20, CarWidth, CarLength);
                     // The car is drawn with its nose up, so it is turned to drive along the bar.
                     (carImage.Node.Rect.Pivot, carImage.Node.Rect.Rotation) = (new(.5f), -90);
-                }).As(out _progressPanel);
+                }).GetNode(out _progressPanel);
                 footer.MainButton(out continueButton, Texts.ToTheGrid).Right(8, 8, ButtonWidth, 56);
             }, "Progress").AlongBottom(72, 24, 24, 24).On(Surface.Panel);
         });
@@ -77,7 +77,7 @@ public class QualifyingScreen : UIScreen
     public override void OnStart()
     {
         base.OnStart();
-        continueButton.Clicked.Add(() => UIGame.Current.Continue());
+        continueButton.Clicked.Add(() => GameUIFacade.Current.Continue());
     }
 
     public override void OnEnter()
@@ -87,14 +87,14 @@ public class QualifyingScreen : UIScreen
         var isLocalRace = Game.instance.stateManager.currentState is LocalSimSetupState;
         continueButton.SetActive(isLocalRace);
         new PlacedElement(_progressPanel).Fill(right: isLocalRace ? ButtonWidth + 8 : 0);
-        UIGame.Current.ShowCircuit(nameof(SessionCameraController.Usage.Qualify));
+        GameUIFacade.Current.ShowCircuit(nameof(SessionCameraController.Usage.Qualify));
         AudioManager.instance.PlayCarsAmbience();
         carImage.Setup();
         ShowTeams();
         if (TeamAppearance.CurrentRaceRules is { } rules)
         {
             _qualifyingRuleLabel.SetLocalisedText(TeamAppearance.GridRule);
-            _gridDrawLabel.SetLocalisedText(TeamAppearance.GridRule);
+            _gridRuleLabel.SetLocalisedText(TeamAppearance.GridRule);
             qualifyingText.SetActive(rules.UsesQualifyingPower());
             practiceBar.SetActive(!rules.UsesQualifyingPower());
         }
@@ -136,7 +136,7 @@ public class QualifyingScreen : UIScreen
         _secondsSinceNameUpdate = 0;
         UIQualifyingDriverTargetInfo[] usedCarLabels = [.. playerDriverInfo.Concat(driverTargetInfo).Where(info => info.IsUsed())];
         foreach (var info in usedCarLabels) info.ShowName(false);
-        foreach (var info in usedCarLabels) info.ShowName(!usedCarLabels.Any(info.WouldCover));
+        foreach (var info in usedCarLabels) info.ShowName(!usedCarLabels.Any(info.WouldNameCover));
     }
 
     public override void OnExit()
@@ -153,7 +153,7 @@ public class QualifyingScreen : UIScreen
 /// </summary>
 public class UIQualifyingDriverTargetInfo : UIElement
 {
-    private const float Height = 28, BadgeWidth = 38, GapAboveCar = 4, OwnDiscSize = 35, DiscSize = 25;
+    private const float Height = 28, BadgeWidth = 38, GapAboveCar = 4, PlayerCarDiscSize = 35, DiscSize = 25;
 
     public UITeamLogo teamLogo;
     public Label driverNameLabel;
@@ -180,12 +180,12 @@ public class UIQualifyingDriverTargetInfo : UIElement
     {
         mVehicle = inVehicle;
         var own = inVehicle.team.isPlayersTeam;
-        mDiscSize = own ? OwnDiscSize : DiscSize;
+        mDiscSize = own ? PlayerCarDiscSize : DiscSize;
         var results = Game.instance.sessionManager.eventResultsManager;
         teamLogo.Setup(inVehicle.team);
         driverNameLabel.Text = inVehicle.driver?.lastName ?? "";
-        mNamePlate.Color = own ? TeamAppearance.ColourOf(inVehicle.team).primaryColor : Theme.Dark2.Alpha(.85f);
-        driverNameLabel.Color = own && mNamePlate.Color.IsLight() ? Theme.OnBone : Theme.Bone;
+        mNamePlate.Color = own ? TeamAppearance.GetTeamColours(inVehicle.team).primaryColor : Theme.Dark2.Alpha(.85f);
+        driverNameLabel.Color = own && mNamePlate.Color.IsLight() ? Theme.TextOnLight : Theme.Bone;
         tyreIcon.Compound = (int)TyreSet.GetTyreCompound((TyreOption)results.GetTyreOptionChoice(inVehicle.carID));
         tyreIcon.SetActive(own);
         mWidthWithName = 46 + driverNameLabel.PreferredWidth + (own ? 32 : 0);
@@ -201,20 +201,20 @@ public class UIQualifyingDriverTargetInfo : UIElement
         mWidth = isShown ? mWidthWithName : BadgeWidth;
     }
 
-    public bool WouldCover(UIQualifyingDriverTargetInfo other)
+    public bool WouldNameCover(UIQualifyingDriverTargetInfo other)
     {
-        var plateWithName = GetPlateRect(mWidthWithName + 8);
-        return other != this && (plateWithName.IntersectsWith(other.GetPlateRect(other.mWidth)) || plateWithName.IntersectsWith(other.DiscRect));
+        var plateWithName = GetNamePlateRect(mWidthWithName + 8);
+        return other != this && (plateWithName.IntersectsWith(other.GetNamePlateRect(other.mWidth)) || plateWithName.IntersectsWith(other.DiscRect));
     }
 
-    private SKRect GetPlateRect(float width) => Shapes.At(mCar.X - width / 2, mCar.Y - Height - GapAboveCar - mDiscSize / 2, width, Height);
+    private SKRect GetNamePlateRect(float width) => Shapes.At(mCar.X - width / 2, mCar.Y - Height - GapAboveCar - mDiscSize / 2, width, Height);
     private SKRect DiscRect => Shapes.At(mCar.X - mDiscSize / 2, mCar.Y - mDiscSize / 2, mDiscSize, mDiscSize);
 
     public void DrawDisc(SKCanvas canvas)
     {
         if (mVehicle == null || !Node.IsSwitchedOn) return;
-        canvas.Disc(mCar.X, mCar.Y, mDiscSize / 2, Theme.Bone);
-        canvas.Disc(mCar.X, mCar.Y, mDiscSize / 2 - 2.5f, TeamAppearance.ColourOf(mVehicle.team).carColor);
+        canvas.DrawDisc(mCar.X, mCar.Y, mDiscSize / 2, Theme.Bone);
+        canvas.DrawDisc(mCar.X, mCar.Y, mDiscSize / 2 - 2.5f, TeamAppearance.GetTeamColours(mVehicle.team).carColor);
     }
 
     protected override void OnLateFrame() => FollowCar();
@@ -225,7 +225,7 @@ public class UIQualifyingDriverTargetInfo : UIElement
         var viewportPosition = view.GetCamera().ToViewport(mVehicle.Node.Transform.Position);
         var canvas = Node.GetAbove<Canvas>()?.Size ?? new(1280, 720);
         mCar = new(viewportPosition.X * canvas.X, (1 - viewportPosition.Y) * canvas.Y);
-        var plate = GetPlateRect(mWidth);
+        var plate = GetNamePlateRect(mWidth);
         Node.Rect.PlaceTopLeft(plate.Left, plate.Top, mWidth, Height);
     }
 }
@@ -249,7 +249,7 @@ public class UIQualifyingTeam : UIElement
     {
         this.SetActive(!TeamAppearance.IsHidden(team));
         teamName.Text = team.teamName;
-        teamColour.Color = TeamAppearance.ColourOf(team).carColor;
+        teamColour.Color = TeamAppearance.GetTeamColours(team).carColor;
         teamLogo.Setup(team);
     }
 }

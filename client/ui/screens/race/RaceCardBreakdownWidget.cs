@@ -17,9 +17,9 @@ public class UIShowDeckTeamEntry : UIElement
         row.Text(out position, "", TextStyles.NameSmall).AlongLeft(44, 14);
         row.Add(out teamLogo).Anchor(0, .5f, 0, .5f, 28, paddingLeft: 60, paddingRight: -88);
         row.Name(out teamName).Fill(98, 0, 90);
-        row.Icon("star", 14, TextColour.Amber).AlongRight(14, 70).As(out playerHighlight);
-        row.Icon("flag", 14, TextColour.Bad).AlongRight(14, 70).As(out rivalObject);
-        row.Text(out points, "", TextStyles.LiveMedium, alignment: Align.End).AlongRight(50, 14);
+        row.Icon("star", 14, TextColour.Amber).AlongRight(14, 70).GetNode(out playerHighlight);
+        row.Icon("flag", 14, TextColour.Bad).AlongRight(14, 70).GetNode(out rivalObject);
+        row.Text(out points, "", TextStyles.SlantedNameMedium, alignment: Align.End).AlongRight(50, 14);
         teamName.IsPlainText = true;
     }).Fill();
 
@@ -33,7 +33,7 @@ public class UIShowDeckTeamEntry : UIElement
         teamName.Text = team.teamName;
         position.Text = GameUtility.OrdinalString(inPosition);
         points.Text = $"{inResult.points}";
-        teamColorSash.Color = TeamAppearance.ColourOf(team).primaryColor;
+        teamColorSash.Color = TeamAppearance.GetTeamColours(team).primaryColor;
         teamLogo.Setup(team);
         (mTeamID, mIsTeamEntry, mOnToggleListener) = (team.simTeamData?.teamID ?? -1, team.isPlayersTeam, inToggleAction);
         playerHighlight.SetActive(mIsTeamEntry);
@@ -134,7 +134,7 @@ public class RaceCardBreakdownWidget : UIElement
             if (entry.toggle.On) SelectTeam(entry.teamID, false);
     }
 
-    public void SelectTeam(int inTeamID, bool inFirstSetup)
+    public void SelectTeam(int inTeamID, bool isFirstSetup)
     {
         if (Results.teamResults.Find(result => result.team.simTeamData?.teamID == inTeamID) is not { } selectedResult) return;
         mPlayfabID = selectedResult.team.GetPlayfabID();

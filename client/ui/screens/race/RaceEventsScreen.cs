@@ -16,9 +16,9 @@ public class RaceEventsScreen : UIScreen
         navBarSettings = new() { showContinueButton = false };
         page.Ui.Row(row =>
         {
-            row.Add(out exhibitionRace).Grow().As(out exhibitionObject);
+            row.Add(out exhibitionRace).Grow().GetNode(out exhibitionObject);
             row.Add(out tournamentRace).Grow();
-            row.Add(out eventRace).Grow().As(out eventObject);
+            row.Add(out eventRace).Grow().GetNode(out eventObject);
         }, 16, stretch: true).Fill(24, 88, 24, 24);
     });
 
@@ -121,19 +121,19 @@ public abstract class RaceKindCard : UIElement
         ui.ClickableBox(out button, card =>
         {
             card.Put("Race", out _raceScene).Fill();
-            _raceScene.DarkHeight = TextHeight;
+            _raceScene.DarkAreaHeight = TextHeight;
             card.Put("Circuit", out circuit).Fill(56, 56, 56, TextHeight + 228);
             circuit.Next = true;
             card.Icon(out icon, "trophy", 150).Fill(0, 56, 0, TextHeight + 228);
             card.Title(out name).AlongBottom(44, 102, 24, 24).ShrinkToFit(24);
             card.TextLine(out text).AlongBottom(23, 80, 24, 24).ShrinkToFit(13);
-            card.Box(facts =>
+            card.Box(factsBox =>
             {
-                facts.Small(out countdownTitle).At(0, 0, 180, 18);
-                facts.Heading(out countdownText).At(0, 20, 180, 26);
-                facts.Text(out prizeTitle, Texts.FirstPlace, TextStyles.Small, TextColour.Soft, Align.End).Right(0, 0, 170, 18).ShrinkToFit(10);
-                facts.Value(out prize).Right(0, 22, 200, 22);
-            }).AlongBottom(46, 20, 24, 24).As(out _countdownAndPrize);
+                factsBox.Small(out countdownTitle).At(0, 0, 180, 18);
+                factsBox.Heading(out countdownText).At(0, 20, 180, 26);
+                factsBox.Text(out prizeTitle, Texts.FirstPlace, TextStyles.Small, TextColour.Soft, Align.End).Right(0, 0, 170, 18).ShrinkToFit(10);
+                factsBox.Value(out prize).Right(0, 22, 200, 22);
+            }).AlongBottom(46, 20, 24, 24).GetNode(out _countdownAndPrize);
         }).Fill();
     }
 
@@ -154,8 +154,8 @@ public abstract class RaceKindCard : UIElement
     protected override void OnFrame()
     {
         if (!Game.IsActive() || !_countdownAndPrize.IsSwitchedOn) return;
-        var (countdownFor, left) = Countdown;
-        countdownTitle.SetLocalisedText(countdownFor);
+        var (countdownTitleText, left) = Countdown;
+        countdownTitle.SetLocalisedText(countdownTitleText);
         GameUtility.FormatTimeSpan(left, countdownText);
     }
 }

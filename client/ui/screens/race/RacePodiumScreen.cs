@@ -5,7 +5,7 @@ using SkiaSharp;
 public class RacePodiumScreen : UIScreen
 {
     private const int PodiumPlaceCount = 3;
-    private const float FirstRevealDelay = .3f, NextRevealDelay = .4f;
+    private const float FirstRevealDelaySeconds = .3f, NextRevealDelaySeconds = .4f;
 
     /// <summary>The column and height of each place's step: the winner's in the middle, the second's on the left.</summary>
     private static readonly (int Column, float Height)[] PodiumSteps = [(1, 386), (0, 368), (2, 350)];
@@ -18,9 +18,9 @@ public class RacePodiumScreen : UIScreen
     public Image driverPhoto;
     public Portrait driverPortrait;
     private Label mDriver = null!, mTeam = null!, mStartPlaceLabel = null!, mPlacesGainedLabel = null!, mPitStopsLabel = null!;
-    private Icon mGainArrow = null!;
+    private Icon mPlacesGainedArrow = null!;
     private Node mGapToWinnerRow = null!;
-    private ResultSky mSky = null!;
+    private ResultBackground mSky = null!;
     private bool mIsPlayerOnThePodium, mAreDriversRevealed, mIsLeaving;
     private readonly ReviewManager mReviewManager = new();
 
@@ -29,7 +29,7 @@ public class RacePodiumScreen : UIScreen
     protected override void Layout(Ui ui) => ui.SteppedResult(page =>
     {
         screenName = Texts.RaceResult;
-        navBarSettings = PostRace.GetBarSettings();
+        navBarSettings = PostRace.GetNavigationBarSettings();
         page.Ui.Put("Rays", out mSky).Fill();
         page.Ui.Box(own =>
         {
@@ -41,18 +41,18 @@ public class RacePodiumScreen : UIScreen
             }).BottomLeft(0, 96, 300, 300);
             driverPortrait.Crop = Crop.Bust;
             driverPhoto.KeepsProportions = true;
-            own.Column(facts =>
+            own.Column(factsColumn =>
             {
-                LayoutFact(facts, Texts.StartingGrid, out mStartPlaceLabel).Row(change =>
+                LayoutFact(factsColumn, Texts.StartingGrid, out mStartPlaceLabel).Row(change =>
                 {
-                    change.Icon(out mGainArrow, "down", 14);
+                    change.Icon(out mPlacesGainedArrow, "down", 14);
                     change.Name(out mPlacesGainedLabel);
                 }, 2).Height(26);
-                mGapToWinnerRow = LayoutFact(facts, Texts.GapHead, out gapText).Node.Parent!;
-                LayoutFact(facts, Texts.PitStops, out mPitStopsLabel);
+                mGapToWinnerRow = LayoutFact(factsColumn, Texts.GapHead, out gapText).Node.Parent!;
+                LayoutFact(factsColumn, Texts.PitStops, out mPitStopsLabel);
             }, 10).Pad(16, 14, 12, 14).Fit().BottomLeft(304, 96, 152, 190).On(Surface.Panel);
-        }, "Own result").AlongLeft(456, 24).As(out playerResultParent);
-        page.Ui.Box(art => art.Add(out trophyWidget).Fill(0, 72, 0, 104), "Podium art").AlongLeft(456, 24).As(out podiumArtParent);
+        }, "Own result").AlongLeft(456, 24).GetNode(out playerResultParent);
+        page.Ui.Box(artBox => artBox.Add(out trophyWidget).Fill(0, 72, 0, 104), "Podium art").AlongLeft(456, 24).GetNode(out podiumArtParent);
         page.Ui.Column(texts =>
         {
             texts.Title(out mDriver).ShrinkToFit(24);
@@ -76,17 +76,17 @@ public class RacePodiumScreen : UIScreen
         podiumImage = podiumCars;
 
         // Lays out a fact about the player's result: a number with its name below it.
-        static Ui LayoutFact(Ui facts, string name, out Label value)
+        static Ui LayoutFact(Ui factsColumn, string name, out Label value)
         {
             (Ui row, Label number) = (null!, null!);
-            facts.Column(fact =>
+            factsColumn.Column(factColumn =>
             {
-                fact.Row(line =>
+                factColumn.Row(line =>
                 {
                     line.Heading(out number);
                     row = line;
                 }, 10).Height(26);
-                fact.Small(name).ShrinkToFit(11);
+                factColumn.Small(name).ShrinkToFit(11);
             }, 0).Height(46);
             value = number;
             return row;
@@ -115,7 +115,7 @@ public class RacePodiumScreen : UIScreen
         Run(Reveal());
 
         TallyhornManager.OnMatchEnd();
-        if (PostRace.IsCareerRace) CountRace(game);
+        if (PostRace.IsCareerRace) IncrementRaceCount(game);
         if (mIsPlayerOnThePodium) Run(mReviewManager.RequestReview());
     }
 
@@ -136,7 +136,7 @@ public class RacePodiumScreen : UIScreen
     /// Updates this machine's count of races, on which notifications and offers in the shop depend. The backend has a
     /// count of its own for the career.
     /// </summary>
-    private static void CountRace(Game game)
+    private static void IncrementRaceCount(Game game)
     {
         game.playerRank.numSessionRaces++;
         var mode = MultiplayerClient.instance.data.mGameMode;
@@ -151,11 +151,11 @@ public class RacePodiumScreen : UIScreen
     private IEnumerator<Wait> Reveal()
     {
         mAreDriversRevealed = false;
-        yield return Wait.Seconds(FirstRevealDelay);
+        yield return Wait.Seconds(FirstRevealDelaySeconds);
         for (var place = PodiumPlaceCount - 1; place >= 0 && !mAreDriversRevealed; place--)
         {
             driverCards[place].states.SetActive(true);
-            yield return Wait.Seconds(NextRevealDelay);
+            yield return Wait.Seconds(NextRevealDelaySeconds);
         }
         mAreDriversRevealed = true;
     }
@@ -193,17 +193,17 @@ public class RacePodiumScreen : UIScreen
         driverPhoto.SetActive(photograph != null);
         driverPortrait.SetActive(photograph == null);
         driverPhoto.Sprite = photograph;
-        driverPortrait.Look = DriverCards.CreateCardData(driver).Portrait;
+        driverPortrait.Look = DriverCardFactory.CreateCardData(driver).Portrait;
     }
 
     private void ShowRaceFacts(RaceResultDriverEntry result)
     {
         var placesGained = result.qualifyingPosition - result.racePosition;
         mStartPlaceLabel.Text = GameUtility.OrdinalString(result.qualifyingPosition);
-        mGainArrow.SetActive(placesGained != 0);
-        (mGainArrow.Name, mGainArrow.Color) = placesGained > 0 ? ("up", Theme.Good) : ("down", Theme.Bad);
+        mPlacesGainedArrow.SetActive(placesGained != 0);
+        (mPlacesGainedArrow.Name, mPlacesGainedArrow.Color) = placesGained > 0 ? ("up", Theme.Good) : ("down", Theme.Bad);
         mPlacesGainedLabel.Text = placesGained == 0 ? "" : $"{Math.Abs(placesGained)}";
-        mPlacesGainedLabel.Color = mGainArrow.Color;
+        mPlacesGainedLabel.Color = mPlacesGainedArrow.Color;
         mGapToWinnerRow.SetActive(result.gap.Length > 0);
         gapText.Text = result.gap;
         mPitStopsLabel.Text = $"{result.stops}";
@@ -242,7 +242,7 @@ public class RacePodiumScreen : UIScreen
 /// <summary>Settings and navigation that all pages after a race share.</summary>
 public static class PostRace
 {
-    public static NavigationBarSettings GetBarSettings(bool title = false) => new()
+    public static NavigationBarSettings GetNavigationBarSettings(bool title = false) => new()
     {
         topBar = UINavigationBars.TopBar.PostRace, showRaceInfo = true, showTitle = title, showBackground = false, showBackButton = false, showHomeButton = false, showCalendarButton = false,
         showStoreButton = false, showMoney = false, showTokens = false, showRaceCountdown = false, defaultContinueButtonLabel = Texts.Continue,
@@ -290,7 +290,7 @@ public class UIRacePodiumDriverEntry : UIElement
 {
     private const float PortraitSize = 208;
 
-    public SKColor lightTextColor = Theme.Bone, darkTextColor = Theme.OnBone;
+    public SKColor lightTextColor = Theme.Bone, darkTextColor = Theme.TextOnLight;
     public Flag flag;
     public Label firstNameLabel, lastNameLabel, positionText;
     public Node playerSetActive, leader, states;
@@ -308,14 +308,14 @@ public class UIRacePodiumDriverEntry : UIElement
         portrait.Crop = Crop.Bust;
         card.Box(step =>
         {
-            step.Box(name: "Back").Fill().On(Surface.Panel).As(out var back);
+            step.Box(name: "Back").Fill().On(Surface.Panel).GetNode(out var back);
             nonPlayerBacking = [back];
-            step.Put<Graphic>("Own", out var own).Fill().As(out playerSetActive);
+            step.Put<Graphic>("Own", out var own).Fill().GetNode(out playerSetActive);
             own.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.SelectedControlTop, Theme.SelectedControlBottom), Theme.PanelCorner);
             step.Put("Colour", out teamColour).AlongTop(8, 0, 6, 6);
             step.Put("Place", out mPlacePlate).At(12, 20, 76, 36);
-            step.Text(out positionText, "", TextStyles.LiveLarge, alignment: Align.Centre).At(12, 25, 76, 26);
-            step.Icon("trophy", 30).Right(16, 23, 30, 30).As(out leader);
+            step.Text(out positionText, "", TextStyles.SlantedNameLarge, alignment: Align.Centre).At(12, 25, 76, 26);
+            step.Icon("trophy", 30).Right(16, 23, 30, 30).GetNode(out leader);
             leader.Get<Icon>()!.Color = Theme.Gold;
             leader.Add<ApplyGlow>();
             var tilt = leader.Add<CardTilt>();
@@ -328,13 +328,13 @@ public class UIRacePodiumDriverEntry : UIElement
             step.Heading(out lastNameLabel).AlongTop(26, 84, 16, 12).ShrinkToFit(16);
             step.Add(out UIPlayerProfileStrip profile).AlongTop(52, 116, 12, 12);
             profileWidget = profile;
-        }, "Step").As(out mPodiumStep);
+        }, "Step").GetNode(out mPodiumStep);
         firstNameLabel.IsPlainText = lastNameLabel.IsPlainText = true;
     }, "States").With<Animator>(animator => animator.Add("Rise", Motion.FromFrames(12, Ease.OutCubic, (node, t) =>
     {
         node.Rect.Fade = t;
         node.Rect.Shift = new(0, -48 * (1 - t));
-    })).DefaultState = "Rise").As(out states);
+    })).DefaultState = "Rise").GetNode(out states);
 
     internal void SetStepHeight(float height)
     {
@@ -361,11 +361,11 @@ public class UIRacePodiumDriverEntry : UIElement
         mPlacePlate.Color = own ? Theme.Dark2 : Theme.Bone;
         firstNameLabel.Color = lastNameLabel.Color = own ? darkTextColor : lightTextColor;
         profileWidget.Setup(CosmeticLooks.CardOf(team));
-        teamColour.Color = TeamAppearance.ColourOf(team).primaryColor;
+        teamColour.Color = TeamAppearance.GetTeamColours(team).primaryColor;
         if (driver == null) return;
-        flag.SetNationality(DriverCards.CreateCardData(driver).Country);
+        flag.SetNationality(DriverCardFactory.CreateCardData(driver).Country);
         flag.Node.GetOrAdd<UIEffects>().ApplyEffect(UIEffects.EffectType.Flag);
-        portrait.Look = RaceFaces.Of(team, driver);
+        portrait.Look = RaceFaces.GetPortrait(team, driver);
     }
 
     protected override void OnFrame()

@@ -8,7 +8,7 @@ public class RaceStartDialogBox : UIDialogBox
     public Flag flag, pwfFlag;
     public CircuitOutlineGraphic trackImage, pwfTrackImage, mastersTournamentTrackImage;
     public Node calendarRaceObject, exhibitionRaceObject, eventObject, playWithFriendsObject, mastersTournamentObject, pwfTimerContainer, pwfRaceStartContainer;
-    private Icon mMysteryIcon = null!;
+    private Icon mMysteryCircuitIcon = null!;
     private int mLastSecond = -1;
 
     private static GameModes Mode => MultiplayerClient.instance.data.mGameMode;
@@ -16,17 +16,17 @@ public class RaceStartDialogBox : UIDialogBox
     protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
     {
         dialog.Panel.Node.Rect.Height = 436;
-        LayoutCircuit(dialog, Texts.ToTheGrid, out trackName, out flag, out trackImage).As(out calendarRaceObject);
-        LayoutCircuit(dialog, Texts.RaceWithFriends, out pwfTrackName, out pwfFlag, out pwfTrackImage).As(out playWithFriendsObject);
-        new Ui(playWithFriendsObject).Icon(out mMysteryIcon, "help", 120, TextColour.Bone).Fill(72, 56, 72, 204);
-        LayoutCircuit(dialog, Texts.Tournament, out _, out var tournamentFlag, out mastersTournamentTrackImage).As(out mastersTournamentObject);
+        LayoutCircuit(dialog, Texts.ToTheGrid, out trackName, out flag, out trackImage).GetNode(out calendarRaceObject);
+        LayoutCircuit(dialog, Texts.RaceWithFriends, out pwfTrackName, out pwfFlag, out pwfTrackImage).GetNode(out playWithFriendsObject);
+        new Ui(playWithFriendsObject).Icon(out mMysteryCircuitIcon, "help", 120, TextColour.Bone).Fill(72, 56, 72, 204);
+        LayoutCircuit(dialog, Texts.Tournament, out _, out var tournamentFlag, out mastersTournamentTrackImage).GetNode(out mastersTournamentObject);
         tournamentFlag.SetActive(false);
-        Sign(dialog, "cash", Texts.ExhibitionRace).As(out exhibitionRaceObject);
-        Sign(dialog, "star", Texts.Event).As(out eventObject);
-        dialog.Panel.Box(clock =>
+        Sign(dialog, "cash", Texts.ExhibitionRace).GetNode(out exhibitionRaceObject);
+        Sign(dialog, "star", Texts.Event).GetNode(out eventObject);
+        dialog.Panel.Box(countdownBox =>
         {
-            clock.Text(out countdown, "", TextStyles.HugeName with { Slant = Theme.Slant }, alignment: Align.Centre).Fill().As(out pwfTimerContainer);
-            clock.Text(out _, Texts.RaceStartsNow, TextStyles.LiveLarge, TextColour.Amber, Align.Centre).Fill().As(out pwfRaceStartContainer);
+            countdownBox.Text(out countdown, "", TextStyles.HugeName with { Slant = Theme.Slant }, alignment: Align.Centre).Fill().GetNode(out pwfTimerContainer);
+            countdownBox.Text(out _, Texts.RaceStartsNow, TextStyles.SlantedNameLarge, TextColour.Amber, Align.Centre).Fill().GetNode(out pwfRaceStartContainer);
         }).AlongBottom(84, 20, 24, 24).IgnoreLayout();
     });
 
@@ -81,7 +81,7 @@ public class RaceStartDialogBox : UIDialogBox
         pwfTrackName.SetLocalisedText(circuit?.Name ?? Texts.MysteryCircuit);
         pwfFlag.SetActive(circuit != null);
         pwfTrackImage.SetActive(circuit != null);
-        mMysteryIcon.SetActive(circuit == null);
+        mMysteryCircuitIcon.SetActive(circuit == null);
         if (circuit == null) return;
         pwfFlag.SetNationality(circuit.Country);
         pwfTrackImage.Outline = CircuitPresentation.GetOutline(circuit);

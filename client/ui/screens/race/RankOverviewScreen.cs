@@ -24,29 +24,29 @@ public class RankOverviewScreen : UIScreen
         page.ProgressRow(row =>
         {
             row.Put("Own", out own).Size(56, 60);
-            row.Column(standing =>
+            row.Column(standingColumn =>
             {
-                standing.Row(line =>
+                standingColumn.Row(line =>
                 {
                     line.Heading(out rankName);
                     line.TextLine(out points).Grow();
                     line.Name(out pointsToNextRank);
                 }, ColumnGap).Height(30);
-                standing.Bar(out progress, 8);
+                standingColumn.Bar(out progress, 8);
             }, 8).Grow();
         });
         badges = new UIRankOverviewWidget[1 + (MetalCount - 1) * RanksPerMetal];
         page.Ui.ScrollRow(out scrollRect, row =>
         {
-            for (var (metal, first) = (0, 0); metal < MetalCount; metal++)
+            for (var (rankGroupIndex, first) = (0, 0); rankGroupIndex < MetalCount; rankGroupIndex++)
             {
-                var steps = metal == 0 ? 1 : RanksPerMetal;
+                var steps = rankGroupIndex == 0 ? 1 : RanksPerMetal;
                 row.Column(column =>
                 {
                     // Puts the highest rank of each group at the top of its column.
                     for (var step = steps - 1; step >= 0; step--) column.Add(out badges[first + step]).Grow();
-                    column.Add(out _prizePanels[metal]).Height(UIRankPrizes.Height);
-                }, ColumnGap / 2, name: "Metal").As(out _columns[metal]);
+                    column.Add(out _prizePanels[rankGroupIndex]).Height(UIRankPrizes.Height);
+                }, ColumnGap / 2, name: "Metal").GetNode(out _columns[rankGroupIndex]);
                 first += steps;
             }
         }, ColumnGap).Fill(0, 176, 0, 24);
@@ -75,7 +75,7 @@ public class RankOverviewScreen : UIScreen
         // Each group of ranks (such as silver) is a championship of its own. A player who is promoted gets the bonus that
         // belongs to the championship that he leaves, not to the new one.
         var championships = Game.instance.seriesManager.series.SelectMany(series => series.Championships).TakeLast(MetalCount + 1).Select(Game.instance.seriesManager.GetChampionship).ToArray();
-        for (var metal = 0; metal < MetalCount; metal++) _prizePanels[metal].Setup(championships[metal + 1]!, RankRules.GetPromotionBonus(Game.instance.player.playerChampionshipData.data!, championships[metal]!, championships[metal + 1]!));
+        for (var rankGroupIndex = 0; rankGroupIndex < MetalCount; rankGroupIndex++) _prizePanels[rankGroupIndex].Setup(championships[rankGroupIndex + 1]!, RankRules.GetPromotionBonus(Game.instance.player.playerChampionshipData.data!, championships[rankGroupIndex]!, championships[rankGroupIndex + 1]!));
         scrollRectTarget = ranks.Count < 2 ? 0 : rank.currentEndGameRankIndex / (ranks.Count - 1f);
     }
 
@@ -111,11 +111,11 @@ public class UIRankOverviewWidget : UIElement
     public RankBadge badge;
     public Label rankName, requiredPoints;
     public Bar slider;
-    private SurfaceGraphic _surface = null!;
+    private SurfaceGraphic _background = null!;
 
     protected override void Layout(Ui ui)
     {
-        _surface = ui.Node.Add<SurfaceGraphic>();
+        _background = ui.Node.Add<SurfaceGraphic>();
         ui.Put("Badge", out badge).Fill(16, 10, 16, 64);
         ui.Text(out rankName, "", TextStyles.NameLarge, alignment: Align.Centre).AlongBottom(24, 36, 8, 8).ShrinkToFit(13);
         ui.Text(out requiredPoints, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongBottom(18, 18, 8, 8);
@@ -131,7 +131,7 @@ public class UIRankOverviewWidget : UIElement
         slider.Value = next <= rank.Threshold ? points > rank.Threshold ? 1 : 0 : (points - rank.Threshold) / (float)(next - rank.Threshold);
         slider.SetActive(current || points > rank.Threshold);
         Node.SetGraphicsAlpha(points > rank.Threshold || current ? 1 : .62f);
-        _surface.Color = _surface.Color.Alpha(1);
+        _background.Color = _background.Color.Alpha(1);
     }
 }
 

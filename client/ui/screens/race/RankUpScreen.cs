@@ -26,14 +26,14 @@ public class UIRankUpDriver : UIElement
         ui.Row(row =>
         {
             row.Small(out level, "", TextColour.Bone).Grow();
-            row.Text(out _, Texts.LevelUp, TextStyles.NameSmall, TextColour.Good).As(out var ready);
+            row.Text(out _, Texts.LevelUp, TextStyles.NameSmall, TextColour.Good).GetNode(out var ready);
             row.Text(out xpGainedLabel, "", TextStyles.NameSmall);
             row.Small(out currentXP, "", TextColour.Bone);
             row.Small(out targetXP, "", TextColour.Bone);
             levelUpObjects = [ready];
         }).AlongTop(20, 50, 124, 18);
         ui.Bar(out xpSlider, 7).AlongTop(7, 76, 124, 18);
-        ui.Row(row => traits = row.AddMany<UITempTraitModifiedWidget>(4)).AlongBottom(32, 0, 124, 18).As(out traitsObject);
+        ui.Row(row => traits = row.AddMany<UITempTraitModifiedWidget>(4)).AlongBottom(32, 0, 124, 18).GetNode(out traitsObject);
     }
 
     public void Setup(DriverInventoryItem driver, RewardsResult? inRewards, int inCarID)
@@ -123,31 +123,31 @@ public class RankUpScreen : UIScreen
 
     protected override void Layout(Ui ui) => ui.SteppedResult(page =>
     {
-        navBarSettings = PostRace.GetBarSettings();
+        navBarSettings = PostRace.GetNavigationBarSettings();
         page.ResultNumber(out positionLabel);
         page.Drivers(rows => drivers = rows.AddMany<UIRankUpDriver>(2));
-        page.EarningsList(ledger =>
+        page.EarningsList(earningsList =>
         {
-            ledger.ValueRow(out driver1Pos, Texts.Car1);
-            ledger.ValueRow(out driver2Pos, Texts.Car2);
-            ledger.Add(out raceCurrency);
-            ledger.ValueRow(out newPoints, Texts.PointsToWin);
-            ledger.ValueRow(out previousBest, Texts.BestHere);
-            ledger.Icon("up", 18, TextColour.Good).As(out beatenPreviousBest);
-            ledger.Icon("down", 18, TextColour.Faint).As(out notBeatenPreviousBest);
-            ledger.Row(rival =>
+            earningsList.ValueRow(out driver1Pos, Texts.Car1);
+            earningsList.ValueRow(out driver2Pos, Texts.Car2);
+            earningsList.Add(out raceCurrency);
+            earningsList.ValueRow(out newPoints, Texts.PointsToWin);
+            earningsList.ValueRow(out previousBest, Texts.BestHere);
+            earningsList.Icon("up", 18, TextColour.Good).GetNode(out beatenPreviousBest);
+            earningsList.Icon("down", 18, TextColour.Faint).GetNode(out notBeatenPreviousBest);
+            earningsList.Row(rivalRow =>
             {
-                rival.Icon("check", 18, TextColour.Good).As(out beatRivalObject);
-                rival.Icon("gift", 18, TextColour.Good).As(out beatRivalNoSlotsObject);
-                rival.Icon("close", 18, TextColour.Bad).As(out lostRivalObject);
-            }).As(out beatRivalContainer);
-            ledger.Row(sponsor =>
+                rivalRow.Icon("check", 18, TextColour.Good).GetNode(out beatRivalObject);
+                rivalRow.Icon("gift", 18, TextColour.Good).GetNode(out beatRivalNoSlotsObject);
+                rivalRow.Icon("close", 18, TextColour.Bad).GetNode(out lostRivalObject);
+            }).GetNode(out beatRivalContainer);
+            earningsList.Row(sponsorRow =>
             {
-                sponsor.TextLine(out sponsorDescription, Texts.SponsorsTarget).Grow();
-                sponsor.Icon("check", 18, TextColour.Good).As(out sponsorComplete);
-                sponsor.Icon("close", 18, TextColour.Bad).As(out sponsorFailed);
-            }).As(out sponsorObject);
-            ledger.Space(1).As(out noSponsor);
+                sponsorRow.TextLine(out sponsorDescription, Texts.SponsorsTarget).Grow();
+                sponsorRow.Icon("check", 18, TextColour.Good).GetNode(out sponsorComplete);
+                sponsorRow.Icon("close", 18, TextColour.Bad).GetNode(out sponsorFailed);
+            }).GetNode(out sponsorObject);
+            earningsList.Space(1).GetNode(out noSponsor);
         });
         page.Progress(progress =>
         {
@@ -300,7 +300,7 @@ public class RankUpScreen : UIScreen
         var resultsWithNewTraits = PostRaceRewards.GetPostRaceDriverData().FindAll(result => result.AddedTraits.Length > 0);
         var open = resultsWithNewTraits.Count;
         foreach (var result in resultsWithNewTraits)
-            Game.instance.tweetManager.SendTweet(GetTweetSource(result.AddedTraits), Game.instance.inventoryManager.GetDriverCard(result.ID), () =>
+            Game.instance.tweetManager.SendTweet(GetTraitPostSource(result.AddedTraits), Game.instance.inventoryManager.GetDriverCard(result.ID), () =>
             {
                 if (--open == 0) ContinueImpl();
             });
@@ -311,10 +311,10 @@ public class RankUpScreen : UIScreen
     /// Returns the kind of post that a driver writes about his new traits. If one of
     /// them shows his anger at having the worse car, he always writes about this.
     /// </summary>
-    public static SourceEnum.Source GetTweetSource(int[] added)
+    public static SourceEnum.Source GetTraitPostSource(int[] added)
     {
-        var sources = Array.ConvertAll(added, TeamNews.GetTraitPostSource);
-        return sources.Contains(SourceEnum.Source.TraitWorseCar) ? SourceEnum.Source.TraitWorseCar : sources is [var first, ..] ? first : SourceEnum.Source.Count;
+        var postSources = Array.ConvertAll(added, TeamNews.GetTraitPostSource);
+        return postSources.Contains(SourceEnum.Source.TraitWorseCar) ? SourceEnum.Source.TraitWorseCar : postSources is [var first, ..] ? first : SourceEnum.Source.Count;
     }
 
     public void ContinueImpl()
@@ -339,8 +339,8 @@ public class UITempTraitModifiedWidget : UIElement
     {
         ui.Node.Rect.Size = new(40, 32);
         ui.Icon(out traitIcon, "", 26).At(0, 3, 26, 26);
-        ui.Icon("up", 14, TextColour.Good).Right(0, 0, 14, 14).As(out addedObject);
-        ui.Icon("down", 14, TextColour.Bad).Right(0, 0, 14, 14).As(out removedObject);
+        ui.Icon("up", 14, TextColour.Good).Right(0, 0, 14, 14).GetNode(out addedObject);
+        ui.Icon("down", 14, TextColour.Bad).Right(0, 0, 14, 14).GetNode(out removedObject);
     }
 
     public void Setup(int trait, bool added)

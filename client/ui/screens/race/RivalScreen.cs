@@ -16,12 +16,12 @@ public class RivalScreen : UIScreen
 
     protected override void Layout(Ui ui) => ui.SteppedResult(page =>
     {
-        navBarSettings = PreRace.GetBarSettings(title: false);
+        navBarSettings = PreRace.GetNavigationBarSettings(title: false);
         page.Ui.Put("Car", out rivalCar).Fill(240, 300, 24, 60);
         page.Ui.Add(out rivalWidget).At(24, 88, 584, 208);
-        page.Ui.Row(people =>
+        page.Ui.Row(driversRow =>
         {
-            mDrivers = people.AddMany<UIOpponentDriver>(Team.CAR_COUNT);
+            mDrivers = driversRow.AddMany<UIOpponentDriver>(Team.CAR_COUNT);
             foreach (var driver in mDrivers) new PlacedElement(driver.Node).Grow();
         }, 16).AlongTop(208, 88, 624, 24);
         page.Second(out backButton, Texts.Back);

@@ -73,10 +73,10 @@ public class SeriesSelectScreen : UIScreen
         else if (screenIntroAnimator.Time < .5f) return;
         mTimer += Clock.Delta * scrollSpeed;
         var progress = Math.Min(mTimer, 1);
-        var (content, view) = (scrollRect.Content.Rect, scrollRect.Node.Rect.Width);
+        var (contentRect, view) = (scrollRect.Content.Rect, scrollRect.Node.Rect.Width);
         tracker.Rect.PlaceTopLeft(target.Node.Rect.AreaInParent.Left + target.Node.Parent!.Rect.AreaInParent.Left, 0, 1, 1);
         var x = tracker.Rect.AreaInParent.Left - offset;
-        scrollRect.NormalizedPosition = new(content.Width <= view ? 0 : progress * Math.Clamp(x / (content.Width - view), 0, 1), 1);
+        scrollRect.NormalizedPosition = new(contentRect.Width <= view ? 0 : progress * Math.Clamp(x / (contentRect.Width - view), 0, 1), 1);
         if (mTimer < 1) return;
         if (!mViewMode) target.SetupUnlockedStates();
         mIsScrollingToClass = false;
@@ -102,8 +102,8 @@ public class SeriesSelectScreenSeries : UIElement
             series = tier.Node.Add<UISeries>();
             tier.Put("Trophy", out series.trophy).Fill(0, 0, 0, 256);
             tier.Text(out series.seriesNumber, "", TextStyles.HugeName).At(20, 10, 120, 84);
-            tier.Icon("lock", 22, TextColour.Soft).Right(20, 22, 22, 22).As(out var padlock);
-            tier.Icon("check", 26, TextColour.Good).Right(20, 20, 26, 26).As(out var done);
+            tier.Icon("lock", 22, TextColour.Soft).Right(20, 22, 22, 22).GetNode(out var padlock);
+            tier.Icon("check", 26, TextColour.Good).Right(20, 20, 26, 26).GetNode(out var done);
             tier.Heading(out series.seriesDescription).AlongBottom(26, 212, 20, 12).ShrinkToFit(16);
             tier.Row(texts =>
             {
@@ -166,7 +166,7 @@ public class ChampionshipClassColumn : UIElement
     /// </summary>
     public Node _1to1, _1to2, _1to3, _2to1, _2to2, _2to3, _3to1, _3to2, _3to3;
     public Label unlocksString;
-    private Label mOpensAfterLabel = null!;
+    private Label mUnlockConditionLabel = null!;
     public Button viewUnlocksButton;
     public SeriesItemButton[] seriesItemButtons;
     private const int MaxLinkedChampionships = 3;
@@ -177,15 +177,15 @@ public class ChampionshipClassColumn : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Width = 262;
-        ui.Box(links =>
+        ui.Box(linksBox =>
         {
             mChampionshipLinks = [.. Enumerable.Range(0, MaxLinkedChampionships * MaxLinkedChampionships).Select(linkIndex =>
             {
-                links.Put("Links", out ChampionshipLinkLines classLinks).Fill().Hidden();
+                linksBox.Put("Links", out ChampionshipLinkLines classLinks).Fill().Hidden();
                 (classLinks.PreviousChampionshipCount, classLinks.NextChampionshipCount) = (linkIndex / MaxLinkedChampionships + 1, linkIndex % MaxLinkedChampionships + 1);
                 return classLinks.Node;
             })];
-        }, "Links").AlongLeft(16, -16, 64, 96).As(out linksObject);
+        }, "Links").AlongLeft(16, -16, 64, 96).GetNode(out linksObject);
         (_1to1, _1to2, _1to3) = (mChampionshipLinks[0], mChampionshipLinks[1], mChampionshipLinks[2]);
         (_2to1, _2to2, _2to3) = (mChampionshipLinks[3], mChampionshipLinks[4], mChampionshipLinks[5]);
         (_3to1, _3to2, _3to3) = (mChampionshipLinks[6], mChampionshipLinks[7], mChampionshipLinks[8]);
@@ -202,9 +202,9 @@ public class ChampionshipClassColumn : UIElement
         ui.ClickableBox(out viewUnlocksButton, press =>
         {
             press.Icon("gift", 22, TextColour.Soft).At(16, 29, 22, 22);
-            press.Name(out mOpensAfterLabel).At(52, 16, 190, 22);
+            press.Name(out mUnlockConditionLabel).At(52, 16, 190, 22);
             press.Small(out unlocksString).At(52, 42, 200, 18);
-        }, ButtonKind.Normal).AlongBottom(80).As(out unlocksPanel);
+        }, ButtonKind.Normal).AlongBottom(80).GetNode(out unlocksPanel);
         viewUnlocksButton.Clicked.AddPermanent(OnViewUnlocks);
     }
 
@@ -213,32 +213,32 @@ public class ChampionshipClassColumn : UIElement
         (mSeriesID, mChampionshipClass) = (series_id, championship_class);
         classBackground.Class = (int)championship_class;
         var progress = Game.instance.player.playerChampionshipData;
-        classMedal.Color = Medals.Colour(championship_class);
+        classMedal.Color = MedalPalette.Colour(championship_class);
 
         var series = Game.instance.seriesManager.GetSeriesData(series_id)!;
         var unlocks = ChampionshipTexts.Unlocks(series.GetNumberOfDriversUnlockedAtClass(championship_class), series.GetNumberOfStrategiesUnlockedAtClass(championship_class));
         unlocksString.Text = unlocks;
-        mOpensAfterLabel.Text = Localisation.Format(Texts.OpensAfterClass, ChampionshipTexts.GetClassLetter(championship_class));
+        mUnlockConditionLabel.Text = Localisation.Format(Texts.OpensAfterClass, ChampionshipTexts.GetClassLetter(championship_class));
         unlocksPanel.SetActive(unlocks.Length > 0 && !(progress.IsCurrentSeries(series_id) && progress.highestClass < championship_class));
 
-        var (shownCount, previousClassCount) = (0, 0);
+        var (shownChampionshipCount, previousClassChampionshipCount) = (0, 0);
         // In the top tier, only the championship that belongs to the player's rank is shown; before he has joined, the first one.
         var rankChampionship = series.EndGame ? championships.Find(championship => progress.HasJoined() && progress.IsCurrentChampionship(championship.ID)) ?? championships[0] : null;
         foreach (var championship in championships.Where(championship => rankChampionship == null ? championship.showInSeriesSelect : championship == rankChampionship))
         {
-            if (championship.Class == championship_class + 1) previousClassCount++;
-            if (championship.Class != championship_class || shownCount == seriesItemButtons.Length) continue;
-            seriesItemButtons[shownCount].SetActive(true);
-            seriesItemButtons[shownCount++].Setup(championship, is_locked, view_mode);
+            if (championship.Class == championship_class + 1) previousClassChampionshipCount++;
+            if (championship.Class != championship_class || shownChampionshipCount == seriesItemButtons.Length) continue;
+            seriesItemButtons[shownChampionshipCount].SetActive(true);
+            seriesItemButtons[shownChampionshipCount++].Setup(championship, is_locked, view_mode);
         }
         for (var i = 0; i < seriesItemButtons.Length; i++)
         {
             // Shows the circuits only if the class has a single championship. Otherwise, there is no room for them.
-            seriesItemButtons[i].circuitsObject.SetActive(shownCount == 1);
-            if (i >= shownCount) seriesItemButtons[i].SetActive(false);
+            seriesItemButtons[i].circuitsObject.SetActive(shownChampionshipCount == 1);
+            if (i >= shownChampionshipCount) seriesItemButtons[i].SetActive(false);
         }
-        linksObject.SetActive(shownCount > 0 && previousClassCount > 0);
-        for (var i = 0; i < mChampionshipLinks.Length; i++) mChampionshipLinks[i].SetActive(i / MaxLinkedChampionships + 1 == previousClassCount && i % MaxLinkedChampionships + 1 == shownCount);
+        linksObject.SetActive(shownChampionshipCount > 0 && previousClassChampionshipCount > 0);
+        for (var i = 0; i < mChampionshipLinks.Length; i++) mChampionshipLinks[i].SetActive(i / MaxLinkedChampionships + 1 == previousClassChampionshipCount && i % MaxLinkedChampionships + 1 == shownChampionshipCount);
     }
 
     public void TurnOffLinks() => linksObject.SetActive(false);
@@ -249,12 +249,12 @@ public class ChampionshipClassColumn : UIElement
 }
 
 /// <summary>Medals in their metals: gold for class A, silver for B, bronze for C, and black ones for all below.</summary>
-public static class Medals
+public static class MedalPalette
 {
-    private static readonly SkiaSharp.SKColor[] MedalColours = [Theme.Hex("F2C14E"), Theme.Hex("AEB6C8"), Theme.Hex("C9853F")];
+    private static readonly SkiaSharp.SKColor[] MedalColours = [Theme.FromHex("F2C14E"), Theme.FromHex("AEB6C8"), Theme.FromHex("C9853F")];
 
     /// <summary>The colour of black medals. It isn't darker, because black medals would then look like medals that aren't won yet.</summary>
-    private static readonly SkiaSharp.SKColor BlackMedalColour = Theme.Hex("6E6673");
+    private static readonly SkiaSharp.SKColor BlackMedalColour = Theme.FromHex("6E6673");
 
     public static SkiaSharp.SKColor Colour(Place place) => (uint)place < 3 ? MedalColours[(int)place] : BlackMedalColour;
 }
@@ -318,12 +318,12 @@ public class SeriesItemButton : UIElement
                 row.Small(Texts.Calendar).Grow();
                 row.Text(out card.numberOfRaces, "", TextStyles.NameSmall);
             }).Height(22);
-        }, 2).AlongTop(72, 80, 22, 16).As(out openState);
+        }, 2).AlongTop(72, 80, 22, 16).GetNode(out openState);
         ui.Grid(grid =>
         {
             circuits = new CircuitOutlineGraphic[6];
             for (var i = 0; i < circuits.Length; i++) grid.Put("Circuit", out circuits[i]);
-        }, 64, 60, 3, 8, true).Fill(26, 172, 16, 84).As(out circuitsObject);
+        }, 64, 60, 3, 8, true).Fill(26, 172, 16, 84).GetNode(out circuitsObject);
         ui.Column(progress =>
         {
             progress.Row(row =>
@@ -332,19 +332,19 @@ public class SeriesItemButton : UIElement
                 row.Small(out card.requiredPoints);
             }).Height(20);
             progress.Bar(out card.pointsSlider, 8);
-        }, 6).AlongBottom(36, 18, 22, 16).As(out inProgressState);
+        }, 6).AlongBottom(36, 18, 22, 16).GetNode(out inProgressState);
         ui.Row(row =>
         {
             row.Icon("check", 18, TextColour.Good);
             row.Text(out _, Texts.Completed, TextStyles.NameSmall, TextColour.Good).Grow();
-        }).AlongBottom(24, 20, 22, 16).As(out completeState);
+        }).AlongBottom(24, 20, 22, 16).GetNode(out completeState);
         ui.Row(row =>
         {
             row.Icon("lock", 16, TextColour.Faint);
             row.Text(out mUnlockInfo, "", TextStyles.NameSmall, TextColour.Soft).Grow();
-        }).AlongBottom(24, 20, 22, 16).As(out lockedState);
-        ui.Text(out noCarLabel, "", TextStyles.NameSmall, TextColour.Bad).AlongBottom(18, 72, 22, 16).As(out noCarState);
-        ui.MainButton(out joinButton, Texts.Join).AlongBottom(48, 14, 20, 8).As(out var joinObject);
+        }).AlongBottom(24, 20, 22, 16).GetNode(out lockedState);
+        ui.Text(out noCarLabel, "", TextStyles.NameSmall, TextColour.Bad).AlongBottom(18, 72, 22, 16).GetNode(out noCarState);
+        ui.MainButton(out joinButton, Texts.Join).AlongBottom(48, 14, 20, 8).GetNode(out var joinObject);
         joinObjects = [joinObject];
         joinButton.Clicked.AddPermanent(OnJoinSeriesButton);
     }

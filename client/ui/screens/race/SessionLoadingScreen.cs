@@ -38,25 +38,25 @@ public class SessionLoadingScreen : UIScreen
         }).BottomLeft(24, 140, 300, 250).On(Surface.Panel);
         page.Ui.Column(side =>
         {
-            side.Column(LayoutChampionship, 8).Pad(24).Fit().On(Surface.Panel).As(out championshipMode);
+            side.Column(LayoutChampionship, 8).Pad(24).Fit().On(Surface.Panel).GetNode(out championshipMode);
             exhibitionMode = Mode(side, "cash", Texts.ExhibitionRace);
             playWithFriendsMode = Mode(side, "friends", Texts.RaceWithFriends);
             side.Add(out pwfFriendsGrid);
             eventMode = Mode(side, "star", Texts.Event);
             wmcMode = Mode(side, "podium", Texts.RaceEvents);
             mastersTournamentMode = Mode(side, "tournament", Texts.Tournament);
-            side.Column(facts =>
+            side.Column(factsColumn =>
             {
-                facts.Row(circuitDetails.LayoutWeather).Height(26);
-                facts.Body(out loadingHint);
+                factsColumn.Row(circuitDetails.LayoutWeather).Height(26);
+                factsColumn.Body(out loadingHint);
             }, 8).Pad(24).Fit().On(Surface.Panel);
         }, 16).Fit().Right(24, 88, 352, 400);
-        page.Progress(out title, out progress).As(out loadingContainer);
+        page.Progress(out title, out progress).GetNode(out loadingContainer);
         page.Ui.Row(waitingRow =>
         {
-            waitingRow.Put<LoadingSpinner>("Waiting", out _).Size(96, 40).As(out loadingIcon);
+            waitingRow.Put<LoadingSpinner>("Waiting", out _).Size(96, 40).GetNode(out loadingIcon);
             waitingRow.TextLine(out waitingForPlayersTimer, "", TextColour.Bone);
-        }).BottomLeft(24, 60, 800, 40).As(out waitingForPlayersContainer);
+        }).BottomLeft(24, 60, 800, 40).GetNode(out waitingForPlayersContainer);
     });
 
     private void LayoutChampionship(Ui championshipPanel)
@@ -72,17 +72,17 @@ public class SessionLoadingScreen : UIScreen
         {
             row.Bar(out card.pointsSlider).Grow();
             row.Text(out card.pointsLabel, "", TextStyles.NameSmall, TextColour.Soft);
-        }, 12).Height(24).As(out mProgressRow);
+        }, 12).Height(24).GetNode(out mProgressRow);
         championshipPanel.Row(best =>
         {
             best.TextLine(Texts.BestHere).Grow();
             best.Name(out currentPointsLabel);
-        }).Height(24).As(out RacedObject);
+        }).Height(24).GetNode(out RacedObject);
         championshipPanel.Row(max =>
         {
             max.TextLine(Texts.PointsToWin).Grow();
             max.Name(out maxPointsLabel);
-        }).Height(24).As(out NotRacedObject);
+        }).Height(24).GetNode(out NotRacedObject);
     }
 
     private static Node Mode(Ui side, string iconName, string name)
@@ -91,7 +91,7 @@ public class SessionLoadingScreen : UIScreen
         {
             row.Icon(iconName, 26);
             row.Heading(name).Grow();
-        }, 12).Pad(24, 16, 24, 16).Fit().On(Surface.Panel).As(out var mode);
+        }, 12).Pad(24, 16, 24, 16).Fit().On(Surface.Panel).GetNode(out var mode);
         return mode;
     }
 
@@ -151,7 +151,7 @@ public class SessionLoadingScreen : UIScreen
         var mode = MultiplayerClient.instance.data.mGameMode;
         circuitDetails.Setup(Game.instance.circuitManager.GetCircuitByLocationNameLayout(circuit.CircuitEnum, circuit.Layout),
             mode == GameModes.Event ? Game.instance.eventManager.GetEventChampionshipData() : null,
-            mode == GameModes.PlayWithFriends && PlayWithFriends.IsPlayerInLobby() ? LobbyTexts.Rain(PlayWithFriends.instance.lobbyManager.dataManager.GetRaceDetails().GetWeatherSetupType()) : null);
+            mode == GameModes.PlayWithFriends && PlayWithFriends.IsPlayerInLobby() ? LobbyTexts.GetRainChance(PlayWithFriends.instance.lobbyManager.dataManager.GetRaceDetails().GetWeatherSetupType()) : null);
         laps.SetLocalisedText(Texts.LapCount, details.lapCount);
         loadingHint.SetLocalisedText(circuit.Tip);
     }

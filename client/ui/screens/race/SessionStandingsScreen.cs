@@ -12,7 +12,7 @@ public class SessionStandingsScreen : UIScreen
         screenName = Texts.Classification;
         page.Ui.Row(head =>
         {
-            head.TextLine(out _, "", TextColour.Soft).As(out seriesDetails).Grow();
+            head.TextLine(out _, "", TextColour.Soft).GetNode(out seriesDetails).Grow();
             head.TextLine(Texts.Drivers);
             head.Switch(out driverStandingsToggle);
         }, 12).AlongTop(44, 76, 24, 24);

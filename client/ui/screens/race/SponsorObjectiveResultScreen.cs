@@ -11,8 +11,8 @@ public class SponsorObjectiveResultScreen : UIScreen
         page.Ui.Text(out eventType, Texts.Race, TextStyles.Title).At(24, 88, 600, 40);
         page.Ui.Add(out raceSponsorEntry).At(24, 144, 560, 160);
         page.Ui.LargeText(out playerPositionText).At(24, 324, 300, 84);
-        page.Ui.Icon("check", 48, TextColour.Good).At(340, 342, 48, 48).As(out succeededMarker);
-        page.Ui.Icon("close", 48, TextColour.Bad).At(340, 342, 48, 48).As(out failedMarker);
+        page.Ui.Icon("check", 48, TextColour.Good).At(340, 342, 48, 48).GetNode(out succeededMarker);
+        page.Ui.Icon("close", 48, TextColour.Bad).At(340, 342, 48, 48).GetNode(out failedMarker);
     });
 
     public override void OnEnter()

@@ -15,7 +15,7 @@ public class SponsorObjectiveScreen : UIScreen
         {
             options.Button(out skipQualifying, Texts.Cancel);
             options.Button(out doQualifying, Texts.InQualifying);
-        }).BottomLeft(24, 24, 500, 48).As(out skipQualifyingOptions);
+        }).BottomLeft(24, 24, 500, 48).GetNode(out skipQualifyingOptions);
         page.Ui.Button(out nextScreenButton, Texts.Continue).At(24, 324, 240, 48);
     });
 

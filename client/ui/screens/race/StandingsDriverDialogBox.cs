@@ -32,10 +32,10 @@ public class StandingsDriverDialogBox : UIDialogBox
         dialog.Content.Row(head =>
         {
             head.Put("Head", out driver.head).Size(96, 96);
-            head.Column(names =>
+            head.Column(namesColumn =>
             {
-                names.Title(out driver.fullName).ShrinkToFit(22);
-                names.Row(origin =>
+                namesColumn.Title(out driver.fullName).ShrinkToFit(22);
+                namesColumn.Row(origin =>
                 {
                     origin.Flag(out driver.flag, 22);
                     origin.TextLine(out driver.rarity);
@@ -61,11 +61,11 @@ public class StandingsDriverDialogBox : UIDialogBox
         {
             hidden.Icon("lock", 22, TextColour.Soft);
             hidden.TextLine(Texts.TeamHidesItsCards);
-        }, 12).Height(40).As(out var hiddenInfoNotice);
+        }, 12).Height(40).GetNode(out var hiddenInfoNotice);
         hideTeamInfoObjects = [hiddenInfoNotice];
         dialog.Content.Row(footer =>
         {
-            footer.TextLine(Texts.NameReported).Grow().As(out reportedObject);
+            footer.TextLine(Texts.NameReported).Grow().GetNode(out reportedObject);
             footer.Space();
             footer.QuietButton(out reportNameButton, Texts.ReportName);
         }).Height(48);
@@ -129,7 +129,7 @@ public class StandingsDriverDialogBox : UIDialogBox
     {
         if (customEngine is not { Data: var data }) return;
         SetEngineVisible(true);
-        engine.Setup(customEngine.Name, "", data.Perf, Game.instance.customEngineManager.GetMaxTopSpeed(), EngineLooks.Of(customEngine),
+        engine.Setup(customEngine.Name, "", data.Perf, Game.instance.customEngineManager.GetMaxTopSpeed(), EngineLooks.GetLook(customEngine),
             EngineLooks.CreateCardFacts(data.Rel, Game.instance.customEngineManager.GetMaxReliability(), data.FE, Game.instance.customEngineManager.GetMaxFuelEfficiency()),
             [.. data.TraitsActive.OfType<int>().Select(Game.instance.traitManager.GetTrait).OfType<BaseTrait>().Select(static trait => (trait.iconName, Theme.Bone, false))],
             [.. CustomEngineRules.GetCarEngineModes(data, mCarIndex).Select(static mode => ((VLTShared.EngineMode)mode, true))], logo: mLogo, makerText: Localisation.Format(Texts.EngineMark, customEngine.Mark));

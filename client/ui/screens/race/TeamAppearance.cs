@@ -5,14 +5,14 @@ public static class TeamAppearance
 {
     private static readonly string[] BadgeShapes = [.. LogoArt.FieldNames], BadgeSymbols = [.. LogoArt.EmblemNames], BadgePatterns = ["lean", "half", "band"];
 
-    public static TeamColor ColourOf(Team team) => team.isPlayersTeam ? TeamColours.instance.playerColour
+    public static TeamColor GetTeamColours(Team team) => team.isPlayersTeam ? TeamColours.instance.playerColour
         : team.simTeamData?.GetTeamColor() ?? TeamColours.instance.teamColours[Math.Max(0, (int)(team.GetPlayerData()?.playerTeamIndex ?? 0)) % TeamColours.instance.teamColours.Count];
 
     public static LogoLook LogoOf(Team team) => team switch
     {
         { isPlayersTeam: true } => UICharacterPortraitBody.GetPlayersLogo(),
-        OpponentTeam { isBot: false } other => CosmeticLooks.LogoOf(other.GetPlayfabID(), other.badgeText, other.profileSelectionData, ColourOf(team)),
-        _ => LogoOf(team.teamName, ColourOf(team)),
+        OpponentTeam { isBot: false } other => CosmeticLooks.LogoOf(other.GetPlayfabID(), other.badgeText, other.profileSelectionData, GetTeamColours(team)),
+        _ => LogoOf(team.teamName, GetTeamColours(team)),
     };
 
     public static LogoLook LogoOf(ICarView car) => car.IsPlayerCar ? UICharacterPortraitBody.GetPlayersLogo() : TeamOf(car) is { } team ? LogoOf(team) : LogoOf(car.TeamName);
@@ -26,7 +26,7 @@ public static class TeamAppearance
     /// </summary>
     public static LogoLook LogoOf(string name, TeamColor? colours = null)
     {
-        if (TeamLooks.TeamNames.Contains(name)) return TeamLooks.Of(name);
+        if (TeamLooks.TeamNames.Contains(name)) return TeamLooks.GetLogo(name);
         var number = Number(name);
         var colourIndex = number % TeamColours.instance.teamColours.Count;
         var logo = new TeamLogo(number / 7 % BadgeSymbols.Length, number % BadgeShapes.Length, colourIndex, TeamLogo.INVALID_INDEX, colourIndex, TeamLogo.INVALID_INDEX);
@@ -37,7 +37,7 @@ public static class TeamAppearance
     private static int Number(string name) => name.Aggregate(17, static (sum, letter) => sum * 31 + letter) & 0xFFFFFF;
 
     /// <summary>Returns the colours of the team with this name.</summary>
-    public static TeamColor ColoursOf(string name) => TeamColours.instance.teamColours[Array.FindIndex(Rivals.All, team => team.Name == name) is >= 0 and var rivalIndex ? rivalIndex : Number(name) % TeamColours.instance.teamColours.Count];
+    public static TeamColor GetColoursByTeamName(string name) => TeamColours.instance.teamColours[Array.FindIndex(Rivals.All, team => team.Name == name) is >= 0 and var rivalIndex ? rivalIndex : Number(name) % TeamColours.instance.teamColours.Count];
 
     /// <summary>
     /// Chooses colours for the team with this name: the usual ones or, if another team in the
@@ -45,7 +45,7 @@ public static class TeamAppearance
     /// </summary>
     public static TeamColor ChooseColours(string name, List<TeamColor> usedColours)
     {
-        var colour = ColoursOf(name);
+        var colour = GetColoursByTeamName(name);
         if (usedColours.Contains(colour)) colour = TeamColours.instance.teamColours.Except(usedColours).FirstOrDefault() ?? colour;
         usedColours.Add(colour);
         return colour;
@@ -55,13 +55,13 @@ public static class TeamAppearance
     /// The name by which a team's colours are chosen. If several teams have
     /// the same name, the id is added, so that they get different colours.
     /// </summary>
-    public static string GetDistinctName(string id, string name, IEnumerable<(string Id, string Name)> teams) => teams.Any(other => other.Id != id && other.Name == name) ? name + id : name;
+    public static string GetDistinctTeamName(string id, string name, IEnumerable<(string Id, string Name)> teams) => teams.Any(other => other.Id != id && other.Name == name) ? name + id : name;
 
     /// <summary>The livery of the team's car; if it isn't known, the team's colours.</summary>
     public static LiveryLook LiveryOf(Team team)
     {
-        if (team.GetLiveryData() is { } livery) return CarAppearance.Of(livery);
-        var colour = ColourOf(team);
+        if (team.GetLiveryData() is { } livery) return CarAppearance.GetLiveryLook(livery);
+        var colour = GetTeamColours(team);
         return new(colour.primaryColor, colour.secondaryColor, colour.tertiaryColor, Theme.Dark1);
     }
 
@@ -90,16 +90,16 @@ public static class RaceFaces
     public static void Show(this HeadPortrait head, Team team, DriverInventoryItem? driver)
     {
         head.SetActive(driver != null);
-        if (driver != null) (head.Look, head.Team) = (Of(team, driver), TeamAppearance.ColourOf(team).primaryColor);
+        if (driver != null) (head.Look, head.Team) = (GetPortrait(team, driver), TeamAppearance.GetTeamColours(team).primaryColor);
     }
 
     /// <summary>A driver's face, with overalls in the colours of a team's badge.</summary>
     public static PortraitLook In(this PortraitLook portrait, LogoLook team) => portrait with { Primary = team.Primary, Secondary = team.Secondary, Tertiary = team.Tertiary };
 
     /// <summary>A driver's face, with the overalls of the team that he races for.</summary>
-    public static PortraitLook Of(Team team, DriverInventoryItem driver)
+    public static PortraitLook GetPortrait(Team team, DriverInventoryItem driver)
     {
-        var colour = TeamAppearance.ColourOf(team);
-        return DriverCards.CreateCardData(driver).Portrait with { Primary = colour.staffPrimaryColor, Secondary = colour.staffSecondaryColor, Tertiary = colour.tertiaryColor };
+        var colour = TeamAppearance.GetTeamColours(team);
+        return DriverCardFactory.CreateCardData(driver).Portrait with { Primary = colour.staffPrimaryColor, Secondary = colour.staffSecondaryColor, Tertiary = colour.tertiaryColor };
     }
 }

@@ -10,7 +10,7 @@ public class TitleLoadingScreen : UIScreen
     protected override void Layout(Ui ui) => ui.Loading(page =>
     {
         navBarSettings = new() { showTopBar = false, showBackButton = false, showContinueButton = false };
-        page.Ui.Put<TitleGraphic>("Title", out _).Fill().As(out normalPanel);
+        page.Ui.Put<TitleGraphic>("Title", out _).Fill().GetNode(out normalPanel);
         page.Progress(out progressBar);
         page.Percent(out progressLabel);
     });
@@ -37,8 +37,8 @@ public class TitleLoadingScreen : UIScreen
     /// <summary>Moves the bar on to the progress of loading: never back, and no faster than from 0 to 100% in a second.</summary>
     public void SetProgress(bool force)
     {
-        if (App.IsActive() && App.instance.stateManager.currentState is LoadingAssetsState loading)
-            mTargetProgress = mStartTargetProgress + (1 - mStartTargetProgress) * loading.GetLoadingProgressNormalised01();
+        if (App.IsActive() && App.instance.stateManager.currentState is LoadingAssetsState loadingState)
+            mTargetProgress = mStartTargetProgress + (1 - mStartTargetProgress) * loadingState.GetLoadingProgressNormalised01();
         if (!force && mCurrentProgress >= mTargetProgress) return;
         mCurrentProgress = Math.Clamp(Math.Min(mTargetProgress, mCurrentProgress + Clock.RealDelta), 0, 1);
         progressLabel.Text = $"{MathF.Round(mCurrentProgress * 100)}%";

@@ -18,18 +18,18 @@ public class UIHomeScreenCircuitDetails : Component
     protected override void OnDeactivate() => mCircuit = null;
 
     /// <summary>Lays out the weather on the circuit and the tyres that it offers.</summary>
-    public void LayoutRaceDay(Ui facts) => LayoutRaceDay(facts, true);
+    public void LayoutWeatherAndTyres(Ui factsArea) => LayoutWeatherAndTyres(factsArea, true);
 
     /// <param name="hasTyreNames">Whether the tyres' names are shown. Without them, the tyres also fit beside the weather in a narrow column.</param>
-    public void LayoutRaceDay(Ui facts, bool hasTyreNames)
+    public void LayoutWeatherAndTyres(Ui factsArea, bool hasTyreNames)
     {
         (tyreIcons, tyres) = (new TyreIcon[3], new Label[hasTyreNames ? 3 : 0]);
-        facts.Column(weather =>
+        factsArea.Column(weather =>
         {
             weather.Small(Texts.Weather);
             weather.Row(LayoutWeather).Height(36);
         }, 4).Grow();
-        facts.Column(set =>
+        factsArea.Column(set =>
         {
             set.Small(Texts.Tyres);
             set.Row(row =>
@@ -41,7 +41,7 @@ public class UIHomeScreenCircuitDetails : Component
                 }
             }, 6).Height(36);
         }, 4);
-        facts.IconButton(out infoButton, "info", 48);
+        factsArea.IconButton(out infoButton, "info", 48);
         infoButton.Clicked.AddPermanent(OnInfoButton);
     }
 
@@ -50,14 +50,14 @@ public class UIHomeScreenCircuitDetails : Component
     {
         row.Name(out climate);
         LayoutRainChance(row);
-        row.Name(Texts.RainForSure).As(out wetRaceContainer);
+        row.Name(Texts.RainForSure).GetNode(out wetRaceContainer);
     }
 
-    public void LayoutRainChance(Ui row) => row.Row(chance =>
+    public void LayoutRainChance(Ui row) => row.Row(chanceRow =>
     {
-        chance.Icon("rain", 20, TextColour.Soft);
-        chance.Text(out chanceOfRain, "", TextStyles.NameMedium, TextColour.Soft);
-    }, 4).Fit(true, false).Pad(8, 0, 0, 0).Height(24).As(out chanceOfRainContainer);
+        chanceRow.Icon("rain", 20, TextColour.Soft);
+        chanceRow.Text(out chanceOfRain, "", TextStyles.NameMedium, TextColour.Soft);
+    }, 4).Fit(true, false).Pad(8, 0, 0, 0).Height(24).GetNode(out chanceOfRainContainer);
 
     /// <param name="eventData">The event to which the race belongs, with its own weather and rules; null for other races.</param>
     /// <param name="rain">The chance of rain in per cent if a player has chosen it; null to use the circuit's own.</param>
@@ -130,7 +130,7 @@ public class TrackInfoDialogBox : UIDialogBox
         }).Height(40);
         content.Body(out var circuitDescription, "", TextColour.Bone);
         track.trackBio = [circuitDescription];
-        content.Row(track.LayoutRaceDay, 24).Pad(16, 12, 16, 12).On(Surface.Well).Height(84);
+        content.Row(track.LayoutWeatherAndTyres, 24).Pad(16, 12, 16, 12).On(Surface.Well).Height(84);
         // Hides the button for more information about the circuit, because it would only open this dialog again.
         track.infoButton.SetActive(false);
         content.Add(out track.trackTrait).Height(44);

@@ -27,12 +27,12 @@ public class TravelArrangementsScreen : UIScreen
             race.Heading(out var name);
             circuitDetails = race.Node.Add<UIHomeScreenCircuitDetails>();
             circuitDetails.trackName = name;
-            race.Icon("cash", 22).As(out exhibitionMode);
-            race.Icon("friends", 22).As(out playWithFriendsMode);
-            race.Icon("star", 22).As(out eventMode);
-            race.Icon("podium", 22).As(out wmcMode);
-            race.TextLine(Texts.PointsToWin).As(out NotRacedObject);
-            race.Name(out points).As(out RacedObject);
+            race.Icon("cash", 22).GetNode(out exhibitionMode);
+            race.Icon("friends", 22).GetNode(out playWithFriendsMode);
+            race.Icon("star", 22).GetNode(out eventMode);
+            race.Icon("podium", 22).GetNode(out wmcMode);
+            race.TextLine(Texts.PointsToWin).GetNode(out NotRacedObject);
+            race.Name(out points).GetNode(out RacedObject);
             race.Bar(out pointsSlider).Width(120);
             race.Name(out var max);
             maxPoints = [max];
@@ -125,31 +125,31 @@ public class UITravelArrangementsDriverWidget : UICarStatsWidget
             tabs.Tab(out strategyToggle, Texts.Strategy);
             tabs.Tab(out qualifyingPowerToggle, Texts.InQualifying);
         }).AlongTop(40);
-        ui.Box(page => base.Layout(page)).Fill(0, 56, 0, 120).As(out carStatsObject);
-        ui.Box(page =>
+        ui.Box(tabPage => base.Layout(tabPage)).Fill(0, 56, 0, 120).GetNode(out carStatsObject);
+        ui.Box(tabPage =>
         {
-            page.Add(out driverQualifying).AlongTop(44);
-            page.Button(out driverDetailsButton, Texts.DriverDetails).AlongBottom(48);
-        }).Fill(0, 56, 0, 120).As(out driverStatsObject);
-        ui.Box(page =>
+            tabPage.Add(out driverQualifying).AlongTop(44);
+            tabPage.Button(out driverDetailsButton, Texts.DriverDetails).AlongBottom(48);
+        }).Fill(0, 56, 0, 120).GetNode(out driverStatsObject);
+        ui.Box(tabPage =>
         {
-            page.Add(out strategy).AlongTop(66);
-            page.Button(out changeStrategyButton, Texts.Change, "swap").AlongBottom(48);
-        }).Fill(0, 56, 0, 120).As(out strategyObject);
-        ui.Column(page =>
+            tabPage.Add(out strategy).AlongTop(66);
+            tabPage.Button(out changeStrategyButton, Texts.Change, "swap").AlongBottom(48);
+        }).Fill(0, 56, 0, 120).GetNode(out strategyObject);
+        ui.Column(tabPage =>
         {
-            page.Add(out topSpeedQualifying);
-            page.Add(out qualifyingPowerQualifying);
+            tabPage.Add(out topSpeedQualifying);
+            tabPage.Add(out qualifyingPowerQualifying);
             topSpeedQualifying.SetTitleAndIcon(Texts.TopSpeed, "speed");
             qualifyingPowerQualifying.SetTitleAndIcon(Texts.QualifyingPower, "stopwatch");
-            page.Button(out carDetailsButton, Texts.ViewCars);
-        }).Fill(0, 56, 0, 120).As(out qualifyingPowerObject);
+            tabPage.Button(out carDetailsButton, Texts.ViewCars);
+        }).Fill(0, 56, 0, 120).GetNode(out qualifyingPowerObject);
         ui.Box(contract =>
         {
-            contract.Add(out renewContractButton).AlongBottom(48).As(out renewContract);
-            contract.Button(out renegotiateContractButton, Texts.ContractTalks).AlongBottom(48).As(out renegotiateContract);
-            contract.Body(out wontSignDetailsText, "", TextColour.Bad).AlongBottom(48).As(out wontSignContract);
-        }).AlongBottom(100).As(out contractContainer);
+            contract.Add(out renewContractButton).AlongBottom(48).GetNode(out renewContract);
+            contract.Button(out renegotiateContractButton, Texts.ContractTalks).AlongBottom(48).GetNode(out renegotiateContract);
+            contract.Body(out wontSignDetailsText, "", TextColour.Bad).AlongBottom(48).GetNode(out wontSignContract);
+        }).AlongBottom(100).GetNode(out contractContainer);
     }
 
     protected override void OnCreate()
@@ -213,10 +213,10 @@ public class UITravelArrangementsDriverWidget : UICarStatsWidget
     public void OnStrategy(bool on) => Show(on, strategyObject);
     public void OnQualifying(bool on) => Show(on, qualifyingPowerObject);
 
-    private void Show(bool on, Node page)
+    private void Show(bool on, Node selectedTabPage)
     {
         if (!on) return;
-        foreach (var tabPage in new[] { carStatsObject, driverStatsObject, strategyObject, qualifyingPowerObject }) tabPage.SetActive(tabPage == page);
+        foreach (var tabPage in new[] { carStatsObject, driverStatsObject, strategyObject, qualifyingPowerObject }) tabPage.SetActive(tabPage == selectedTabPage);
     }
 
     public void ShowStrategyTab()

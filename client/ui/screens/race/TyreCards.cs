@@ -2,7 +2,7 @@
 public class UITyreEntryFrontend : UIElement
 {
     /// <summary>A compound is marked as wrong for the weather if it loses more than this many seconds over the whole race.</summary>
-    private const float MaxHarmlessTimeLoss = 5;
+    private const float MaxHarmlessSecondsLost = 5;
 
     public Label tyreSetName, estimatedLapsText, recommendedWaterLevelText, speedText, qualifyingPower;
     public TyreIcon tyreRenderColor;
@@ -27,22 +27,22 @@ public class UITyreEntryFrontend : UIElement
             column.Row(name =>
             {
                 name.Title(out tyreSetName);
-                name.Icon("upgrade", 22, TextColour.Good).As(out var boostIcon);
-                name.Plate(out _, Texts.WrongWeatherTyre, Theme.DangerTop).Fit(true, false).As(out var warning);
+                name.Icon("upgrade", 22, TextColour.Good).GetNode(out var boostIcon);
+                name.Plate(out _, Texts.WrongWeatherTyre, Theme.DangerTop).Fit(true, false).GetNode(out var warning);
                 (warningObject, statBoost) = ([warning], [boostIcon]);
             }, 12).Height(40);
-            column.Name(out _recommendedLabel, "", TextColour.Good).As(out isRecommendedObject);
+            column.Name(out _recommendedLabel, "", TextColour.Good).GetNode(out isRecommendedObject);
             column.Row(row =>
             {
-                row.Column(fact =>
+                row.Column(factColumn =>
                 {
-                    fact.Small(Texts.Lasts);
-                    fact.Heading(out estimatedLapsText);
+                    factColumn.Small(Texts.Lasts);
+                    factColumn.Heading(out estimatedLapsText);
                 }, 0).Grow();
-                row.Column(fact =>
+                row.Column(factColumn =>
                 {
-                    fact.Small(Texts.InQualifying);
-                    fact.Heading(out qualifyingPower);
+                    factColumn.Small(Texts.InQualifying);
+                    factColumn.Heading(out qualifyingPower);
                 }, 0).Grow();
             }).Height(46);
             column.Column(speed =>
@@ -53,12 +53,12 @@ public class UITyreEntryFrontend : UIElement
                     texts.Small(out speedText);
                 }).Height(18);
                 speed.Segments(out speedSlider, 7);
-            }, 8).Height(36).As(out speedContainer);
+            }, 8).Height(36).GetNode(out speedContainer);
             column.Row(water =>
             {
                 water.Small(Texts.ForWater).Grow();
                 water.Name(out recommendedWaterLevelText);
-            }).Height(36).As(out waterLevelContainer);
+            }).Height(36).GetNode(out waterLevelContainer);
         }, 12, Align.Centre).Fill(272);
     }
 
@@ -91,7 +91,7 @@ public class UITyreEntryFrontend : UIElement
     /// slower than a tyre that has it.
     /// </summary>
     private static bool IsWeatherAppropriate(TyrePlan? plan, Compound compound) =>
-        plan == null || TyreSet.GetTread(plan.First) == TyreSet.GetTread(compound) || plan.GetLossIfStartingOn(compound) < MaxHarmlessTimeLoss;
+        plan == null || TyreSet.GetTread(plan.First) == TyreSet.GetTread(compound) || plan.GetSecondsLostIfStartingOn(compound) < MaxHarmlessSecondsLost;
 
     public static bool IsTooSlippery(TyrePlan? plan, Compound compound) => TyreSet.GetTread(compound) == Tread.Slick && !IsWeatherAppropriate(plan, compound);
 
@@ -170,7 +170,7 @@ public class UIDeckSelectTyreToggle : UIElement
 /// <summary>Lets the player choose one of the race's compounds for one of his cars.</summary>
 public class UITyreScreenSelectionWidget : UIElement
 {
-    private static readonly TyreOption[] Options = [TyreOption.First, TyreOption.Second, TyreOption.Third, TyreOption.Intermediates, TyreOption.Wets];
+    private static readonly TyreOption[] TyreOptionsInOrder = [TyreOption.First, TyreOption.Second, TyreOption.Third, TyreOption.Intermediates, TyreOption.Wets];
 
     public UIDeckSelectTyreToggle[] tyres;
     public Label title;
@@ -195,7 +195,7 @@ public class UITyreScreenSelectionWidget : UIElement
         ui.Row(row =>
         {
             tyreEntryGroup = row.Node.Add<ToggleGroup>();
-            tyres = row.AddMany<UIDeckSelectTyreToggle>(Options.Length);
+            tyres = row.AddMany<UIDeckSelectTyreToggle>(TyreOptionsInOrder.Length);
         }, 16, stretch: true).AlongBottom(176, 8);
         foreach (var tyre in tyres) tyre.toggle.Group = tyreEntryGroup;
 
@@ -207,15 +207,15 @@ public class UITyreScreenSelectionWidget : UIElement
         closeIconButton.Clicked.AddPermanent(InitClose);
     }
 
-    public void Open(UITyreScreenTyreWidget inTarget)
+    public void Open(UITyreScreenTyreWidget inTyreWidget)
     {
         // If the selection is still being closed for the other car, finishes that first.
         if (mIsClosing) ActuallyClose();
-        mTarget = inTarget;
+        mTarget = inTyreWidget;
         this.SetActive(true);
-        title.Text = Localisation.Format(Texts.StartsOn, inTarget.DriverName);
-        SetupTyreOptions(inTarget.tyreCompound);
-        (mIsClosing, mSelectedTyre) = (false, inTarget.tyreCompound);
+        title.Text = Localisation.Format(Texts.StartsOn, inTyreWidget.DriverName);
+        SetupTyreOptions(inTyreWidget.tyreCompound);
+        (mIsClosing, mSelectedTyre) = (false, inTyreWidget.tyreCompound);
         SetTogglesInteractable(true);
     }
 
@@ -224,16 +224,16 @@ public class UITyreScreenSelectionWidget : UIElement
         foreach (var tyre in tyres) tyre.toggle.Interactable = on;
     }
 
-    public void SetupTyreOptions(Compound inDefault)
+    public void SetupTyreOptions(Compound inDefaultCompound)
     {
         var two = Game.instance.sessionManager.raceRules.tyreCompoundsAvailable == 2;
         for (var i = 0; i < tyres.Length; i++)
         {
             // If there are only two dry compounds, the second slot is hidden, and the third one shows the second compound.
-            tyres[i].SetActive(!(two && Options[i] == TyreOption.Second));
+            tyres[i].SetActive(!(two && TyreOptionsInOrder[i] == TyreOption.Second));
             tyres[i].RemoveListener();
-            tyres[i].Setup(mTarget!.carID, TyreSet.GetTyreCompound(two && Options[i] == TyreOption.Third ? TyreOption.Second : Options[i]), false);
-            tyres[i].toggle.SetWithoutEvent(tyres[i].compound == inDefault);
+            tyres[i].Setup(mTarget!.carID, TyreSet.GetTyreCompound(two && TyreOptionsInOrder[i] == TyreOption.Third ? TyreOption.Second : TyreOptionsInOrder[i]), false);
+            tyres[i].toggle.SetWithoutEvent(tyres[i].compound == inDefaultCompound);
             tyres[i].AddListener(OnTyreSelectionToggled);
         }
     }

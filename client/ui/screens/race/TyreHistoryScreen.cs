@@ -19,17 +19,17 @@ public class TyreHistoryScreen : UIScreen
                 return tyre.Node;
             })];
         }, 12).BottomLeft(24, 24, 600, 48);
-        page.Ui.Box(name: "Toggles").Hidden().As(out toggles);
+        page.Ui.Box(name: "Toggles").Hidden().GetNode(out toggles);
     });
 
     public override void OnEnter()
     {
         base.OnEnter();
         tyreHistoryWidget.SetupEntries();
-        Bars?.postRaceTopBar.SetSessionDataObjectsActive(false);
+        CurrentNavigationBars?.postRaceTopBar.SetSessionDataObjectsActive(false);
         toggles.SetActive(false);
         ShowAvailableTyres();
     }
 
-    public void ShowAvailableTyres() => PostRaceSessionScreen.ShowTyresOfTheDay(tyresAvailable);
+    public void ShowAvailableTyres() => PostRaceSessionScreen.ShowAvailableDryTyres(tyresAvailable);
 }

@@ -15,7 +15,7 @@ public class TyreSelectScreen : UIScreen, ITyreChoiceScreen
     protected override void Layout(Ui ui) => ui.TwoCars(page =>
     {
         screenName = Texts.StartingTyres;
-        navBarSettings = PreRace.GetBarSettings(timer: true);
+        navBarSettings = PreRace.GetNavigationBarSettings(timer: true);
         navBarSettings.showWeatherButton = true;
         (_page, page.FooterHeight) = (page, Closed);
         UITyreScreenTyreWidget first = null!, second = null!;
@@ -30,7 +30,7 @@ public class TyreSelectScreen : UIScreen, ITyreChoiceScreen
     public override void OnStart()
     {
         base.OnStart();
-        continueButton.Clicked.Add(() => UIGame.Current.Continue());
+        continueButton.Clicked.Add(() => GameUIFacade.Current.Continue());
         foreach (var widget in driverTyreWidgets) widget.tyreSelection = selectionWidget;
         selectionWidget.SetActive(false);
     }
@@ -63,7 +63,7 @@ public class TyreSelectScreen : UIScreen, ITyreChoiceScreen
         var open = selectionWidget.isOpen;
         foreach (var widget in driverTyreWidgets)
         {
-            widget.ShowOnlyTyre(open);
+            widget.SetCompactLayout(open);
             // Stops updating the qualifying power once the choice is submitted, because
             // the value that arrives with the starting grid already includes the tyres.
             if (!_areTyresSubmitted) widget.ShowQualifyingPower();
@@ -71,7 +71,7 @@ public class TyreSelectScreen : UIScreen, ITyreChoiceScreen
         if (_page.FooterHeight != (open ? Open : Closed)) _page.SetFooterHeight(open ? Open : Closed);
         // Disables the button that submits the tyres whenever the continue button in the top bar is disabled. This happens
         // in the last second of the countdown.
-        continueButton.Interactable = Bars?.preRaceTopBar.continueButton.Interactable ?? true;
+        continueButton.Interactable = CurrentNavigationBars?.preRaceTopBar.continueButton.Interactable ?? true;
     }
 
     /// <summary>Submits the tyres that are selected now. The cars start on them.</summary>
@@ -115,11 +115,11 @@ public class UITyreScreenTyreWidget : UIElement
             {
                 row.Put("Head", out driver.head).Size(52, 52);
                 row.Heading(out driver.lastName).Grow().ShrinkToFit(16);
-                row.Column(power =>
+                row.Column(powerColumn =>
                 {
-                    power.Text(out _, Texts.QualifyingPower, TextStyles.Small, TextColour.Soft, Align.End);
-                    power.Text(out qualifyingPower, "", TextStyles.NameLarge, alignment: Align.End);
-                }, -2).Width(150).As(out qualifyingWidget);
+                    powerColumn.Text(out _, Texts.QualifyingPower, TextStyles.Small, TextColour.Soft, Align.End);
+                    powerColumn.Text(out qualifyingPower, "", TextStyles.NameLarge, alignment: Align.End);
+                }, -2).Width(150).GetNode(out qualifyingWidget);
                 row.Plate(out driver.carNumber, "", Theme.Dark4);
             }, 16).Height(52);
             driver.lastName.IsPlainText = true;
@@ -138,7 +138,7 @@ public class UITyreScreenTyreWidget : UIElement
         var tutorialCompound = Game.instance.tutorialManager.GetNextTutorialData()?.recommendedTyres is { Length: 2 } tyres ? tyres[inCarId] : (Compound?)null;
         mRecommendedCompound = tutorialCompound ?? GetRecommendedTyre(inCarId);
         SetTyre(tutorialCompound ?? RaceTyrePlanner.GetChosenStartCompound(inCarId) ?? mRecommendedCompound);
-        ShowOnlyTyre(false);
+        SetCompactLayout(false);
         changeTyresButton.SetActive(ArePitStopsAllowed);
         (changeTyresButton.Node.Rect.Fade, changeTyresButton.Interactable) = (1, true);
     }
@@ -162,10 +162,10 @@ public class UITyreScreenTyreWidget : UIElement
     }
 
     /// <summary>Hides the strategy and the recommendation while the player chooses a tyre, because there is less room.</summary>
-    public void ShowOnlyTyre(bool isTyreOnly)
+    public void SetCompactLayout(bool isCompact)
     {
-        strategy.SetActive(!isTyreOnly);
-        tyre.isRecommendedObject.SetActive(!isTyreOnly && tyre.IsRecommendedCompound());
+        strategy.SetActive(!isCompact);
+        tyre.isRecommendedObject.SetActive(!isCompact && tyre.IsRecommendedCompound());
     }
 
     public void OnChangeTyreButton()
@@ -207,16 +207,16 @@ public sealed class ForecastPlate(Ui row)
     {
         var session = Game.instance.sessionManager;
         var (weather, laps) = (session.eventDetails.weather, Math.Max(1, session.lapCount));
-        var visibleLaps = Math.Min(laps, MiniWeatherForecastWidget.Range);
+        var visibleLapCount = Math.Min(laps, MiniWeatherForecastWidget.Range);
         var isWet = IsRaining(0);
         Show(_currentWeather, 0, isWet ? Texts.RainNow : Texts.DryNow);
         var water = (int)MathF.Round(100 * weather.GetInitialWetness());
         _waterLabel.SetActive(water > 0);
         _waterLabel.SetLocalisedText(Texts.WaterOf, new StringVariableParser { stringValue1 = $"{water}%" });
-        var change = Enumerable.Range(1, visibleLaps).FirstOrDefault(lap => IsRaining(lap) != isWet);
+        var change = Enumerable.Range(1, visibleLapCount).FirstOrDefault(lap => IsRaining(lap) != isWet);
         if (change > 0) Show(_nextChange, change, isWet ? Texts.DryFromLap : Texts.RainFromLap, change + 1);
-        else if (visibleLaps == laps && !isWet) Show(_nextChange, 0, Texts.DryRace);
-        else Show(_nextChange, 0, Texts.WeatherHolds, visibleLaps);
+        else if (visibleLapCount == laps && !isWet) Show(_nextChange, 0, Texts.DryRace);
+        else Show(_nextChange, 0, Texts.WeatherHolds, visibleLapCount);
 
         RainType GetRain(int lap) => weather.GetRainAtNormalizedTime((float)lap / laps);
         bool IsRaining(int lap) => GetRain(lap) != RainType.None;
@@ -232,7 +232,7 @@ public sealed class ForecastPlate(Ui row)
 /// <summary>Settings that all pages before a race share.</summary>
 public static class PreRace
 {
-    public static NavigationBarSettings GetBarSettings(bool timer = false, bool title = true) => new()
+    public static NavigationBarSettings GetNavigationBarSettings(bool timer = false, bool title = true) => new()
     {
         topBar = UINavigationBars.TopBar.PreRace, showRaceInfo = true, showTimer = timer, showTitle = title, showBackButton = false, showContinueButton = false,
         showHomeButton = false, showCalendarButton = false, showStoreButton = false, showMoney = false, showTokens = false, showRaceCountdown = false,

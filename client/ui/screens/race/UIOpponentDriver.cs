@@ -22,7 +22,7 @@ public class UIOpponentDriver : UIElement
     public void Setup(Team team, DriverInventoryItem? driver)
     {
         this.SetActive(driver != null);
-        if (driver != null) Show(DriverCards.CreateCardData(driver), RaceFaces.Of(team, driver));
+        if (driver != null) Show(DriverCardFactory.CreateCardData(driver), RaceFaces.GetPortrait(team, driver));
     }
 
     /// <summary>Shows a driver of a team on a leaderboard. Hides this widget if the driver is null.</summary>

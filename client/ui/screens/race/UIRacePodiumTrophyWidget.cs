@@ -7,7 +7,7 @@ public class UIRacePodiumTrophyWidget : UIElement
     private const float DegreesPerSecond = 24, ResolutionScale = 1.5f;
 
     /// <summary>The trophy's position, far below the rest of the 3D world, so that the camera sees nothing else.</summary>
-    private static readonly Vector3 WorldPosition = new(0, -400, 0);
+    private static readonly Vector3 TrophyWorldPosition = new(0, -400, 0);
     private static readonly Atmosphere Light = Atmosphere.Showroom with
     {
         Exposure = .8f,
@@ -31,7 +31,7 @@ public class UIRacePodiumTrophyWidget : UIElement
         ui.Put("Trophy", out trophyImage).Fill();
         trophyImage.CatchesTouches = false;
         trophyPosition = new Node("TrophyPosition", null, active: false);
-        trophyPosition.Transform.Position = WorldPosition;
+        trophyPosition.Transform.Position = TrophyWorldPosition;
         trophyCamera = new Node("TrophyCamera", trophyPosition).Add<Camera>();
         (trophyCamera.FieldOfView, trophyCamera.Clear, trophyCamera.ClearColor, trophyCamera.Atmosphere) = (24, CameraClear.Color, SKColors.Transparent, Light);
         trophyCamera.ReflectingFloorHeight = null;
@@ -65,9 +65,9 @@ public class UIRacePodiumTrophyWidget : UIElement
         metalMaterial.Set("_Metallic", 1f);
         metalMaterial.Set("_Roughness", .12f);
         (trophyRenderer.Mesh, trophyRenderer.Material, trophyRenderer.CastsShadows) = (TrophyShapes.Build(name), metalMaterial, false);
-        trophyCamera.Node.Transform.Position = WorldPosition + CalculateCameraDistance();
-        trophyCamera.Node.Transform.LookAt(WorldPosition + new Vector3(0, MeasureTarget(trophyPosition).Centre.Y, 0));
-        trophyCamera.FocusPoint = WorldPosition;
+        trophyCamera.Node.Transform.Position = TrophyWorldPosition + CalculateCameraDistance();
+        trophyCamera.Node.Transform.LookAt(TrophyWorldPosition + new Vector3(0, MeasureTarget(trophyPosition).Centre.Y, 0));
+        trophyCamera.FocusPoint = TrophyWorldPosition;
     }
 
     /// <summary>The camera's distance from the trophy: as near as possible while all of it is visible.</summary>
@@ -117,7 +117,7 @@ public sealed class TrophyGraphic : CachedGraphic
         var scale = Math.Min(box.Height / (outline[^1].Y + plinthHeight + .1f), box.Width / 2);
         canvas.Translate(box.MidX, box.Bottom);
         canvas.Scale(scale, -scale);
-        canvas.Fill(new SKRect(-halfWidth, 0, halfWidth, plinthHeight), Theme.Hex("241F2C"), .03f);
+        canvas.Fill(new SKRect(-halfWidth, 0, halfWidth, plinthHeight), Theme.FromHex("241F2C"), .03f);
         canvas.Translate(0, plinthHeight);
 
         using var metalShader = SKShader.CreateLinearGradient(new(-.62f, 0), new(.62f, 0),

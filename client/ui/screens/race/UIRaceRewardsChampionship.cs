@@ -24,50 +24,50 @@ public class UIRaceRewardsChampionship : UIElement
         ui.Node.Add<SurfaceGraphic>();
         championshipWidget = ui.Node.Add<UIChampionship>();
         seriesWidget = ui.Node.Add<UISeries>();
-        ui.Box(career =>
+        ui.Box(careerBox =>
         {
-            career.Heading(out championshipWidget.championshipName).At(24, 16, 440, 26).ShrinkToFit(16);
-            career.TextLine(out seriesWidget.seriesName).Right(24, 18, 200, 23);
+            careerBox.Heading(out championshipWidget.championshipName).At(24, 16, 440, 26).ShrinkToFit(16);
+            careerBox.TextLine(out seriesWidget.seriesName).Right(24, 18, 200, 23);
             seriesWidget.seriesName.Horizontal = Align.End;
-            career.Box(progressRow =>
+            careerBox.Box(progressRow =>
             {
                 progressRow.Put("Class", out championshipWidget.classBackground).At(0, 0, 74, 52);
                 progressRow.Put("Next", out mNextClassBadge).Right(0, 0, 74, 52);
-                progressRow.Icon("trophy", 44).Right(16, 4, 44, 44).As(out mNextTierIcon);
+                progressRow.Icon("trophy", 44).Right(16, 4, 44, 44).GetNode(out mNextTierIcon);
                 progressRow.Bar(out var bar).AlongTop(16, 18, 88, 88);
                 (bar.IsJustGained, pointsSlider) = (true, [bar]);
             }).Anchor(0, .5f, 1, .5f, 52, 4, 24, 24);
-            career.Row(points =>
+            careerBox.Row(points =>
             {
                 points.Heading(out pointsLabel);
                 points.TextLine(out promotionPointsLabel);
             }).BottomLeft(24, 18, 330, 26);
-            career.TextLine(out championshipWidget.promotionLabel).BottomRight(24, 18, 310, 23);
+            careerBox.TextLine(out championshipWidget.promotionLabel).BottomRight(24, 18, 310, 23);
             championshipWidget.promotionLabel.Horizontal = Align.End;
-        }).As(out careerObject);
-        ui.Box(top =>
+        }).GetNode(out careerObject);
+        ui.Box(topTierBox =>
         {
-            top.Heading(Texts.RankOfTopTier).At(24, 16, 440, 26);
-            top.Box(progressRow =>
+            topTierBox.Heading(Texts.RankOfTopTier).At(24, 16, 440, 26);
+            topTierBox.Box(progressRow =>
             {
                 progressRow.Add(out currentRankBadge).At(0, 0, 90, 84);
-                progressRow.Add(out nextRankBadge).Right(0, 0, 90, 84).As(out turnOffAtMaxRank);
+                progressRow.Add(out nextRankBadge).Right(0, 0, 90, 84).GetNode(out turnOffAtMaxRank);
                 progressRow.Bar(out var bar).AlongTop(16, 24, 104, 104);
                 (bar.IsJustGained, endGameSlider) = (true, [bar]);
             }).Anchor(0, .5f, 1, .5f, 84, 0, 24, 24);
-            top.Row(points =>
+            topTierBox.Row(points =>
             {
                 points.Heading(out endGamePoints);
                 points.TextLine(out endGameThreshold);
             }).BottomLeft(24, 14, 400, 26);
-            top.Text(out mRankPoints, "", TextStyles.LiveLarge, alignment: Align.End).Right(24, 16, 200, 26);
-        }).Hidden().As(out endGamePanel);
+            topTierBox.Text(out mRankPoints, "", TextStyles.SlantedNameLarge, alignment: Align.End).Right(24, 16, 200, 26);
+        }).Hidden().GetNode(out endGamePanel);
         ui.Row(done =>
         {
             done.Icon("medal", 28, TextColour.Amber);
             done.Text(out _, Texts.PromotedTitle, TextStyles.NameLarge, TextColour.Amber);
             done.Heading(out mRankBonus);
-        }, 12, Align.End).BottomRight(24, 14, 400, 34).With<Animator>(animator => animator.DefaultState = "Pop").Hidden().As(out promoted);
+        }, 12, Align.End).BottomRight(24, 14, 400, 34).With<Animator>(animator => animator.DefaultState = "Pop").Hidden().GetNode(out promoted);
         promoted.Get<Animator>()!.Add("Pop", Motions.Pop);
     }
 
@@ -113,7 +113,7 @@ public class UIRaceRewardsChampionship : UIElement
         // If promotion would take more than ten races like this one, shows the missing points
         // instead of the number of races, because so high a number would discourage the player.
         if (missingPoints > mPointsToAdd * MaxShownRacesToPromotion) championshipWidget.promotionLabel.SetLocalisedText(Texts.PointsToPromotion, missingPoints);
-        else if (missingPoints > 0) championshipWidget.promotionLabel.Text = Localisation.Format(Texts.RacesLikeThis, ContractFormat.FormatRaces((missingPoints + mPointsToAdd - 1) / mPointsToAdd));
+        else if (missingPoints > 0) championshipWidget.promotionLabel.Text = Localisation.Format(Texts.RacesLikeThis, ContractFormat.FormatRaceCount((missingPoints + mPointsToAdd - 1) / mPointsToAdd));
         Show(mPreviousPoints);
     }
 
@@ -134,8 +134,8 @@ public class UIRaceRewardsChampionship : UIElement
         endGameThreshold.SetLocalisedText(Texts.OfPoints, next?.Start() ?? mPointsForPromotion);
         // Shows the bonus for a new rank. The bonus for a new class is shown on a page of its own.
         var progress = Game.instance.player.playerChampionshipData;
-        var bonus = rewards.ChampID is { } newChampionshipID && progress is { data: { } ladder, currentChampionship: { } left }
-            && Game.instance.seriesManager.GetChampionship(newChampionshipID) is { } championship ? RankRules.GetPromotionBonus(ladder, left, championship) : 0;
+        var bonus = rewards.ChampID is { } newChampionshipID && progress is { data: { } championshipProgress, currentChampionship: { } left }
+            && Game.instance.seriesManager.GetChampionship(newChampionshipID) is { } championship ? RankRules.GetPromotionBonus(championshipProgress, left, championship) : 0;
         mRankBonus.SetActive(bonus > 0);
         mRankBonus.Text = GameUtility.Cash(bonus, true);
         Show(mPreviousPoints);

@@ -57,14 +57,14 @@ public class UIRaceRewardsEvents : UIElement
         {
             wonRow.Icon("medal", 28, TextColour.Amber);
             wonRow.Text(out _prizesLabel, "", TextStyles.NameLarge, TextColour.Amber).ShrinkToFit(16);
-        }, 12, Align.End).BottomRight(24, 14, 420, 34).With<Animator>(animator => animator.DefaultState = "Pop").Hidden().As(out _wonPrizesRow);
+        }, 12, Align.End).BottomRight(24, 14, 420, 34).With<Animator>(animator => animator.DefaultState = "Pop").Hidden().GetNode(out _wonPrizesRow);
         _wonPrizesRow.Get<Animator>()!.Add("Pop", Motions.Pop);
         ui.Text(out pointsAmount, "", TextStyles.Clock, alignment: Align.End).Right(24, 22, 280, 40);
         ui.Box(progress =>
         {
             progress.Bar(out pointsSlider).Anchor(0, .5f, 1, .5f, 16, -12, 24, 24);
             pointsSlider.IsJustGained = true;
-        }).As(out ladderProgress);
+        }).GetNode(out ladderProgress);
         ui.TextLine(out nextPointsAmount, "", TextColour.Bone).AlongBottom(23, 20, 24, 24);
     }
 
@@ -78,7 +78,7 @@ public class UIRaceRewardsEvents : UIElement
         var next = steps.Where(level => level.pointsRequired > total).MinBy(level => level.pointsRequired);
         var reachedPrizes = string.Join("   ", steps.Where(level => level.pointsRequired > total - pointsWon && level.pointsRequired <= total).Select(GetPrizeText));
         _prizesLabel.Text = reachedPrizes.Length > 0 ? Localisation.Pair(Localisation.Localise(Texts.TournamentPrizes), reachedPrizes) : "";
-        if (events.GetEventBrackets(results?.EventID ?? 0) is { } brackets) events.TryRefreshLeaderboardsAsync(_ => ShowPlace(brackets, total), true);
+        if (events.GetEventBrackets(results?.EventID ?? 0) is { } brackets) events.TryRefreshLeaderboardsAsync(_ => ShowLeaderboardPlace(brackets, total), true);
         _wonPrizesRow.SetActive(false);
         if (_prizesLabel.Text.Length > 0) Run(ShowWonPrizes());
         ladderProgress.SetActive(next != null);
@@ -93,7 +93,7 @@ public class UIRaceRewardsEvents : UIElement
     }
 
     /// <summary>Shows the player's place on the leaderboard, for events whose prizes depend on it.</summary>
-    private void ShowPlace(EventLeaderboardBracket[] brackets, int total)
+    private void ShowLeaderboardPlace(EventLeaderboardBracket[] brackets, int total)
     {
         var events = Game.instance.eventManager;
         if (!Node.Active || events.leaderboardPlayer is not { } ownEntry || ownEntry.StatValue != total || LeaderboardBrackets.GetBracket(brackets, ownEntry.Position, events.leaderboardTeamCount) is not { } bracket) return;

@@ -13,38 +13,38 @@ public class UIRaceRewardsPrizeMoney : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Add<SurfaceGraphic>();
-        ui.Column(ledger =>
+        ui.Column(earningsList =>
         {
-            ledger.Row(total =>
+            earningsList.Row(total =>
             {
                 total.Heading(Texts.PrizeMoney).Grow();
                 total.Countdown(out totalEarningsLabel);
             }, 16).Height(56);
-            ledger.Line();
-            ledger.Row(line =>
+            earningsList.Line();
+            earningsList.Row(line =>
             {
                 line.TextLine(Texts.PlacesInRace).Grow();
                 line.Value(out racePositionRewardLabel);
             }).Grow();
-            ledger.Row(line =>
+            earningsList.Row(line =>
             {
                 line.TextLine(Texts.SponsorTarget);
                 line.Name(out bonusTargetLabel);
-                line.Icon("check", 20, TextColour.Good).As(out bonusAchievedTick);
-                line.Icon("close", 18, TextColour.Faint).As(out bonusNotHit);
+                line.Icon("check", 20, TextColour.Good).GetNode(out bonusAchievedTick);
+                line.Icon("close", 18, TextColour.Faint).GetNode(out bonusNotHit);
                 line.Space();
                 line.Value(out bonusRewardLabel);
-            }).Grow().As(out bonusWidget);
-            ledger.Row(line =>
+            }).Grow().GetNode(out bonusWidget);
+            earningsList.Row(line =>
             {
                 line.TextLine(Texts.DriverTraits).Grow();
                 line.Value(out payDriverLabel);
             }).Grow();
-            ledger.Row(line =>
+            earningsList.Row(line =>
             {
                 line.TextLine(Texts.EventPrize).Grow();
                 line.Value(out eventPriceTotal);
-            }).Grow().Hidden().As(out eventPrize);
+            }).Grow().Hidden().GetNode(out eventPrize);
         }, 0).Fill(24, 16, 24, 16);
     }
 

@@ -6,7 +6,7 @@ public class UIRaceRewardsStandings : UIElement
     public Node[] championshipObjects, XPObjects, MaxObjects, vipObjects;
     private Label mTeamName = null!;
     private LogoGraphic mLogo = null!;
-    private ResultSky mSky = null!;
+    private ResultBackground mSky = null!;
     private HeadPortrait[] mDriverPortraits = null!;
     private Bar[] mXPBars = null!;
     private int mTeamPoints;
@@ -23,7 +23,7 @@ public class UIRaceRewardsStandings : UIElement
             {
                 points.Countdown(out pointsLabel);
                 points.Name(Texts.Points);
-            }, 8).As(out var pointsRow);
+            }, 8).GetNode(out var pointsRow);
             championshipObjects = [pointsRow];
         }, 16).BottomLeft(36, 336, 470, 64);
         mTeamName.IsPlainText = mTeamName.ShouldAvoidInitials = true;
@@ -38,14 +38,14 @@ public class UIRaceRewardsStandings : UIElement
         mDriverPortraits[index].Corner = Theme.PanelCorner;
         row.Heading(out driverNameLabel[index]).At(124, 16, 250, 26).ShrinkToFit(16);
         driverNameLabel[index].IsPlainText = true;
-        row.Box(xp =>
+        row.Box(xpBox =>
         {
-            xp.Text(out driverXPLabel[index], "", TextStyles.NameSmall).At(0, 0, 160, 18);
-            xp.Bar(out mXPBars[index]).At(0, 24, 252, 7);
+            xpBox.Text(out driverXPLabel[index], "", TextStyles.NameSmall).At(0, 0, 160, 18);
+            xpBox.Bar(out mXPBars[index]).At(0, 24, 252, 7);
             mXPBars[index].IsJustGained = true;
-        }).At(124, 46, 252, 32).As(out XPObjects[index]);
-        row.Small(Texts.TopLevel).At(124, 46, 252, 18).As(out MaxObjects[index]);
-        row.Icon("crown", 18, TextColour.Amber).At(352, 45, 18, 18).As(out vipObjects[index]);
+        }).At(124, 46, 252, 32).GetNode(out XPObjects[index]);
+        row.Small(Texts.TopLevel).At(124, 46, 252, 18).GetNode(out MaxObjects[index]);
+        row.Icon("crown", 18, TextColour.Amber).At(352, 45, 18, 18).GetNode(out vipObjects[index]);
         row.Text(out driverPositionLabel[index], "", TextStyles.Clock, alignment: Align.End).Right(18, 26, 110, 40);
     }, "Driver").BottomLeft(24, index == 0 ? 216 : 116, 496, 92).On(Surface.Panel);
 
@@ -55,7 +55,7 @@ public class UIRaceRewardsStandings : UIElement
         var game = Game.instance;
         var rewards = PostRaceRewards.GetPostRaceRewards() ?? PostRaceRewardsScreen.FromStandings();
         mSky.Team = mLogo.Look = UICharacterPortraitBody.GetPlayersLogo();
-        GameUtility.SetActive(vipObjects, UIGame.Current.HasVIP);
+        GameUtility.SetActive(vipObjects, GameUIFacade.Current.HasVIP);
         positionLabel.Text = GameUtility.OrdinalString(rewards.Pos + 1);
         mSky.HasConfetti = rewards.Pos < PostRace.LowestCelebratedPlace;
         for (var i = 0; i < 2; i++)
@@ -74,7 +74,7 @@ public class UIRaceRewardsStandings : UIElement
     /// Stops the sound of the points being counted up, in case the player leaves the page before they are.
     /// Other parts of the page play this sound as well, but only this part is shown after every race.
     /// </summary>
-    protected override void OnDeactivate() => UIGame.Current.StopSound("moneyGain");
+    protected override void OnDeactivate() => GameUIFacade.Current.StopSound("moneyGain");
 
     public void ShowTeamNameAndPoints(bool points)
     {

@@ -14,8 +14,8 @@ public class UISponsorObjectiveEntry : UIElement
             slot.Put("Board", out sponsorLogo).AlongLeft(240);
             slot.TextLine(Texts.SponsorsTarget).At(264, 28, 280, 23);
             slot.Text(out sponsorObjective, "", TextStyles.Title).At(264, 56, 280, 44);
-        }, "Filled").Fill().On(Surface.Panel).As(out filledSlot);
-        ui.TextLine(Texts.SponsorsTarget, TextColour.Faint).Centre(300, 24).As(out emptySlot);
+        }, "Filled").Fill().On(Surface.Panel).GetNode(out filledSlot);
+        ui.TextLine(Texts.SponsorsTarget, TextColour.Faint).Centre(300, 24).GetNode(out emptySlot);
     }
 
     public void Setup()

@@ -19,12 +19,12 @@ public class UnlocksDialogBox : UIDialogBox
             {
                 column.Heading(out driversTitle);
                 column.Grid(grid => drivers = grid.AddMany<DriverCard>(6), 224, 312, 2, 16).Fit();
-            }, 12).As(out driversObject);
+            }, 12).GetNode(out driversObject);
             list.Column(column =>
             {
                 column.Heading(out strategiesTitle);
                 column.Grid(grid => strategies = grid.AddMany<StrategyCard>(4), 236, 324, 2, 16).Fit();
-            }, 12).As(out strategiesObject);
+            }, 12).GetNode(out strategiesObject);
         }, 24).Grow();
     });
 

@@ -11,11 +11,11 @@ public class WelcomeToEndgameDialogBox : UIDialogBox
         dialog.Sign("crown", TextColour.Amber);
         dialog.Title(Texts.EndGameTitle);
         dialog.Body(out info);
-        dialog.Content.Row(ranks =>
+        dialog.Content.Row(ranksRow =>
         {
-            copper1 = Rank(ranks, GameEnums.RankGroup.Copper, 3);
-            bronze3 = Rank(ranks, GameEnums.RankGroup.Bronze, 1);
-            bronze2 = Rank(ranks, GameEnums.RankGroup.Bronze, 2);
+            copper1 = Rank(ranksRow, GameEnums.RankGroup.Copper, 3);
+            bronze3 = Rank(ranksRow, GameEnums.RankGroup.Bronze, 1);
+            bronze2 = Rank(ranksRow, GameEnums.RankGroup.Bronze, 2);
         }, 8, stretch: true).Height(148);
         dialog.Buttons(buttons =>
         {

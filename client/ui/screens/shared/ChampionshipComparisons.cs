@@ -96,7 +96,7 @@ public abstract class UIChampionshipStatComparision : UIElement
     /// <summary>Returns a number as text, in the colour that shows how good this value is.</summary>
     protected string GetColouredText(int number) => $"<color=#{(uint)GetValueColour(number) & 0xFFFFFF:X6}>{number}</color>";
 
-    protected virtual SkiaSharp.SKColor GetValueColour(int number) => LevelColours.OfSkill(number);
+    protected virtual SkiaSharp.SKColor GetValueColour(int number) => LevelColours.GetSkillColour(number);
 
     public static ComparisonResult GetComparisonResult(float level) => level switch
     {
@@ -126,7 +126,7 @@ public class UIChampionshipStatComparisonCar : UIChampionshipStatComparision
         if (HasChampionshipChanged()) Range.Set(Championship.PerformanceMin, Championship.PerformanceMax);
     }
 
-    protected override SkiaSharp.SKColor GetValueColour(int number) => LevelColours.Of((number - Range.ChampionshipMin) / (float)(Range.ChampionshipMax - Range.ChampionshipMin));
+    protected override SkiaSharp.SKColor GetValueColour(int number) => LevelColours.GetLevelColour((number - Range.ChampionshipMin) / (float)(Range.ChampionshipMax - Range.ChampionshipMin));
 
     protected override void Display()
     {
@@ -158,7 +158,7 @@ public class UIChampionshipStatComparisonHeadquarters : UIChampionshipStatCompar
     protected override string Sign => "building";
     protected override ComparisonRange Range => Services.Current.HeadquartersComparison;
     protected override UIScreenType TargetScreen => UIScreenType.HireStaffScreen;
-    protected override int UnlockTier => Headquarters.UnlockTier;
+    protected override int UnlockTier => Headquarters.StaffUnlockTier;
 
     protected override void Init()
     {

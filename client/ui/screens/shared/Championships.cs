@@ -126,8 +126,8 @@ public static class ChampionshipTexts
         Game.instance.titleDataManager.careerContent.Vehicles.championshipFilters.Find(filter => filter.name == championship.CarType);
 
     /// <summary>Returns an amount of money and, if there are any, tokens as one text.</summary>
-    public static string Amount(long thousands, int tokens, bool isGain = false) =>
-        tokens < 1 ? GameUtility.Cash(thousands, isGain) : $"{GameUtility.Cash(thousands, isGain)}  {UIConstants.TOKEN_ICON} {(isGain ? "+" : "")}{tokens:N0}";
+    public static string Amount(long moneyInThousands, int tokens, bool isGain = false) =>
+        tokens < 1 ? GameUtility.Cash(moneyInThousands, isGain) : $"{GameUtility.Cash(moneyInThousands, isGain)}  {UIConstants.TOKEN_ICON} {(isGain ? "+" : "")}{tokens:N0}";
 
     public static int GetFirstPrize(ChampionshipData championship) => Game.instance.seriesManager.GetPerRacePayments(championship) is [var first, ..] ? first : 0;
 
@@ -203,7 +203,7 @@ public class ChampionshipStanding : UIElement
                 row.Name(out championship.pointsLabel);
             }).AlongTop(24, 12);
             progress.Bar(out championship.pointsSlider, 8).AlongTop(8, 44);
-        }).At(326, 0, 420, 64).As(out var careerProgress);
+        }).At(326, 0, 420, 64).GetNode(out var careerProgressPanel);
         ui.Box(rank =>
         {
             rank.Add(out championship.endGameWidget).Fill(0, 0, 110, 0);
@@ -211,9 +211,9 @@ public class ChampionshipStanding : UIElement
             {
                 row.Icon("clock", 16, TextColour.Soft);
                 row.Name(out championship.rotationTimeLabel);
-            }, 6, Align.End).Right(0, 13, 100, 22).As(out championship.rotationContainer);
-        }).At(326, 8, 460, 48).As(out var rankProgress);
-        (championship.careerProgressionObject, championship.endGameObjects) = ([careerProgress], [rankProgress]);
+            }, 6, Align.End).Right(0, 13, 100, 22).GetNode(out championship.rotationContainer);
+        }).At(326, 8, 460, 48).GetNode(out var rankProgressPanel);
+        (championship.careerProgressionObject, championship.endGameObjects) = ([careerProgressPanel], [rankProgressPanel]);
     }
 }
 
@@ -235,7 +235,7 @@ public class UISeries : Component
         {
             var colour = Theme.Series[Math.Clamp(series.ID, 0, Theme.Series.Length - 1)];
             (trophy.Kind, trophy.Top, trophy.BottomColour) = (Machine.Trophy, Theme.Mix(Theme.Dark1, colour, .3f), Theme.Mix(Theme.Dark1, colour, .75f));
-            (trophy.Glow, trophy.CoverColour) = (colour.Alpha(.5f), Theme.Mix(colour, SkiaSharp.SKColors.White, .45f));
+            (trophy.Glow, trophy.MainColour) = (colour.Alpha(.5f), Theme.Mix(colour, SkiaSharp.SKColors.White, .45f));
         }
         seriesDescription?.SetLocalisedText(series.Description);
         seriesDescription?.SetActive(series.ID >= current);

@@ -9,7 +9,7 @@ public static class CircuitPresentation
 
     private static readonly string[] ClimateTexts = [Texts.ClimateModerate, Texts.ClimateCool, Texts.ClimateWarm, Texts.ClimateDry, Texts.ClimateTropical, Texts.ClimateDesert];
 
-    private static readonly string[] LayoutTexts = [Texts.LayoutA, Texts.LayoutB, Texts.LayoutC, Texts.LayoutD, Texts.LayoutE, Texts.LayoutF];
+    private static readonly string[] CircuitLayoutTexts = [Texts.LayoutA, Texts.LayoutB, Texts.LayoutC, Texts.LayoutD, Texts.LayoutE, Texts.LayoutF];
 
     /// <summary>The outline of a circuit, along the middle of the road; null if no track has been built for the circuit.</summary>
     public static CircuitOutlineArt.Outline? GetOutline(CircuitEntry? circuit) => circuit == null ? null
@@ -27,6 +27,6 @@ public static class CircuitPresentation
     public static int GetLapCount(CircuitEntry circuit, int raceLength) =>
         SimContent.GetLapCount((SimCircuit.ECircuit)circuit.CircuitEnum, circuit.Layout, (RaceSessionLength)raceLength);
 
-    public static string Layout(CircuitEntry circuit) => LayoutTexts[Math.Clamp(circuit.Layout, 0, LayoutTexts.Length - 1)];
+    public static string Layout(CircuitEntry circuit) => CircuitLayoutTexts[Math.Clamp(circuit.Layout, 0, CircuitLayoutTexts.Length - 1)];
     public static string Climate(int climate) => ClimateTexts[Math.Clamp(climate, 0, ClimateTexts.Length - 1)];
 }

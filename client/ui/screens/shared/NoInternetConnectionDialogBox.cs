@@ -43,7 +43,7 @@ public class NoInternetConnectionDialogBox : UIDialogBox
     protected override void OnFrame()
     {
         base.OnFrame();
-        if (IsOnline && UIGame.Current is { IsActive: true, IsPlaying: true }) Hide();
+        if (IsOnline && GameUIFacade.Current is { IsActive: true, IsPlaying: true }) Hide();
     }
 }
 

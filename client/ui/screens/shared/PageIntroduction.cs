@@ -47,7 +47,7 @@ public abstract class PageIntroduction : FullScreenTooltip
                 {
                     line.Icon(icon, 24, TextColour.Soft);
                     line.Body(text, TextColour.Bone).Grow();
-                }, 16).Height(LineHeight).As(out var row);
+                }, 16).Height(LineHeight).GetNode(out var row);
                 lineNodes.Add(row);
             }
         }

@@ -7,7 +7,7 @@ public class CosmeticWidget : UIElement
     public LogoGraphic iconImage;
     public Label kindText, mottoText, unlockTierLabel;
     public Graphic colorImage;
-    public MachineView colorEngineImage;
+    public MachineView engineImage;
     public UIPurchaseButton purchaseButton;
     public Button useButton;
     public Node ownedObject, refreshingObject, lockedObject;
@@ -30,17 +30,17 @@ public class CosmeticWidget : UIElement
             picture.Text(out mottoText, "", TextStyles.NameLarge, alignment: Align.Centre).Fill(14, 12, 14, 12);
             (mottoText.Wrap, mottoText.MaxLines) = (true, 4);
             picture.Put("Colour", out colorImage).AlongBottom(8, 6, 20, 20);
-            picture.Add(out colorEngineImage).Fill(8, 8, 8, 18);
+            picture.Add(out engineImage).Fill(8, 8, 8, 18);
         }).Fill(0, 0, 0, 88);
         colorImage.Painter = (canvas, rect) => canvas.Fill(rect, Colour, 4);
-        (colorEngineImage.Yaw, colorEngineImage.IsStill) = (46, true);
+        (engineImage.Yaw, engineImage.IsDrawnOnce) = (46, true);
         ui.Name(out kindText).AlongBottom(22, 60, 12, 12).ShrinkToFit(12);
         ui.Add(out purchaseButton).AlongBottom(44, 10, 10, 10);
-        ui.Button(out useButton, Texts.Use, "check").AlongBottom(44, 10, 10, 10).As(out ownedObject);
+        ui.Button(out useButton, Texts.Use, "check").AlongBottom(44, 10, 10, 10).GetNode(out ownedObject);
         useButton.Clicked.AddPermanent(OnUseButton);
-        LayoutUnavailableReason("clock", out var refreshingText).As(out refreshingObject);
+        LayoutUnavailableReason("clock", out var refreshingText).GetNode(out refreshingObject);
         refreshingText.SetLocalisedText(Texts.ShelvesBeingFilled);
-        LayoutUnavailableReason("lock", out unlockTierLabel).As(out lockedObject);
+        LayoutUnavailableReason("lock", out unlockTierLabel).GetNode(out lockedObject);
 
         PlacedElement LayoutUnavailableReason(string iconName, out Label text) => ui.Row(row =>
         {
@@ -72,7 +72,7 @@ public class CosmeticWidget : UIElement
     {
         (mItemID, mIsEngineColour) = (itemID, true);
         Fill(Texts.EngineColourOffer, cosmeticID, cosmeticCost, onBought);
-        colorEngineImage.Show(Machine.Engine, Colour, Colour, EngineLooks.Of(new CustomEngine()).ShapeNumber);
+        engineImage.Show(Machine.Engine, Colour, Colour, EngineLooks.GetLook(new CustomEngine()).ShapeNumber);
         colorImage.Repaint();
     }
 
@@ -82,7 +82,7 @@ public class CosmeticWidget : UIElement
         kindText.SetLocalisedText(kind);
         iconImage.SetActive(!mIsEngineColour && mCosmeticType == CosmeticType.logo);
         mottoText.SetActive(!mIsEngineColour && mCosmeticType == CosmeticType.motto);
-        GameUtility.SetActive([colorImage.Node, colorEngineImage.Node], mIsEngineColour);
+        GameUtility.SetActive([colorImage.Node, engineImage.Node], mIsEngineColour);
         // Adds a motto's text to the name that the player sees when he confirms the purchase. A badge has no name of its own.
         var offerName = mottoText.Node.IsSwitchedOn ? Localisation.Pair(Localisation.Localise(kind), mottoText.Text) : kind;
         purchaseButton.Setup(new Transaction { title = Texts.Buy, itemName = offerName, tournamentTokens = cost }, CreatePurchaseAction(), false);
@@ -113,7 +113,7 @@ public class CosmeticWidget : UIElement
     private void OnUseButton()
     {
         if (mIsEngineColour) UIManager.instance.dialogBoxManager.GetDialog<CustomEngineColourDialogBox>()?.Show();
-        else EditProfileScreen.OpenAt(mCosmeticType, mCosmeticID);
+        else EditProfileScreen.OpenAtTab(mCosmeticType, mCosmeticID);
     }
 
     /// <summary>

@@ -18,12 +18,12 @@ public abstract class CurrencyDialog(CurrencyType currency, string iconName, str
         dialog.Content.Row(head =>
         {
             head.Icon(iconName, 40).Icon(out var currencyIcon);
-            currencyIcon.Color = CurrencyColours.Of(currency);
+            currencyIcon.Color = CurrencyColours.GetCurrencyColour(currency);
             head.Title(out title).Grow();
         }, 16).Height(44);
-        dialog.Body(out balanceLabel).As(out bankBalance);
-        dialog.Body(out requiredMoneyLabel).As(out requiredMoney);
-        dialog.Content.Grid(grid => offers = grid.AddMany<StoreScreenCurrencyItem>(MaxPacks), 160, PackHeight, PacksPerRow, Theme.Space).As(out mPackGrid);
+        dialog.Body(out balanceLabel).GetNode(out bankBalance);
+        dialog.Body(out requiredMoneyLabel).GetNode(out requiredMoney);
+        dialog.Content.Grid(grid => offers = grid.AddMany<StoreScreenCurrencyItem>(MaxPacks), 160, PackHeight, PacksPerRow, Theme.WideGap).GetNode(out mPackGrid);
         dialog.Close(out var closeButton);
         backButtons = [closeButton];
     });
@@ -47,7 +47,7 @@ public abstract class CurrencyDialog(CurrencyType currency, string iconName, str
         requiredMoneyLabel.Text = Localisation.Format(lackingText, FormatAmount(missingAmount));
         var packs = Game.instance.storeManager.GetPacks(currency == CurrencyType.Money ? GameEnums.StoreSections.Money : GameEnums.StoreSections.Tokens)
             .Take(offers.Length).ToList();
-        mPackGrid.Rect.Height = packs.Count > PacksPerRow ? 2 * PackHeight + Theme.Space : PackHeight;
+        mPackGrid.Rect.Height = packs.Count > PacksPerRow ? 2 * PackHeight + Theme.WideGap : PackHeight;
         for (var i = 0; i < offers.Length; i++)
         {
             offers[i].SetActive(i < packs.Count);

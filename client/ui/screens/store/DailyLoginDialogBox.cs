@@ -15,7 +15,7 @@ public class DailyLoginDialogBox : UIDialogBox
     public RewardCell[] adRewards;
     private Node mPanel = null!, mDayRow = null!;
 
-    private static DailyLoginManager LoginManager => Game.instance.dailyLoginManager;
+    private static DailyLoginManager PresentsManager => Game.instance.dailyLoginManager;
 
     protected override void Layout(Ui ui) => ui.WideDialog(1088, Height, dialog =>
     {
@@ -29,27 +29,27 @@ public class DailyLoginDialogBox : UIDialogBox
         {
             row.Icon("clock", 18, TextColour.Soft);
             row.TextLine(Texts.NextPresentIn);
-            row.Text(out _, "", TextStyles.LiveMedium).With(out next);
-        }, 8, Align.End).Right(72, 22, 500, 23).IgnoreLayout().As(out nextPresentRow);
-        dialog.Content.Row(row => days = row.AddMany<DailyLoginDayEntry>(Days), 8, Align.Centre).IgnoreLayout().As(out mDayRow);
+            row.Text(out _, "", TextStyles.SlantedNameMedium).With(out next);
+        }, 8, Align.End).Right(72, 22, 500, 23).IgnoreLayout().GetNode(out nextPresentRow);
+        dialog.Content.Row(row => days = row.AddMany<DailyLoginDayEntry>(Days), 8, Align.Centre).IgnoreLayout().GetNode(out mDayRow);
         mDayRow.Add<SlidingRows>();
-        dialog.Content.Box(ads =>
+        dialog.Content.Box(adsPanel =>
         {
-            ads.TextLine(Texts.WatchSponsor).AlongTop(23, 8);
-            ads.Row(row => adRewards = row.AddMany<RewardCell>(Days), 8, Align.Centre).Fill(0, 36);
-        }).IgnoreLayout().AlongBottom(AdsHeight, 24, 24, 24).As(out adsContainer);
+            adsPanel.TextLine(Texts.WatchSponsor).AlongTop(23, 8);
+            adsPanel.Row(row => adRewards = row.AddMany<RewardCell>(Days), 8, Align.Centre).Fill(0, 36);
+        }).IgnoreLayout().AlongBottom(AdsHeight, 24, 24, 24).GetNode(out adsContainer);
     });
 
     public void Show()
     {
-        LoginManager.ValidateData();
+        PresentsManager.ValidateData();
         for (var i = 0; i < days.Length; i++)
         {
             var reward = DailyLoginManager.GetReward(i);
             days[i].SetActive(reward != null);
-            if (reward != null) days[i].Setup(i, RewardLooks.Of(reward), ToRewardState(LoginManager.GetFreeRewardState(i)), LoginManager.isReadyToClaim, LoginManager.IsTodaysReward(i), OnClaimButton);
+            if (reward != null) days[i].Setup(i, RewardLooks.GetAppearance(reward), ToRewardState(PresentsManager.GetFreeRewardState(i)), PresentsManager.isReadyToClaim, PresentsManager.IsTodaysReward(i), OnClaimButton);
         }
-        nextPresentRow.SetActive(!LoginManager.isReadyToClaim);
+        nextPresentRow.SetActive(!PresentsManager.isReadyToClaim);
         next.Set(TitleDataManager.GetNextDailyTickTime(), UITextCountdown.TextUpdateRate.Seconds);
         ShowAds();
         Open();
@@ -64,11 +64,11 @@ public class DailyLoginDialogBox : UIDialogBox
         mDayRow.Rect.Fill(24, 128, 24, hasAdRewards ? 24 + AdsHeight : 24);
         for (var i = 0; hasAdRewards && i < adRewards.Length; i++)
         {
-            var (cell, reward, state) = (adRewards[i], DailyLoginManager.GetReward(i, Career.DailyLoginPathType.Ad), LoginManager.GetAdRewardState(i));
+            var (cell, reward, state) = (adRewards[i], DailyLoginManager.GetReward(i, Career.DailyLoginPathType.Ad), PresentsManager.GetAdRewardState(i));
             cell.SetActive(reward != null);
             if (reward == null) continue;
             cell.Node.Rect.Size = new(days[i].Node.Rect.Width, AdsHeight - 36);
-            cell.Setup(RewardLooks.Of(reward), state switch
+            cell.Setup(RewardLooks.GetAppearance(reward), state switch
             {
                 DailyLoginAdRewardState.Active => RewardState.Ready,
                 DailyLoginAdRewardState.Complete => RewardState.Claimed,
@@ -89,7 +89,7 @@ public class DailyLoginDialogBox : UIDialogBox
     private void OnWatchButton(RewardCell cell)
     {
         cell.button.Interactable = false;
-        LoginManager.WatchAdvertAndClaimReward(payout =>
+        PresentsManager.WatchAdvertAndClaimReward(payout =>
         {
             if (payout == null) Refresh();
             else payout.FlyToBalances(cell.Node, Refresh);
@@ -102,7 +102,7 @@ public class DailyLoginDialogBox : UIDialogBox
     private void OnClaimButton(DailyLoginDayEntry day)
     {
         day.button.Interactable = false;
-        LoginManager.Claim(payout =>
+        PresentsManager.Claim(payout =>
         {
             if (payout == null) Refresh();
             else payout.FlyToBalances(day.Node, Refresh, day.amount);
@@ -123,7 +123,7 @@ public class DailyLoginDialogBox : UIDialogBox
 /// </summary>
 public class DailyLoginDayEntry : UIElement
 {
-    private const float NarrowWidth = 110, WidthWithoutToday = 141, Last = 146, TodayWidth = 296, Low = 184, MediumHeight = 224, High = 272;
+    private const float NarrowWidth = 110, WidthAfterCollecting = 141, Last = 146, TodayWidth = 296, Low = 184, MediumHeight = 224, High = 272;
 
     public Label dayLabel, todayLabel;
     public RewardCell reward;
@@ -142,13 +142,13 @@ public class DailyLoginDayEntry : UIElement
             todayPanel.Name(out todayLabel).At(20, 16, 200, 22);
             todayPanel.Text(out amount, "", TextStyles.Title).At(20, 40, 256, 40);
             todayPanel.MainButton(out button, Texts.Collect, "").AlongBottom(56, 16, 16, 8);
-        }, "Today").Fill().As(out today);
+        }, "Today").Fill().GetNode(out today);
     }
 
     public void Setup(int day, RewardLook rewardLook, RewardState state, bool isTodaysPresentReady, bool isToday, Action<DailyLoginDayEntry> onClaim)
     {
         var now = state == RewardState.Ready;
-        Node.Rect.Size = now ? new(TodayWidth, High) : day == DailyLoginDialogBox.Days - 1 ? new(Last, MediumHeight) : new(isTodaysPresentReady ? NarrowWidth : WidthWithoutToday, Low);
+        Node.Rect.Size = now ? new(TodayWidth, High) : day == DailyLoginDialogBox.Days - 1 ? new(Last, MediumHeight) : new(isTodaysPresentReady ? NarrowWidth : WidthAfterCollecting, Low);
         dayLabel.SetLocalisedText(Texts.DayNumber, day + 1);
         todayLabel.Text = dayLabel.Text;
         (dayLabel.Color, dayLabel.Style) = isToday ? (Theme.Bone, TextStyles.NameMedium) : (Theme.Bone2, TextStyles.NameSmall);

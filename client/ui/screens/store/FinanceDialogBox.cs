@@ -43,7 +43,7 @@ public class UITransactionEntry : UIElement
 
     internal static Node LayoutColumn(Ui row, out Label label, float width = TransactionColumns.WideColumnWidth)
     {
-        row.Box(static cell => cell.Value(out _).Fill()).Size(width, 40).Label(out label).As(out var column);
+        row.Box(static cell => cell.Value(out _).Fill()).Size(width, 40).Label(out label).GetNode(out var column);
         return column;
     }
 
@@ -109,7 +109,7 @@ public class FinanceDialogBox : UIDialogBox
             staffHeader = Head(headers, Texts.Staff);
             (developmentItemsHeaders, developmentItemTitles) = (new Node[TransactionColumns.MaterialCount], new Label[TransactionColumns.MaterialCount]);
             for (var i = 0; i < developmentItemTitles.Length; i++)
-                headers.Value(out developmentItemTitles[i]).Width(TransactionColumns.NarrowColumnWidth).As(out developmentItemsHeaders[i]);
+                headers.Value(out developmentItemTitles[i]).Width(TransactionColumns.NarrowColumnWidth).GetNode(out developmentItemsHeaders[i]);
         }, 8).Height(22);
         dialog.Rows(rows =>
         {
@@ -128,7 +128,7 @@ public class FinanceDialogBox : UIDialogBox
 
     private static Node Head(Ui headers, string text, float width = TransactionColumns.WideColumnWidth)
     {
-        headers.Small(out var label, text, TextColour.Faint).Width(width).As(out var head);
+        headers.Small(out var label, text, TextColour.Faint).Width(width).GetNode(out var head);
         label.Horizontal = Align.End;
         return head;
     }
@@ -210,10 +210,10 @@ public class FinanceDialogBox : UIDialogBox
 
     private void ShowRemainingBalance()
     {
-        var wallet = Game.instance.financeManager;
+        var finances = Game.instance.financeManager;
         remainingBalanceEntry.SetActive(mMoneyTotal < 0 || mTokensTotal < 0);
-        remainingBalanceEntry.money.Text = mMoneyTotal < 0 ? GameUtility.Cash(wallet.money + mMoneyTotal) : "";
-        remainingBalanceEntry.tokens.Text = mTokensTotal < 0 ? $"{UIConstants.TOKEN_ICON} {wallet.tokens + mTokensTotal:N0}" : "";
+        remainingBalanceEntry.money.Text = mMoneyTotal < 0 ? GameUtility.Cash(finances.money + mMoneyTotal) : "";
+        remainingBalanceEntry.tokens.Text = mTokensTotal < 0 ? $"{UIConstants.TOKEN_ICON} {finances.tokens + mTokensTotal:N0}" : "";
     }
 
     public override void OnContinueButton()
@@ -222,11 +222,11 @@ public class FinanceDialogBox : UIDialogBox
         continueButtonInteractable = backButtonInteractable = false;
         mPaymentAnimations =
         [
-            WalletAmount.Of(CurrencyType.Money).Pay(-mMoneyTotal),
-            WalletAmount.Of(CurrencyType.Tokens).Pay(-mTokensTotal),
-            WalletAmount.Of(CurrencyType.TournamentTokens).Pay(-mTournamentTokensTotal),
-            WalletAmount.Of(CurrencyType.InstantResearchTokens).Pay(-mInstantResearchTokensTotal),
-            WalletAmount.Of(CurrencyType.Staff).Pay(-mStaffTotal),
+            WalletAmount.OfCurrency(CurrencyType.Money).Pay(-mMoneyTotal),
+            WalletAmount.OfCurrency(CurrencyType.Tokens).Pay(-mTokensTotal),
+            WalletAmount.OfCurrency(CurrencyType.TournamentTokens).Pay(-mTournamentTokensTotal),
+            WalletAmount.OfCurrency(CurrencyType.InstantResearchTokens).Pay(-mInstantResearchTokensTotal),
+            WalletAmount.OfCurrency(CurrencyType.Staff).Pay(-mStaffTotal),
             WalletAmount.BusyStaff.Pay(mStaffTotal),
         ];
     }

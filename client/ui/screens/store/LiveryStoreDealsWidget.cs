@@ -14,14 +14,14 @@ public class LiveryStoreDealsWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(264, 60);
-        ui.ClickableBox(out storeButton, deals => deals.Row(row =>
+        ui.ClickableBox(out storeButton, buttonBox => buttonBox.Row(row =>
         {
             row.Icon("paint", 22).Icon(out var brushIcon);
-            brushIcon.Color = Theme.Hex("7FE0D2");
-            row.Column(words =>
+            brushIcon.Color = Theme.FromHex("7FE0D2");
+            row.Column(textColumn =>
             {
-                words.Name(out notificationText).ShrinkToFit(14);
-                words.Small("").With(out countdown);
+                textColumn.Name(out notificationText).ShrinkToFit(14);
+                textColumn.Small("").With(out countdown);
             }, -2).Grow();
             row.Icon("forward", 14, TextColour.Soft);
         }, 12).Pad(16, 0, 16, 0).Fill(), ButtonKind.Normal).Fill();
@@ -31,7 +31,7 @@ public class LiveryStoreDealsWidget : UIElement
     /// <summary>Call whenever the page with this button opens.</summary>
     public void Setup()
     {
-        mLastViewedDayIndex = Preferences.GetInt(PreferenceKeys.LastLiveryStoreIndex, -1);
+        mLastViewedDayIndex = Preferences.GetInt(PreferenceKeys.LastSeenLiveryStoreDay, -1);
         countdown.Set(TitleDataManager.GetNextDailyTickTime(), UITextCountdown.TextUpdateRate.Minutes);
         ShowNotification();
     }

@@ -23,7 +23,7 @@ public class LiveryStoreScreen : UIScreen
     public override bool isPrepared => StoreOffers.GetTodaysLiveries() is not [var first, ..] || LiveryPreview.IsReady(mInitialLivery ?? first);
 
     /// <summary>Opens the page with this livery selected.</summary>
-    public static void OpenAt(LiveryPropertiesEntry livery) => UIManager.instance.ChangeScreenFull<LiveryStoreScreen>(UIManager.ScreenTransition.Fade, .5f,
+    public static void OpenWithLivery(LiveryPropertiesEntry livery) => UIManager.instance.ChangeScreenFull<LiveryStoreScreen>(UIManager.ScreenTransition.Fade, .5f,
         inPreScreenChangeAction: () => UIManager.instance.GetScreen<LiveryStoreScreen>()!.mInitialLivery = livery);
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>
@@ -31,11 +31,11 @@ public class LiveryStoreScreen : UIScreen
         screenName = Texts.LiveriesOfTheDay;
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false };
         page.Ui.Add(out liveryPreview).Fill();
-        page.Ui.Row(clock =>
+        page.Ui.Row(countdownRow =>
         {
-            clock.Icon("clock", 18, TextColour.Soft);
-            clock.TextLine(Texts.NewOnesIn, TextColour.Soft);
-            clock.Name(out storeTimer);
+            countdownRow.Icon("clock", 18, TextColour.Soft);
+            countdownRow.TextLine(Texts.NewOnesIn, TextColour.Soft);
+            countdownRow.Name(out storeTimer);
         }, 8, Align.End).Right(24, 96, 400, 24);
 
         page.Ui.ScrollRow(out scrollRect, _ => { }).AlongBottom(148, 16, 24, 276);
@@ -76,7 +76,7 @@ public class LiveryStoreScreen : UIScreen
             liveryWidgets[i].SetActive(i < liveries.Count);
             if (i < liveries.Count) liveryWidgets[i].Setup(liveries[i], i == selectedIndex, OnSelect);
         }
-        Preferences.SetInt(PreferenceKeys.LastLiveryStoreIndex, Game.instance.titleDataManager.GetDailyIndex());
+        Preferences.SetInt(PreferenceKeys.LastSeenLiveryStoreDay, Game.instance.titleDataManager.GetDailyIndex());
         Preferences.Save();
         if (liveries.Count == 0) return;
         mSelected = liveryWidgets[selectedIndex];

@@ -23,7 +23,7 @@ public class LiveryStoreWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(156, 132);
-        ui.Choice(out toggle, ChoiceFace.Form.Picture, face => face.Box(card =>
+        ui.Choice(out toggle, ChoiceFace.Form.Picture, choiceBox => choiceBox.Box(card =>
         {
             card.Put("Sky", out mSky).Fill(2, 2, 2, 0).Hidden();
             (mSky.Kind, mSky.Head, mSky.SunY, mSky.FadeHeight) = (Field.Dusk, true, .6f, 110);
@@ -35,7 +35,7 @@ public class LiveryStoreWidget : UIElement
             }, 6).At(12, 10, 136, 18);
             card.Name(out titleText).AlongBottom(22, 26, 12, 8);
             card.Small(out carNameText).AlongBottom(18, 9, 12, 8);
-        }).Fill().As(out mCard)).Fill();
+        }).Fill().GetNode(out mCard)).Fill();
         ui.Add(out purchaseButton).AlongBottom(44, 10, 10, 10).Hidden();
         ui.Button(out useButton, Texts.Use, "check").AlongBottom(44, 10, 10, 10).Hidden();
         useButton.Clicked.AddPermanent(() => LiveryScreen.OpenWithLivery(livery));
@@ -121,7 +121,7 @@ public class LiveryStoreWidget : UIElement
     public static StoreOffer CreateOffer(LiveryPropertiesEntry livery) => new()
     {
         Title = Localisation.Localise(livery.NameCVNID), Text = Localisation.Localise(CarRenderManager.instance.GetVehicle(livery.VehicleID)?.nameCVNID ?? ""), Car = livery, EndTime = TitleDataManager.GetNextDailyTickTime(), Price = CreateTransaction(livery),
-        OnPreview = () => LiveryStoreScreen.OpenAt(livery), OnPress = () => Buy(livery, CurrencyType.Money, () => LiveryStoreScreen.OpenAt(livery)),
+        OnPreview = () => LiveryStoreScreen.OpenWithLivery(livery), OnPress = () => Buy(livery, CurrencyType.Money, () => LiveryStoreScreen.OpenWithLivery(livery)),
     };
 
     /// <summary>

@@ -24,7 +24,7 @@ public class PurchaseCompleteDialogBox : UIDialogBox
         dialog.Content.Space(228);
         dialog.Title(out itemName, isCentred: true);
         itemName.IsPlainText = true;
-        dialog.Content.Row(row => contents = row.AddMany<PurchaseCompleteItem>(Max), 8, Align.Centre).Height(96).As(out row);
+        dialog.Content.Row(row => contents = row.AddMany<PurchaseCompleteItem>(Max), 8, Align.Centre).Height(96).GetNode(out row);
         dialog.Buttons(buttons =>
         {
             useButton = buttons.Second(Texts.Use).Button();
@@ -44,7 +44,7 @@ public class PurchaseCompleteDialogBox : UIDialogBox
     public void Show(Payout payout, string name = "", Action? then = null)
     {
         (mPayout, mOnClosed, mHasPoppedParticles) = (payout, then, false);
-        var receivedRewards = RewardLooks.Of(payout).ToList();
+        var receivedRewards = RewardLooks.GetAppearance(payout).ToList();
         mainItem.SetActive(receivedRewards.Count > 0);
         if (receivedRewards.Count > 0) mainItem.Setup(receivedRewards[0].Face);
         if (name.Length > 0) itemName.SetLocalisedText(name);
@@ -78,7 +78,7 @@ public class PurchaseCompleteDialogBox : UIDialogBox
         var (type, id) = mPayout.Cosmetics.Contains(previewedItem) ? previewedItem : mPayout.Cosmetics[0];
         mOnClosed = () =>
         {
-            if (type != CosmeticType.livery) EditProfileScreen.OpenAt(type, id);
+            if (type != CosmeticType.livery) EditProfileScreen.OpenAtTab(type, id);
             else if (CarRenderManager.instance.GetLivery(int.Parse(id)) is { } livery) LiveryScreen.OpenWithLivery(livery);
         };
         OnContinueButton();

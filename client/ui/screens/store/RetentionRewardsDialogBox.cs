@@ -32,18 +32,18 @@ public class RetentionRewardsDialogBox : UIDialogBox
         dialog.Content.Row(row =>
         {
             row.Icon("clock", 22, TextColour.Soft);
-            row.Text(out _, "", TextStyles.LiveLarge).With(out timer);
-        }, 10, Align.Centre).AlongBottom(48, 24, 24, 24).IgnoreLayout().As(out timerObject);
-        dialog.Panel.Box(ads =>
+            row.Text(out _, "", TextStyles.SlantedNameLarge).With(out timer);
+        }, 10, Align.Centre).AlongBottom(48, 24, 24, 24).IgnoreLayout().GetNode(out timerObject);
+        dialog.Panel.Box(adsPanel =>
         {
-            ads.TextLine(Texts.SponsorsCards, TextColour.Bone).At(0, 8, 200, 23);
-            ads.Row(row =>
+            adsPanel.TextLine(Texts.SponsorsCards, TextColour.Bone).At(0, 8, 200, 23);
+            adsPanel.Row(row =>
             {
                 row.Icon("clock", 16, TextColour.Soft);
-                row.Text(out _, "", TextStyles.LiveSmall).With(out resetLabel);
-            }, 6, Align.End).Right(0, 8, 140, 23).As(out resetContainer);
-            ads.Row(row => adEntries = row.AddMany<RewardCell>(Cards), 8).Fill(0, 36);
-        }).AlongBottom(AdsHeight, 20, 24, 24).IgnoreLayout().As(out advertPanel);
+                row.Text(out _, "", TextStyles.SlantedNameSmall).With(out resetLabel);
+            }, 6, Align.End).Right(0, 8, 140, 23).GetNode(out resetContainer);
+            adsPanel.Row(row => adEntries = row.AddMany<RewardCell>(Cards), 8).Fill(0, 36);
+        }).AlongBottom(AdsHeight, 20, 24, 24).IgnoreLayout().GetNode(out advertPanel);
         foreach (var card in adEntries) card.Node.Rect.Size = new(76, AdsHeight - 36);
     });
 
@@ -56,7 +56,7 @@ public class RetentionRewardsDialogBox : UIDialogBox
     private void Setup()
     {
         var (state, offered) = (Free.GetFreeRewardState(), FreeRewardsManager.GetRewards());
-        Ui.Fill(rewards, offered, (cell, reward) => cell.Setup(RewardLooks.Of(reward), state == FreeRewardState.Collected ? RewardState.Claimed : RewardState.Ahead));
+        Ui.Fill(rewards, offered, (cell, reward) => cell.Setup(RewardLooks.GetAppearance(reward), state == FreeRewardState.Collected ? RewardState.Claimed : RewardState.Ahead));
         text.SetLocalisedText(state switch
         {
             FreeRewardState.Ready => Texts.FreeRewardText,
@@ -78,7 +78,7 @@ public class RetentionRewardsDialogBox : UIDialogBox
             var (index, reward, state) = (i, AdvertRewardsManager.TryGetAdvertRewardDataEntry(i)?.rewards.FirstOrDefault(), AdvertRewards.GetAdRewardState(i));
             adEntries[i].SetActive(reward != null);
             hasAdverts |= reward != null;
-            if (reward != null) adEntries[i].Setup(RewardLooks.Of(reward), state switch
+            if (reward != null) adEntries[i].Setup(RewardLooks.GetAppearance(reward), state switch
             {
                 AdvertRewardState.Ready => RewardState.Ready,
                 AdvertRewardState.Collected => RewardState.Claimed,
@@ -115,7 +115,7 @@ public class RetentionRewardsDialogBox : UIDialogBox
             if (payout == null || UIManager.instance.dialogBoxManager.GetDialog<RetentionRewardsDialogBox>() is not { } dialog) return;
             dialog.Show();
             var card = dialog.adEntries[Math.Min(next, Cards - 1)];
-            card.Setup(RewardLooks.Of(reward), RewardState.Ready);
+            card.Setup(RewardLooks.GetAppearance(reward), RewardState.Ready);
             payout.FlyToBalances(card.Node, dialog.Setup);
         });
     }

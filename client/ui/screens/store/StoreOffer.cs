@@ -8,7 +8,7 @@ public class StoreOffer
     public string Icon = "cash", ButtonText = Texts.Buy;
     public SKColor Colour = Theme.Good;
     public int Amount = 1;
-    public bool IsShownInCrate, Owned;
+    public bool IsPictureInCrate, Owned;
 
     /// <summary>Whether the offer is free and can be collected now.</summary>
     public bool CanBeCollected;
@@ -17,7 +17,7 @@ public class StoreOffer
     /// The experience that a driver would have after the purchase, how much of it is
     /// new, and how much his next level takes. Null if the offer isn't about experience.
     /// </summary>
-    public (int Total, int Gain, int Most)? Progress;
+    public (int Total, int Gain, int Most)? ExperienceProgress;
 
     /// <summary>Whether the button is disabled for now, for example until the next free reward.</summary>
     public bool Closed;

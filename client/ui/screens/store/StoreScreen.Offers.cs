@@ -54,7 +54,7 @@ public partial class StoreScreen
         {
             Title = Localisation.Localise(Texts.LiveriesOfTheDay), Text = Localisation.Format(Texts.LiveriesUntilTomorrow, today.Count), ButtonText = Texts.HaveALook,
             Car = today.Find(livery => !InventoryManager.IsLiveryOwned(livery.ID)) ?? today[0], EndTime = TitleDataManager.GetNextDailyTickTime(),
-            Contents = [.. today.Select(livery => ("paint", Theme.Hex("7FE0D2"), Localisation.Localise(livery.NameCVNID)))],
+            Contents = [.. today.Select(livery => ("paint", Theme.FromHex("7FE0D2"), Localisation.Localise(livery.NameCVNID)))],
             OnPress = () => UIManager.instance.ChangeScreenFull(UIScreenType.LiveryStoreScreen, UIManager.ScreenTransition.Fade, .5f),
         };
     }
@@ -91,7 +91,7 @@ public partial class StoreScreen
     /// <summary>The free reward, with the time until the next one.</summary>
     private static IEnumerable<StoreOffer> GetFreeRewardOffer()
     {
-        var (free, rewards) = (Game.instance.retentionRewards.freeRewards, FreeRewardsManager.GetRewards().Select(RewardLooks.Of).ToList());
+        var (free, rewards) = (Game.instance.retentionRewards.freeRewards, FreeRewardsManager.GetRewards().Select(RewardLooks.GetAppearance).ToList());
         if (rewards.Count == 0) yield break;
         yield return new()
         {
@@ -108,7 +108,7 @@ public partial class StoreScreen
         var cards = Game.instance.retentionRewards.adRewards;
         var next = cards.TryGetNextAdvertRewardDataEntry()?.rewards.FirstOrDefault();
         if (next == null && !cards.IsResetting()) yield break;
-        var rewardLook = next == null ? null : RewardLooks.Of(next);
+        var rewardLook = next == null ? null : RewardLooks.GetAppearance(next);
         yield return new()
         {
             Title = Localisation.Localise(Texts.SponsorsCards), Text = next == null ? Localisation.Localise(Texts.FreeRewardLater) : UIHomeScreenCashButton.Amount(next),

@@ -24,7 +24,7 @@ public class StoreScreenBundleItem : StoreOffer
         List(bundle);
         Text = DescribeContents(bundle);
         if (item.section is Sections.LiveryBundles or Sections.ClassicCar or Sections.SixtiesCar or Sections.FormulaE) OnPreview = PreviewLiveries;
-        if (Owned && Cosmetic is var (type, id) && Car == null) OnUse = () => EditProfileScreen.OpenAt(type, id);
+        if (Owned && Cosmetic is var (type, id) && Car == null) OnUse = () => EditProfileScreen.OpenAtTab(type, id);
     }
 
     /// <summary>
@@ -52,12 +52,12 @@ public class StoreScreenBundleItem : StoreOffer
     {
         var carRenderManager = CarRenderManager.instance;
         foreach (var vehicle in bundle.Ve ?? [])
-            if (carRenderManager.GetVehicle(vehicle) is { } car) Contents.Add(("garage", Theme.Hex("6CB6FF"), Localisation.Localise(car.nameCVNID)));
+            if (carRenderManager.GetVehicle(vehicle) is { } car) Contents.Add(("garage", Theme.FromHex("6CB6FF"), Localisation.Localise(car.nameCVNID)));
         foreach (var livery in bundle.Li ?? [])
         {
             if (carRenderManager.GetLivery(livery) is not { } liveryEntry) continue;
             Car ??= liveryEntry;
-            Contents.Add(("paint", Theme.Hex("7FE0D2"), Localisation.Localise(liveryEntry.NameCVNID)));
+            Contents.Add(("paint", Theme.FromHex("7FE0D2"), Localisation.Localise(liveryEntry.NameCVNID)));
         }
         if (bundle.PT is > 0 and var tokens) AddReward(RewardLooks.Currency(CurrencyType.Tokens, tokens), tokens);
         if (bundle.MN is > 0 and var money) AddReward(RewardLooks.Currency(CurrencyType.Money, money), money);
@@ -67,10 +67,10 @@ public class StoreScreenBundleItem : StoreOffer
             if (materials[kind] is > 0 and var count)
             {
                 AddReward(RewardLooks.OfMaterial(kind, count) with { Value = $"+{count:N0} {Localisation.Localise(Game.instance.titleDataManager.GetDevelopmentItemName(kind))}" });
-                IsShownInCrate = true;
+                IsPictureInCrate = true;
             }
         foreach (var card in bundle.items ?? [])
-            if (Game.instance.balanceDataManager.GetDriverBalanceData(card.I ?? "") is { } driver) Contents.Add(("helmet", Theme.Hex("6CB6FF"), driver.FullName));
+            if (Game.instance.balanceDataManager.GetDriverBalanceData(card.I ?? "") is { } driver) Contents.Add(("helmet", Theme.FromHex("6CB6FF"), driver.FullName));
         AddCosmetics(CosmeticType.logo, bundle.Lo);
         AddCosmetics(CosmeticType.banner, bundle.Ba);
         AddCosmetics(CosmeticType.motto, bundle.Mo);

@@ -13,7 +13,7 @@ public class StoreScreenCurrencyItem : UIElement
         ui.Node.Rect.Size = new(160, 208);
         ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
         ui.Put("Picture", out picture).AlongTop(96);
-        ui.Plate(out discountLabel).Fit(true, false).At(8, 8, 80, 24).As(out discountObject);
+        ui.Plate(out discountLabel).Fit(true, false).At(8, 8, 80, 24).GetNode(out discountObject);
         ui.Text(out value, "", TextStyles.NameMedium, alignment: Align.Centre).AlongTop(22, 104, 8, 8);
         ui.Text(out title, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(18, 128, 8, 8);
         ui.Add(out purchaseButton).AlongBottom(44, 8, 8, 8);
@@ -28,7 +28,7 @@ public class StoreScreenCurrencyItem : UIElement
             { IR: > 0 and var research } => ("instant", CurrencyType.InstantResearchTokens, $"{UIConstants.INSTANT_RESEARCH_TOKEN_ICON} +{research}"),
             var bundle => ("token", CurrencyType.Tokens, $"{UIConstants.TOKEN_ICON} +{bundle?.PT}"),
         };
-        (picture.Icon, picture.Colour, picture.Amount) = (iconName, CurrencyColours.Of(currency), size + 1);
+        (picture.Icon, picture.Colour, picture.Amount) = (iconName, CurrencyColours.GetCurrencyColour(currency), size + 1);
         value.Text = amount;
         title.SetLocalisedText(item.CVN_ID);
         discountLabel.Text = StoreScreenBundleItem.GetDiscountText(item) ?? "";

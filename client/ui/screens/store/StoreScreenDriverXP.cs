@@ -5,17 +5,17 @@ public sealed class StoreScreenDriverXP : StoreOffer
 {
     private StoreScreenDriverXP(int driverIndex, DriverInventoryItem driver)
     {
-        var career = Game.instance.titleDataManager.careerContent;
-        Closed = !DriverRules.CanUseMoreExperience(career, driver.itemId, driver.state);
-        (Title, Driver, Icon, Colour) = (driver.name, DriverCards.CreateCardData(driver), "", Theme.Hex("D08A4A"));
+        var careerContent = Game.instance.titleDataManager.careerContent;
+        Closed = !DriverRules.CanUseMoreExperience(careerContent, driver.itemId, driver.state);
+        (Title, Driver, Icon, Colour) = (driver.name, DriverCardFactory.CreateCardData(driver), "", Theme.FromHex("D08A4A"));
         if (driver.isAtMaxLevel) Text = Localisation.Localise(Texts.HighestLevel);
         else
         {
             // A driver who already has the experience for all remaining levels gains nothing.
-            var xpGain = Closed ? 0 : DriverRules.GetExperienceBoost(career, driver.itemId, driver.state);
-            Text = Localisation.Format(Texts.NewLevels, DriverRules.GetReachableLevelCount(career, driver.itemId, driver.state, xpGain));
+            var xpGain = Closed ? 0 : DriverRules.GetExperienceBoost(careerContent, driver.itemId, driver.state);
+            Text = Localisation.Format(Texts.NewLevels, DriverRules.GetReachableLevelCount(careerContent, driver.itemId, driver.state, xpGain));
             if (xpGain > 0) Text = $"{Localisation.Format(Texts.XpGained, xpGain)}   {Text}";
-            Progress = (driver.state.XP + xpGain, xpGain, Math.Max(1, driver.xpRequiredToLevelUp));
+            ExperienceProgress = (driver.state.XP + xpGain, xpGain, Math.Max(1, driver.xpRequiredToLevelUp));
         }
         Price = new() { title = Texts.BuyXp, itemName = Texts.BuyXp, tokens = Game.instance.titleDataManager.balanceDataTable.purchaseXPTokensCost };
         OnPress = () => DriverXP.PurchaseDriverXP(driverIndex, Game.instance.storeManager.RefreshStoreScreen);

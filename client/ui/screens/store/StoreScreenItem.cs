@@ -4,7 +4,7 @@ using SkiaSharp;
 /// What the shop's cards and its large offer have in common: the picture,
 /// how long the offer stays, and whether the player has bought it.
 /// </summary>
-public abstract class StoreScreenOffer : UIElement
+public abstract class StoreOfferWidget : UIElement
 {
     public CarViewImage carRender;
     public CosmeticDetailsItem cosmetic;
@@ -13,7 +13,7 @@ public abstract class StoreScreenOffer : UIElement
     public Button viewButton;
     public Label ownedText;
     public UITextCountdown timer, saleTimer;
-    public StoreScreenProgress progress;
+    public StoreScreenExperienceProgress progress;
     public Node timerObject, saleTimerObject, ownedObject;
 
     public StoreOffer offer { get; private set; } = new();
@@ -28,13 +28,13 @@ public abstract class StoreScreenOffer : UIElement
     protected void Show(StoreOffer newOffer, PrizePicture picture, Button use)
     {
         offer = newOffer;
-        (picture.Icon, picture.Colour, picture.Amount, picture.HasCrate) = (offer.Car != null ? "" : offer.Icon, offer.Colour, offer.Amount, offer.IsShownInCrate && offer.Car == null);
+        (picture.Icon, picture.Colour, picture.Amount, picture.HasCrate) = (offer.Car != null ? "" : offer.Icon, offer.Colour, offer.Amount, offer.IsPictureInCrate && offer.Car == null);
         picture.Scenery = offer.Background;
         carRender.SetActive(offer.Car != null);
         carRender.Setup(offer.Car);
         offer.ShowCosmetic(cosmetic);
         driver.Setup(offer.Driver);
-        progress.Setup(offer.Progress);
+        progress.Setup(offer.ExperienceProgress);
         if (offer.EndTime is { } end) timer.Set(end, UITextCountdown.TextUpdateRate.Seconds);
         saleTimerObject.SetActive(offer.SaleEndTime != null);
         if (offer.SaleEndTime is { } saleEndTime) saleTimer.Set(saleEndTime, UITextCountdown.TextUpdateRate.Seconds);
@@ -55,7 +55,7 @@ public abstract class StoreScreenOffer : UIElement
 }
 
 /// <summary>A card in the shop. It turns pale once the player has what it offers.</summary>
-public class StoreScreenItem : StoreScreenOffer
+public class StoreScreenItem : StoreOfferWidget
 {
     public ShopCard card;
     public Button actionButton;
@@ -70,8 +70,8 @@ public class StoreScreenItem : StoreScreenOffer
         ui.Add(out carRender).Anchor(0, .23f, 1, .23f, 116, 120, 10, 10);
         ui.Add(out cosmetic).Fill(0, 16, 0, 116);
         ui.Add(out driver).Fill(0, 0, 0, 116);
-        LayoutCountdown(ui, Align.End).Part(out timer).Right(8, 8, 140, 24).As(out timerObject);
-        LayoutCountdown(ui, Align.Start).Part(out saleTimer).As(out saleTimerObject);
+        LayoutCountdown(ui, Align.End).Part(out timer).Right(8, 8, 140, 24).GetNode(out timerObject);
+        LayoutCountdown(ui, Align.Start).Part(out saleTimer).GetNode(out saleTimerObject);
         ui.Add(out progress).AlongBottom(20, 120, 16, 12);
         ui.Add(out purchaseButton).AlongBottom(44, 12, 12, 12);
         ui.Button(out actionButton, Texts.HaveALook).AlongBottom(44, 12, 12, 12);
@@ -80,7 +80,7 @@ public class StoreScreenItem : StoreScreenOffer
         {
             row.Icon("check", 16, TextColour.Good);
             row.Text(out ownedText, Texts.Yours, TextStyles.NameSmall);
-        }, 6).AlongBottom(18, 64, 16, 12).As(out ownedObject);
+        }, 6).AlongBottom(18, 64, 16, 12).GetNode(out ownedObject);
         ui.IconButton(out viewButton, "eye", 36).Right(8, 8, 36, 36);
         ConnectButtons(actionButton);
     }
@@ -115,11 +115,11 @@ public class StoreScreenItem : StoreScreenOffer
 }
 
 /// <summary>The large first offer of a tab, half as wide as the page: its picture, its contents, and its remaining time.</summary>
-public class StoreScreenMainOffer : StoreScreenOffer
+public class StoreScreenMainOffer : StoreOfferWidget
 {
     private const int Max = 6;
 
-    public Label title, text, carNoteLabel, discountLabel;
+    public Label title, text, carOnlyForLooksLabel, discountLabel;
     public PanelSkyGraphic sky;
     public PrizePicture picture;
     public Node discountObject;
@@ -141,18 +141,18 @@ public class StoreScreenMainOffer : StoreScreenOffer
         ui.TextLine(out text, "", TextColour.Bone).AlongTop(23, 60, 24, 24);
         ui.Row(countdownRow =>
         {
-            countdownRow.Plate(out discountLabel).Height(24).As(out discountObject);
-            LayoutCountdown(countdownRow).Part(out saleTimer).As(out saleTimerObject);
-            LayoutCountdown(countdownRow).Part(out timer).As(out timerObject);
-        }, 12).As(out _countdownRow);
+            countdownRow.Plate(out discountLabel).Height(24).GetNode(out discountObject);
+            LayoutCountdown(countdownRow).Part(out saleTimer).GetNode(out saleTimerObject);
+            LayoutCountdown(countdownRow).Part(out timer).GetNode(out timerObject);
+        }, 12).GetNode(out _countdownRow);
         ui.Add(out progress).AlongBottom(20, 98, 24, 24);
-        ui.Grid(grid => contents = grid.AddMany<StoreScreenSubItem>(Max), 226, 30, 2, 8).As(out _contentsGrid);
-        ui.TextLine(out carNoteLabel).AlongBottom(23, 88, 24, 24);
+        ui.Grid(grid => contents = grid.AddMany<StoreScreenSubItem>(Max), 226, 30, 2, 8).GetNode(out _contentsGrid);
+        ui.TextLine(out carOnlyForLooksLabel).AlongBottom(23, 88, 24, 24);
         ui.Row(row =>
         {
             row.Icon("check", 18, TextColour.Good);
             row.Name(out ownedText);
-        }).AlongBottom(23, 80, 24, 24).As(out ownedObject);
+        }).AlongBottom(23, 80, 24, 24).GetNode(out ownedObject);
         ui.Add(out UIMainPurchaseButton buy).AlongBottom(56, 16, 16, 6);
         purchaseButton = buy;
         ui.MainButton(out mainButton, Texts.HaveALook).AlongBottom(56, 16, 16, 6);
@@ -160,10 +160,10 @@ public class StoreScreenMainOffer : StoreScreenOffer
         ConnectButtons(mainButton);
     }
 
-    private static PlacedElement LayoutCountdown(Ui countdownRow) => countdownRow.Row(clock =>
+    private static PlacedElement LayoutCountdown(Ui countdownRow) => countdownRow.Row(clockRow =>
     {
-        clock.Icon("clock", 18);
-        clock.Text(out _, "", TextStyles.LiveMedium).With<UITextCountdown>();
+        clockRow.Icon("clock", 18);
+        clockRow.Text(out _, "", TextStyles.SlantedNameMedium).With<UITextCountdown>();
     });
 
     public void Setup(StoreOffer newOffer)
@@ -175,7 +175,7 @@ public class StoreScreenMainOffer : StoreScreenOffer
         var listedCount = offer.Contents is [var singleItem] && offer.Title.Contains(singleItem.Text) ? 0 : Math.Min(offer.Contents.Count, Max);
         text.SetLocalisedText(listedCount > 0 && offer.Text.StartsWith('<') ? "" : offer.Text);
         new PlacedElement(_countdownRow).At(24, text.Text.Length > 0 ? 95 : 64, 300, 24);
-        carNoteLabel.SetLocalisedText(offer.Car != null && !offer.Owned ? Texts.OnlyForLooks : "");
+        carOnlyForLooksLabel.SetLocalisedText(offer.Car != null && !offer.Owned ? Texts.OnlyForLooks : "");
         sky.SetActive(offer.Car != null && offer.Background == BundleScenery.None);
         picture.SetActive(!sky.Node.IsSwitchedOn);
         timerObject.SetActive(offer is { EndTime: not null, HasCountdown: true });
@@ -201,10 +201,10 @@ public class StoreScreenMainOffer : StoreScreenOffer
     private void LayoutPictureAndContents(int lineCount, bool car, bool owned)
     {
         const float lineHeight = 38, button = 88;
-        var bottom = car || owned ? 120 : button + 16;
-        new PlacedElement(_contentsGrid).AlongBottom(lineHeight * Math.Max(lineCount, 1) - 8, bottom, 24, 24);
+        var contentsBottom = car || owned ? 120 : button + 16;
+        new PlacedElement(_contentsGrid).AlongBottom(lineHeight * Math.Max(lineCount, 1) - 8, contentsBottom, 24, 24);
         var unusedListHeight = car ? lineHeight * (Max / 2 - lineCount) : 0;
-        var pictureBottom = car ? 236 - unusedListHeight : lineCount == 0 && !owned ? button : bottom + lineHeight * lineCount;
+        var pictureBottom = car ? 236 - unusedListHeight : lineCount == 0 && !owned ? button : contentsBottom + lineHeight * lineCount;
         sky.Node.Rect.Fill(0, 0, 0, 280 - unusedListHeight);
         carRender.Node.Rect.Fill(16, sky.Node.IsSwitchedOn ? 110 + unusedListHeight : 110, 16, 216 - unusedListHeight);
         picture.Node.Rect.Fill(0, 0, 0, pictureBottom);
@@ -230,7 +230,7 @@ public sealed class StoreScreenDriver : UIElement
         {
             box.Title(out rating).AlongTop(40);
             box.Small(out level, "", TextColour.Bone).AlongTop(18, 40);
-        }).At(16, 12, 90, 60).As(out ratingAndLevel);
+        }).At(16, 12, 90, 60).GetNode(out ratingAndLevel);
     }
 
     public void Setup(DriverCardData? data)
@@ -244,7 +244,7 @@ public sealed class StoreScreenDriver : UIElement
 }
 
 /// <summary>The experience that a driver would have after the purchase, and how much his next level takes.</summary>
-public sealed class StoreScreenProgress : UIElement
+public sealed class StoreScreenExperienceProgress : UIElement
 {
     public Bar bar;
     public Label total;

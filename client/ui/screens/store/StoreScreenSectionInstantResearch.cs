@@ -18,7 +18,7 @@ public sealed class StoreScreenSectionInstantResearch : UIElement
         ui.Put("Picture", out _background).Fill(0, 0, 0, 116);
         _background.Kind = Machine.None;
         ui.Add(out customEngine).Fill(16, 4, 16, 118);
-        (customEngine.IsStill, customEngine.Yaw) = (true, 40);
+        (customEngine.IsDrawnOnce, customEngine.Yaw) = (true, 40);
         ui.Name(out engineName).AlongBottom(22, 82, 16, 12);
         engineName.IsPlainText = true;
         ui.Small(out instantResearchTokensText).AlongBottom(18, 64, 16, 12).ShrinkToFit(11);
@@ -31,7 +31,7 @@ public sealed class StoreScreenSectionInstantResearch : UIElement
         var engine = available ? Game.instance.customEngineManager.customEngine : null;
         Node.SetActive(engine != null);
         if (engine == null) return;
-        var engineLook = EngineLooks.Of(engine);
+        var engineLook = EngineLooks.GetLook(engine);
         var backgroundColours = new UIEngineColours(engineLook.First, engineLook.Second).gradient;
         (_background.Top, _background.BottomColour, _background.Glow) = (backgroundColours.From, backgroundColours.To, engineLook.First.Alpha(.5f));
         customEngine.Show(Machine.Engine, engineLook.First, engineLook.Second, engineLook.ShapeNumber);

@@ -8,7 +8,7 @@ using SkiaSharp;
 /// </summary>
 public class UIPurchaseButton : UIElement
 {
-    private const int MaxCurrencies = 2, Materials = (int)DevelopmentItem.Type.Count;
+    private const int MaxShownCurrencies = 2, Materials = (int)DevelopmentItem.Type.Count;
 
     public Button button;
     public Label title, currency, currency2, staff, eventCurrency, races;
@@ -36,7 +36,7 @@ public class UIPurchaseButton : UIElement
 
     protected virtual bool IsMainButton => false;
 
-    private static FinanceManager Wallet => Game.instance.financeManager;
+    private static FinanceManager Finances => Game.instance.financeManager;
 
     protected override void Layout(Ui ui)
     {
@@ -47,7 +47,7 @@ public class UIPurchaseButton : UIElement
         row.Text(out races, "", TextStyles.Button, TextColour.Soft).Hidden();
         developmentItems = new Label[Materials];
         for (var i = 0; i < developmentItems.Length; i++) row.Text(out developmentItems[i], "", MaterialAmountStyle, alignment: Align.Centre).Hidden();
-        row.Text(out staff, "", TextStyles.Button).As(out staffObject);
+        row.Text(out staff, "", TextStyles.Button).GetNode(out staffObject);
         row.Text(out eventCurrency, "", TextStyles.Button).Hidden();
         row.Text(out currency, "", TextStyles.Button);
         currency2.Node.MoveTo(button.Node, button.Node.Children.Count - 1);
@@ -57,8 +57,8 @@ public class UIPurchaseButton : UIElement
 
     public void SetMainStyle(bool isMain)
     {
-        (canAffordCurrency, cannotAffordCurrency) = isMain ? (Theme.OnAmber, Theme.BadOnBone) : (Theme.Bone, Theme.Bad);
-        mButtonFace.SetMain(isMain);
+        (canAffordCurrency, cannotAffordCurrency) = isMain ? (Theme.TextOnAmber, Theme.BadTextOnLight) : (Theme.Bone, Theme.Bad);
+        mButtonFace.SetIsMainButton(isMain);
         Refresh();
     }
 
@@ -67,7 +67,7 @@ public class UIPurchaseButton : UIElement
     protected override void OnActivate()
     {
         if (!Game.IsActive()) return;
-        Wallet.OnFinanceManagerUpdated += Refresh;
+        Finances.OnFinanceManagerUpdated += Refresh;
         Game.instance.headquarters.OnStaffUpdated += Refresh;
     }
 
@@ -80,7 +80,7 @@ public class UIPurchaseButton : UIElement
     protected override void OnDeactivate()
     {
         if (!Game.IsActive()) return;
-        Wallet.OnFinanceManagerUpdated -= Refresh;
+        Finances.OnFinanceManagerUpdated -= Refresh;
         Game.instance.headquarters.OnStaffUpdated -= Refresh;
     }
 
@@ -123,9 +123,9 @@ public class UIPurchaseButton : UIElement
     {
         if (mTransaction?.getCurrentCosts is { } getCurrentCost) mTransaction = getCurrentCost();
         if (mTransaction is not { } cost) return;
-        (mCanAffordMoney, mCanAffordTokens) = (Wallet.money >= cost.money, Wallet.tokens >= cost.tokens);
-        (mCanAffordTournamentTokens, mCanAffordInstantResearchTokens) = (Wallet.tournamentTokens >= cost.tournamentTokens, Wallet.instantResearchTokens >= cost.instantResearchTokens);
-        (mCanAffordStaff, mCanAffordEventCurrency) = (Game.instance.headquarters.GetAvalibleStaff() >= cost.staff, Wallet.eventCurrency >= cost.eventCurrency);
+        (mCanAffordMoney, mCanAffordTokens) = (Finances.money >= cost.money, Finances.tokens >= cost.tokens);
+        (mCanAffordTournamentTokens, mCanAffordInstantResearchTokens) = (Finances.tournamentTokens >= cost.tournamentTokens, Finances.instantResearchTokens >= cost.instantResearchTokens);
+        (mCanAffordStaff, mCanAffordEventCurrency) = (Game.instance.headquarters.GetAvalibleStaff() >= cost.staff, Finances.eventCurrency >= cost.eventCurrency);
 
         if (cost.staff != 0 || showZeroStaff)
         {
@@ -188,7 +188,7 @@ public class UIPurchaseButton : UIElement
 
         void Amount(string text, bool isAffordable)
         {
-            if (slot < MaxCurrencies) SetText(slot++ == 0 ? currency : currency2, text, isAffordable);
+            if (slot < MaxShownCurrencies) SetText(slot++ == 0 ? currency : currency2, text, isAffordable);
         }
     }
 
@@ -201,7 +201,7 @@ public class UIPurchaseButton : UIElement
     private void SetText(Label label, string text, bool canAfford)
     {
         label.Text = text;
-        mButtonFace.AddTinted(label, canAfford ? canAffordCurrency : cannotAffordCurrency);
+        mButtonFace.AddTintedGraphic(label, canAfford ? canAffordCurrency : cannotAffordCurrency);
     }
 
     // ---- Clicks on the button ----
@@ -212,8 +212,8 @@ public class UIPurchaseButton : UIElement
         Refresh();
         var (cost, dialogManager) = (mTransaction ?? new(), UIManager.instance.dialogBoxManager);
         if (mTransaction == null) Confirm();
-        else if (!mCanAffordMoney) dialogManager.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, cost.money - Wallet.money);
-        else if (!mCanAffordTokens) dialogManager.GetDialog<TokensDialogBox>()?.Show(cost.tokens - Wallet.tokens);
+        else if (!mCanAffordMoney) dialogManager.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, cost.money - Finances.money);
+        else if (!mCanAffordTokens) dialogManager.GetDialog<TokensDialogBox>()?.Show(cost.tokens - Finances.tokens);
         else if (!mCanAffordTournamentTokens) ShowReason(Texts.NotEnoughTournamentTokens);
         else if (!mCanAffordInstantResearchTokens) dialogManager.GetDialog<InstantResearchDialogBox>()?.Show();
         else if (!mCanAffordStaff) dialogManager.GetDialog<StaffDialogBox>()?.Show(StaffDialogBox.State.InsufficientStaff);

@@ -32,8 +32,8 @@ public class VIPDialogBox : UIDialogBox
 
     public void Show(StoreItem silverItem, StoreItem goldItem)
     {
-        silver.Setup(silverItem, VIPType.Silver, Texts.SilverPass, new(Theme.Hex("EEF1F7"), Theme.Hex("98A2B8")), () => Buy(silverItem));
-        gold.Setup(goldItem, VIPType.Gold, Texts.GoldPass, new(Theme.Hex("FFE39A"), Theme.Hex("D9962B")), () => Buy(goldItem));
+        silver.Setup(silverItem, VIPType.Silver, Texts.SilverPass, new(Theme.FromHex("EEF1F7"), Theme.FromHex("98A2B8")), () => Buy(silverItem));
+        gold.Setup(goldItem, VIPType.Gold, Texts.GoldPass, new(Theme.FromHex("FFE39A"), Theme.FromHex("D9962B")), () => Buy(goldItem));
         Open();
     }
 
@@ -49,16 +49,16 @@ public class VIPDialogBox : UIDialogBox
 /// <summary>Shows one membership: a silver or gold pass, and below it what the player is paid each day.</summary>
 public class MembershipColumn : UIElement
 {
-    public PitPass pass;
+    public PitPass pitPass;
     public Label moneyLabel, tokensLabel, moneyTotalLabel, tokensTotalLabel, xpMultiplierLabel, totalHeader, daysLeft, unlockText;
     public Node xpPlate, lockedRow;
     public UIPurchaseButton purchaseButton;
 
     protected override void Layout(Ui ui)
     {
-        ui.Put<SurfaceGraphic>("Well", out var well).Fill();
-        well.Kind = Surface.Well;
-        ui.Put("Pass", out pass).AlongTop(196);
+        ui.Put<SurfaceGraphic>("Well", out var background).Fill();
+        background.Kind = Surface.Well;
+        ui.Put("Pass", out pitPass).AlongTop(196);
         ui.Column(column =>
         {
             column.TextLine(Texts.EveryDay);
@@ -79,19 +79,19 @@ public class MembershipColumn : UIElement
                 row.TextLine(out daysLeft, "", TextColour.Good);
             }, 20).Height(24);
         }, 4).Fill(24, 208, 24, 80);
-        ui.Plate(out xpMultiplierLabel, "", Theme.Gold).Fit(true, false).Right(20, 212, 100, 26).As(out xpPlate);
+        ui.Plate(out xpMultiplierLabel, "", Theme.Gold).Fit(true, false).Right(20, 212, 100, 26).GetNode(out xpPlate);
         ui.Add(out purchaseButton).AlongBottom(48, 16, 16, 16);
         ui.Row(row =>
         {
             row.Icon("lock", 18, TextColour.Soft);
             row.TextLine(out unlockText);
-        }, 8, Align.Centre).AlongBottom(48, 16, 16, 16).As(out lockedRow);
+        }, 8, Align.Centre).AlongBottom(48, 16, 16, 16).GetNode(out lockedRow);
     }
 
     public void Setup(StoreItem item, VIPType type, string title, ColourGradient metalColours, Action buy)
     {
         var pay = Game.instance.vipManager.TryGetVipData(type) ?? new();
-        (pass.MetalColours, pass.Title, pass.Team) = (metalColours, Localisation.Localise(title), UICharacterPortraitBody.GetPlayersLogo());
+        (pitPass.MetalColours, pitPass.Title, pitPass.Team) = (metalColours, Localisation.Localise(title), UICharacterPortraitBody.GetPlayersLogo());
         moneyLabel.Text = GameUtility.Cash(pay.Money);
         tokensLabel.Text = $"{UIConstants.TOKEN_ICON} {pay.Tokens}";
         totalHeader.SetLocalisedText(Texts.InDays, pay.Days);
@@ -144,8 +144,8 @@ public sealed class PitPass : CachedGraphic
         canvas.Restore();
         canvas.Outline(card, SKColors.White.Alpha(.4f), 1.2f, 12);
         canvas.Fill(Shapes.At(-18, 46, 36, 7), Theme.Dark0.Alpha(.7f), 3.5f);
-        IconArt.Draw(canvas, "crown", Shapes.At(card.Left + 20, card.Top + 26, 36, 36), Theme.OnBone);
-        Lettering.Left(canvas, Title, card.Left + 20, card.Bottom - 36, 900, 56, Theme.OnBone, isSlanted: true);
+        IconArt.Draw(canvas, "crown", Shapes.At(card.Left + 20, card.Top + 26, 36, 36), Theme.TextOnLight);
+        Lettering.Left(canvas, Title, card.Left + 20, card.Bottom - 36, 900, 56, Theme.TextOnLight, isSlanted: true);
         LogoArt.Draw(canvas, Team, Shapes.At(card.Right - 64, card.Top + 20, 48, 48));
         canvas.Restore();
         SurfaceGraphic.DrawEdgeLight(canvas, box);

@@ -23,7 +23,7 @@ public class UICarStatBar : UIFrontendStatBar
 }
 
 /// <summary>The stats of one of the player's cars, compared with what its championship demands.</summary>
-public class UICarStatsWidget : UIElement, ICarStats
+public class UICarStatsWidget : UIElement, ICarStatsWidget
 {
     private const int MaxQualifyingPower = 200;
 
@@ -40,7 +40,7 @@ public class UICarStatsWidget : UIElement, ICarStats
         AddStatBar(ui, out fuelEfficiency, Texts.FuelEfficiency, "fuel");
         AddStatBar(ui, out qualifyingPower, Texts.QualifyingPower, "stopwatch");
         AddStatBar(ui, out pitTime, Texts.PitStop, "pit");
-        ui.Space().Grow(3).As(out mLockedStatsSpacer);
+        ui.Space().Grow(3).GetNode(out mLockedStatsSpacer);
         reliability.isPercentage = fuelEfficiency.isPercentage = true;
     }
 
@@ -80,7 +80,7 @@ public class UICarStatsWidget : UIElement, ICarStats
 }
 
 /// <summary>Shows a car on three tabs: its strategy, its driver and its stats.</summary>
-public class UICarAndDriverStatsWithStrategyToggles : UIElement, ICarStats
+public class UICarAndDriverStatsWithStrategyToggles : UIElement, ICarStatsWidget
 {
     public UICarStatsWidget carStats;
     public UIDriver driverCard;
@@ -109,18 +109,18 @@ public class UICarAndDriverStatsWithStrategyToggles : UIElement, ICarStats
             tabs.Tab(out driverStatsToggle, Texts.Driver);
             tabs.Tab(out carStatsToggle, Texts.Car);
         }).AlongTop(40, 112, 20, 20);
-        ui.Box(page =>
+        ui.Box(tabPage =>
         {
-            page.Add(out strategy).Fill(0, 0, 0, 64);
-            page.Button(out changeStrategyButton, Texts.Change, "swap").AlongBottom(48);
-        }).Fill(24, 168, 24, 20).As(out strategyObject);
+            tabPage.Add(out strategy).Fill(0, 0, 0, 64);
+            tabPage.Button(out changeStrategyButton, Texts.Change, "swap").AlongBottom(48);
+        }).Fill(24, 168, 24, 20).GetNode(out strategyObject);
         ui.Grid(grid => driverCard.driverStats = grid.AddMany<UIEditDeckDriverStatBar>(6), 200, 44, 2, 24, true).With<GridGroup>(grid => grid.RowSpacing = 20)
-            .Fill(24, 176, 24, 20).As(out driverStatsObject);
-        ui.Column(page =>
+            .Fill(24, 176, 24, 20).GetNode(out driverStatsObject);
+        ui.Column(tabPage =>
         {
-            page.Add(out carStats).Grow();
-            page.Add(out promisedBestCar).Height(34);
-        }, 8).Fill(24, 168, 24, 20).As(out carStatsObject);
+            tabPage.Add(out carStats).Grow();
+            tabPage.Add(out promisedBestCar).Height(34);
+        }, 8).Fill(24, 168, 24, 20).GetNode(out carStatsObject);
         driverCard.promisedBestCar = promisedBestCar;
     }
 
@@ -138,10 +138,10 @@ public class UICarAndDriverStatsWithStrategyToggles : UIElement, ICarStats
         Show(true, strategyObject);
     }
 
-    private void Show(bool on, Node page)
+    private void Show(bool on, Node selectedTabPage)
     {
         if (!on) return;
-        foreach (var tabPage in new[] { strategyObject, driverStatsObject, carStatsObject }) tabPage.SetActive(tabPage == page);
+        foreach (var tabPage in new[] { strategyObject, driverStatsObject, carStatsObject }) tabPage.SetActive(tabPage == selectedTabPage);
     }
 
     public void Setup(int car_index)

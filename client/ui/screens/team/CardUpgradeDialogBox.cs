@@ -34,8 +34,8 @@ public class CardUpgradeDialogBox : UIDialogBox
             head.Heading(out cardLevelText).At(24, 128, 180, 26);
             driverWidget.firstName.IsPlainText = driverWidget.lastName.IsPlainText = true;
             colourChanger.primaryColorText = [cardLevelText];
-        }).Height(176).As(out cardObject);
-        dialog.Content.Row(row => row.TextLine(Texts.Waiting)).Height(26).As(out networkHoldStage);
+        }).Height(176).GetNode(out cardObject);
+        dialog.Content.Row(row => row.TextLine(Texts.Waiting)).Height(26).GetNode(out networkHoldStage);
         dialog.Content.Column(result =>
         {
             result.Row(change =>
@@ -44,20 +44,20 @@ public class CardUpgradeDialogBox : UIDialogBox
                 change.Add(out overallStat).Size(90, 62);
                 change.Icon("forward", 18, TextColour.Soft);
                 AddNewRating(change, out driverStatAfter, out driverStatAfterColourBackground);
-            }, 16).Pad(0, 0, 8, 0).Height(66).As(out driverChange);
+            }, 16).Pad(0, 0, 8, 0).Height(66).GetNode(out driverChange);
             result.Row(same =>
             {
                 same.TextLine(Texts.Overall).Grow();
                 same.Add(out overallStatNoChange).Size(90, 62);
                 AddNewRating(same, out driverStatNoChange, out driverStatNoChangeColourBackground);
-            }, 16).Pad(0, 0, 8, 0).Height(66).As(out driverNoChange);
+            }, 16).Pad(0, 0, 8, 0).Height(66).GetNode(out driverNoChange);
             driverStats = result.AddMany<UICardInfoDriverStat>((int)DriverStats.Count);
             result.Row(trait =>
             {
                 trait.Icon("star", 20, TextColour.Good);
                 trait.Name(Texts.TraitImproved, TextColour.Good).Grow();
-            }).Height(30).As(out driverTraitObject);
-        }, 4).Fit().As(out Stage2Object);
+            }).Height(30).GetNode(out driverTraitObject);
+        }, 4).Fit().GetNode(out Stage2Object);
         mResult = Stage2Object.Add<Animator>();
         mResult.Add("Upgrade", Motion.FromFrames(30, Ease.OutCubic, static (node, t) => node.Rect.Fade = Math.Min(1, t * 2)))
             .At("Upgrade", .5f, AnimationDoSecondaryVisualChange).At("Upgrade", 1, AnimationFinished, isAlwaysRaised: true);
@@ -117,7 +117,7 @@ public class CardUpgradeDialogBox : UIDialogBox
         foreach (var (label, plate) in new[] { (driverStatAfter, driverStatAfterColourBackground), (driverStatNoChange, driverStatNoChangeColourBackground) })
         {
             GameUtility.SetOptionalTextIntValue(label, overall);
-            plate.Color = LevelColours.OfSkill(overall);
+            plate.Color = LevelColours.GetSkillColour(overall);
             label.Color = Theme.GetTextColourOn(plate.Color);
         }
 

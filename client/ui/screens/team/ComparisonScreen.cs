@@ -42,28 +42,28 @@ public class ComparisonScreen : UIScreen
             row.Add(out UIChampionshipStatComparisonCar carComparison).Grow();
             row.Add(out UIChampionshipStatComparisonHeadquarters headquarters).Grow();
             comparisons = [drivers, carComparison, headquarters];
-        }, 16, stretch: true).AlongBottom(144, 96, 24, 24).As(out _championshipPanel);
-        page.Ui.Box(LayoutCandidate).AlongBottom(216, 24, 24, 24).On(Surface.Panel).As(out _candidatePanel);
+        }, 16, stretch: true).AlongBottom(144, 96, 24, 24).GetNode(out _championshipPanel);
+        page.Ui.Box(LayoutCandidate).AlongBottom(216, 24, 24, 24).On(Surface.Panel).GetNode(out _candidatePanel);
         page.Ui.Row(staffRow =>
         {
             playerEngineer = staffRow.Node.Add<UIEngineer>();
             staffRow.Add(out playerEngineer.portrait).Size(60, 52);
-            staffRow.Column(names =>
+            staffRow.Column(namesColumn =>
             {
-                names.Small(out playerEngineer.role);
-                names.Name(out playerEngineer.lastName);
+                namesColumn.Small(out playerEngineer.role);
+                namesColumn.Name(out playerEngineer.lastName);
             }, -2).Fit(true, true);
             staffRow.Heading(out playerEngineer.ovr);
             staffRow.Space(24);
             staffRow.TextLine(Texts.Staff);
             staffRow.Heading(out playerStaffCount);
-        }, 12).BottomLeft(24, 18, 800, 56).As(out _staffRow);
+        }, 12).BottomLeft(24, 18, 800, 56).GetNode(out _staffRow);
         page.Ui.Row(locked =>
         {
             locked.Icon("lock", 18, TextColour.Faint);
             locked.TextLine(Texts.LeadEngineer, TextColour.Bone);
             locked.TextLine(out _unlockTierLabel);
-        }).BottomLeft(24, 30, 800, 26).As(out lockedByTier);
+        }).BottomLeft(24, 30, 800, 26).GetNode(out lockedByTier);
         page.Second(out ViewCarsButton, Texts.ViewCars);
         playerEngineer.lastName.IsPlainText = true;
     });
@@ -82,7 +82,7 @@ public class ComparisonScreen : UIScreen
         }, 12, Align.End).Right(24, 34, 140, 42);
         driver.firstName.IsPlainText = driver.lastName.IsPlainText = true;
         carHalf.Add(out playerCars[car]).Fill(24, 96, 24, 12);
-        UIEditDeckDriverStatBar.LayoutAllSkills(carHalf, out _skillBars[car], 2).Fill(24, 92, 24, 8).As(out _skillAreas[car]);
+        UIEditDeckDriverStatBar.LayoutAllSkills(carHalf, out _skillBars[car], 2).Fill(24, 92, 24, 8).GetNode(out _skillAreas[car]);
     }
 
     private void LayoutCandidate(Ui panel)
@@ -121,7 +121,7 @@ public class ComparisonScreen : UIScreen
         lockedByTier.SetActive(!isHeadquartersOpen);
         comparisons[^1].SetActive(isHeadquartersOpen);
         _staffRow.SetActive(isHeadquartersOpen && headquarters.engineerManager.engineer != null);
-        _unlockTierLabel.SetLocalisedText(Texts.HomeOpensInTier, Headquarters.UnlockTier + 1);
+        _unlockTierLabel.SetLocalisedText(Texts.HomeOpensInTier, Headquarters.StaffUnlockTier + 1);
         playerEngineer.SetupLeadEngineer();
         GameUtility.SetOptionalTextIntValue(playerStaffCount, headquarters.GetCurrentStaff(), UIConstants.STAFF_ICON);
         ShowCandidate();
@@ -144,7 +144,7 @@ public class ComparisonScreen : UIScreen
         lockedByTier.SetActive(false);
         _staffRow.SetActive(false);
         var card = Game.instance.inventoryManager.GetDriverCard(_candidate.ID);
-        var data = card == null ? DriverCardData.Of(_candidate) : DriverCards.CreateCardData(card);
+        var data = card == null ? DriverCardData.Of(_candidate) : DriverCardFactory.CreateCardData(card);
         (_candidateHead.Quality, _candidateHead.Look) = (data.Quality, data.Portrait);
         (_candidateFirstName.Text, _candidateLastName.Text) = (data.First, data.Last);
         GameUtility.SetOptionalTextIntValue(_candidateRating, data.Rating);

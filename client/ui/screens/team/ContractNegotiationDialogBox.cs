@@ -40,7 +40,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
         dialog.Content.Row(row =>
         {
             row.TextLine(Texts.Patience).Grow();
-            row.Text(out _, Texts.LastChance, TextStyles.NameSmall, TextColour.Bad).As(out finalOfferObject);
+            row.Text(out _, Texts.LastChance, TextStyles.NameSmall, TextColour.Bad).GetNode(out finalOfferObject);
             row.Segments(out patience, 4, true);
         }, 12).Height(26);
         dialog.Content.Box(texts => texts.Heading(out answerLabel).Fill()).Height(56);
@@ -74,7 +74,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
     public void RejectedOffer() => AnimateAnswer(mDriver is { patience: < 1 } ? State.NoDeal : State.Rejected);
 
     /// <summary>Closes the dialog if the offer didn't reach the backend. The player has already seen an error message.</summary>
-    public void FailedOffer()
+    public void OnOfferFailed()
     {
         mDriver = null;
         Hide();
@@ -150,7 +150,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
 public class UIStaffWarningDriver : UIElement
 {
     public UIDriver driver;
-    public Label staff, canMakeRoomLabel;
+    public Label staff, canBeReplacedLabel;
 
     protected override void Layout(Ui ui)
     {
@@ -162,7 +162,7 @@ public class UIStaffWarningDriver : UIElement
             row.Column(texts =>
             {
                 texts.Name(out driver.lastName);
-                texts.Text(out canMakeRoomLabel, "", TextStyles.Small);
+                texts.Text(out canBeReplacedLabel, "", TextStyles.Small);
             }, 0).Grow();
             row.Name(out staff);
         }, 16).Fill();
@@ -173,7 +173,7 @@ public class UIStaffWarningDriver : UIElement
     {
         driver.Setup(card);
         GameUtility.SetOptionalTextIntValue(staff, staffCount, UIConstants.STAFF_ICON);
-        canMakeRoomLabel.SetLocalisedText(isEnough ? Texts.CanMakeRoom : Texts.MustStay);
-        staff.Color = canMakeRoomLabel.Color = isEnough ? Theme.Good : Theme.Bad;
+        canBeReplacedLabel.SetLocalisedText(isEnough ? Texts.CanMakeRoom : Texts.MustStay);
+        staff.Color = canBeReplacedLabel.Color = isEnough ? Theme.Good : Theme.Bad;
     }
 }

@@ -39,63 +39,63 @@ public class ContractNegotiationScreen : UIScreen
         screenName = Texts.ContractTalks;
         navBarSettings = new() { showContinueButton = false };
         driver = page.Ui.Node.Add<UIDriver>();
-        page.Subject(subject => driver.LayoutSubject(subject));
-        page.Stats(terms =>
+        page.Subject(subject => driver.LayoutLargePortrait(subject));
+        page.Stats(termsColumn =>
         {
-            terms.Small(out introAnimLine1);
-            terms.Heading(out introAnimLine2);
-            terms.Space(14);
-            terms.Line();
-            AddTerm(terms, out contractCostTitle, "", out costSelection);
-            terms.Line();
-            AddTerm(terms, out _, Texts.TermStaff, out staffSelection);
-            terms.Line();
-            AddTerm(terms, out _, Texts.TermLength, out lengthSelection);
-            terms.Column(car =>
+            termsColumn.Small(out introAnimLine1);
+            termsColumn.Heading(out introAnimLine2);
+            termsColumn.Space(14);
+            termsColumn.Line();
+            AddContractTerm(termsColumn, out contractCostTitle, "", out costSelection);
+            termsColumn.Line();
+            AddContractTerm(termsColumn, out _, Texts.TermStaff, out staffSelection);
+            termsColumn.Line();
+            AddContractTerm(termsColumn, out _, Texts.TermLength, out lengthSelection);
+            termsColumn.Column(car =>
             {
                 car.Line();
-                AddTerm(car, out _, Texts.TermCar, out carSelection);
-            }, 0).Grow().As(out carStatusObject);
+                AddContractTerm(car, out _, Texts.TermCar, out carSelection);
+            }, 0).Grow().GetNode(out carStatusObject);
         });
-        page.UpperPanel(answer =>
+        page.UpperPanel(answerPanel =>
         {
-            answer.Heading(out mOfferStatusLabel);
-            answer.Add(out offer).Height(62);
-            answer.Space(8);
-            answer.Body(out lastTermsLabel, "", TextColour.Bone).Grow();
-            answer.Row(row =>
+            answerPanel.Heading(out mOfferStatusLabel);
+            answerPanel.Add(out offer).Height(62);
+            answerPanel.Space(8);
+            answerPanel.Body(out lastTermsLabel, "", TextColour.Bone).Grow();
+            answerPanel.Row(row =>
             {
                 row.Icon("chat", 18, TextColour.Faint);
                 row.TextLine(out preferenceLabel, "", TextColour.Bone).Grow();
             }).Height(32);
-            answer.Row(row =>
+            answerPanel.Row(row =>
             {
                 row.TextLine(Texts.Patience).Grow();
-                row.Text(out _, Texts.LastChance, TextStyles.NameSmall, TextColour.Bad).As(out finalOffer);
+                row.Text(out _, Texts.LastChance, TextStyles.NameSmall, TextColour.Bad).GetNode(out finalOffer);
                 row.Segments(out patience, 4, true);
             }, 12).Height(26);
         });
-        page.LowerPanel(people =>
+        page.LowerPanel(staffPanel =>
         {
-            people.Row(head =>
+            staffPanel.Row(head =>
             {
                 head.Heading(Texts.FreeStaff).Grow();
                 head.Heading(out freeStaff);
             }).Height(30);
-            people.Space(6);
-            people.Add(out driver1StaffWidget).Grow();
-            people.Add(out driver2StaffWidget).Grow();
-            people.Space().As(out mOtherDriverSpacer);
+            staffPanel.Space(6);
+            staffPanel.Add(out driver1StaffWidget).Grow();
+            staffPanel.Add(out driver2StaffWidget).Grow();
+            staffPanel.Space().GetNode(out mOtherDriverSpacer);
         });
         page.Second(out myDriversButton, Texts.YourDrivers);
         page.MainButton(out offerButton, Texts.Continue);
     });
 
-    private static PlacedElement AddTerm<T>(Ui terms, out Label title, string name, out T selection) where T : UIContractScreenSelection, new()
+    private static PlacedElement AddContractTerm<T>(Ui termsColumn, out Label title, string name, out T selection) where T : UIContractScreenSelection, new()
     {
         Label text = null!;
         T newSelection = null!;
-        var term = terms.Column(column =>
+        var term = termsColumn.Column(column =>
         {
             column.TextLine(out text, name);
             column.Add(out newSelection).Height(52);
@@ -150,7 +150,7 @@ public class ContractNegotiationScreen : UIScreen
         mContractBalanceData = ContractFormat.GetContractTerms(mDriver);
         var table = Game.instance.titleDataManager.balanceDataTable;
         carSelection.Setup(EqualCarQuality, SetContinueButtonActiveOnValueChange);
-        lengthSelection.Setup(table.driverContractRaces, ContractFormat.FormatRaces, OnContractLengthChanged);
+        lengthSelection.Setup(table.driverContractRaces, ContractFormat.FormatRaceCount, OnContractLengthChanged);
         costSelection.Setup([.. mContractBalanceData.Costs.Select(cost => ContractFormat.GetSigningCost(mDriver, cost))], ContractFormat.FormatMoney, SetContinueButtonActiveOnValueChange);
         staffSelection.Setup(mContractBalanceData.Staff, ContractFormat.FormatStaff, OnStaffChanged);
     }
@@ -250,7 +250,7 @@ public class ContractNegotiationScreen : UIScreen
         if (mDriver.dealOffer.Count > 3) return new(mDriver.dealOfferCarQuality, mDriver.dealOfferContractCost, mDriver.dealOfferContractStaff, mDriver.dealOfferContractLength);
         var table = Game.instance.titleDataManager.balanceDataTable;
         return mCarIndex != null && mDriver.contractDetails is { } now
-            ? new((int)now.CarQuality, FindNearestIndex(mContractBalanceData.Costs, now.Cost), FindNearestIndex(mContractBalanceData.Staff, now.Staff), FindNearestIndex(table.driverContractRaces, mDriver.contractLength))
+            ? new((int)now.CarQuality, FindNearestIndex(mContractBalanceData.Costs, now.Cost), FindNearestIndex(mContractBalanceData.Staff, now.Staff), FindNearestIndex(table.driverContractRaces, mDriver.contractLengthInRaces))
             : new(EqualCarQuality, 0, 0, table.defaultDriverContractLengthIndex);
 
         static int FindNearestIndex(IEnumerable<int> values, int target) => values.Index().MinBy(value => Math.Abs(value.Item - target)).Index;
@@ -259,7 +259,7 @@ public class ContractNegotiationScreen : UIScreen
     private static bool CanPromiseCarQuality => Game.instance.headquarters.bonuses.GetBonus(FrontendBonuses.Type.Negotiate_Car_Quality) != 0;
 
     private string FormatTerms(DriverContracts.OfferTerms terms) => string.Join("   ", [ContractFormat.FormatMoney(costSelection.GetValueAt(terms.Cost)), ContractFormat.FormatStaff(staffSelection.GetValueAt(terms.Staff)),
-        ContractFormat.FormatRaces(lengthSelection.GetValueAt(terms.Length)), .. CanPromiseCarQuality ? [ContractFormat.FormatCarQuality((GameEnums.CarQuality)terms.CarQuality)] : Array.Empty<string>()]);
+        ContractFormat.FormatRaceCount(lengthSelection.GetValueAt(terms.Length)), .. CanPromiseCarQuality ? [ContractFormat.FormatCarQuality((GameEnums.CarQuality)terms.CarQuality)] : Array.Empty<string>()]);
 
     public override void OnUpdate()
     {
@@ -297,7 +297,7 @@ public class ContractNegotiationScreen : UIScreen
         StopOfferAnimation();
         dialog.Show(mDriver, FormatTerms(CurrentTerms));
         offerButton.Interactable = false;
-        DriverContracts.OfferDriverContract(mDriver, carSelection.index, costSelection.index, staffSelection.index, lengthSelection.index, dialog.AcceptedOffer, dialog.RejectedOffer, dialog.FailedOffer);
+        DriverContracts.OfferDriverContract(mDriver, carSelection.index, costSelection.index, staffSelection.index, lengthSelection.index, dialog.AcceptedOffer, dialog.RejectedOffer, dialog.OnOfferFailed);
     }
 
     public override NavigationButtonEvent OnBackButton()
@@ -351,7 +351,7 @@ public static class ContractFormat
 
     public static string FormatCarQuality(GameEnums.CarQuality quality) => Localisation.Localise(quality switch { GameEnums.CarQuality.Worst => Texts.CarQualityWorse, GameEnums.CarQuality.Best => Texts.CarQualityBetter, _ => Texts.CarQualityEqual });
 
-    public static string FormatRaces(int races) => Localisation.Format(races == 1 ? Texts.OneRace : Texts.Races, races);
+    public static string FormatRaceCount(int races) => Localisation.Format(races == 1 ? Texts.OneRace : Texts.Races, races);
     public static string FormatMoney(int money) => GameUtility.Cash(money);
     public static string FormatStaff(int staff) => $"{UIConstants.STAFF_ICON} {staff}";
 }
@@ -423,7 +423,7 @@ public class UIContractStaffWidget : UIElement
         staffNameLabel.Text = Localisation.Format(Texts.StaffOf, driver?.lastName ?? "");
         if (driver != null)
         {
-            var data = DriverCards.CreateCardData(driver);
+            var data = DriverCardFactory.CreateCardData(driver);
             (head.Quality, head.Look) = (data.Quality, data.Portrait);
             overall.Text = $"{Localisation.Localise(Texts.Overall)} {data.Rating}";
         }

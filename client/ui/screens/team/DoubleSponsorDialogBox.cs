@@ -13,10 +13,10 @@ public class DoubleSponsorDialogBox : UIDialogBox
     {
         dialog.Sign("contract", TextColour.Good);
         dialog.Title(Texts.Sponsors);
-        dialog.Content.Row(choices =>
+        dialog.Content.Row(choicesRow =>
         {
-            LayoutOffer(choices, out standardCash, out standardTokens, out collectStandardReward, Texts.Collect);
-            LayoutOffer(choices, out doubleCash, out doubleTokens, out watchAd, "× 2");
+            LayoutOffer(choicesRow, out standardCash, out standardTokens, out collectStandardReward, Texts.Collect);
+            LayoutOffer(choicesRow, out doubleCash, out doubleTokens, out watchAd, "× 2");
         }, 16, stretch: true).Height(170);
         dialog.Close(out var closeButton);
         backButtons = [closeButton];

@@ -71,7 +71,7 @@ public class DriverDetailsScreen : UIScreen
 
         page.Subject(subject =>
         {
-            driver.LayoutSubject(subject, bottomSpace: 42);
+            driver.LayoutLargePortrait(subject, bottomSpace: 42);
             subject.Text(out ratingDifference, "", TextStyles.Title).At(104, 20, 100, 40);
             subject.Name(out driver.level).BottomLeft(0, 39, 200, 22);
             subject.Row(xpRow =>
@@ -80,9 +80,9 @@ public class DriverDetailsScreen : UIScreen
                 xpRow.Text(out _, "/", TextStyles.NameMedium, TextColour.Soft);
                 xpRow.Name(out driver.targetXP, "", TextColour.Soft);
                 xpRow.Name(Texts.XpUnit, TextColour.Soft);
-            }, 5, Align.End).BottomLeft(180, 39, 260, 22).As(out var progress);
-            subject.Text(out _, Texts.TopLevel, TextStyles.NameMedium, TextColour.Soft, Align.End).BottomLeft(180, 39, 260, 22).As(out var top);
-            (driver.progressObjects, driver.maxLevelObjects) = ([progress], [top]);
+            }, 5, Align.End).BottomLeft(180, 39, 260, 22).GetNode(out var progress);
+            subject.Text(out _, Texts.TopLevel, TextStyles.NameMedium, TextColour.Soft, Align.End).BottomLeft(180, 39, 260, 22).GetNode(out var topLevelLabel);
+            (driver.progressObjects, driver.maxLevelObjects) = ([progress], [topLevelLabel]);
             subject.Bar(out var bar, 8).BottomLeft(0, 24, 440, 8);
             bar.Color = Theme.Amber;
             driver.xpSlider = [bar];
@@ -104,9 +104,9 @@ public class DriverDetailsScreen : UIScreen
             }
         });
 
-        page.UpperPanel(upper =>
+        page.UpperPanel(upperPanel =>
         {
-            upper.Column(own =>
+            upperPanel.Column(own =>
             {
                 own.Row(head =>
                 {
@@ -116,28 +116,28 @@ public class DriverDetailsScreen : UIScreen
                 own.Space(12);
                 own.Segments(out driver.contractSlider, 8);
                 own.Space(4);
-                own.Column(terms =>
+                own.Column(termsColumn =>
                 {
-                    terms.Add(out contractDetails).Grow(3);
-                    terms.Add(out driver.promisedBestCar).Height(34);
-                }, 0).Grow(3).As(out driver.contractObject);
+                    termsColumn.Add(out contractDetails).Grow(3);
+                    termsColumn.Add(out driver.promisedBestCar).Height(34);
+                }, 0).Grow(3).GetNode(out driver.contractObject);
                 // When the contract has run out, shows its last terms and the buttons for a new contract instead of the current terms.
-                own.Column(newContract =>
+                own.Column(newContractColumn =>
                 {
-                    newContract.Column(last =>
+                    newContractColumn.Column(last =>
                     {
                         last.ValueRow(out lastContractStaff, Texts.StaffSupport);
                         last.ValueRow(out lastContractCar, Texts.Car);
                     }, 0);
-                    newContract.Add(out UIMainPurchaseButton renew).Height(48).As(out var renewalButtonNode);
-                    newContract.Button(out newTermsButton, Texts.NewTerms).Height(44);
+                    newContractColumn.Add(out UIMainPurchaseButton renew).Height(48).GetNode(out var renewalButtonNode);
+                    newContractColumn.Button(out newTermsButton, Texts.NewTerms).Height(44);
                     (driver.renewButton, driver.renewObjects) = (renew, [renewalButtonNode]);
-                }, 8).Pad(0, 10, 0, 0).Fit().As(out var newContractObject);
+                }, 8).Pad(0, 10, 0, 0).Fit().GetNode(out var newContractObject);
                 driver.outOfContractObjects = [newContractObject];
-                own.Body(out driver.wontSignDetailsText, "", TextColour.Bad).As(out driver.wontSignObject);
-                own.TextLine(Texts.OutOfContract).As(out driver.wontSignExpiredObject);
-            }, 0).Grow().As(out yourDriverPanel);
-            upper.Column(talksPanel =>
+                own.Body(out driver.wontSignDetailsText, "", TextColour.Bad).GetNode(out driver.wontSignObject);
+                own.TextLine(Texts.OutOfContract).GetNode(out driver.wontSignExpiredObject);
+            }, 0).Grow().GetNode(out yourDriverPanel);
+            upperPanel.Column(talksPanel =>
             {
                 talksPanel.Heading(Texts.ContractTalks).Height(30);
                 talksPanel.Space(8);
@@ -160,9 +160,9 @@ public class DriverDetailsScreen : UIScreen
                 {
                     cooldownRow.Icon("clock", 18, TextColour.Faint);
                     cooldownRow.TextLine(out cooldownTimeRemaining, "", TextColour.Bone).Grow();
-                }).Height(26).As(out cooldownObjects);
-            }, 0).Grow().As(out approachDriverPanel);
-            upper.Column(locked =>
+                }).Height(26).GetNode(out cooldownObjects);
+            }, 0).Grow().GetNode(out approachDriverPanel);
+            upperPanel.Column(locked =>
             {
                 locked.Row(head =>
                 {
@@ -174,28 +174,28 @@ public class DriverDetailsScreen : UIScreen
                     place.Title(out lockedUntilSeries);
                     place.Put("Class", out lockedUntilClassBackground).Size(42, 28);
                 }, 16).Height(44);
-            }, 14).Grow().As(out lockedDriverPanel);
+            }, 14).Grow().GetNode(out lockedDriverPanel);
         });
 
-        page.LowerPanel(lower =>
+        page.LowerPanel(lowerPanel =>
         {
-            lower.Heading(Texts.Traits);
-            lower.Space(4);
-            lower.Scroll(out _, list =>
+            lowerPanel.Heading(Texts.Traits);
+            lowerPanel.Space(4);
+            lowerPanel.Scroll(out _, list =>
             {
                 list.Add(out driver.permanentTrait);
-                list.Column(traits => driver.temporaryTraits = traits.AddMany<UITemporaryTrait>(4), 0).Fit().As(out driver.temporaryTraitContainer);
+                list.Column(traits => driver.temporaryTraits = traits.AddMany<UITemporaryTrait>(4), 0).Fit().GetNode(out driver.temporaryTraitContainer);
                 list.Add(out modifiers);
             }, 0).Grow();
-            lower.Add(out strategy);
+            lowerPanel.Add(out strategy);
             strategy.MakePictureNarrower();
             new PlacedElement(strategy.description.Node).ShrinkToFit(10);
         });
 
         page.Second(out changeStrategyButton, Texts.Strategy);
         page.Second(out compareButton, Texts.Compare);
-        page.Second(out respecButton, Texts.Retrain).As(out driver.respecContainer);
-        new Ui(respecButton.Node).Plate(out var free, Texts.Free, Theme.Good).Fit(true, false).IgnoreLayout().Right(-8, -14, 60, 24).As(out driver.freeRespecObject);
+        page.Second(out respecButton, Texts.Retrain).GetNode(out driver.respecContainer);
+        new Ui(respecButton.Node).Plate(out var free, Texts.Free, Theme.Good).Fit(true, false).IgnoreLayout().Right(-8, -14, 60, 24).GetNode(out driver.freeRespecObject);
         free.Color = Theme.Dark2;
         page.PriceButton(out skipButton);
         page.MainButton(out levelUpButton, Texts.LevelUp, "upgrade");
@@ -353,7 +353,7 @@ public class DriverDetialsScreenModifiers : UIElement
             return;
         }
         foreach (var stat in new[] { DriverStat.Overtaking, DriverStat.Defending, DriverStat.Smoothness, DriverStat.Race, DriverStat.Qualifying, DriverStat.Starts })
-            if ((int)MathF.Round(trait.GetBonusValue(StatsTraitBonus.OfDriverStat(stat))) is var value and not 0) AddEntry(trait.name, value, stat);
+            if ((int)MathF.Round(trait.GetBonusValue(StatsTraitBonus.GetBonusTypeForDriverStat(stat))) is var value and not 0) AddEntry(trait.name, value, stat);
     }
 
     /// <summary>First <c>Count</c>, which stands for all skills together, then each single skill.</summary>

@@ -11,10 +11,10 @@ public class DriverLevelUpDialogBox : UIDialogBox
     private const int SkillCount = (int)DriverStats.Count;
 
     /// <summary>
-    /// The ID of a tutorial step. If it is among the next <c>TutorialStepsAhead</c> steps, the
+    /// The ID of a tutorial step. If it is among the next <c>TutorialLookaheadSteps</c> steps, the
     /// driver's new level is free, and the player can't close the dialog without taking it.
     /// </summary>
-    private const int tutorialStepId = 320200485, TutorialStepsAhead = 10;
+    private const int tutorialStepId = 320200485, TutorialLookaheadSteps = 10;
 
     public Label title, pointsToSpend;
     public UIDriver driver;
@@ -34,10 +34,10 @@ public class DriverLevelUpDialogBox : UIDialogBox
         {
             driver = head.Node.Add<UIDriver>();
             head.Put("Head", out driver.head).Size(72, 72);
-            head.Column(names =>
+            head.Column(namesColumn =>
             {
-                names.Title(out title).ShrinkToFit(24);
-                names.Row(line =>
+                namesColumn.Title(out title).ShrinkToFit(24);
+                namesColumn.Row(line =>
                 {
                     line.TextLine(out driver.fullName, "", TextColour.Bone);
                     line.TextLine(out driver.level);
@@ -78,7 +78,7 @@ public class DriverLevelUpDialogBox : UIDialogBox
         (mDriver, mUpgradeAction) = (inDriver, upgrade_action);
         title.SetLocalisedText(mode == Mode.Respec ? Texts.Retrain : Texts.DriverLevelUp);
         Open();
-        var isLevelUpFree = mode == Mode.Upgrade && Game.instance.tutorialManager.IsInTutorialQueue(tutorialStepId, TutorialStepsAhead);
+        var isLevelUpFree = mode == Mode.Upgrade && Game.instance.tutorialManager.IsInTutorialQueue(tutorialStepId, TutorialLookaheadSteps);
         backButtonInteractable = true;
         backButtonActive = !isLevelUpFree;
         upgradeButton.showFinanceDialogBox = !isLevelUpFree;

@@ -73,9 +73,9 @@ public class UICarDriverPanel : UIElement
                 level.Row(line =>
                 {
                     line.Name(out driver.level).Grow();
-                    line.Text(out driver.levelUpText, "", TextStyles.NameSmall, TextColour.Good).As(out ready);
-                    line.Text(out _, Texts.TopLevel, TextStyles.NameSmall, TextColour.Soft).As(out var top);
-                    driver.maxLevelObjects = [top];
+                    line.Text(out driver.levelUpText, "", TextStyles.NameSmall, TextColour.Good).GetNode(out ready);
+                    line.Text(out _, Texts.TopLevel, TextStyles.NameSmall, TextColour.Soft).GetNode(out var topLevelLabel);
+                    driver.maxLevelObjects = [topLevelLabel];
                 }).Height(22);
                 level.Bar(out var xpBar, 10);
                 xpBar.Color = Theme.Amber;
@@ -86,8 +86,8 @@ public class UICarDriverPanel : UIElement
                 contract.Row(line =>
                 {
                     line.TextLine(out driver.contractRacesRemaining).Grow();
-                    line.Text(out _, Texts.OutOfContract, TextStyles.NameSmall, TextColour.Bad).As(out outOfContractObject);
-                    line.Text(out _, Texts.OutOfContract, TextStyles.NameSmall, TextColour.Bad).As(out driver.wontSignExpiredObject);
+                    line.Text(out _, Texts.OutOfContract, TextStyles.NameSmall, TextColour.Bad).GetNode(out outOfContractObject);
+                    line.Text(out _, Texts.OutOfContract, TextStyles.NameSmall, TextColour.Bad).GetNode(out driver.wontSignExpiredObject);
                 }).Height(22);
                 contract.Segments(out driver.contractSlider, 8);
             }, 6).Grow();
@@ -98,15 +98,15 @@ public class UICarDriverPanel : UIElement
 
         ui.Box(footer =>
         {
-            footer.Add(out strategy).Fill().As(out strategyPanel);
+            footer.Add(out strategy).Fill().GetNode(out strategyPanel);
             footer.Add(out driver.permanentTrait).Fill();
         }).AlongBottom(66, 80, 24, 24).HideInLowWindow();
         ui.Row(renewalButtons =>
         {
             renewalButtons.Add(out driver.renewButton).Grow(2);
             renewalButtons.Button(out newTermsButton, Texts.NewTerms).Grow();
-        }, 16).AlongBottom(48, 89, 24, 24).As(out renewalRow);
-        ui.Name(out driver.wontSignDetailsText, "", TextColour.Bad).AlongBottom(48, 89, 24, 24).As(out driver.wontSignObject);
+        }, 16).AlongBottom(48, 89, 24, 24).GetNode(out renewalRow);
+        ui.Name(out driver.wontSignDetailsText, "", TextColour.Bad).AlongBottom(48, 89, 24, 24).GetNode(out driver.wontSignObject);
         ui.Row(row =>
         {
             row.Button(out detailsButton, Texts.DriverDetails).Grow();

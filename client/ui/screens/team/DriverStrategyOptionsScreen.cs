@@ -22,7 +22,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
     private static PlayerTeam Team => Game.instance.player.team;
     private static GmaManager BanManager => Game.instance.gmaManager;
     private static bool WasOpenedFromCalendar => UIManager.instance.previousScreenName == nameof(CalendarScreen);
-    private bool IsBanning => mOpeningState == StrategyScreenOpeningState.BanSelection;
+    private bool IsSelectingBan => mOpeningState == StrategyScreenOpeningState.BanSelection;
 
     public static void OpenWithCarIndex(int inCarIndex) => UIManager.instance.ChangeScreen(UIScreenType.DriverStrategyOptionsScreen,
         () => UIManager.instance.GetScreen<DriverStrategyOptionsScreen>()?.SetCarIndex(inCarIndex));
@@ -47,7 +47,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
             vote.TextLine(Texts.BanVoteInfo, TextColour.Bone).Grow();
             vote.Icon("clock", 16, TextColour.Soft);
             vote.Name(out banVoteCloseCountdownLabel);
-        }).AlongTop(40, 84, 32, 504).As(out var banVoteRow);
+        }).AlongTop(40, 84, 32, 504).GetNode(out var banVoteRow);
         page.Ui.Text(out collected, "", TextStyles.NameSmall, TextColour.Soft, Align.End).Right(504, 98, 300, 24).ShrinkToFit(12);
         page.List(out osaList);
         osaList.Node.Rect.Fill(24, 140, 496, 32);
@@ -77,13 +77,13 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
     public override void OnEnter()
     {
         var wasOpenedFromCalendar = WasOpenedFromCalendar;
-        navBarSettings = IsBanning
+        navBarSettings = IsSelectingBan
             ? new() { showHomeButton = false, showMoney = false, showTokens = false, showStaff = false, showContinueButton = true }
             : new() { showHomeButton = !wasOpenedFromCalendar, showMoney = !wasOpenedFromCalendar, showTokens = !wasOpenedFromCalendar, showContinueButton = wasOpenedFromCalendar };
-        if (IsBanning) BanManager.T7VoteStateChanged += OnT7VoteStateChanged;
+        if (IsSelectingBan) BanManager.T7VoteStateChanged += OnBanVoteStateChanged;
         base.OnEnter();
         // If the player opened this page to choose a strategy to ban, the back button doesn't lead to it again.
-        dontAddToBackStack = IsBanning;
+        dontAddToBackStack = IsSelectingBan;
         // The strategies are listed in the order in which a career unlocks them.
         osaList.SetItems(Game.instance.balanceDataManager.GetAllValidStrategyCards()
             .OrderBy(strategy => strategy.UnlockSeries).ThenByDescending(strategy => strategy.UnlockClass));
@@ -92,9 +92,9 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
     public override void Refresh()
     {
         base.Refresh();
-        continueButtonInteractable = !IsBanning || mStratToBan != null;
-        GameUtility.SetActive(onBanSelectionScreenShowObjects, IsBanning);
-        GameUtility.SetActive(onBanSelectionScreenHideObjects, !IsBanning);
+        continueButtonInteractable = !IsSelectingBan || mStratToBan != null;
+        GameUtility.SetActive(onBanSelectionScreenShowObjects, IsSelectingBan);
+        GameUtility.SetActive(onBanSelectionScreenHideObjects, !IsSelectingBan);
         // Moves the page's own buttons to the left if the bottom right corner is taken by the continue button.
         viewEnginesButton.Node.Parent!.Rect.PlaceBottomRight(navBarSettings.showContinueButton ? 268 : 24, 16, 860, 56);
         GameUtility.SetOptionalText(car1Label, Team.driver1?.lastName ?? "");
@@ -107,7 +107,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
     public override void OnExit()
     {
         base.OnExit();
-        BanManager.T7VoteStateChanged -= OnT7VoteStateChanged;
+        BanManager.T7VoteStateChanged -= OnBanVoteStateChanged;
     }
 
     public override void OnExit(UIScreen? inNextScreen) => (mOpeningState, mStratToBan) = (StrategyScreenOpeningState.StrategySelection, null);
@@ -115,23 +115,23 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (IsBanning) GameUtility.FormatTimeSpan(BanManager.GetVoteCloseCountdown(GmaManager.BanType.T7), banVoteCloseCountdownLabel);
+        if (IsSelectingBan) GameUtility.FormatTimeSpan(BanManager.GetVoteCloseCountdown(GmaManager.BanType.T7), banVoteCloseCountdownLabel);
     }
 
     public override NavigationButtonEvent OnContinueButton()
     {
-        if (WasOpenedFromCalendar || IsBanning && mStratToBan == null)
+        if (WasOpenedFromCalendar || IsSelectingBan && mStratToBan == null)
         {
             UIManager.instance.OnBackButton();
             return NavigationButtonEvent.HandledByScreen;
         }
-        if (!IsBanning) return NavigationButtonEvent.LetGameStateHandle;
+        if (!IsSelectingBan) return NavigationButtonEvent.LetGameStateHandle;
         BanManager.SubmitStratToBan(mStratToBan);
         UIManager.instance.ChangeScreen(UIScreenType.GMAOverviewScreen);
         return NavigationButtonEvent.HandledByScreen;
     }
 
-    private void OnT7VoteStateChanged(VoteState state)
+    private void OnBanVoteStateChanged(VoteState state)
     {
         if (state != VoteState.InVoting) UIManager.instance.OnBackButton();
     }
@@ -139,7 +139,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
     /// <summary>Saves the team at once, because the player may close the game on this page.</summary>
     public void SetDirtyFlag()
     {
-        if (!IsBanning) Team.SubmitTeamToPlayfab(false);
+        if (!IsSelectingBan) Team.SubmitTeamToPlayfab(false);
         Refresh();
     }
 }

@@ -10,7 +10,7 @@ public class MyDriversDialogBox : UIDialogBox
     {
         closesWithPage = true;
         dialog.Title(Texts.YourDrivers);
-        dialog.Body(out outOfContractText, Texts.DriversWithoutContract).As(out var reason);
+        dialog.Body(out outOfContractText, Texts.DriversWithoutContract).GetNode(out var reason);
         outOfContractObjects = [reason];
         drivers = new UIDriver[2];
         dialog.Rows(rows =>
@@ -24,27 +24,27 @@ public class MyDriversDialogBox : UIDialogBox
                 {
                     driver = drivers[i] = row.Node.Add<UIDriver>();
                     row.Put("Head", out driver.head).Size(72, 66);
-                    row.Column(names =>
+                    row.Column(namesColumn =>
                     {
-                        names.Name(out driver.fullName);
+                        namesColumn.Name(out driver.fullName);
                         driver.fullName.IsPlainText = true;
-                        names.Segments(out driver.contractSlider, 8);
-                        names.Small(out driver.contractRacesRemaining).As(out driver.contractObject);
-                        names.Text(out _, Texts.OutOfContract, TextStyles.NameSmall, TextColour.Bad).Height(18).As(out outOfContractLabel);
-                        names.Text(out _, Texts.OutOfContract, TextStyles.NameSmall, TextColour.Bad).Height(18).As(out driver.wontSignExpiredObject);
+                        namesColumn.Segments(out driver.contractSlider, 8);
+                        namesColumn.Small(out driver.contractRacesRemaining).GetNode(out driver.contractObject);
+                        namesColumn.Text(out _, Texts.OutOfContract, TextStyles.NameSmall, TextColour.Bad).Height(18).GetNode(out outOfContractLabel);
+                        namesColumn.Text(out _, Texts.OutOfContract, TextStyles.NameSmall, TextColour.Bad).Height(18).GetNode(out driver.wontSignExpiredObject);
                     }, 5).Grow();
                     row.Title(out driver.overall);
                 }, 16).Height(84);
-                rows.Add<UIDriverContractLine>(out var terms).Height(52);
-                driver.driverContractDetails = terms;
-                rows.TextLine(out driver.wontSignDetailsText, "", TextColour.Bad).Height(40).As(out driver.wontSignObject);
+                rows.Add<UIDriverContractLine>(out var termsWidget).Height(52);
+                driver.driverContractDetails = termsWidget;
+                rows.TextLine(out driver.wontSignDetailsText, "", TextColour.Bad).Height(40).GetNode(out driver.wontSignObject);
                 rows.Row(row =>
                 {
-                    row.Add<UIMainPurchaseButton>(out var renew).Size(324, 48).As(out var renewalButtonNode);
+                    row.Add<UIMainPurchaseButton>(out var renew).Size(324, 48).GetNode(out var renewalButtonNode);
                     driver.renewButton = renew;
-                    row.Button(out var terms, Texts.NewTerms).Size(172, 48);
-                    (driver.renewObjects, driver.renegotiateButton) = ([renewalButtonNode], [terms]);
-                }, 16).Height(64).As(out var renewalRow);
+                    row.Button(out var termsWidget, Texts.NewTerms).Size(172, 48);
+                    (driver.renewObjects, driver.renegotiateButton) = ([renewalButtonNode], [termsWidget]);
+                }, 16).Height(64).GetNode(out var renewalRow);
                 driver.outOfContractObjects = [outOfContractLabel, renewalRow];
             }
         });

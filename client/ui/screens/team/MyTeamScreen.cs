@@ -28,7 +28,7 @@ public class MyTeamScreen : UIScreen, IScreenWithModes
             {
                 drivers = peopleRow.AddMany<UITeamDriverCard>(Team.CAR_COUNT);
                 foreach (var driver in drivers) new PlacedElement(driver.Node).Grow();
-                peopleRow.ClickableBox(out engineerButton, LayoutEngineer).Grow().As(out mEngineerPanel);
+                peopleRow.ClickableBox(out engineerButton, LayoutEngineer).Grow().GetNode(out mEngineerPanel);
             }, 16, stretch: true).Fill(24, 88, 24, 160);
             team.Row(tiles =>
             {
@@ -43,7 +43,7 @@ public class MyTeamScreen : UIScreen, IScreenWithModes
                 buttonRow.Button(out compareButton, Texts.Compare, "podium").MinSize(112);
                 buttonRow.MainButton(out renewButton, Texts.RenewContract, "").MinSize(220);
             }, 16, Align.End).BottomRight(24, 16, 480, 56);
-        }, "Team").As(out teamObject);
+        }, "Team").GetNode(out teamObject);
         page.Ui.Tabs(tabs =>
         {
             tabs.Tab(out teamToggle, Texts.Staff);
@@ -58,13 +58,13 @@ public class MyTeamScreen : UIScreen, IScreenWithModes
         card.Box(head => engineer.LayoutPortrait(head, UITeamDriverCard.PortraitHeight)).AlongTop(UITeamDriverCard.PortraitHeight);
         card.Column(column =>
         {
-            column.Row(skills =>
+            column.Row(skillsRow =>
             {
                 engineer.stats = new Label[3];
                 for (var i = 0; i < engineer.stats.Length; i++)
                 {
                     var skill = i;
-                    skills.Column(skillColumn =>
+                    skillsRow.Column(skillColumn =>
                     {
                         skillColumn.Small(UIEngineerStatBar.SkillNamesAndIcons[skill].Name);
                         skillColumn.Heading(out engineer.stats[skill]);
@@ -73,7 +73,7 @@ public class MyTeamScreen : UIScreen, IScreenWithModes
             }, 8).Height(44);
             engineer.LayoutContract(column);
             column.Segments(out engineer.racesRemaningSlider, 8);
-            column.Name(Texts.OutOfContract, TextColour.Bad).As(out engineer.contractExpired);
+            column.Name(Texts.OutOfContract, TextColour.Bad).GetNode(out engineer.contractExpired);
         }, 8).Fill(24, UITeamDriverCard.PortraitHeight + 12, 24, 12);
     }
 
@@ -129,10 +129,10 @@ public class MyTeamScreen : UIScreen, IScreenWithModes
         mEngineerPanel.SetActive(isHeadquartersOpen && game.headquarters.engineerManager.engineer != null);
         engineer.SetupLeadEngineer();
         sponsors.Refresh();
-        staffTile.Setup("staff", Theme.Hex("8A9CF0"), Texts.Staff, isHeadquartersOpen ? Localisation.Format(Texts.HomeStaffFree, Math.Max(0, game.headquarters.GetAvalibleStaff())) : Localisation.Format(Texts.HomeOpensInTier, Headquarters.UnlockTier + 1));
+        staffTile.Setup("staff", Theme.FromHex("8A9CF0"), Texts.Staff, isHeadquartersOpen ? Localisation.Format(Texts.HomeStaffFree, Math.Max(0, game.headquarters.GetAvalibleStaff())) : Localisation.Format(Texts.HomeOpensInTier, Headquarters.StaffUnlockTier + 1));
         staffTile.button.Interactable = isHeadquartersOpen;
         strategyTile.SetActive(UIStrategy.AreStrategiesUnlocked);
-        strategyTile.Setup("flag", Theme.Hex("D9B98A"), Texts.Strategy,
+        strategyTile.Setup("flag", Theme.FromHex("D9B98A"), Texts.Strategy,
             string.Join(", ", Enumerable.Range(0, Team.CAR_COUNT).Select(car => game.player.team.GetCar(car).strategy?.data?.trait?.name).OfType<string>().Distinct().Select(name => Localisation.Localise(name))));
         // Shows the button to renew contracts only if a driver would sign again. The card of a driver who refuses says so.
         var driversToRenew = new[] { game.player.team.driver1, game.player.team.driver2 }.Where(driver => driver is { contractRunOut: true } && !driver.WillDriverNotSign()).ToArray();
@@ -176,11 +176,11 @@ public sealed class UITeamDriverCard : UIElement
                 column.Box(trait =>
                 {
                     trait.Add(out driver.permanentTrait).Fill();
-                    trait.Body(out driver.wontSignDetailsText, "", TextColour.Bad).Fill(0, 8, 0, 0).As(out driver.wontSignObject);
+                    trait.Body(out driver.wontSignDetailsText, "", TextColour.Bad).Fill(0, 8, 0, 0).GetNode(out driver.wontSignObject);
                 }).Height(66);
-                column.TextLine(out driver.contractRacesRemaining).As(out driver.contractObject);
-                column.Name(Texts.OutOfContract, TextColour.Bad).As(out var outOfContractLabel);
-                column.Name(Texts.OutOfContract, TextColour.Bad).As(out driver.wontSignExpiredObject);
+                column.TextLine(out driver.contractRacesRemaining).GetNode(out driver.contractObject);
+                column.Name(Texts.OutOfContract, TextColour.Bad).GetNode(out var outOfContractLabel);
+                column.Name(Texts.OutOfContract, TextColour.Bad).GetNode(out driver.wontSignExpiredObject);
                 column.Segments(out driver.contractSlider, 8);
                 column.Space();
                 driver.outOfContractObjects = [outOfContractLabel];

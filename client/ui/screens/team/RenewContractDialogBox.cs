@@ -33,7 +33,7 @@ public class RenewContractDialogBox : UIDialogBox
             driverEntries[car].SetActive(driver is { contractRunOut: true });
             if (driver is not { contractRunOut: true }) continue;
             driverEntries[car].Setup(driver, this);
-            if (driverEntries[car].renewButton.Node.IsSwitchedOn) contractLengths.Add(driver.contractLength);
+            if (driverEntries[car].renewButton.Node.IsSwitchedOn) contractLengths.Add(driver.contractLengthInRaces);
         }
         // Shows the length of the new contracts only if it is the same for both drivers. Each contract is renewed for its previous length.
         driverContractDescriptionText.SetActive(contractLengths.Count == 1);
@@ -95,11 +95,11 @@ public class UIRenewDriverEntry : UIElement
             {
                 texts.Name(out driver.fullName).ShrinkToFit(14);
                 texts.Small(out length).ShrinkToFit(11);
-                texts.TextLine(out driver.wontSignDetailsText, "", TextColour.Bad).ShrinkToFit(12).As(out driver.wontSignObject);
+                texts.TextLine(out driver.wontSignDetailsText, "", TextColour.Bad).ShrinkToFit(12).GetNode(out driver.wontSignObject);
             }, 4).Grow();
             driver.fullName.IsPlainText = true;
-            row.Name(Texts.Renewed, TextColour.Good).As(out contractRenewdContainer);
-            row.TextLine(Texts.Waiting).As(out loadingContainer);
+            row.Name(Texts.Renewed, TextColour.Good).GetNode(out contractRenewdContainer);
+            row.TextLine(Texts.Waiting).GetNode(out loadingContainer);
             row.IconButton(out swapButton, "swap");
             row.Add(out renewButton).Size(296, 48);
             row.Button(out newTermsButton, Texts.NewTerms).Size(296, 48);
@@ -109,10 +109,10 @@ public class UIRenewDriverEntry : UIElement
     protected override void OnCreate()
     {
         swapButton.Clicked.AddPermanent(OnSwapButton);
-        newTermsButton.Clicked.AddPermanent(OnNewTerms);
+        newTermsButton.Clicked.AddPermanent(OnNewTermsButton);
     }
 
-    private void OnNewTerms()
+    private void OnNewTermsButton()
     {
         driver.OnRenegotiate();
         mDialog?.Hide();
@@ -150,7 +150,7 @@ public class UIRenewDriverEntry : UIElement
     public void Setup(DriverInventoryItem card, RenewContractDialogBox dialog)
     {
         (mDriver, mDialog) = (card, dialog);
-        length.SetLocalisedText(Texts.DealOfferLength, card.contractLength);
+        length.SetLocalisedText(Texts.DealOfferLength, card.contractLengthInRaces);
         contractRenewdContainer.SetActive(false);
         mIsPaying = false;
         ShowRenewalOptions(card);

@@ -6,7 +6,7 @@ using Career;
 /// </summary>
 public class ReplaceStaffScreen : UIScreen
 {
-    private const int TutorialStepsAhead = 5;
+    private const int TutorialLookaheadSteps = 5;
 
     public UIReplacementDriver newDriver, driverToReplace;
     public UIArrowSelection selection;
@@ -46,21 +46,21 @@ public class ReplaceStaffScreen : UIScreen
         });
         page.Ui.Row(row =>
         {
-            AddTerm(row, Texts.Contract, out contractRacesRemaining);
+            AddContractTerm(row, Texts.Contract, out contractRacesRemaining);
             var length = new Ui(contractRacesRemaining.Node.Parent!);
             length.Space(4);
             length.Segments(out contractSlider, 8).Height(6);
-            AddTerm(row, Texts.SigningCost, out contractCost);
-            AddTerm(row, Texts.TermStaff, out contractStaff);
-            AddTerm(row, Texts.Car, out contractCarQuality);
+            AddContractTerm(row, Texts.SigningCost, out contractCost);
+            AddContractTerm(row, Texts.TermStaff, out contractStaff);
+            AddContractTerm(row, Texts.Car, out contractCarQuality);
         }, 16, stretch: true).Pad(24, 12, 24, 12).On(Surface.Panel).AlongBottom(84, 96, 24, 24);
         page.MainButton(out signButton, Texts.Sign, "contract");
     });
 
-    private static void AddTerm(Ui terms, string name, out Label value)
+    private static void AddContractTerm(Ui termsArea, string name, out Label value)
     {
         Label label = null!;
-        terms.Column(column =>
+        termsArea.Column(column =>
         {
             column.Small(name);
             column.Heading(out label);
@@ -160,16 +160,16 @@ public class ReplaceStaffScreen : UIScreen
         UIManager.instance.ClearBackStack();
         if (UIManager.instance.GetScreen<HomeScreen>() is { } home) UIManager.instance.AddToBackStack(home);
         UIManager.instance.ChangeScreen(UIScreenType.DriverScreen);
-        if (!Game.instance.tutorialManager.IsInTutorialQueue(DriverContracts.SigningTutorialStep, TutorialStepsAhead))
+        if (!Game.instance.tutorialManager.IsInTutorialQueue(DriverContracts.SigningTutorialStep, TutorialLookaheadSteps))
         {
             TeamNews.ShowPost(SourceEnum.Source.DriverHired, mDriverToHire);
             return;
         }
         // After the player's first signing, the new driver writes a post about it himself.
         // The post also shows the temporary traits of the driver in the first car.
-        var moodData = new TweetAccesssoryData(TweetAccesssoryData.TweetDecoration.PersonalityTrait);
-        Game.instance.player.team.driver1?.GetTemporaryTraits(moodData.traits, false);
-        TeamNews.ShowPost(SourceEnum.Source.TraitNewTeamExcitement, mDriverToHire, null, moodData);
+        var traitPostData = new TweetAccesssoryData(TweetAccesssoryData.TweetDecoration.PersonalityTrait);
+        Game.instance.player.team.driver1?.GetTemporaryTraits(traitPostData.traits, false);
+        TeamNews.ShowPost(SourceEnum.Source.TraitNewTeamExcitement, mDriverToHire, null, traitPostData);
     }
 
     public override NavigationButtonEvent OnBackButton()
@@ -233,7 +233,7 @@ public class UIReplacementDriver : UIElement
     {
         if (_driver == null || otherDriver == null) return;
         ratingDifference.ShowGain(_driver.GetOverallWithoutTeam() - otherDriver.GetOverallWithoutTeam());
-        if (ratingDifference.Color == Theme.Bad) ratingDifference.Color = Theme.PaleBad;
+        if (ratingDifference.Color == Theme.Bad) ratingDifference.Color = Theme.PaleRed;
         ShowSkills(_driver, otherDriver);
     }
 

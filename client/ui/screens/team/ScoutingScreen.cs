@@ -14,7 +14,7 @@ public class ScoutingScreen : UIScreen
     /// Returns the number by which a driver is sorted. The second argument is the
     /// driver's entry in the player's inventory; null if there is none yet.
     /// </param>
-    public sealed record SortColumn(string Header, float LeftX, bool IsAscendingFirst, Func<DriverBalanceData, DriverInventoryItem?, int> GetSortValue);
+    public sealed record SortColumn(string Header, float LeftX, bool IsAscendingByDefault, Func<DriverBalanceData, DriverInventoryItem?, int> GetSortValue);
 
     public static readonly Dictionary<Sorts, SortColumn> SortColumns = new()
     {
@@ -28,7 +28,7 @@ public class ScoutingScreen : UIScreen
         [Sorts.XP] = new(Texts.Experience, 538, false, (_, card) => card == null ? -1 : card.level * 1_000_000 + card.XP),
     };
 
-    public static bool DefaultAscendingSortOrder(Sorts by) => SortColumns[by].IsAscendingFirst;
+    public static bool DefaultAscendingSortOrder(Sorts by) => SortColumns[by].IsAscendingByDefault;
 
     public ScoutingListAdapter osaList;
     public Toggle interestedToggle, allToggle;
@@ -133,8 +133,8 @@ public class UIScoutingScreenTableSort : UIElement
             row.Text(out label, "", TextStyles.NameSmall);
             row.Icon(out mArrow, "down", 12, TextColour.Bone);
         }, 6).Fill();
-        headerFace.AddTinted(label, Theme.Bone2, Theme.Bone);
-        headerFace.AddTinted(mArrow, Theme.Bone.WithAlpha(0), Theme.Bone);
+        headerFace.AddTintedGraphic(label, Theme.Bone2, Theme.Bone);
+        headerFace.AddTintedGraphic(mArrow, Theme.Bone.WithAlpha(0), Theme.Bone);
         toggle.Changed.AddPermanent(OnToggle);
         toggle.PressedWhileOn.AddPermanent(() => OnToggle(true));
     }
@@ -235,7 +235,7 @@ public class UIDriverSearchEntry : UIElement
     public UITraitIcon trait;
     public ClassBadge unlocksAtClassBackground;
     private QualityStrip mQualityStrip = null!;
-    private ChoiceFace mRowFace = null!;
+    private ChoiceFace mRowBackground = null!;
     private DriverBalanceData? mBalanceData;
     private DriverInventoryItem? mInventoryItem;
 
@@ -259,21 +259,21 @@ public class UIDriverSearchEntry : UIElement
             row.Small(out experience, "", TextColour.Bone).At(GetColumnX(Sorts.XP), 24, 68, 18);
             row.Box(status =>
             {
-                status.Small(Texts.OpenToTalks, TextColour.Bone).Fill().As(out availableObject);
-                status.Small(Texts.TermsOnTable, TextColour.Bone).Fill().As(out inProgressObject);
+                status.Small(Texts.OpenToTalks, TextColour.Bone).Fill().GetNode(out availableObject);
+                status.Small(Texts.TermsOnTable, TextColour.Bone).Fill().GetNode(out inProgressObject);
                 status.Row(cooldownRow =>
                 {
                     cooldownRow.Icon("clock", 14, TextColour.Faint);
                     cooldownRow.Small(out cooldownTimeRemaining, "", TextColour.Faint).Grow();
-                }, 5).Fill().As(out cooldownObject);
-            }).At(GetColumnX(Sorts.UnlocksAt), 24, 140, 18).As(out statusObject);
+                }, 5).Fill().GetNode(out cooldownObject);
+            }).At(GetColumnX(Sorts.UnlocksAt), 24, 140, 18).GetNode(out statusObject);
             row.Row(locked =>
             {
                 locked.Icon("lock", 14, TextColour.Faint);
                 locked.Small(out unlockTierLabel, "", TextColour.Faint);
                 locked.Put("Class", out unlocksAtClassBackground).Size(27, 18);
-            }, 5).At(GetColumnX(Sorts.UnlocksAt), 24, 140, 18).As(out unlocksAtObject);
-        }).Fill().Part(out mRowFace);
+            }, 5).At(GetColumnX(Sorts.UnlocksAt), 24, 140, 18).GetNode(out unlocksAtObject);
+        }).Fill().Part(out mRowBackground);
         lastName.IsPlainText = firstName.IsPlainText = true;
         toggle.Changed.AddPermanent(_ =>
         {
@@ -295,7 +295,7 @@ public class UIDriverSearchEntry : UIElement
     public void Setup(DriverInventoryItem card)
     {
         (mBalanceData, mInventoryItem) = (null, card);
-        Show(DriverCards.CreateCardData(card), card.GetPermanentTrait());
+        Show(DriverCardFactory.CreateCardData(card), card.GetPermanentTrait());
         experience.SetLocalisedText(Texts.Level, card.level + 1);
         var isOpen = InventoryManager.IsUnlocked(card.data);
         ShowLock(card.data, !isOpen);
@@ -316,12 +316,12 @@ public class UIDriverSearchEntry : UIElement
         (lastName.Text, firstName.Text) = (driver.Last, driver.First);
         flag.SetNationality(driver.Country);
         GameUtility.SetOptionalTextIntValue(overall, driver.Rating);
-        quality.Text = QualityNames.Of(driver.Quality);
-        mRowFace.AddTinted(quality, colours.Light, colours.OnBone);
+        quality.Text = QualityNames.GetName(driver.Quality);
+        mRowBackground.AddTintedGraphic(quality, colours.Light, colours.TextOnLight);
         trait.SetActive(permanentTrait != null);
         if (permanentTrait == null) return;
         trait.Setup(permanentTrait, true);
-        mRowFace.AddTinted(trait.logo, trait.logo.Color, Ui.GetColourOnBone(trait.logo.Color));
+        mRowBackground.AddTintedGraphic(trait.logo, trait.logo.Color, Ui.GetColourOnLightBackground(trait.logo.Color));
     }
 
     private void ShowLock(DriverBalanceData driver, bool isLocked)
@@ -378,7 +378,7 @@ public class UIScoutingDetails : UIElement
     {
         mDriver = driver;
         var card = Game.instance.inventoryManager.GetDriverCard(driver.ID);
-        head.Setup(card == null ? DriverCardData.Of(driver) : DriverCards.CreateCardData(card));
+        head.Setup(card == null ? DriverCardData.Of(driver) : DriverCardFactory.CreateCardData(card));
         for (var i = 0; i < 6; i++)
         {
             var stat = (DriverBalanceData.DriverStats)i;

@@ -20,16 +20,16 @@ public class SponsorsScreen : UIScreen
         navBarSettings = new() { showContinueButton = false };
         page.Ui.Add(out stage).Fill();
         Icon[] icons = [];
-        page.Ui.Column(tiers =>
+        page.Ui.Column(sponsorsColumn =>
         {
-            tiers.Row(steps =>
+            sponsorsColumn.Row(steps =>
             {
                 steps.TextLine(out mSponsorNumberLabel, "", TextColour.Bone);
                 steps.Space();
                 icons = new Icon[MaxSponsors];
                 for (var i = 0; i < MaxSponsors; i++) steps.Icon(out icons[i], "lock", 20);
             }, 16).Pad(24, 0, 24, 0).Height(44).On(Surface.Panel);
-            tiers.Box(place =>
+            sponsorsColumn.Box(place =>
             {
                 widgets = place.AddMany<SponsorObjectiveWidget>(MaxSponsors);
                 for (var i = 0; i < MaxSponsors; i++)
@@ -40,11 +40,11 @@ public class SponsorsScreen : UIScreen
                 place.Column(done =>
                 {
                     done.Space();
-                    done.Row(sign => sign.Icon("check", 44, TextColour.Good), alignment: Align.Centre);
+                    done.Row(checkMarkRow => checkMarkRow.Icon("check", 44, TextColour.Good), alignment: Align.Centre);
                     done.Body(out var text, Texts.SponsorsAllPaid, TextColour.Bone);
                     (text.Style, text.Horizontal) = (TextStyles.NameLarge, Align.Centre);
                     done.Space();
-                }, 16).Pad(24).Fill().On(Surface.Panel).As(out sponsorComplete);
+                }, 16).Pad(24).Fill().On(Surface.Panel).GetNode(out sponsorComplete);
             }).Grow();
         }, 12, name: "Tiers").BottomRight(24, 24, 420, 312);
     });
@@ -73,16 +73,16 @@ public class SponsorsScreen : UIScreen
         // Keeps showing the last sponsor until his payment has been collected.
         if (Array.Exists(widgets, widget => widget.isCollecting)) return;
         var sponsorData = Game.instance.userDataManager.sponsorData;
-        var tiers = Game.instance.headquarters.bonuses.GetSponsorTierCount();
+        var sponsorCount = Game.instance.headquarters.bonuses.GetSponsorTierCount();
         for (var i = 0; i < widgets.Length; i++)
         {
-            widgets[i].ProgressIcon.SetActive(i < tiers);
-            widgets[i].SetActive(i < tiers);
-            if (i < tiers) widgets[i].Setup(i, sponsorData);
+            widgets[i].ProgressIcon.SetActive(i < sponsorCount);
+            widgets[i].SetActive(i < sponsorCount);
+            if (i < sponsorCount) widgets[i].Setup(i, sponsorData);
         }
         var isEverySponsorPaid = sponsorData.state == SponsorState.Locked;
         sponsorComplete.SetActive(isEverySponsorPaid);
-        mSponsorNumberLabel.SetLocalisedText(Texts.SponsorNumber, Math.Min(sponsorData.tier + 1, tiers), tiers);
+        mSponsorNumberLabel.SetLocalisedText(Texts.SponsorNumber, Math.Min(sponsorData.tier + 1, sponsorCount), sponsorCount);
     }
 
     /// <summary>Stores the sponsors' new state from the backend's reply, and updates the page.</summary>
@@ -105,7 +105,7 @@ public static class SponsorPayment
     /// <summary>
     /// The colour of the money case that is shown for a sponsor's payment. Each sponsor has a colour of his own.
     /// </summary>
-    public static SKColor GetCaseColour(int tier) => Theme.Series[Math.Min(tier, Theme.Series.Length - 1)];
+    public static SKColor GetMoneyCaseColour(int tier) => Theme.Series[Math.Min(tier, Theme.Series.Length - 1)];
 }
 
 /// <summary>
@@ -151,12 +151,12 @@ public class SponsorObjectiveWidget : UIElement
                 // The text can shrink, because sponsors pay millions in the higher tiers.
                 new PlacedElement(collectCashReward.currencyAmount.Node).ShrinkToFit(20);
                 collectPaddockReward.currencyAmount.Style = TextStyles.NameLarge;
-            }, 8).Height(48).As(out rewards);
+            }, 8).Height(48).GetNode(out rewards);
             column.Row(countdownRow =>
             {
                 countdownRow.TextLine(Texts.SponsorPaysIn).Grow();
                 countdownRow.Countdown(out _).With(out inProgressCountdown);
-            }).Height(44).As(out mCountdownRow);
+            }).Height(44).GetNode(out mCountdownRow);
             column.Space();
             column.MainButton(out signBtn, Texts.SeeOffers, "").Height(56);
             column.MainButton(out collectBtn, Texts.Collect, "").Height(56);
@@ -325,7 +325,7 @@ public class SponsorSelectOption : UIElement
         (mDialog, mObjectiveIndex) = (inDialog, inObjectiveIndex);
         var (series, tier) = (Game.instance.player.playerChampionshipData.currentSeriesID, Game.instance.userDataManager.sponsorData.tier);
         logo.SponsorIndex = inObjective.logoID;
-        caseImage.Color = SponsorPayment.GetCaseColour(tier);
+        caseImage.Color = SponsorPayment.GetMoneyCaseColour(tier);
         var reward = inObjective.GetSeriesReward(series);
         cashReward.SetActive(reward.money > 0);
         cashReward.Text = GameUtility.Cash(SponsorPayment.GetMoney(reward), true);
@@ -371,7 +371,7 @@ public class UIHomeScreenSponsors : Component
             : data.state == SponsorState.Choosing ? Localisation.Localise(Texts.HomeSponsorOffers)
             : data.state == SponsorState.Locked ? Localisation.Localise(Texts.SponsorPaid)
             : $"{Localisation.Localise(Texts.SponsorPaysIn)} {GameUtility.FormatTimeSpan(ServerTime.GetCorrectedLocalTimeOffset(data.endTime) - Services.Current.Clock.UtcNow)}";
-        tile.Setup(hasSponsorTimeEnded ? "case-open" : "case", SponsorPayment.GetCaseColour(data.tier), Texts.Sponsors, text, isUnlocked && (hasSponsorTimeEnded && data.raceComplete || data.state == SponsorState.Choosing) ? 1 : 0);
+        tile.Setup(hasSponsorTimeEnded ? "case-open" : "case", SponsorPayment.GetMoneyCaseColour(data.tier), Texts.Sponsors, text, isUnlocked && (hasSponsorTimeEnded && data.raceComplete || data.state == SponsorState.Choosing) ? 1 : 0);
         tile.button.Interactable = isUnlocked;
     }
 }

@@ -1,16 +1,16 @@
 /// <summary>Tells the player that his team can have sponsors now.</summary>
 public class SponsorsUnlockedDialogBox : UIDialogBox
 {
-    private const int BoardCount = 4;
+    private const int SponsorBoardCount = 4;
 
     public SponsorBoard[] boards;
 
     protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
     {
-        boards = new SponsorBoard[BoardCount];
-        for (var i = 0; i < BoardCount; i++)
+        boards = new SponsorBoard[SponsorBoardCount];
+        for (var i = 0; i < SponsorBoardCount; i++)
         {
-            dialog.Panel.Put("Board", out boards[i]).AlongTop(58, 30 + i * 66, 44 + i * 14, 44 + (BoardCount - 1 - i) * 14);
+            dialog.Panel.Put("Board", out boards[i]).AlongTop(58, 30 + i * 66, 44 + i * 14, 44 + (SponsorBoardCount - 1 - i) * 14);
             boards[i].SponsorIndex = i;
         }
         dialog.Content.Space(290);

@@ -14,7 +14,7 @@ public class StaffDialogBox : UIDialogBox
         closesWithPage = true;
         dialog.Sign("staff");
         dialog.Title(out titleLabel);
-        dialog.Body(Texts.StaffShortHint).As(out insufficientStaff);
+        dialog.Body(Texts.StaffShortHint).GetNode(out insufficientStaff);
         dialog.Rows(rows =>
         {
             rows.ValueRow(out availableStaff, Texts.FreeStaff).Height(40);

@@ -30,13 +30,13 @@ public class UICardInfoDriverStat : UIElement
                     line.TextLine(out title, "", TextColour.Bone);
                     line.Small(out description, "", TextColour.Faint).Grow().ShrinkInNarrowRow();
                     line.Small(out bonusText);
-                    line.Name(out deltaText, "", TextColour.Amber).As(out deltaObject);
+                    line.Name(out deltaText, "", TextColour.Amber).GetNode(out deltaObject);
                     line.Value(out stat);
                 }, 10).Height(26);
                 column.Add(out upgradeFill);
             }, 4).Grow();
-            row.IconButton(out upgradeButton, "plus", 40).As(out var plus);
-            canUpgradeObjects = [plus];
+            row.IconButton(out upgradeButton, "plus", 40).GetNode(out var plusButton);
+            canUpgradeObjects = [plusButton];
         }, 16).Fill();
         upgradeButton.Clicked.AddPermanent(OnUpgradeButton);
     }
@@ -79,10 +79,10 @@ public class UICardInfoDriverStat : UIElement
     {
         icon.Name = UIEditDeckDriverStatBar.Icons[driver_stat];
         title.SetLocalisedText(CardPresentation.GetLocalisationString((DriverStats)driver_stat));
-        description.SetLocalisedText(SkillUseTexts[driver_stat]);
+        description.SetLocalisedText(SkillPurposeTexts[driver_stat]);
     }
 
-    private static readonly string[] SkillUseTexts = [Texts.UseOvertaking, Texts.UseDefending, Texts.UseSmoothness, Texts.UseRacePace, Texts.UseQualifying, Texts.UseStarts];
+    private static readonly string[] SkillPurposeTexts = [Texts.UseOvertaking, Texts.UseDefending, Texts.UseSmoothness, Texts.UseRacePace, Texts.UseQualifying, Texts.UseStarts];
 
     private void SetStatValue(int delta)
     {
@@ -90,7 +90,7 @@ public class UICardInfoDriverStat : UIElement
         if (newValue == mLastShownValue) return;
         mLastShownValue = newValue;
         GameUtility.SetOptionalTextIntValue(stat, newValue);
-        stat.Color = upgradeFill.Colour = LevelColours.OfSkill(newValue);
+        stat.Color = upgradeFill.Colour = LevelColours.GetSkillColour(newValue);
     }
 
     public bool CanAddPoint(int delta) => mStatValue + delta < MaxSkill;

@@ -39,7 +39,7 @@ public class UIDriver : Component
 
     /// <summary>Lays out the driver as the main subject of a page, with his portrait, rating and name.</summary>
     /// <param name="bottomSpace">The height that stays free at the bottom for what the page adds.</param>
-    public void LayoutSubject(Ui subject, float bottomSpace = 0)
+    public void LayoutLargePortrait(Ui subject, float bottomSpace = 0)
     {
         subject.Put("Person", out person).BottomLeft(-54, -8, 590, 590);
         subject.LargeText(out overall).At(0, -6, 200, 84);
@@ -68,7 +68,7 @@ public class UIDriver : Component
         mDriver = inDriver;
         var team = Game.instance.player.team;
         var car = team.GetCar(inDriver);
-        SetupCommon(inDriver.data, DriverCards.CreateCardData(inDriver));
+        SetupCommon(inDriver.data, DriverCardFactory.CreateCardData(inDriver));
 
         ShowCarNumber(car == null ? "" : car.carIndex == 0 ? "01" : "02");
         for (var i = 0; i < driverStats.Length; i++)
@@ -120,7 +120,7 @@ public class UIDriver : Component
     /// <returns>Whether the driver can level up, which he can't without a contract.</returns>
     private bool ShowContract(DriverInventoryItem driver, PlayerTeam team, Car? car)
     {
-        var length = driver.contractLength;
+        var length = driver.contractLengthInRaces;
         var racesLeft = car == null ? length : Math.Max(0, driver.contractRaceCount);
         if (contractSlider != null) (contractSlider.Count, contractSlider.FilledCount) = (length, Math.Min(racesLeft, length));
         contractRacesRemaining?.SetLocalisedText(Texts.ContractRacesLeft, racesLeft);
@@ -190,7 +190,7 @@ public class UIDriver : Component
         if (portrait != null) portrait.Look = data.Portrait;
         if (rarity != null)
         {
-            rarity.Text = QualityNames.Of(data.Quality);
+            rarity.Text = QualityNames.GetName(data.Quality);
             rarity.Color = Theme.Mix(Theme.Quality(data.Quality).Light, Theme.Bone, .35f);
         }
         GameUtility.SetActive(temporaryTraitContainer, false);
@@ -243,7 +243,7 @@ public class UIDriver : Component
     }
 }
 
-public static class DriverCards
+public static class DriverCardFactory
 {
     /// <summary>
     /// Creates the data that pages show about a driver, such as his name, his
@@ -287,18 +287,18 @@ public class UIDriverContractLine : UIDriverContractDetails
 {
     protected override void Layout(Ui ui) => ui.Row(row =>
     {
-        AddTerm(row, Texts.SigningCost, out renewalFee);
-        AddTerm(row, Texts.StaffSupport, out staffSupport);
-        AddTerm(row, Texts.Car, out carQuality);
+        AddContractTerm(row, Texts.SigningCost, out renewalFee);
+        AddContractTerm(row, Texts.StaffSupport, out staffSupport);
+        AddContractTerm(row, Texts.Car, out carQuality);
     }, 16).Fill();
 
-    private static void AddTerm(Ui row, string name, out Label value)
+    private static void AddContractTerm(Ui row, string name, out Label value)
     {
         Label label = null!;
-        row.Column(term =>
+        row.Column(termColumn =>
         {
-            term.Small(name);
-            term.Name(out label);
+            termColumn.Small(name);
+            termColumn.Name(out label);
         }, 0).EqualWidth();
         value = label;
     }
@@ -313,8 +313,8 @@ public class UIPromisedBestCar : UIElement
     {
         row.TextLine(Texts.PromisedBestCar).Grow();
         // Gives the texts "kept" and "broken" a background, because red letters would be unreadable in front of the light behind the car.
-        row.Plate(out _, Texts.Kept, Theme.Good).Fit(true, false).As(out hasBestCar);
-        row.Plate(out _, Texts.Broken, Theme.DangerTop).Fit(true, false).As(out doesntHaveBestCar);
+        row.Plate(out _, Texts.Kept, Theme.Good).Fit(true, false).GetNode(out hasBestCar);
+        row.Plate(out _, Texts.Broken, Theme.DangerTop).Fit(true, false).GetNode(out doesntHaveBestCar);
     }).Fill();
 
     /// <summary>Shows whether the promise to the driver of this car is kept.</summary>
@@ -367,7 +367,7 @@ public class UIFrontendDriverWidget : UIElement
         photo.Sprite = driver.hasPortrait ? null : Content.Asset<Sprite>($"{driver.imageName}.png", "cardimages");
         photo.SetActive(photo.Sprite != null);
         portrait.SetActive(photo.Sprite == null);
-        portrait.Look = DriverCards.CreateCardData(driver).Portrait;
+        portrait.Look = DriverCardFactory.CreateCardData(driver).Portrait;
         reliability.Setup(team.GetStat(CarStat.Reliability, car_index), 0, 100);
         engineSprite.SetActive(car.engine != null);
         engineSprite.Kind = Machine.Engine;

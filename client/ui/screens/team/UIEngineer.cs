@@ -24,17 +24,17 @@ public class UIEngineer : Component
         ui.Row(summaryRow =>
         {
             summaryRow.Add(out portrait).Size(72, 62);
-            summaryRow.Column(names =>
+            summaryRow.Column(namesColumn =>
             {
-                names.Small(out role);
-                names.Name(out fullName).Height(22).ShrinkToFit(14);
-                names.Row(skills =>
+                namesColumn.Small(out role);
+                namesColumn.Name(out fullName).Height(22).ShrinkToFit(14);
+                namesColumn.Row(skillsRow =>
                 {
                     stats = new Label[3];
                     for (var i = 0; i < stats.Length; i++)
                     {
-                        skills.Icon(UIEngineerStatBar.SkillNamesAndIcons[i].Sign, 14, TextColour.Faint);
-                        skills.Small(out stats[i], "", TextColour.Bone).Width(i == UIEngineerStatBar.PitStopSkill ? 36 : 20);
+                        skillsRow.Icon(UIEngineerStatBar.SkillNamesAndIcons[i].Sign, 14, TextColour.Faint);
+                        skillsRow.Small(out stats[i], "", TextColour.Bone).Width(i == UIEngineerStatBar.PitStopSkill ? 36 : 20);
                     }
                 }, 5).Height(18);
             }, 0).Grow();
@@ -51,7 +51,7 @@ public class UIEngineer : Component
     public void LayoutPortrait(Ui head, float areaHeight = 200)
     {
         head.Put<PanelSkyGraphic>("Sky", out var sky).Fill();
-        (sky.Kind, sky.Head, sky.Team) = (Field.Team, true, Theme.Mix(UICharacterPortraitBody.PlayersColours()?.Primary ?? Theme.Dark4, Theme.Dark4, .35f));
+        (sky.Kind, sky.Head, sky.Team) = (Field.Team, true, Theme.Mix(UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.Dark4, Theme.Dark4, .35f));
         head.Box(frame => frame.Add(out portrait).Right(30, 2, areaHeight - 4, areaHeight - 4)).Clipped();
         portrait.body.picture.Crop = Crop.Bust;
         head.AddShadeBehindName();
@@ -162,7 +162,7 @@ public class UIEngineer : Component
         GameUtility.SetOptionalTextIntValue(ovr, engineer.ovr);
         if (ovrBackground != null)
         {
-            ovrBackground.Color = LevelColours.OfSkill(engineer.ovr);
+            ovrBackground.Color = LevelColours.GetSkillColour(engineer.ovr);
             ovr.Color = Theme.GetTextColourOn(ovrBackground.Color);
         }
         if (Services.Current.ReferenceData.nationalitiesDatabase.GetNationalityByID(person.Nationality) is { } country) flag?.SetNationality(country.GetName());
@@ -170,7 +170,7 @@ public class UIEngineer : Component
         if (head != null && portrait != null) (head.Look, head.Quality) = (portrait.body.picture.Look, (int)engineer.GetRarity());
         if (rarityText != null)
         {
-            rarityText.Text = QualityNames.Of((int)engineer.GetRarity());
+            rarityText.Text = QualityNames.GetName((int)engineer.GetRarity());
             rarityText.Color = Theme.Mix(Theme.Quality((int)engineer.GetRarity()).Light, Theme.Bone, .35f);
         }
         racesRemainingText?.SetLocalisedText(Texts.ContractRacesLeft, races);

@@ -117,7 +117,7 @@ public class UIStrategyOption : UIStrategy
         {
             onThisCarRow.Icon("check", 18, TextColour.Good);
             onThisCarRow.Text(out _, Texts.OnThisCar, TextStyles.NameSmall, TextColour.Good);
-        }, 6, Align.End).Right(16, 22, 180, 22).As(out var onThisCarObject);
+        }, 6, Align.End).Right(16, 22, 180, 22).GetNode(out var onThisCarObject);
         ui.Column(column =>
         {
             column.Text(out otherDriverName, "", TextStyles.NameSmall, TextColour.Soft, Align.End).Height(20).ShrinkToFit(12);
@@ -126,17 +126,17 @@ public class UIStrategyOption : UIStrategy
                 banTimeRow.Icon("clock", 14, TextColour.Bad);
                 banTimeRow.Text(out var left, "", TextStyles.NameSmall);
                 bannedTimeRemaining = left;
-            }, 6, Align.End).Height(20).As(out var time);
+            }, 6, Align.End).Height(20).GetNode(out var time);
             bannedObjects = [.. bannedObjects, time];
-        }, 0, Align.Centre).Right(154, 0, 170, 66).As(out mDriverAndBanTimeArea);
-        ui.Box(lockedBox => lockedBox.Icon("lock", 18, TextColour.Faint).Centre(18, 18)).Right(9, 9, 112, 48).On(Surface.Well).As(out bannedButtonObject);
-        ui.Icon("check", 24, TextColour.Good).Right(136, 21, 24, 24).As(out var banSelectedIcon);
+        }, 0, Align.Centre).Right(154, 0, 170, 66).GetNode(out mDriverAndBanTimeArea);
+        ui.Box(lockedBox => lockedBox.Icon("lock", 18, TextColour.Faint).Centre(18, 18)).Right(9, 9, 112, 48).On(Surface.Well).GetNode(out bannedButtonObject);
+        ui.Icon("check", 24, TextColour.Good).Right(136, 21, 24, 24).GetNode(out var banSelectedIcon);
         ui.Row(locked =>
         {
             locked.Icon("lock", 14, TextColour.Faint);
             locked.Text(out lockedTier, "", TextStyles.NameSmall, TextColour.Faint);
             locked.Put("Class", out classBackground).Size(28, 18);
-        }, 6, Align.End).Right(16, 22, 180, 22).As(out lockedObject);
+        }, 6, Align.End).Right(16, 22, 180, 22).GetNode(out lockedObject);
         (selectedObjects, otherDriverObjects, banSelectedObjects) = ([onThisCarObject], [otherDriverName.Node, swapButton.Node], [banSelectedIcon]);
         selectButton.Clicked.AddPermanent(OnSelect);
         swapButton.Clicked.AddPermanent(OnSwap);
@@ -185,9 +185,9 @@ public class UIStrategyOption : UIStrategy
         // button, and a strategy that is chosen for a ban also has a tick.
         mDriverAndBanTimeArea.Rect.PlaceTopRight(isOnThisCar ? 204 : mBanState ? 170 : 154, 0, 170, 66);
         // While the player chooses a strategy to ban, the row also names his own driver who uses it.
-        var driverToName = isOnThisCar ? null : carWithStrategy?.driver;
-        otherDriverName.SetActive(driverToName != null);
-        if (driverToName != null) otherDriverName.Text = driverToName.lastName;
+        var driverWithStrategy = isOnThisCar ? null : carWithStrategy?.driver;
+        otherDriverName.SetActive(driverWithStrategy != null);
+        if (driverWithStrategy != null) otherDriverName.Text = driverWithStrategy.lastName;
     }
 
     private void OnSelect()

@@ -32,7 +32,7 @@ public class UITrait : UIElement
         {
             chanceRow.Icon("upgrade", 14, TextColour.Good);
             chanceRow.Text(out upgradeChance, "", TextStyles.NameSmall, TextColour.Good);
-        }, 4, Align.End).As(out upgradeChanceObject);
+        }, 4, Align.End).GetNode(out upgradeChanceObject);
     }, 2);
 
     /// <param name="inLevel">The trait's level, counted from 1.</param>
@@ -64,7 +64,7 @@ public class UITemporaryTrait : UITrait
     protected override void Layout(Ui ui)
     {
         base.Layout(ui);
-        ui.Line().AlongTop(1).Hidden().As(out divider);
+        ui.Line().AlongTop(1).Hidden().GetNode(out divider);
     }
 
     protected override void LayoutLevel(Ui row)
@@ -74,7 +74,7 @@ public class UITemporaryTrait : UITrait
         {
             time.Icon("clock", 14, TextColour.Soft);
             time.Text(out timeText, "", TextStyles.NameSmall, TextColour.Soft);
-        }, 6).As(out timerObject);
+        }, 6).GetNode(out timerObject);
     }
 
     public void Setup(TemporaryTrait inTemporaryTrait, Action? inOnTraitExpired)
@@ -108,8 +108,8 @@ public class UITraitIcon : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(44, 44);
-        ui.Icon(out logo, "star", 26).Centre(26, 26).As(out var open);
-        ui.Icon("lock", 22, TextColour.Faint).Centre(22, 22).As(out var locked);
+        ui.Icon(out logo, "star", 26).Centre(26, 26).GetNode(out var open);
+        ui.Icon("lock", 22, TextColour.Faint).Centre(22, 22).GetNode(out var locked);
         (lockedObjects, unlockedObjets) = ([locked], [open]);
     }
 

@@ -11,7 +11,7 @@ public class FinishLineScreen : UIScreen
     public CarViewImage myCarImage, rivalCarImage;
     public Node winner, podium;
     private Label mPlaceLabel = null!, mDriverLabel = null!;
-    private ResultSky mBackground = null!;
+    private ResultBackground mBackground = null!;
     private float mCounter;
     private bool mAdvanced;
 
@@ -27,12 +27,12 @@ public class FinishLineScreen : UIScreen
         flag.Painter = DrawFinishLine;
         page.Ui.Add(out rivalCarImage).Centre(600, 270, 330, 92);
         page.Ui.Add(out myCarImage).Centre(980, 441, -40, 128);
-        page.Ui.Box(texts => texts.Text(out _, Texts.FinishWon, TextStyles.Banner, alignment: Align.Centre).Fill()).AlongTop(110, 40, 48, 48).As(out winner);
+        page.Ui.Box(texts => texts.Text(out _, Texts.FinishWon, TextStyles.Banner, alignment: Align.Centre).Fill()).AlongTop(110, 40, 48, 48).GetNode(out winner);
         page.Ui.Column(texts =>
         {
             texts.Text(out mPlaceLabel, "", TextStyles.Result, alignment: Align.Centre).Height(200);
             texts.Text(out _, Texts.FinishPodium, TextStyles.Title, alignment: Align.Centre).Height(44);
-        }, 0).AlongTop(250, 20, 48, 48).As(out podium);
+        }, 0).AlongTop(250, 20, 48, 48).GetNode(out podium);
         page.Ui.Text(out mDriverLabel, "", TextStyles.Title, alignment: Align.Centre).AlongBottom(44, 8, 48, 48);
         mDriverLabel.IsPlainText = true;
     });

@@ -29,9 +29,9 @@ public class TutorialChooseCarScreen : UIScreen
         shade.CatchesTouches = false;
         shade.Painter = static (canvas, rect) =>
         {
-            var (head, bottom) = (rect with { Bottom = 400 }, rect with { Top = rect.Bottom - 320 });
+            var (head, bottomShadeArea) = (rect with { Bottom = 400 }, rect with { Top = rect.Bottom - 320 });
             canvas.Fill(head, Shapes.Down(head, Theme.Dark0.Alpha(.9f), Theme.Dark0.Alpha(0)));
-            canvas.Fill(bottom, Shapes.Down(bottom, Theme.Dark0.Alpha(0), Theme.Dark0.Alpha(.85f)));
+            canvas.Fill(bottomShadeArea, Shapes.Down(bottomShadeArea, Theme.Dark0.Alpha(0), Theme.Dark0.Alpha(.85f)));
         };
         page.Ui.Box(panel =>
         {
@@ -44,7 +44,7 @@ public class TutorialChooseCarScreen : UIScreen
             panel.Row(row => garageVehicleWidgets = row.AddMany<TutorialCarChoice>(2), 16, name: "Cars").BottomLeft(48, 32, 620, 164);
             garageVehicleWidgets[0].Node.Parent!.Add<ToggleGroup>();
             panel.MainButton(out continueButton, Texts.ChooseCarButton).BottomRight(48, 32, 300, 56);
-            panel.Put("Finger", out Graphic fingerGraphic).BottomRight(178, 96, 40, 34).As(out finger);
+            panel.Put("Finger", out Graphic fingerGraphic).BottomRight(178, 96, 40, 34).GetNode(out finger);
             fingerGraphic.CatchesTouches = false;
             fingerGraphic.Painter = static (canvas, rect) =>
             {
@@ -93,7 +93,7 @@ public class TutorialChooseCarScreen : UIScreen
     private void OnSelect(int carIndex)
     {
         mCurrentOption = carIndex;
-        stage.TurnAndExchange(GetLivery(carIndex), TurnSeconds, ShowCurrentLivery);
+        stage.TurnAndSwapCar(GetLivery(carIndex), TurnSeconds, ShowCurrentLivery);
     }
 
     public void ShowCurrentLivery()
@@ -108,7 +108,7 @@ public class TutorialChooseCarScreen : UIScreen
     /// <summary>Draws a poster for the showroom's walls: the car from the side on a light board, with a stripe in its colour.</summary>
     private Sprite? DrawCarPoster(int carIndex) => screenTextures[carIndex] ??= GetLivery(carIndex) is not { } livery ? null : new DrawnSprite(100, 100, (canvas, box, _) =>
     {
-        var liveryLook = CarAppearance.Of(livery);
+        var liveryLook = CarAppearance.GetLiveryLook(livery);
         canvas.Save();
         canvas.Translate(box.Left, box.Top);
         canvas.Scale(box.Width / 100);

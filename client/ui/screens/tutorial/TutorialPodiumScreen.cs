@@ -3,11 +3,11 @@ using Career;
 /// <summary>Shows the podium after a tutorial race: the first three cars, and one driver on his step.</summary>
 public class TutorialPodiumScreen : UIScreen
 {
-    private const int PodiumPlaces = 3;
+    private const int PodiumPlaceCount = 3;
 
     public UIRacePodiumDriverEntry winnerPodiumEntry, thirdPlacePodiumEntry;
     public PodiumCars podiumImage;
-    private ResultSky _background = null!;
+    private ResultBackground _background = null!;
 
     private static bool IsFirstRace => Game.instance.tutorialManager.sessionTutorialId == TutorialManager.TUTORIAL_INTRO;
 
@@ -33,7 +33,7 @@ public class TutorialPodiumScreen : UIScreen
         var (carRenderManager, results) = (CarRenderManager.instance, Game.instance.sessionManager.eventResultsManager);
         results.ClearResults();
         results.SetResults(Game.instance.sessionManager.standings);
-        var first = results.driverResults.Take(PodiumPlaces).ToArray();
+        var first = results.driverResults.Take(PodiumPlaceCount).ToArray();
         carRenderManager.Enable();
         SetupCards(first);
         podiumImage.RenderPodium(first, GetPodiumLivery);
@@ -47,7 +47,7 @@ public class TutorialPodiumScreen : UIScreen
     {
         winnerPodiumEntry.SetActive(!IsFirstRace);
         thirdPlacePodiumEntry.SetActive(IsFirstRace);
-        var (entry, place) = IsFirstRace ? (thirdPlacePodiumEntry, PodiumPlaces) : (winnerPodiumEntry, 1);
+        var (entry, place) = IsFirstRace ? (thirdPlacePodiumEntry, PodiumPlaceCount) : (winnerPodiumEntry, 1);
         if (first.Length < place) return;
         first[place - 1].racePosition = place;
         entry.Setup(first[place - 1]);

@@ -4,7 +4,7 @@ namespace Hb.Ads;
 /// The only provider of adverts: it shows cards of the sponsors whose boards stand along
 /// the circuits. The backend chooses each card; if it has none, no advert is shown.
 /// </summary>
-public sealed class SponsorCards
+public sealed class SponsorAdvertProvider
 {
     public enum AdvertEvent { Loaded, Opened, Clicked, Rewarded, Closed, Failed }
 
@@ -51,7 +51,7 @@ public sealed class SponsorCards
         IsShowing = true;
         BackendCalls.Send(server => server.Advert_NextCard(), card =>
         {
-            if (card.sponsor < 0 || UIManager.instance.dialogBoxManager.GetDialog<SponsorCardDialogBox>() is not { } dialog)
+            if (card.sponsor < 0 || UIManager.instance.dialogBoxManager.GetDialog<AdvertDialogBox>() is not { } dialog)
             {
                 Fail();
                 return;

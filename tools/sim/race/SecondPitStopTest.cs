@@ -7,12 +7,12 @@ namespace SimTool;
 /// Measures how much time a second pit stop costs, by comparing the best strategy with one
 /// stop and the best one with two. The car is alone on the track.
 /// </summary>
-public static class SecondStopTest
+public static class SecondPitStopTest
 {
     private static readonly TyreOption[] TyreOptions = [TyreOption.First, TyreOption.Second, TyreOption.Third];
 
     /// <returns>The cost in seconds; negative if two stops are faster.</returns>
-    public static float MeasureSecondStopCost(RaceSetup setup, int seed) => MeasureBestTime(setup, seed, 2) - MeasureBestTime(setup, seed, 1);
+    public static float MeasureSecondPitStopLoss(RaceSetup setup, int seed) => MeasureBestTime(setup, seed, 2) - MeasureBestTime(setup, seed, 1);
 
     /// <summary>
     /// Simulates the strategies that should be fastest according to the lap
@@ -35,7 +35,7 @@ public static class SecondStopTest
             yield return (string.Join(", ", strategy.Select(stint => $"{stint.Tyre} {stint.Laps}")), SimulateStrategy(setup, seed, strategy));
     }
 
-    private static float MeasureBestTime(RaceSetup setup, int seed, int stops) => SimulateStrategies(setup, seed, stops, 2).Min(plan => plan.Seconds);
+    private static float MeasureBestTime(RaceSetup setup, int seed, int stops) => SimulateStrategies(setup, seed, stops, 2).Min(strategy => strategy.Seconds);
 
     private static float SimulateStrategy(RaceSetup setup, int seed, (TyreOption Tyre, int Laps)[] strategy)
     {

@@ -4,7 +4,7 @@ using Career;
 /// A simulated player who goes from race to race while connections fail, and games and servers stop. Each of
 /// his steps is a line of text. A list of steps can be repeated, and steps that don't matter can be left out.
 /// </summary>
-public sealed class RandomCareer : IDisposable
+public sealed class RandomPlayer : IDisposable
 {
     private const float FrameSeconds = 1 / 30f;
 
@@ -12,39 +12,39 @@ public sealed class RandomCareer : IDisposable
     /// In frames: how long one screen may stay unchanged while the player returns
     /// to the home screen, and how long the whole return may take.
     /// </summary>
-    private const int MaxStuckFrames = 90 * 30, MaxFramesHome = 15 * 60 * 30;
+    private const int MaxStuckFrames = 90 * 30, MaxFramesToReachHome = 15 * 60 * 30;
 
     private static readonly string[] RaceKinds = ["championship", "championship", "exhibition", "exhibition", "event", "event", "tournament", "tournament", "friends", "friends", "friends"];
     private static readonly string[] Pages = [nameof(UIScreenType.HQScreen), nameof(UIScreenType.CalendarScreen), nameof(UIScreenType.RaceEventsScreen), nameof(UIScreenType.CreateLobbyScreen), nameof(UIScreenType.GarageScreen)];
 
     private readonly string _folder;
-    private readonly int _number, _seed;
+    private readonly int _playerNumber, _seed;
     private readonly SteppedService _service;
-    private readonly Line _line;
+    private readonly Line _connections;
     private readonly PaidRaceChecker _raceChecker;
     private readonly List<string> _errors = [];
     private readonly Dictionary<string, int> _pressCounts = [];
     private GameRun _game = null!;
-    private Services _run = null!;
-    private string _roomLink = "", _kind = "";
-    private (string What, int Since) _wrongMatch;
-    private int _frames;
-    private float _idle;
-    private bool _isIdle;
+    private Services _services = null!;
+    private string _roomLink = "", _enteredRaceKind = "";
+    private (string What, int Since) _matchDifference;
+    private int _frameCount;
+    private float _idleSeconds;
+    private bool _isAnotherPlayerActing;
 
     /// <param name="number">The player's number, counted from 0.</param>
-    public RandomCareer(SteppedService service, string folder, int seed, int number)
+    public RandomPlayer(SteppedService service, string folder, int seed, int number)
     {
-        (_service, _folder, _seed, _number) = (service, folder, seed + number, number);
-        _line = service.LineOf(number);
-        _raceChecker = new(_service, _line);
+        (_service, _folder, _seed, _playerNumber) = (service, folder, seed + number, number);
+        _connections = service.GetPlayerConnections(number);
+        _raceChecker = new(_service, _connections);
         Start();
     }
 
-    private string OtherMachine => $"another-machine-{_number}";
+    private string OtherMachineId => $"another-machine-{_playerNumber}";
 
     /// <summary>Whether the player gives up a running race to return to the home screen. Otherwise, he waits until it has ended.</summary>
-    private bool GivesUp => (_seed >> _number) % 2 == 0;
+    private bool ShouldGiveUpRaces => (_seed >> _playerNumber) % 2 == 0;
 
     private static World World => World.Current;
     private static UIManager UI => UIManager.instance;
@@ -59,7 +59,7 @@ public sealed class RandomCareer : IDisposable
     {
         if (ReturnHome() is { } fault) throw new InvalidDataException(fault);
         var isLinked = false;
-        PlayFabUtils.SendRequest(new LinkIdentityRequest(OtherMachine), _ => isLinked = true);
+        PlayFabUtils.SendRequest(new LinkIdentityRequest(OtherMachineId), _ => isLinked = true);
         World.RunUntil(() => isLinked);
         Film.MoveCareerToTier(5, call => Backend.RewardFunctions.GiveMembership(call, "viptoken_infinite", "ZC", null));
         World.RunFrames(60);
@@ -69,16 +69,16 @@ public sealed class RandomCareer : IDisposable
 
     private void Start()
     {
-        _game = new(new() { Profile = Path.Combine(_folder, $"game-{_number}"), Seed = _seed, Language = "English", HasExperiencedTeam = true, CreateBackend = () => _service.Connect(_line), ClockAhead = _service.Now - new GameClock().GetUtcNow() });
-        _run = Services.Current;
-        _run.Clock.Hold(_service.Now);
+        _game = new(new() { Profile = Path.Combine(_folder, $"game-{_playerNumber}"), Seed = _seed, Language = "English", HasExperiencedTeam = true, CreateBackend = () => _service.Connect(_connections), ClockOffset = _service.Now - new GameClock().GetUtcNow() });
+        _services = Services.Current;
+        _services.Clock.Hold(_service.Now);
         Log.Received += line =>
         {
             if (line.Level >= LogLevel.Error) _errors.Add(line.Text);
         };
         _game.World.FrameLengthAdjuster = seconds =>
         {
-            if (!_isIdle) _service.Step(seconds);
+            if (!_isAnotherPlayerActing) _service.Step(seconds);
             (Services.Current.SharedServer, Services.Current.SharedMatchServer) = (_service.CareerServer, _service.MatchServerHub);
             SynchroniseClock();
             return seconds;
@@ -87,17 +87,17 @@ public sealed class RandomCareer : IDisposable
     }
 
     /// <summary>Makes this player's game the one that runs on this thread.</summary>
-    public void Act() => (World.Current, Services.Current) = (_game.World, _run);
+    public void ActivateGame() => (World.Current, Services.Current) = (_game.World, _services);
 
     /// <summary>Runs the player's game while another player acts.</summary>
     public void Idle(float seconds)
     {
-        Act();
+        ActivateGame();
         var frame = IsRacing ? 3 * FrameSeconds : FrameSeconds;
-        if ((_idle += seconds) < frame - .001f) return;
-        (_idle, _isIdle) = (0, true);
+        if ((_idleSeconds += seconds) < frame - .001f) return;
+        (_idleSeconds, _isAnotherPlayerActing) = (0, true);
         World.RunFrame(frame);
-        _isIdle = false;
+        _isAnotherPlayerActing = false;
     }
 
     /// <summary>Sets the game's clock to the service's time.</summary>
@@ -109,41 +109,41 @@ public sealed class RandomCareer : IDisposable
         if (!isKilled)
         {
             _game.World.Quit();
-            _game.World.RunUntil(() => _game.World.ClosingChecks.TrueForAll(ended => ended()), 60);
+            _game.World.RunUntil(() => _game.World.ClosingChecks.TrueForAll(isClosed => isClosed()), 60);
         }
         _game.Dispose();
     }
 
     private void CheckFrame()
     {
-        _frames++;
+        _frameCount++;
         _raceChecker.Id = MultiplayerClient.instance.data.mPlayfabPlayerID is { Length: > 0 } id ? id : _raceChecker.Id;
         _raceChecker.UpdateShownResults();
         if (IsReady && UI.currentScreen is LobbyScreen { lobbyCode.Text: { Length: > 0 } code }) _roomLink = ShareWrapper.CreateLobbyLink(DeeplinkListener.LinkPrefix, code, PlayFabUtils.GetClientFullVersion());
-        Queue = State == EGameState.Frontend && Game.instance.raceQueueManager.isInQueue ? _kind : null;
-        Room = State == EGameState.Frontend && PlayWithFriends.IsPlayerInLobby() ? _roomLink : null;
-        if (_frames % 15 == 0) Compare();
+        Queue = State == EGameState.Frontend && Game.instance.raceQueueManager.isInQueue ? _enteredRaceKind : null;
+        RoomLink = State == EGameState.Frontend && PlayWithFriends.IsPlayerInLobby() ? _roomLink : null;
+        if (_frameCount % 15 == 0) Compare();
     }
 
     /// <summary>Checks that the race on screen is the one in which the service has the player. For some seconds, they may differ.</summary>
     private void Compare()
     {
-        var what = "";
-        if (_service.IsRunning && _line is { Post: ConnectionState.Good, Network.IsUnstable: false } && State is >= EGameState.MultiplayerSetupState and < EGameState.MultiplayerRaceEndState)
+        var difference = "";
+        if (_service.IsRunning && _connections is { CareerServerConnection: ConnectionState.Good, Network.IsUnstable: false } && State is >= EGameState.MultiplayerSetupState and < EGameState.MultiplayerRaceEndState)
         {
-            var seen = Game.instance.sessionManager.GetMatchUniqueIDString();
-            if (_raceChecker.Races.Find(race => race.Match == seen) is { HasSeenHome: true }) what = "He is back in a race that he has given up";
-            else if (_raceChecker.Open?.Match != seen) what = $"He seems to be in a race, and is in {(_raceChecker.Open == null ? "none" : "another one")}";
+            var shownMatchId = Game.instance.sessionManager.GetMatchUniqueIDString();
+            if (_raceChecker.Races.Find(race => race.Match == shownMatchId) is { HasSeenHomeScreen: true }) difference = "He is back in a race that he has given up";
+            else if (_raceChecker.Open?.Match != shownMatchId) difference = $"He seems to be in a race, and is in {(_raceChecker.Open == null ? "none" : "another one")}";
         }
-        if (what != _wrongMatch.What) _wrongMatch = (what, _frames);
-        else if (what.Length > 0 && _frames - _wrongMatch.Since > 45 * 30) _errors.Add($"{what}: {ScreenDescription}");
+        if (difference != _matchDifference.What) _matchDifference = (difference, _frameCount);
+        else if (difference.Length > 0 && _frameCount - _matchDifference.Since > 45 * 30) _errors.Add($"{difference}: {ScreenDescription}");
     }
 
     public string RaceSummary => string.Join(", ", _raceChecker.Races);
     public IReadOnlyList<PaidRaceChecker.PaidRace> Races => _raceChecker.Races;
 
     /// <summary>An error of the game, a race that didn't end properly, or an error in the servers' log; null if nothing is wrong.</summary>
-    public string? Fault => _errors.FirstOrDefault() ?? _raceChecker.Fault ?? _service.ServerLog.Find(note => note.Contains("unexpected error") || note.Contains("couldn't be started") || note.Contains("couldn't be finished"));
+    public string? Fault => _errors.FirstOrDefault() ?? _raceChecker.Fault ?? _service.ServerLog.Find(logLine => logLine.Contains("unexpected error") || logLine.Contains("couldn't be started") || logLine.Contains("couldn't be finished"));
 
     // ---- Steps ----
 
@@ -164,14 +164,14 @@ public sealed class RandomCareer : IDisposable
             case "retire": RetireFromRace(); break;
             case "slot": SkipToRaceStart(); break;
             case "drive": DriveRace(Number(1)); break;
-            case "link": DeeplinkListener.instance?.OnDeeplink(Friend?.Room ?? _roomLink); World.RunFrames(12); break;
+            case "link": DeeplinkListener.instance?.OnDeeplink(Friend?.RoomLink ?? _roomLink); World.RunFrames(12); break;
             case "away": Sleep(TimeSpan.FromMinutes(Number(1))); break;
             case "day": MoveClock(Calendar.DayStart(Calendar.DayIndex(_service.Now.UtcDateTime) + 1) - _service.Now.UtcDateTime - TimeSpan.FromSeconds(3)); World.RunFrames(6 * 30); break;
             case "close" or "kill": CloseGame(words[0] == "kill"); _service.Pass(TimeSpan.FromSeconds(Number(1))); Start(); break;
             case "restart": App.instance.RestartGame(false, true); World.RunFrames(6); break;
             case "elsewhere": PlayOnOtherMachine(); break;
             case "net": SetConnectionFault(words[1]); break;
-            case "post": _line.Post = Enum.Parse<ConnectionState>(words[1]); break;
+            case "post": _connections.CareerServerConnection = Enum.Parse<ConnectionState>(words[1]); break;
             case "down": _raceChecker.MarkAsInterrupted(); Friend?._raceChecker.MarkAsInterrupted(); _service.StopServers(words[1] is "service" or "power", words[1] is "power" or "crash", Number(2)); World.RunFrames(6); break;
             case "shot": World.SavePng(words[1]); break;
             case "end": return End();
@@ -181,22 +181,22 @@ public sealed class RandomCareer : IDisposable
     }
 
     /// <summary>The other player; null while there is none.</summary>
-    public RandomCareer? Friend { get; set; }
+    public RandomPlayer? Friend { get; set; }
 
     /// <summary>The kind of race for which the player waits; null if he waits for none.</summary>
     public string? Queue { get; private set; }
 
     /// <summary>The link to the room that the player is in; null if he is in none.</summary>
-    public string? Room { get; private set; }
+    public string? RoomLink { get; private set; }
 
     /// <summary>Whether the other player waits for a race or in a room, and this one could join him.</summary>
-    public bool CanFollow => CanEnterRace && (Friend?.Queue ?? Friend?.Room) != null;
+    public bool CanJoinFriend => CanEnterRace && (Friend?.Queue ?? Friend?.RoomLink) != null;
 
     private static bool CanEnterRace => IsReady && State == EGameState.Frontend && Dialogs.Count == 0 && UI.canChangeScreen && !PlayWithFriends.IsPlayerInLobby() && !Game.instance.raceQueueManager.isInQueue;
 
     private void SetConnectionFault(string faultName)
     {
-        var network = _line.Network;
+        var network = _connections.Network;
         if (faultName == "moved") network.ChangePlayerPorts();
         else (network.IsHoldingDatagrams, network.DelaySeconds, network.LossShare) = faultName switch { "held" => (true, 0, 0), "dead" => (false, 0, 1), "lossy" => (false, .2, .3), _ => (false, 0d, 0d) };
     }
@@ -221,14 +221,14 @@ public sealed class RandomCareer : IDisposable
     {
         _raceChecker.MarkAsInterrupted();
         string? ticket = null;
-        _service.CareerServer?.HandleRequest(new LoginRequest(OtherMachine), ref ticket);
+        _service.CareerServer?.HandleRequest(new LoginRequest(OtherMachineId), ref ticket);
     }
 
     /// <summary>Opens the page for this kind of race, and presses the button that enters it.</summary>
     private void EnterRace(string kind)
     {
         if (!CanEnterRace) return;
-        _kind = kind;
+        _enteredRaceKind = kind;
         if (UI.currentScreen is not HomeScreen) UI.ChangeScreen(UIScreenType.HomeScreen);
         World.RunUntil(() => UI is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: HomeScreen }, 600);
         if (UI.currentScreen is not HomeScreen home) return;
@@ -236,13 +236,13 @@ public sealed class RandomCareer : IDisposable
             eventManager.SelectTeam(eventManager.GetEventTeamData(data.teamIds[0])!, () => { });
         if (kind == "championship") World.Click(home.CareerRaceButton.Node);
         else UI.ChangeScreen(kind switch { "event" => UIScreenType.EventsScreen, "tournament" => UIScreenType.MastersEventScreen, "friends" => UIScreenType.CreateLobbyScreen, _ => UIScreenType.ExhibitionRaceScreen });
-        var words = Localisation.Localise(kind == "friends" ? Texts.OpenRoom : Texts.EnterRace);
+        var entryButtonText = Localisation.Localise(kind == "friends" ? Texts.OpenRoom : Texts.EnterRace);
         Node? entryButton = null;
-        World.RunUntil(FindEntryButton, 600);
+        World.RunUntil(TryFindEntryButton, 600);
         // Waits half a second, because a press right after the last one would count as a double click.
         World.RunFrames(15);
         // On the first visit, an explanation covers the page. It has to be closed first, with one press for each of its parts.
-        for (var presses = 8; presses > 0 && entryButton != null && Dialogs.Count == 0 && !World.CanClick(entryButton); presses--)
+        for (var pressesLeft = 8; pressesLeft > 0 && entryButton != null && Dialogs.Count == 0 && !World.CanClick(entryButton); pressesLeft--)
         {
             Click(FindMainButton());
             World.RunFrames(15);
@@ -250,8 +250,8 @@ public sealed class RandomCareer : IDisposable
         if (entryButton != null && Dialogs.Count == 0) World.Click(entryButton);
         World.RunFrames(6);
 
-        bool FindEntryButton() => Dialogs.Any(dialog => dialog is not TalkingToPlayfabDialogBox)
-            || UI is { isChangingScreen: false, isScreenFadeActive: false } && (entryButton = ScreenInspector.GetClickableControls(World).Find(control => ScreenInspector.GetText(control.Node) == words)?.Node) != null;
+        bool TryFindEntryButton() => Dialogs.Any(dialog => dialog is not TalkingToPlayfabDialogBox)
+            || UI is { isChangingScreen: false, isScreenFadeActive: false } && (entryButton = ScreenInspector.GetClickableControls(World).Find(control => ScreenInspector.GetText(control.Node) == entryButtonText)?.Node) != null;
     }
 
     /// <summary>If the player is waiting for a race, skips the time until it begins.</summary>
@@ -318,27 +318,27 @@ public sealed class RandomCareer : IDisposable
         || IsReady && UI.currentScreen is LobbyScreen { readyToggle: { On: false } ready } && control == ready)?.Node;
 
     /// <summary>Presses buttons until the player is on the home screen and nothing more pops up there. Returns what went wrong, or null.</summary>
-    private string? ReturnHome(int timeout = MaxFramesHome)
+    private string? ReturnHome(int timeout = MaxFramesToReachHome)
     {
-        var (quietFrames, place, lastChangeFrame) = (0, "", _frames);
-        for (var from = _frames; _frames - from < timeout;)
+        var (framesAtHome, place, lastChangeFrame) = (0, "", _frameCount);
+        for (var from = _frameCount; _frameCount - from < timeout;)
         {
             World.RunFrame(IsRacing ? 3 * FrameSeconds : FrameSeconds);
             if (Fault != null) return Fault;
             if (CanEnterRace && UI is { isChangingScreen: false, currentScreen: HomeScreen } && Game.instance.popupNotificationQueue is { HasUnshownNotifications: false })
             {
-                if (++quietFrames > 90) return null;
+                if (++framesAtHome > 90) return null;
                 continue;
             }
-            quietFrames = 0;
+            framesAtHome = 0;
             var now = $"{ScreenDescription} {(State >= EGameState.Frontend && Game.instance.sessionManager is { isSessionActive: true } session ? session.view.RaceProgress : 0)}";
-            if (now != place) (place, lastChangeFrame) = (now, _frames);
-            else if (_frames - lastChangeFrame > MaxStuckFrames)
+            if (now != place) (place, lastChangeFrame) = (now, _frameCount);
+            else if (_frameCount - lastChangeFrame > MaxStuckFrames)
             {
                 World.SavePng(Path.Combine(Path.GetTempPath(), $"undercut-stuck-{_seed}.png"));
                 return $"He is stuck: {ScreenDescription} {string.Join(" | ", ScreenInspector.GetClickableControls(World).Select(control => ScreenInspector.GetPath(control.Node)))}";
             }
-            if (_frames % 20 == 0 && IsReady && !UI.isChangingScreen) PressTowardsHome();
+            if (_frameCount % 20 == 0 && IsReady && !UI.isChangingScreen) PressTowardsHome();
         }
         return $"There is no way home: {ScreenDescription}";
     }
@@ -355,7 +355,7 @@ public sealed class RandomCareer : IDisposable
         {
             case SessionHUD { optionsMenu: { Node.Active: true } menu }: Press([menu.resumeButton, menu.cancelForfeitButton]); return;
             case SessionHUD:
-                if (GivesUp) RetireFromRace();
+                if (ShouldGiveUpRaces) RetireFromRace();
                 return;
             case HomeScreen: Press(open.Where(control => ScreenInspector.GetText(control.Node) is var text && (text == Localisation.Localise(Texts.LeaveQueue) || text == Localisation.Localise(Texts.LeaveLobby)))); return;
             case PartsDecayScreen decayScreen when !decayScreen.continueButton.Interactable: Press(open.Where(control => control is Toggle { On: false } && control.Node.IsAtOrBelow(decayScreen.Node))); return;
@@ -376,7 +376,7 @@ public sealed class RandomCareer : IDisposable
     public void Repair()
     {
         SetConnectionFault("good");
-        _line.Post = ConnectionState.Good;
+        _connections.CareerServerConnection = ConnectionState.Good;
     }
 
     /// <summary>
@@ -400,14 +400,14 @@ public sealed class RandomCareer : IDisposable
         if (ReturnHome() is { } second) return second;
         World.RunUntil(() => Services.Current.BackendCallState is { Open: 0, mRequestQueue.Count: 0 }, 300);
         _raceChecker.CheckAllRaces();
-        return Fault ?? (Invariants.FindDifferenceFromService() is { } difference ? $"The game differs from the service: {difference}" : null) ?? EnterAnotherRace();
+        return Fault ?? (Invariants.FindDifferenceFromBackend() is { } difference ? $"The game differs from the service: {difference}" : null) ?? EnterAnotherRace();
     }
 
     /// <summary>Checks that another race can begin, whatever has happened before.</summary>
     private string? EnterAnotherRace()
     {
         // Nobody can enter in the last seconds before a start, so this may take several tries.
-        for (var tries = 0; tries < 3 && !Game.instance.raceQueueManager.isInQueue; tries++)
+        for (var tryCount = 0; tryCount < 3 && !Game.instance.raceQueueManager.isInQueue; tryCount++)
         {
             EnterRace("exhibition");
             // Closes an open dialog only if the player hasn't entered the race. Otherwise, the dialog counts down to the start.
@@ -421,9 +421,9 @@ public sealed class RandomCareer : IDisposable
 
     public string Next(Random random)
     {
-        if (CanFollow && random.Next(4) > 0) return Friend!.Room != null ? "link" : $"race {Friend.Queue}";
-        var isBad = _line.Post != ConnectionState.Good || _line.Network is { LossShare: > 0 } or { IsHoldingDatagrams: true };
-        switch (random.Next(isBad ? 60 : 140))
+        if (CanJoinFriend && random.Next(4) > 0) return Friend!.RoomLink != null ? "link" : $"race {Friend.Queue}";
+        var isConnectionBad = _connections.CareerServerConnection != ConnectionState.Good || _connections.Network is { LossShare: > 0 } or { IsHoldingDatagrams: true };
+        switch (random.Next(isConnectionBad ? 60 : 140))
         {
             case < 4: return $"net {PickOne("held", "dead", "lossy", "moved", "moved")}";
             case < 11: return $"post {PickOne("Silent", "Uneven", "Uneven", "Deaf", "Patchy", "Patchy")}";
@@ -432,8 +432,8 @@ public sealed class RandomCareer : IDisposable
             case < 15 when random.Next(2) == 0: return "elsewhere";
             case < 16: return $"down {PickOne("service", "power", "matches", "crash")} {random.Next(1, 40)}";
             case < 17 when random.Next(3) == 0: return "day";
-            case < 24 when _line.Post != ConnectionState.Good: return "post Good";
-            case < 30 when isBad: return "net good";
+            case < 24 when _connections.CareerServerConnection != ConnectionState.Good: return "post Good";
+            case < 30 when isConnectionBad: return "net good";
         }
         if (!IsReady || State == null) return $"wait {random.Next(1, 8)}";
         if (_roomLink.Length > 0 && random.Next(25) == 0) return "link";
@@ -457,7 +457,7 @@ public sealed class RandomCareer : IDisposable
 
     public void Dispose()
     {
-        Act();
+        ActivateGame();
         _game.Dispose();
     }
 }
@@ -468,5 +468,5 @@ public static partial class Invariants
     /// A value of the career that differs between game and service; null if
     /// there is none. Call when the player is at home and no call is under way.
     /// </summary>
-    public static string? FindDifferenceFromService() => FindCareerDifference(null!);
+    public static string? FindDifferenceFromBackend() => FindCareerDifference(null!);
 }

@@ -1,5 +1,5 @@
 /// <summary>A widget that can show the values of the player's first or second car (index 0 or 1).</summary>
-public interface ICarStats
+public interface ICarStatsWidget
 {
     void Setup(int carIndex);
 }

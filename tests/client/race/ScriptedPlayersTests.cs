@@ -4,29 +4,29 @@ using VLTShared;
 namespace Tests;
 
 /// <summary>Two players, each with a game of his own, carry out fixed lists of steps. <c>./play --lives</c> chooses the steps at random.</summary>
-public sealed class LifeTests : IDisposable
+public sealed class ScriptedPlayersTests : IDisposable
 {
     private readonly string _folder = Directory.CreateTempSubdirectory("undercut-lives-").FullName;
     private readonly World _host = new(new() { ContentFolder = ContentFolder.Root });
-    private readonly TwoLives _lives;
+    private readonly TwoPlayerRun _players;
 
-    public LifeTests()
+    public ScriptedPlayersTests()
     {
         var now = new DateTimeOffset(2026, 3, 6, 12, 0, 0, TimeSpan.Zero);
-        TwoLives.Prepare(_folder, now);
-        _lives = new(_folder, seed: 1, now.AddHours(1));
+        TwoPlayerRun.Prepare(_folder, now);
+        _players = new(_folder, seed: 1, now.AddHours(1));
     }
 
     private void Play(params string[] steps)
     {
-        foreach (var step in steps) Assert.Null(_lives.Do(step));
+        foreach (var step in steps) Assert.Null(_players.RunStep(step));
     }
 
     [Fact]
     public void Both_players_enter_the_tournament_and_meet_in_its_race()
     {
         Play("home", "2: home", "race tournament", "2: race tournament", "slot", "2: kill 1", "2: home");
-        Assert.Equal("Tournament None | Tournament None, 1 together", _lives.Told);
+        Assert.Equal("Tournament None | Tournament None, 1 together", _players.RaceSummary);
     }
 
     [Fact]
@@ -35,7 +35,7 @@ public sealed class LifeTests : IDisposable
 
     public void Dispose()
     {
-        _lives.Dispose();
+        _players.Dispose();
         _host.Dispose();
         Directory.Delete(_folder, recursive: true);
     }

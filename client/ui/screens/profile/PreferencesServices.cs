@@ -2,7 +2,7 @@
 /// What the preferences page needs from other parts of the game. This base
 /// class has plain values, so that the page can be shown without a game.
 /// </summary>
-public class PreferencesBackend
+public class PreferencesServices
 {
     public virtual bool HasHaptics { get; set; }
 
@@ -11,7 +11,7 @@ public class PreferencesBackend
     public virtual bool HasSignIn { get; set; } = true;
 
     /// <summary>Whether the game records what players do. If so, the preferences have a button that explains this.</summary>
-    public virtual bool HasUsageMeasurements { get; set; }
+    public virtual bool HasUsageRecording { get; set; }
 
     /// <summary>The file to which the player's own data is written when he asks for it.</summary>
     public virtual string ExportFilePath => "export.json";
@@ -30,7 +30,7 @@ public class PreferencesBackend
     public virtual void SetSoundChannel(bool music, bool on) { }
     public virtual void ResetSeenTooltips() { }
     public virtual void SetHideTeamInfo(bool on) => IsTeamInfoHidden = on;
-    public virtual void SetDisplayFacebookPicture(bool on) => IsFacebookPictureShown = on;
+    public virtual void SetFacebookPictureShown(bool on) => IsFacebookPictureShown = on;
     public virtual void SetNotifyFriendsOnline(bool on) => IsFriendsOnlineNotificationOn = on;
     public virtual void StartNotifications() => AreNotificationsReady = true;
     public virtual void ToggleFacebookLogin() { }
@@ -38,10 +38,10 @@ public class PreferencesBackend
     public virtual void RequestDeleteAccount(string email, Action onDone) => onDone();
     public virtual void ResetProgress() { }
     public virtual void ShowAccountManagement() { }
-    public virtual void ShowRecoverAccount() { }
+    public virtual void OpenAccountRecovery() { }
 }
 
 public sealed partial class Services
 {
-    public PreferencesBackend Preferences { get; set; } = new();
+    public PreferencesServices Preferences { get; set; } = new();
 }

@@ -1,12 +1,12 @@
 using Career;
 
 /// <summary>Provides the data and functions of the running game to the navigation bars and shared widgets.</summary>
-public sealed class LiveUIGame : UIGame
+public sealed class GameUIAdapter : GameUIFacade
 {
     /// <summary>Connects the interface to the running game.</summary>
     public static void ConnectInterface()
     {
-        Services.Current.UIGame = new LiveUIGame();
+        Services.Current.GameUIFacade = new GameUIAdapter();
         UIFrontendStatBar.GetChangeByTraits = (car, stat) => GetTraitModifiers(car, (CarStat)stat);
     }
 
@@ -66,7 +66,7 @@ public sealed class LiveUIGame : UIGame
     public override void OpenPage(InfoPage page) => InfoPages.Open(page);
     public override bool CanOpenPage(InfoPage page) => InfoPages.Exists(page);
 
-    public override void SetDisabledPurchasesWarning(bool show)
+    public override void SetPurchasesDisabledWarningVisible(bool show)
     {
         if (show) UIManager.instance.dialogBoxManager.GetDialog<PurchasesDisabledDialogBox>()?.Show();
         else PurchasesDisabledDialogBox.HideWhenShopCloses();

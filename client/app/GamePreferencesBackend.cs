@@ -1,5 +1,5 @@
 /// <summary>Connects the settings page with the running game: its sound, graphics, account and backend.</summary>
-public sealed class LivePreferences : PreferencesBackend
+public sealed class GamePreferencesBackend : PreferencesServices
 {
     private static UserDataManager? Player => Game.IsActive() ? Game.instance.userDataManager : null;
 
@@ -13,7 +13,7 @@ public sealed class LivePreferences : PreferencesBackend
     public override bool IsFacebookLoggedIn => UserDataManager.UsesFacebookPicture();
     public override bool IsFacebookPictureShown => DisplayFacebookProfilePicture.ShowFBProfilePic();
     public override int TournamentUnlockTier => Game.IsActive() ? Game.instance.titleDataManager.balanceDataTable.tournamentUnlockTier : base.TournamentUnlockTier;
-    public override string ExportFilePath => Path.Combine(World.Current.Options.DataFolder ?? "", $"export-{UIGame.Current.PlayerId}.json");
+    public override string ExportFilePath => Path.Combine(World.Current.Options.DataFolder ?? "", $"export-{GameUIFacade.Current.PlayerId}.json");
     public override string Version => PlayFabUtils.GetClientFullVersion();
     public override bool IsAccountSecured => App.IsActive() && App.instance.playfabAccountManager.IsAccountSecured();
     public override bool IsTeamInfoHidden => Player?.hideTeamInfo == true;
@@ -49,8 +49,8 @@ public sealed class LivePreferences : PreferencesBackend
         else dialogManager.GetDialog<RecoveryKeyDialogBox>()?.ShowFolder(World.Current.Options.DataFolder ?? "");
     }
 
-    public override void ShowRecoverAccount() => UIManager.instance.dialogBoxManager.GetDialog<RecoverAccountDialogBox>()?.Show();
-    public override void SetDisplayFacebookPicture(bool on) => DisplayFacebookProfilePicture.SetDisplayFacebookProfilePicture(on);
+    public override void OpenAccountRecovery() => UIManager.instance.dialogBoxManager.GetDialog<RecoverAccountDialogBox>()?.Show();
+    public override void SetFacebookPictureShown(bool on) => DisplayFacebookProfilePicture.SetDisplayFacebookProfilePicture(on);
 
     /// <summary>Makes the player visible or invisible to others. Before he becomes visible, a dialog tells him what they will see.</summary>
     public override void ToggleFacebookLogin()

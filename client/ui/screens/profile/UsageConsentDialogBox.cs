@@ -1,13 +1,13 @@
 /// <summary>Asks once whether the game may record how it is played. Both buttons look alike, so that neither answer is favoured.</summary>
-public class UsageDialogBox : UIDialogBox
+public class UsageConsentDialogBox : UIDialogBox
 {
-    public Label dataKeeperLabel;
+    public Label dataControllerLabel;
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
         dialog.Title(Texts.UsageQuestion);
         dialog.Body(Texts.UsageInfo);
-        dialog.Body(out dataKeeperLabel);
+        dialog.Body(out dataControllerLabel);
         dialog.Buttons(buttons =>
         {
             backButtons = [buttons.Second(Texts.No).Button()];
@@ -17,7 +17,7 @@ public class UsageDialogBox : UIDialogBox
 
     public void Show()
     {
-        dataKeeperLabel.SetLocalisedText(UsageConsent.StorageInfo);
+        dataControllerLabel.SetLocalisedText(UsageConsent.StorageInfo);
         Open();
     }
 

@@ -1,5 +1,5 @@
 /// <summary>Measures how much memory the game uses over several races, and whether each race frees what it used.</summary>
-public static class RaceMemory
+public static class RaceMemoryBenchmark
 {
     private const int MaxMegabytes = 700;
 

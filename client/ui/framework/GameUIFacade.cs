@@ -1,12 +1,12 @@
 using Career;
 
 /// <summary>
-/// The data and functions of the game that the interface needs. While the game runs, <c>LiveUIGame</c>
+/// The data and functions of the game that the interface needs. While the game runs, <c>GameUIAdapter</c>
 /// provides them; during start-up and in tests, the values that were set here are used.
 /// </summary>
-public class UIGame
+public class GameUIFacade
 {
-    public static UIGame Current => Services.Current.UIGame;
+    public static GameUIFacade Current => Services.Current.GameUIFacade;
 
     /// <summary>
     /// Whether a game exists and isn't being closed. While it starts, some
@@ -39,8 +39,8 @@ public class UIGame
     public virtual bool HasVIP { get; set; }
     public virtual bool HasVIPReward { get; set; }
 
-    public Dictionary<CurrencyType, int> Wallet { get; } = [];
-    public virtual int GetBalance(CurrencyType currency) => Wallet.GetValueOrDefault(currency);
+    public Dictionary<CurrencyType, int> BalancesByCurrency { get; } = [];
+    public virtual int GetBalance(CurrencyType currency) => BalancesByCurrency.GetValueOrDefault(currency);
     public virtual int AvailableStaffCount { get; set; }
     public virtual int BusyStaffCount { get; set; }
 
@@ -61,7 +61,7 @@ public class UIGame
     /// Switches the cameras of the race and of the studio on or off.
     /// A dialog switches off the cameras whose picture it covers.
     /// </summary>
-    public virtual void SetCamerasEnabled(bool session, bool studio) { }
+    public virtual void SetCamerasEnabled(bool session, bool isStudioEnabled) { }
 
     public virtual void AddToCrashReports(string key, string value) { }
 
@@ -74,7 +74,7 @@ public class UIGame
     /// <summary>Opens a page about the game, such as its privacy policy, in the browser or in a dialog.</summary>
     public virtual void OpenPage(InfoPage page) { }
     public virtual bool CanOpenPage(InfoPage page) => true;
-    public virtual void SetDisabledPurchasesWarning(bool show) { }
+    public virtual void SetPurchasesDisabledWarningVisible(bool show) { }
     public virtual void ReloadIntoFrontend() { }
 
     /// <summary>Called when the player taps a currency in the wallet: opens its shop or its explanation.</summary>
@@ -91,6 +91,6 @@ public sealed record RaceHeaderData(string? CircuitNameKey, string Country, int 
 
 public sealed partial class Services
 {
-    public UIGame UIGame { get; set; } = new();
+    public GameUIFacade GameUIFacade { get; set; } = new();
     public UIManager? UIManager { get; set; }
 }

@@ -1,7 +1,7 @@
 using System.Numerics;
 
 /// <summary>Finds the nearest rival of the car that the camera follows, and the direction from which the camera sees both cars.</summary>
-internal sealed class NearestFight
+internal sealed class NearestRivalFinder
 {
     // How far ahead or behind another car can be, in metres along the road, to count as a rival.
     private const float ahead = 75, behind = 55;
@@ -13,15 +13,15 @@ internal sealed class NearestFight
     private const float secondsBeforeTurningRound = 3;
 
     private bool mIsLookingBack;
-    private float mSecondsWithFightOnOtherSide;
+    private float mSecondsWithRivalOnOtherSide;
 
     /// <summary>How far the point that the camera looks at is moved from the followed car towards its rival.</summary>
     public Vector3 LookAtOffset { get; private set; }
 
-    public void Reset() => (mIsLookingBack, mSecondsWithFightOnOtherSide) = (false, 0);
+    public void Reset() => (mIsLookingBack, mSecondsWithRivalOnOtherSide) = (false, 0);
 
     /// <summary>Lets the camera look at the followed car alone again. Call this in each frame in which no rival should be shown.</summary>
-    public void StopShowingFight(float delta)
+    public void StopShowingRival(float delta)
     {
         Reset();
         UpdateLookAtOffset(default, delta);
@@ -37,8 +37,8 @@ internal sealed class NearestFight
         // from this angle are ignored, so that the camera doesn't turn all the time. Angles are in radians.
         const float angleToRoad = 0.46f, patience = 0.12f, maxLookAtOffset = 1.8f;
         var (carAhead, carBehind) = (FindNearestCar(car, road, 1, ahead), FindNearestCar(car, road, -1, behind));
-        mSecondsWithFightOnOtherSide = (carAhead == null && carBehind != null) == mIsLookingBack ? 0 : mSecondsWithFightOnOtherSide + delta;
-        if (mSecondsWithFightOnOtherSide > secondsBeforeTurningRound) (mIsLookingBack, mSecondsWithFightOnOtherSide) = (!mIsLookingBack, 0);
+        mSecondsWithRivalOnOtherSide = (carAhead == null && carBehind != null) == mIsLookingBack ? 0 : mSecondsWithRivalOnOtherSide + delta;
+        if (mSecondsWithRivalOnOtherSide > secondsBeforeTurningRound) (mIsLookingBack, mSecondsWithRivalOnOtherSide) = (!mIsLookingBack, 0);
         var offset = (mIsLookingBack ? carBehind : carAhead)?.visualTransform.Position - car.visualTransform.Position ?? default;
         UpdateLookAtOffset(offset == default ? default : Vector3.Normalize(offset) * Math.Min(offset.Length() * 0.2f, maxLookAtOffset), delta);
 

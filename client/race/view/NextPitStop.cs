@@ -1,5 +1,5 @@
 /// <summary>A car's next chance to stop: at the end of this lap or, once it has passed the pit entry, of the next one.</summary>
-public readonly struct NextStop(IRaceView race, ICarView car)
+public readonly struct NextPitStop(IRaceView race, ICarView car)
 {
     private readonly int _skippedLapCount = car.Orders?.HasPassedPitEntry == true ? 1 : 0;
 
@@ -29,7 +29,7 @@ public readonly struct NextStop(IRaceView race, ICarView car)
     public float GetTrackWaterAfter(float laps) => race.GetTrackWaterAt(Math.Min(1, (StopLap + LeaderLeadInLaps + laps) / Math.Max(1, race.LapCount)));
 
     /// <summary>Seconds that water on the track costs each kind of tread during the given number of laps after the stop.</summary>
-    public TreadTimeCosts GetTreadCostsAfter(int laps)
+    public TreadTimeCosts GetWaterCostsAfter(int laps)
     {
         var nextStop = this;
         return TyrePlan.GetWaterCosts(lap => TreadTimeCosts.On(nextStop.GetTrackWaterAfter(lap)), 0, laps);

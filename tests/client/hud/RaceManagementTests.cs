@@ -3,7 +3,7 @@ using Engine;
 namespace Tests.Hud;
 
 /// <summary>Races in the whole game, in which the test manages the cars only with the controls on the race page.</summary>
-public sealed class ManagedRaceTests
+public sealed class RaceManagementTests
 {
     private static SessionHUD Display => (SessionHUD)UIManager.instance.currentScreen!;
 
@@ -12,18 +12,18 @@ public sealed class ManagedRaceTests
     /// </summary>
     private static void ManageCar(UISessionDriverWidget driverWidget)
     {
-        var fastestTyre = driverWidget.pitWidget.tyreWidget.tyreWidgets[0];
+        var fastestTyreWidget = driverWidget.pitWidget.tyreWidget.tyreWidgets[0];
         if (driverWidget.pitWidget.IsOpen)
         {
-            if (fastestTyre.toggle.On) Assert.True(driverWidget.pitWidget.confirmPitButton.Click());
-            else fastestTyre.toggle.Click();
+            if (fastestTyreWidget.toggle.On) Assert.True(driverWidget.pitWidget.confirmPitButton.Click());
+            else fastestTyreWidget.toggle.Click();
         }
         else if (driverWidget.vehicle is { TyreCondition: < .3f, IsGoingToPit: false } car && RaceRun.View.LapCount - car.CompletedLaps > 1 && !Display.driverPanelManager.isPlayerDeciding)
             driverWidget.driverActions.pitStrategyButton.Click();
     }
 
     /// <summary>Whether two labels over the cars are both visible, and overlap.</summary>
-    private static bool HasOverlappingNames()
+    private static bool HasOverlappingCarLabels()
     {
         var visibleBounds = Display.infoHUD.sessionInfoAvoidances.Where(label => label.isShowing && label.Node.Rect.Fade > .5f).Select(label =>
         {
@@ -45,7 +45,7 @@ public sealed class ManagedRaceTests
         run.RunToPodium(() =>
         {
             frameCount++;
-            if (HasOverlappingNames()) overlapCount++;
+            if (HasOverlappingCarLabels()) overlapCount++;
             // Once the gap to the leader has been shown, it never disappears from
             // the standings or the followed car's panel, even when the lead changes.
             var isGapShown = Display.driverStandingsWidget.driverEntry[1].timerLabel.Text != "-" && RaceDisplay.FormatGap(RaceRun.View, RaceRun.View.Standings[1]) != "-";
@@ -67,7 +67,7 @@ public sealed class ManagedRaceTests
     }
 
     [Fact]
-    public void Displays_radio_messages_and_commentary_match_the_race()
+    public void The_race_display_the_radio_messages_and_the_commentary_match_the_race()
     {
         using var run = new RaceRun(seed: 5);
         run.StartCareerRace();
@@ -140,13 +140,13 @@ public sealed class ManagedRaceTests
             // Opens the menu, which pauses the race, while cars are in the pit lane. Cars
             // that drive there change every few frames to another path, such as that into their pit box.
             run.RunUntil(() => RaceRun.View.Cars.Count(car => car.IsInPitLane) > race);
-            var (driverWidget, call) = (Display.sessionDriverWidgets[0], Display.sessionDriverWidgets[0].radioMessages[0]);
-            call.SetupNewMessage(driverWidget.vehicle!, "Box, box.", Texts.Tyres);
-            Assert.Equal((true, UICharacterPortraitBody.PlayersColours()!.Value.Primary), (call.head.Look.Staff, call.head.Look.Primary));
+            var (driverWidget, radioMessage) = (Display.sessionDriverWidgets[0], Display.sessionDriverWidgets[0].radioMessages[0]);
+            radioMessage.SetupNewMessage(driverWidget.vehicle!, "Box, box.", Texts.Tyres);
+            Assert.Equal((true, UICharacterPortraitBody.GetPlayersStaffColours()!.Value.Primary), (radioMessage.head.Look.Staff, radioMessage.head.Look.Primary));
             Display.MenuOptionsButton.Click();
             var (lap, position) = (RaceRun.View.Cars[0].CompletedLaps, RaceRun.View.Cars[0].WorldPosition);
             for (var i = 0; i < 20 * 30; i++) run.RunFrame();
-            Assert.Equal((lap, position, true), (RaceRun.View.Cars[0].CompletedLaps, RaceRun.View.Cars[0].WorldPosition, call.isShown));
+            Assert.Equal((lap, position, true), (RaceRun.View.Cars[0].CompletedLaps, RaceRun.View.Cars[0].WorldPosition, radioMessage.isShown));
 
             Display.optionsMenu.forfeitRaceButton.Click();
             Display.optionsMenu.confirmForfeitButton.Click();
@@ -190,11 +190,11 @@ public sealed class ManagedRaceTests
         var (car, driverWidget) = (RaceRun.View.PlayersCars().ElementAt(calledCar!.Value), Display.sessionDriverWidgets[calledCar.Value]);
         driverWidget.driverActions.pitStrategyButton.Click();
         run.RunFrame();
-        var forecast = PitForecast.Of(RaceRun.View, car);
+        var forecast = PitForecast.Create(RaceRun.View, car);
         Assert.Contains($"A stop costs {MathF.Round(forecast.Seconds)} s", driverWidget.pitWidget.forecastLabel.Text);
         driverWidget.pitWidget.tyreWidget.tyreWidgets[0].toggle.Click();
         run.RunFrame();
-        var (first, laps) = (RaceRun.View.LapCount - new NextStop(RaceRun.View, car).LapsAfterStop, RaceDisplay.GetWholeTyreLaps(car.Orders!.GetTyreLaps(driverWidget.pitWidget.tyreWidget.chosenCompound!.Value)));
+        var (first, laps) = (RaceRun.View.LapCount - new NextPitStop(RaceRun.View, car).LapsAfterStop, RaceDisplay.GetWholeTyreLaps(car.Orders!.GetTyreLaps(driverWidget.pitWidget.tyreWidget.chosenCompound!.Value)));
         Assert.Equal($"Until lap {first + RaceDisplay.GetMinTyreLaps(laps)}–{first + laps}", driverWidget.pitWidget.lapsUntilLabel.VisibleText);
         driverWidget.pitWidget.Hide();
         Assert.False(car.Orders.HasPassedPitEntry, "There is time left to call him in.");
@@ -337,18 +337,18 @@ public sealed class ManagedRaceTests
         var car = RaceRun.View.PlayersCars().First(own => own.TeamCarIndex == 0);
         Assert.False(RaceRun.View.PitAdvisor.GetAdvice(car).IsStopDue);
         car.Orders!.Pit(VLTShared.TyreSet.Compound.Soft, false, null);
-        var (panel, isDrying) = (Display.sessionDriverWidgets[0].pitWidget.tyreWidget, false);
+        var (panel, isTrackDrying) = (Display.sessionDriverWidgets[0].pitWidget.tyreWidget, false);
         run.RunUntil(() =>
         {
             // The track dries so soon that other tyres are best for the rest of the
             // race. Even so, tyres that suit the next lap must not be marked as wrong.
             panel.UpdateTyreOptions(car);
-            var next = new NextStop(RaceRun.View, car).GetTreadCostsAfter(1).Best;
-            isDrying |= next != RadioMessagesManager.GetRecommendedTyreTread(car);
+            var next = new NextPitStop(RaceRun.View, car).GetWaterCostsAfter(1).Best;
+            isTrackDrying |= next != RadioMessagesManager.GetRecommendedTyreTread(car);
             Assert.All(panel.tyreWidgets.Where(set => TyreSet.GetTread(set.compound) == next), set => Assert.True(set.isSuitableForTrack));
             return car is { PitStopCount: > 0, IsInPitLane: false };
         });
-        Assert.True(isDrying);
+        Assert.True(isTrackDrying);
         run.RunUntil(() => messages.Contains((0, RadioMessagesManager.Source.WrongTyresNeedWets)) || messages.Contains((0, RadioMessagesManager.Source.WrongTyresNeedInters)));
         Assert.True(RaceRun.View.PitAdvisor.GetAdvice(car).IsStopDue);
         Assert.DoesNotContain(messages, message => message.Car == 1 && message.Source.ToString().StartsWith("WrongTyres", StringComparison.Ordinal));
@@ -432,7 +432,7 @@ public sealed class ManagedRaceTests
     }
 
     [Fact]
-    public void A_call_to_the_pits_stays_among_the_messages_until_the_player_reacts_to_it()
+    public void A_radio_message_that_calls_for_a_pit_stop_stays_until_the_player_orders_one()
     {
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(4, LapCount: 8, Weather: QuickRaceWeather.Dry));
@@ -463,10 +463,10 @@ public sealed class ManagedRaceTests
         }
         run.RunUntil(() => cars.All(car => car.CompletedLaps > 0 && RaceRun.View.PitLane.GetLapsToPitEntry(car) is > .2f and < .8f));
         var (first, second) = (cars.MinBy(car => car.GapToLeader)!, cars.MaxBy(car => car.GapToLeader)!);
-        var secondsWithoutWaiting = PitForecast.Of(RaceRun.View, second).Seconds;
+        var secondsWithoutWaiting = PitForecast.Create(RaceRun.View, second).Seconds;
         first.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, true, null);
         run.RunUntil(() => first.IsGoingToPit);
-        var queued = PitForecast.Of(RaceRun.View, second);
+        var queued = PitForecast.Create(RaceRun.View, second);
         Assert.True(queued.Seconds > secondsWithoutWaiting + 2, "The other one is told before he comes in.");
         Assert.Contains("The crew is busy", queued.ToRadioText());
         second.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, true, null);
@@ -510,7 +510,7 @@ public sealed class ManagedRaceTests
                 foreach (var car in view.Cars)
                 {
                     // Records the forecast half a lap before the pit stop, when the player can still decide.
-                    if (!car.IsInPitLane && car.LapProgress is > .4f and < .5f) predictedPlaces[car.Number] = PitForecast.Of(view, car).Position;
+                    if (!car.IsInPitLane && car.LapProgress is > .4f and < .5f) predictedPlaces[car.Number] = PitForecast.Create(view, car).Position;
                     if (car.PitStopCount == stops[car.Number]) continue;
                     stops[car.Number] = car.PitStopCount;
                     placeErrors.Add(Math.Abs(car.Position - predictedPlaces[car.Number]));
@@ -524,7 +524,7 @@ public sealed class ManagedRaceTests
     [Fact]
     public void The_pit_advice_is_not_reversed_within_half_a_lap()
     {
-        var reversals = new List<string>();
+        var adviceReversals = new List<string>();
         for (var seed = 1; seed <= 6; seed++)
         {
             var race = new VLTShared.HeadlessRace(new((VLTShared.Circuit.ECircuit)(5 * seed % 24)) { WeatherCurve = seed }, new VLTShared.TeamGeneratorOptions(), seed);
@@ -534,14 +534,14 @@ public sealed class ManagedRaceTests
             {
                 using var _ = race.Context.Enter();
                 var car = view.Cars[0];
-                if (car.IsInPitLane || car.IsGoingToPit || car.GapToLeader == null || car.LapProgress < .05f || !new NextStop(view, car).IsOpen) return;
+                if (car.IsInPitLane || car.IsGoingToPit || car.GapToLeader == null || car.LapProgress < .05f || !new NextPitStop(view, car).IsOpen) return;
                 var (laps, advice) = (car.CompletedLaps + car.LapProgress, view.PitAdvisor.GetAdvice(car));
                 var currentAdvice = (advice.IsStopDue, advice.ShouldWait ? (VLTShared.TyreSet.Compound?)null : advice.Tyres);
                 if (adviceHistory is [.., var last] && last.Word == currentAdvice) return;
-                if (adviceHistory is [.., var previousAdvice, _] && previousAdvice.Word == currentAdvice && laps < previousAdvice.Way + .5f) reversals.Add($"seed {seed}, lap {laps:0.00}: {currentAdvice} wins {advice.Wins:0.0}");
+                if (adviceHistory is [.., var previousAdvice, _] && previousAdvice.Word == currentAdvice && laps < previousAdvice.Way + .5f) adviceReversals.Add($"seed {seed}, lap {laps:0.00}: {currentAdvice} wins {advice.Wins:0.0}");
                 adviceHistory.Add((laps, currentAdvice));
             });
         }
-        Assert.True(reversals.Count < 2, string.Join('\n', reversals));
+        Assert.True(adviceReversals.Count < 2, string.Join('\n', adviceReversals));
     }
 }

@@ -1,11 +1,11 @@
 using Career;
 
 /// <summary>Shows a sponsor's advert. The player can close it at any time, but only gets a reward if he watches it to the end.</summary>
-public class SponsorCardDialogBox : UIDialogBox
+public class AdvertDialogBox : UIDialogBox
 {
     public SponsorBoard board;
     public Label sponsorText, time;
-    public Button boardButton;
+    public Button sponsorBoardButton;
 
     private Action? mOnClick;
     private Action<bool>? mOnClosed;
@@ -13,13 +13,13 @@ public class SponsorCardDialogBox : UIDialogBox
 
     protected override void Layout(Ui ui) => ui.WideDialog(760, 480, dialog =>
     {
-        dialog.Panel.ClickableBox(out boardButton, card => card.Put("Board", out board).Fill()).AlongTop(328).IgnoreLayout();
+        dialog.Panel.ClickableBox(out sponsorBoardButton, card => card.Put("Board", out board).Fill()).AlongTop(328).IgnoreLayout();
         dialog.Panel.Text(out sponsorText, "", TextStyles.Text, TextColour.Soft).AlongBottom(52, 24, 24, 260);
-        dialog.Panel.Text(out time, "", TextStyles.LiveLarge, TextColour.Amber, Align.End).BottomRight(88, 24, 120, 52);
+        dialog.Panel.Text(out time, "", TextStyles.SlantedNameLarge, TextColour.Amber, Align.End).BottomRight(88, 24, 120, 52);
         sponsorText.Wrap = true;
         dialog.Close(out var closeButton);
         backButtons = [closeButton];
-        boardButton.Clicked.AddPermanent(() => mOnClick?.Invoke());
+        sponsorBoardButton.Clicked.AddPermanent(() => mOnClick?.Invoke());
     });
 
     /// <param name="onClosed">Called when the dialog has closed, with true if the player has watched the advert to the end.</param>

@@ -3,28 +3,28 @@
 /// second player begin with "2: ", and the first such step opens his game. Both games run on
 /// this thread: while one player acts, the other player's game runs frames as well.
 /// </summary>
-public sealed class TwoLives : IDisposable
+public sealed class TwoPlayerRun : IDisposable
 {
     private const string Second = "2: ";
 
     private readonly string _folder;
     private readonly int _seed;
     private readonly SteppedService _service;
-    private readonly List<RandomCareer> _players = [];
-    private RandomCareer _active;
+    private readonly List<RandomPlayer> _players = [];
+    private RandomPlayer _activePlayer;
 
-    public TwoLives(string folder, int seed, DateTimeOffset now)
+    public TwoPlayerRun(string folder, int seed, DateTimeOffset now)
     {
         (_folder, _seed) = (folder, seed);
         _service = new(Path.Combine(folder, "service"), seed, now);
-        _active = Open();
+        _activePlayer = Open();
         _service.Stepped += LetOthersPlay;
     }
 
-    public string Where => _active.ScreenDescription;
+    public string ActiveScreenDescription => _activePlayer.ScreenDescription;
 
     /// <summary>All races of both players, and in how many of them they have met.</summary>
-    public string Told => $"{string.Join(" | ", _players.Select(player => player.RaceSummary))}, {SharedRaces.Count()} together";
+    public string RaceSummary => $"{string.Join(" | ", _players.Select(player => player.RaceSummary))}, {SharedRaces.Count()} together";
 
     private IEnumerable<(PaidRaceChecker.PaidRace First, PaidRaceChecker.PaidRace Second)> SharedRaces => _players is not [var first, var second] ? []
         : first.Races.Where(race => race.Match.Length > 0).Join(second.Races, race => race.Match, race => race.Match, (own, other) => (own, other));
@@ -34,12 +34,12 @@ public sealed class TwoLives : IDisposable
     {
         using var service = new SteppedService(Path.Combine(folder, "service"), 1, now);
         for (var number = 0; number < 2; number++)
-            using (var player = new RandomCareer(service, folder, 1, number)) player.Prepare();
+            using (var player = new RandomPlayer(service, folder, 1, number)) player.Prepare();
     }
 
-    private RandomCareer Open()
+    private RandomPlayer Open()
     {
-        var player = new RandomCareer(_service, _folder, _seed, _players.Count);
+        var player = new RandomPlayer(_service, _folder, _seed, _players.Count);
         _players.Add(player);
         if (_players is [var first, var second]) (first.Friend, second.Friend) = (second, first);
         return player;
@@ -49,24 +49,24 @@ public sealed class TwoLives : IDisposable
     {
         if (_players.Count == 1) return;
         foreach (var player in _players)
-            if (player != _active) player.Idle(seconds);
-        _active.Act();
+            if (player != _activePlayer) player.Idle(seconds);
+        _activePlayer.ActivateGame();
     }
 
     /// <returns>What went wrong; null if nothing did.</returns>
-    public string? Do(string step)
+    public string? RunStep(string step)
     {
         if (step == "end") return End();
         var isSecond = step.StartsWith(Second);
         if (isSecond && _players.Count == 1) Open();
         Activate(_players[isSecond ? 1 : 0]);
-        return _active.RunStep(isSecond ? step[Second.Length..] : step) ?? _players.Select(player => player.Fault).FirstOrDefault(fault => fault != null);
+        return _activePlayer.RunStep(isSecond ? step[Second.Length..] : step) ?? _players.Select(player => player.Fault).FirstOrDefault(fault => fault != null);
     }
 
-    private void Activate(RandomCareer player)
+    private void Activate(RandomPlayer player)
     {
-        _active = player;
-        player.Act();
+        _activePlayer = player;
+        player.ActivateGame();
     }
 
     private string? End()
@@ -83,19 +83,19 @@ public sealed class TwoLives : IDisposable
     }
 
     /// <summary>Chooses the next step at random.</summary>
-    public string Next(Random dice)
+    public string Next(Random random)
     {
-        if (_players.Count == 1 && dice.Next(2) == 0) return $"{Second}home";
-        var next = dice.Next(_players.Count);
+        if (_players.Count == 1 && random.Next(2) == 0) return $"{Second}home";
+        var next = random.Next(_players.Count);
         // If one player can join the other, it is usually his turn next, so that he doesn't miss the race.
-        if (_players.FindIndex(CanFollow) is >= 0 and var follower && dice.Next(5) > 0) next = follower;
+        if (_players.FindIndex(CanJoinOtherPlayer) is >= 0 and var joiningPlayerIndex && random.Next(5) > 0) next = joiningPlayerIndex;
         Activate(_players[next]);
-        return next == 0 ? _active.Next(dice) : Second + _active.Next(dice);
+        return next == 0 ? _activePlayer.Next(random) : Second + _activePlayer.Next(random);
 
-        bool CanFollow(RandomCareer player)
+        bool CanJoinOtherPlayer(RandomPlayer player)
         {
             Activate(player);
-            return player.CanFollow;
+            return player.CanJoinFriend;
         }
     }
 
