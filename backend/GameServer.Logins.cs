@@ -23,7 +23,7 @@ public sealed partial class GameServer
         Storage.Transaction(session =>
         {
             foreach (var player in AccountFunctions.FindAccountsToDelete(session, new(now))) session.Lock(player);
-            // Checked again now that the accounts are locked, because a player may just have decided through another service to keep his account.
+            // Search again now that the accounts are locked, because a player may meanwhile have decided to keep his account.
             foreach (var player in AccountFunctions.FindAccountsToDelete(session, new(now))) PlayerRecord.Delete(session, player);
             session.Execute("DELETE FROM replies WHERE at < $1", Calendar.ToMilliseconds(new DateTime(now) - StoredReplyLifetime));
             return true;
@@ -102,8 +102,8 @@ public sealed partial class GameServer
         player.SetLastLogin(now);
         int? backupAgeHours = player.Has(PlayerRepair.RestorationNoteKey) ? player.GetNumber(PlayerRepair.RestorationNoteKey) : null;
         player.Save();
-        // Records which player owns this folder. All other careers in the folder belong
-        // to additional windows of the game, even if the owner has deleted his career.
+        // Store whose folder this is, because a new installation of the game opens this player's career.
+        // All other careers in the folder belong to additional windows of the game and are never opened that way.
         if (hasFolderAccess) session.SetSharedValue("owner", player.Id);
 
         return new LoginReply
@@ -153,8 +153,8 @@ public sealed partial class GameServer
         if (CountIdentities(session, player.Id) >= MaxIdentitiesPerPlayer) throw new BackendException(BackendErrorCode.InvalidRequest, "This career is linked to too many devices.");
         session.Execute("DELETE FROM devices WHERE hash = $1", identityHash);
         session.Execute("INSERT INTO devices VALUES ($1, $2)", identityHash, player.Id);
-        // If nothing else can open the career to which this device or account belonged before, its player can't delete it
-        // himself. So that career is deleted after a year. Until then, the operator can give it back to him.
+        // The device or account may have been the only way to open its previous career. The player then can't delete that
+        // career himself, so it is deleted after a year. Until then, the operator can give it back to him.
         if (owner != null && CountIdentities(session, owner) == 0) RunOnRecord(session, owner, call =>
         {
             new AccountFunctions(call).ScheduleDeletion(TimeSpan.FromDays(365));
@@ -198,8 +198,8 @@ public sealed partial class GameServer
     // ---- sessions ----
 
     /// <summary>
-    /// The hash under which a session's ticket is stored. It includes the version, so that a game that
-    /// stays open while its service is updated has to log in again. It then learns whether it must be updated, too.
+    /// The hash under which a session's ticket is stored. It includes the game's version, so that tickets become invalid when the service
+    /// is updated. Games that are still open then have to log in again, and learn whether they must be updated, too.
     /// </summary>
     private string HashTicket(string ticket) => Hash(ticket + _options.ClientVersion);
 

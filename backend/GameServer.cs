@@ -330,8 +330,8 @@ public sealed partial class GameServer : IDisposable
     private static readonly TimeSpan StoredReplyLifetime = TimeSpan.FromHours(1);
 
     /// <summary>
-    /// How many characters a player's stored replies may take in total, and
-    /// how many are added to each reply's length for its other data.
+    /// <see cref="MaxTotalReplyCharacters"/> limits the total length of a player's stored replies. <see cref="ExtraCharactersPerReply"/>
+    /// is added to the length of each reply's text, because its ID and time take space, too.
     /// </summary>
     private const int MaxTotalReplyCharacters = 250_000, ExtraCharactersPerReply = 100;
 

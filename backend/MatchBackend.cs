@@ -22,7 +22,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     private const string MatchServerKeyPrefix = "matchserver/", PlayerInRaceKey = "PlayerInRace", VersionDataKey = "VersionData";
     private const int MaxTeamsPerRace = 10;
 
-    /// <summary>A match server that hasn't reported for this long counts as stopped, and its races as lost.</summary>
+    /// <summary>A match server that hasn't reported for this long counts as stopped. Its races can't be finished any more.</summary>
     private static readonly TimeSpan MaxServerSilence = TimeSpan.FromSeconds(15);
 
     /// <summary>
@@ -66,8 +66,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         // With a career file, an unchanged report isn't stored: no other process reads it, and this one keeps its own servers' reports in memory.
         if (server.Storage is SqliteStorage && servers.Find(knownServer => knownServer.Key == own).Server is { } same && same.Report == report) return same.Letters;
         foreach (var (key, knownServer) in servers.Where(knownServer => knownServer.Key != own))
-            // Only one match server can run at an address, so an earlier one there is deleted. If it
-            // still runs, because a host name leads to two machines, its next report adds it again.
+            // Delete servers that have been silent for a day. Also delete any other server at a new server's address, because only one
+            // can run there. If the deleted one still runs, because two machines share a host name, its next report adds it again.
             if (isFirstReport && knownServer.Report.Address == report.Address || !aliveServers.Contains(knownServer) && GetTimeSinceLastReport(knownServer, now) > RoomCodeLettersLifetime)
                 session.Execute("DELETE FROM meta WHERE key = $1", key);
             // If the storage was unavailable for a while, match servers that were
@@ -106,9 +106,9 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     private static TimeSpan GetTimeSinceLastReport(KnownServer knownServer, DateTime now) => (now - Calendar.FromMilliseconds(knownServer.At)).Duration();
 
     /// <summary>
-    /// Finds all match servers, those that are alive, and the storage's current time. If no server at all has
-    /// reported lately, the storage must have been unavailable. Servers that were alive before that still count
-    /// as alive. The servers of this process are checked in memory instead, so they don't depend on the storage.
+    /// Finds all match servers, those that are alive, and the storage's current time. A server is alive if it has reported lately.
+    /// If none has, the storage was probably unavailable, so servers that reported until then still count as alive.
+    /// Reports of this process's own servers are kept in memory, so they don't depend on the storage.
     /// </summary>
     private (List<(string Key, KnownServer Server)> All, HashSet<KnownServer> Living, DateTime Now) FindServers(ISession session)
     {
@@ -201,8 +201,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         // Players are always locked in the same order, so that two matches never wait for each other.
         foreach (var player in players.Order(StringComparer.Ordinal)) session.Lock(player);
         ServerCall[] calls = [.. players.Select(id => new ServerCall(server, PlayerRecord.Find(session, id, now) ?? throw new InvalidOperationException($"There is no player {id}.")))];
-        // A player who took his fee back at the last moment is left out, and the
-        // others race. If the race's day ended while they waited, all are left out.
+        // Leave out players who no longer have a paid fee for this race, for example because it has just been refunded.
+        // If the race was only held yesterday, as in tournaments, nobody is left, and the match doesn't take place.
         if (criteria.Lobby == null) calls = Array.FindAll(calls, call => FindMatchCriteria(call, criteria.Mode) == criteria);
         if (calls.Length == 0) throw new NobodyRacesException();
         var matchPlan = ChooseRace(id, criteria, calls, out var teams);
@@ -344,14 +344,14 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             }
             catch (BackendException exception) when (exception.Code == BackendErrorCode.AccountNotFound)
             {
-                // The player's account was deleted while he raced.
+                // The player's account was deleted during the race, so there is nothing to settle for him.
             }
             catch (UnreadableRecordException record)
             {
                 unreadableRecord = record;
             }
-        // If the player's record has been repaired, this exception makes the match server settle the match again. If
-        // it can't be repaired, only the operator can help him, and the match is over for the other players.
+        // A player's record couldn't be read. If it has been repaired now, throw the exception, so that the match server tries again and
+        // the match is settled for him, too. If it can't be repaired, the match ends without him, and only the operator can help him.
         if (unreadableRecord != null && server.Repair(unreadableRecord) == null) throw unreadableRecord;
     }
 
@@ -385,7 +385,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
 
     public void RemovePlayer(MatchPlan match, string player) => server.RunAs(player, call =>
     {
-        // Don't wait until the player's own game reports that he has left, because that may take longer.
+        // Give up the player's race here, because it may take longer until his own game reports that he has left.
         if (IsCallerInMatch(match, call)) new PostRaceFunctions(call).ForfeitRace();
     });
 
@@ -403,8 +403,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
     /// <summary>Makes the player's game return to his match when it starts.</summary>
     private static void StoreMatchToRejoin(ServerCall call, GameModes mode, string? address) => call.Player.Set(PlayerInRaceKey, new RunningMatchData
     {
-        // Any IP address tells the game that there is a race to return to.
-        // The match server's real address is in the remote configuration.
+        // The game returns to its race if this is any valid IP address. It reads the match server's real address from the remote configuration.
         raceFlag = true, gameMode = (int)mode, clusterIPAddress = System.Net.IPAddress.TryParse(address, out _) ? address : "0.0.0.0",
     });
 
@@ -425,8 +424,8 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             else call.Player.Remove(PlayerInRaceKey);
             return false;
         }
-        // A tournament race in the player's own game counts as given up, otherwise he could close the
-        // game when he is losing, and race again. Players can't help it if any other server goes down.
+        // A tournament race in the player's own game counts as given up. Otherwise he could close the game
+        // when he is losing, and race again. In all other cases, his entry fee is refunded.
         if (own is { IsAtHome: true, Ticket.Mode: GameModes.Tournament })
         {
             TournamentFunctions.RecordForfeitedRace(call, own.Ticket);

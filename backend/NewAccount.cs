@@ -38,10 +38,10 @@ public static class NewAccount
         player.Set("DriverContractCooldown", new List<DriverCooldownData>());
         player.Set("TutorialsFinished", !isNewcomer);
         player.Set("Tooltips", Array.Empty<int>());
-        // A team that skips the tutorial gets a generated name here. In the tutorial, the player chooses the name himself,
-        // for free. If he still has a name from an earlier career, a generated one replaces it until he has chosen.
+        // Generate a name for a team that skips the tutorial. In the tutorial, the player chooses the name himself, for
+        // free. If he still has the name of his earlier career, a generated one replaces it until he has chosen.
         if (isNewcomer == player.Name.Length > 0 && NameRules.ChooseTeamName(player.Session, player.Id) is { } name) player.Rename(name);
-        // A team that skips the tutorial counts as having received the developers' gift.
+        // A team that skips the tutorial doesn't get the developers' gift, so store the gift as already received.
         player.Set("DeveloperGifts", isNewcomer ? [] : new[] { DeveloperGift.CurrentVersion });
         player.Set("$league", new League());
         player.Set("$dilemma", new DilemmaState());

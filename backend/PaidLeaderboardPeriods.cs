@@ -6,7 +6,10 @@ namespace Backend;
 /// </summary>
 public static class PaidLeaderboardPeriods
 {
-    /// <param name="latestPaidPeriod">The latest week or tournament that has paid the player, which is all that older careers store. It may be too high if the clock was ahead.</param>
+    /// <param name="latestPaidPeriod">
+    /// The latest week or tournament that has paid the player. Careers from earlier versions store only this number, so the list
+    /// is made from it. Weeks and tournaments that haven't ended are left out, in case the clock was ahead when it was stored.
+    /// </param>
     public static List<int> GetPaidPeriods(ServerCall call, string board, int latestPaidPeriod)
     {
         var key = $"$paid{board}";

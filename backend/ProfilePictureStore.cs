@@ -28,7 +28,7 @@ public static class ProfilePictureStore
 
     /// <summary>
     /// Deletes the profile picture of a player whose career isn't linked to his desktop account any more, because he no longer
-    /// agrees to show it. The picture should go with the link, but earlier versions and repairs of damaged data left it behind.
+    /// agrees to show it. Unlinking normally deletes the picture, but earlier versions and repairs of damaged data left some behind.
     /// </summary>
     public static void HideUnlinkedPicture(ServerCall call)
     {

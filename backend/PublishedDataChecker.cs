@@ -76,7 +76,7 @@ internal sealed class PublishedDataChecker(ICareerTables content)
     private static IEnumerable<string> GetRowKeys(JsonNode? table) => table switch
     {
         JsonObject record => record.Select(member => member.Key == "ID" ? $"the ID {member.Value}" : member.Key),
-        // Lists of prizes may have any length. Return no keys for their rows, so that none counts as missing.
+        // A list of prizes may be shorter than the game's own. Return no keys for it, because missing keys would be reported as mistakes.
         JsonArray list when !list.Any(row => row is JsonObject prize && (prize.ContainsKey("rewardType") || prize.ContainsKey("rewards") || prize.ContainsKey("positionPercEnd"))) =>
             list.Select((row, i) => (row is JsonObject record ? record["ID"] ?? record["id"] : null) is { } id ? $"the ID {id}" : $"row {i + 1}"),
         _ => [],

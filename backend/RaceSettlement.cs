@@ -14,8 +14,8 @@ public sealed class RaceOutcome
     public TournamentRace? Tournament;
 
     /// <summary>
-    /// The ID of the race's event, and a number that is different each time
-    /// the event is held. The event may be over when the race is settled.
+    /// The ID of the event to which the race belongs, and a number that is different each time the event
+    /// is held. Both are stored, because another event may be running when the race is settled.
     /// </summary>
     public int Event, EventNumber;
 
@@ -28,7 +28,10 @@ public sealed class RaceOutcome
     /// <summary>The team that an event lent for the race; null if the player raced with his own.</summary>
     public TeamSerialized? Lent;
 
-    /// <inheritdoc cref="RaceTicket.Drivers"/>
+    /// <summary>
+    /// The IDs of the two drivers who raced, in the order of the player's cars. Null outside matches,
+    /// if an event lent the player a team, and in results from earlier versions.
+    /// </summary>
     public string[]? Drivers;
 
     /// <summary>The day on which the race started; null in results from earlier versions.</summary>
@@ -112,7 +115,7 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         UpdateCareerStatistics();
         var ticksResult = Tick();
         CareerUpkeep.GiveEmergencyMoney(call);
-        // Update which drivers want to renew their contracts, because emergency money also reconciles the team with its drivers.
+        // Emergency money also makes the team's drivers willing to renew their contracts. So update this in the results for the player.
         foreach (var driver in drivers) driver.WillRenew = _player.Driver(driver.ID)!.State.Renew;
 
         _result.Rewards ??= new();
@@ -221,8 +224,8 @@ public sealed class RaceSettlement(ServerCall call, RaceOutcome race)
         var next = _content.Championship(championship)!;
         _player.Earn(CurrencyType.Money, RankRules.GetPromotionBonus(call.CareerProgress, _content.Championship(call.CareerProgress.Championship)!, next));
         call.CareerProgress.Championship = championship;
-        // After a promotion, the press interviews the player at the next start of the game.
-        // If there is no interview about the new championship, store that none is open.
+        // After a promotion, the press interviews the player at the next start of the game. If there is no interview about
+        // the new championship, mark it as already held. Otherwise the game would ask for it at its next start.
         if (DilemmaFunctions.Interview(call) == null) call.CareerProgress.ChampInterview = championship;
         call.CareerProgress.Results = [];
         _result.ChampID = championship;

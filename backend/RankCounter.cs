@@ -38,7 +38,10 @@ public sealed class RankCounter
         return ahead + (countEqualPlayers?.Invoke()[0] ?? 0);
     }
 
-    /// <returns>The nearest score, at or above this one, for which the number of players ahead is cached, and that number. <see cref="int.MaxValue"/> and 0 if none is cached.</returns>
+    /// <returns>
+    /// The lowest score, from <paramref name="value"/> upwards, for which a count is cached, and
+    /// how many players are ahead of that score. <see cref="int.MaxValue"/> and 0 if there is none.
+    /// </returns>
     private (int Value, int Ahead) FindNearestCount(string board, int version, int value)
     {
         if (!_countsByBoard.TryGetValue((board, version), out var cachedCounts) || Environment.TickCount64 - cachedCounts.CreationTicks > CacheLifetime.TotalMilliseconds) return (int.MaxValue, 0);

@@ -20,7 +20,9 @@ public sealed class ServerCall(GameServer server, PlayerRecord player)
     public int Day => Calendar.DayIndex(Now);
     public int Week => Calendar.WeekIndex(Now);
 
-    /// <inheritdoc cref="RequestBase.race"/>
+    /// <summary>
+    /// The number of the latest entry fee that the player had paid when his game made this call. It shows to which race the call belongs.
+    /// </summary>
     public long? Race { get; set; }
 
     public int Number(string name) => Content.ConfigNumbers[name];

@@ -10,8 +10,8 @@ namespace Backend;
 public sealed class ServerLeaderboards(GameServer server)
 {
     /// <summary>
-    /// The lowest number of a leaderboard whose event has a date. Such a leaderboard is numbered by
-    /// the event's first day. If an event has no date, its leaderboard has the event's ID, which is lower.
+    /// Event leaderboards from this number on belong to events with a date, and are numbered by the event's
+    /// first day. The leaderboard of an event without a date has the event's ID, which is always lower.
     /// </summary>
     private const int MinDatedEventNumber = 1000;
 
@@ -30,8 +30,8 @@ public sealed class ServerLeaderboards(GameServer server)
     // ---- reading ----
 
     /// <summary>
-    /// The highest place that a request can ask for, and the highest
-    /// number of a week or tournament. Numbers of events have no limit.
+    /// <see cref="MaxPlace"/> is the highest place that a request can ask for. <see cref="MaxVersion"/>
+    /// is the highest number of a week or tournament; the numbers of events have no limit.
     /// </summary>
     private const int MaxPlace = 100_000_000, MaxVersion = 100_000;
 
@@ -262,8 +262,8 @@ public sealed class ServerLeaderboards(GameServer server)
     {
         var (eventData, first) = (server.TitleData.Event(now), Calendar.DayStart(EventSchedule.GetFirstDayOfOccurrence(number)));
         if (number < MinDatedEventNumber || first > now) yield break;
-        // The leaderboard may belong to another event than the current one. If a published event has replaced one of the game's
-        // own events, that event's computer teams go on scoring as if it still ran. A withdrawn published event counts as over.
+        // If this leaderboard doesn't belong to the current event, it may belong to one of the game's own events that the operator has
+        // replaced with another. Its computer teams then go on scoring as if it still ran. Any other event counts as over.
         if (EventSchedule.GetOccurrenceNumber(eventData) != number) eventData = EventSchedule.GetEventOfWeek(server.Content.Events.EventsData, first);
         var elapsedShare = EventSchedule.GetOccurrenceNumber(eventData) != number ? 1 : Math.Clamp((now - first).TotalDays / eventData.data.durationDays, 0, 1);
         for (var i = 0; i < EventTeamCount; i++)
@@ -369,7 +369,7 @@ public sealed class ServerLeaderboards(GameServer server)
             {
                 PlayfabID = id, Races = races, Wins = races / teamRandom.NextBetween(8, 20), Podiums = races / teamRandom.NextBetween(3, 6),
                 TotalPlacements = races * teamRandom.NextBetween(4, 9),
-                // The ten best computer teams of a tournament have won earlier tournaments.
+                // Only the ten best computer teams of a tournament show victories in earlier tournaments.
                 TournamentsWon = tournament is >= 0 and < 10 ? teamRandom.NextBetween(1, 5) : 0,
                 TournamentPts = tournament < 0 ? [] : [.. Enumerable.Range(0, TournamentSchedule.RaceDayCount).Select(day => new LeaderboardPlayerInfo.TournamentDay
                 {

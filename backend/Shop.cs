@@ -159,8 +159,8 @@ public sealed class Shop
     private static double GetPricePerDay(ShopItem membership) => membership.Prices.Values.Single() / (double)membership.Days;
 
     /// <summary>
-    /// Gives the player the contents of a bought item. Games ask for the contents
-    /// afterwards, but only to show them, so nothing is missing if that answer gets lost.
+    /// Gives the player the contents of a bought item. His game asks for the contents in a later
+    /// request, but only to show them. So he gets everything even if that request fails.
     /// </summary>
     private static void GiveContents(ServerCall call, ShopItem item, PurchaseReply reply)
     {

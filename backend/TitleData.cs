@@ -313,8 +313,8 @@ public sealed class TitleData : ICareerTables
     }
 
     /// <summary>
-    /// The names of a list's entries. If a changed list still has the same names, the change is only a correction and
-    /// takes effect at once. Otherwise players would have to wait up to four weeks until a wrong prize is corrected.
+    /// The names of a list's entries. They show whether a changed list has other entries than before, or only a correction.
+    /// Corrections take effect at once, because players would otherwise wait up to four weeks until a wrong prize is corrected.
     /// </summary>
     private static IEnumerable<string> GetEntryNames(string list) => JsonNode.Parse(list)!.AsArray().Select(entry => $"{entry!["name"] ?? entry}");
 }

@@ -24,8 +24,8 @@ public static class TournamentTeams
 
     /// <summary>
     /// How much weaker a computer team is in a tournament race than in a championship race, in the unit of
-    /// <see cref="ComputerTeams.Build"/>. Most teams are stronger there, so their value is negative. The better a team's place
-    /// on the leaderboard, the stronger it is. So a player who climbs the leaderboard meets better and better cars.
+    /// <see cref="ComputerTeams.Build"/>. Most teams are stronger in tournaments, which is a negative number. Teams with a better
+    /// place on the leaderboard are stronger, so a player who climbs the leaderboard meets better and better cars.
     /// </summary>
     public static double GetHandicap(int team) => LastTeamHandicap - HandicapRange * (1 - (double)team / Count);
 

@@ -56,12 +56,15 @@ public static class UsageEventCollector
         Calendar.FromMilliseconds(session.Query("SELECT min(at) FROM events WHERE player = $1 AND source = $2", row => row.GetInt64(0), player, source)[0]);
 
     /// <summary>
-    /// How many characters a player's events may take in total, and how
-    /// many are added to each event's length for its other data.
+    /// <see cref="MaxTotalCharacters"/> limits the total length of a player's stored events. <see cref="ExtraCharactersPerEvent"/>
+    /// is added to the length of each event's text, because its time and type take space, too.
     /// </summary>
     private const int MaxTotalCharacters = 10_000_000, ExtraCharactersPerEvent = 100;
 
-    /// <summary>Deletes a player's oldest events if he has too many, so that nobody can fill the disk.</summary>
+    /// <param name="addedLength">
+    /// How many characters were just added. Adding up the length of all events takes long, so it is
+    /// done only after some calls, chosen at random. The more characters were added, the likelier it is.
+    /// </param>
     /// <param name="addedLength">How many characters were just added. Adding up all events takes long, so that is done only at random: the more characters were added, the likelier.</param>
     private static void DeleteOldEvents(ISession session, string player, int addedLength)
     {

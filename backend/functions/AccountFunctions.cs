@@ -36,14 +36,14 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
     private const string CardsVersionKey = "$cardsVersion";
 
     /// <summary>
-    /// Gives the player the cards that he should have but lacks, and tells the game whether an update
-    /// has changed any cards. The game then removes cards from the cars that may no longer be used.
+    /// Gives the player the cards that he should have but lacks. Also tells the game whether an update has
+    /// changed any cards. If so, the game takes cards that the player may no longer use out of his team.
     /// </summary>
     public ValidateCardsResult Validate_PlayerCards()
     {
         var result = new ValidateCardsResult { HasBeenUpdated = call.Player.GetNumber(CardsVersionKey) != call.Content.CardsVersion };
-        // Don't store the new version while a car still has a card that may no longer be used. If the
-        // game is closed before it has removed that card, it learns of the change again at the next start.
+        // Don't store the new version while a car still has a card that may no longer be used. If the game is closed
+        // before it has removed that card, it is told about the update again at its next start, and can remove it then.
         if (call.CurrentTeam.Strategies.Concat(call.CurrentTeam.Engines).All(item => call.Content.Card(item.ItemId) is { } card && call.CareerProgress.IsUnlocked(call.Content, card)))
             call.Player.Set(CardsVersionKey, call.Content.CardsVersion);
         var neededCards = NewAccount.Drivers.Concat(NewAccount.Strategies).Append("EC0");

@@ -28,7 +28,10 @@ public sealed class AdvertFunctions(ServerCall call) : IAdvertFunctions
         return new() { sponsor = sponsorCard.Count++ % SponsorCount, seconds = SponsorCardSeconds };
     }
 
-    /// <summary>Whether the player has watched a sponsor's card (an advert) to its end. Each card counts once.</summary>
+    /// <summary>
+    /// Uses up the advert (a sponsor's card) that the player has watched to its end, so that each advert
+    /// counts only once. Returns false if there is none.
+    /// </summary>
     public static bool TryUseSponsorCard(ServerCall call)
     {
         var sponsorCard = call.Player.Get<CurrentSponsorCard>(OpenSponsorCardKey);

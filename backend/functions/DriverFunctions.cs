@@ -120,7 +120,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         if (driver.State.DealOffer is not [var rating, var quality, var pay, var staff, var length]
             || rating < driver.State.DealPoint && !TutorialFunctions.IsFirstSigning(call))
         {
-            // If the request is a repeated one, the offer has been used and the contract is already in force.
+            // If the driver already has this contract, the request was sent twice, and the first one has succeeded. So report success again.
             if (TeamFunctions.IsAssignedToCar(call.CurrentTeam, driver.Item.ItemId) && DriverRules.IsUnderContract(driver.State) && !driver.State.InHire) return CreateReply(driver);
             throw new RefusedException("This driver hasn't accepted your offer.");
         }
@@ -145,7 +145,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         call.Player.Get<Dictionary<string, int>>(LevelsAtSigningKey)[driver.Item.ItemId] = driver.State.Level;
         call.Player.Get<List<string>>("$brokenPromises").Remove(driver.Item.ItemId);
 
-        // After this call, the game sends the player's new team. Until then, the stored team must already contain the new driver.
+        // Put the new driver into the stored team now, because the game sends the whole new team only after this call.
         if (replacedDriver != driver)
             (driverInCar.ItemId, driverInCar.Level, driverInCar.Upgrades) = (driver.Item.ItemId, driver.State.Level, [.. driver.State.Stats]);
 
@@ -156,8 +156,8 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     }
 
     /// <summary>
-    /// Offends a driver who has accepted an offer but isn't signed. Other drivers can't be offended with this call. Otherwise a
-    /// player could offend all of them on purpose, and his own drivers would then come back on their old terms.
+    /// Offends a driver who has accepted an offer but hasn't been signed. All other drivers are left alone. Otherwise a player could
+    /// offend every available driver on purpose, because his own drivers would then negotiate with him again at once.
     /// </summary>
     public PlayfabContractResult Driver_PissOffDriver(RequestDriverContract request)
     {
@@ -210,7 +210,10 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
         return new() { PT = call.Player.Tokens, XP = driver.State.XP };
     }
 
-    /// <summary>The ID of a tutorial step, and the number of steps before it in which a driver's level-up costs nothing.</summary>
+    /// <summary>
+    /// A driver's level-up costs nothing in the tutorial steps just before the one with <see cref="LevelUpTutorialStepId"/>.
+    /// <see cref="FreeTutorialStepCount"/> is the number of these steps.
+    /// </summary>
     private const int LevelUpTutorialStepId = 320200485, FreeTutorialStepCount = 10;
 
     private bool IsLevelUpFree()

@@ -46,8 +46,8 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
         || RaceSettlement.Waiting(call) is { Event: > 0 } race && (race.Day ?? call.Day) == call.Day;
 
     /// <summary>
-    /// Records that the player has had his race of the day, although he has given it up. The game doesn't let players give up an
-    /// event's race. But with a manipulated game, a player could otherwise race again for free until a race goes well.
+    /// Records a race that the player has given up as his race of the day. The game offers no way to give up an event's race,
+    /// but a manipulated game could do it. Its player could then race again for free until a race goes well.
     /// </summary>
     public static void RecordForfeitedRace(ServerCall call, RaceTicket ticket) =>
         call.Player.Get<PlayerEventData>(PlayerEventDataKey).lastPlayedDay = Calendar.DayIndex(Calendar.FromMilliseconds(ticket.Started));
@@ -124,7 +124,7 @@ public sealed class EventFunctions(ServerCall call) : IEventFunctions
         var totalPoints = call.Player.Statistics.Get(LeaderboardName, race.EventNumber);
         var previousPoints = totalPoints - result.EventPts;
         var playerEventData = call.Player.Get<PlayerEventData>(PlayerEventDataKey);
-        // The last event's prize is paid first, in case the player hasn't collected it.
+        // If the player hasn't collected the prize of his previous event, pay it now, because the record of that event is replaced below.
         if (playerEventData.lastPlayedLeaderboardVersion != race.EventNumber) new EventFunctions(call).Event_CollectRewards();
         (playerEventData.lastPlayedEventID, playerEventData.lastPlayedLeaderboardVersion, playerEventData.lastPlayedDay) = (championship.id, race.EventNumber, race.Day ?? call.Day);
         (result.TotalPoints, result.EventDay) = (totalPoints, playerEventData.lastPlayedDay);

@@ -16,8 +16,8 @@ public sealed class GoverningBodyFunctions(ServerCall call) : IGoverningBodyFunc
     }
 
     /// <summary>
-    /// Bans a strategy for next week. A call without a strategy only
-    /// stores that the player has read that no more can be banned.
+    /// Bans a strategy for next week. If no more can be banned, the game tells the player so, and then
+    /// makes this call without a strategy. This stores that he has read the message.
     /// </summary>
     public void GMA_SUBMIT_BANNED_STRAT(RequestSetBannedStrat request)
     {

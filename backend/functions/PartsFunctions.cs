@@ -48,7 +48,7 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
     public PlayfabPartsResult Parts_BuildPart(RequestBuildPart request)
     {
         var type = Open(request.PartId);
-        // The department is already building a part, perhaps because this request is a repeated one.
+        // If the department is already building a part, this request was probably sent twice. Then start nothing and charge nothing.
         if (call.Parts.Building[(int)type] != null) return CreateReply(money: true);
         if (call.Headquarters.Engineer is not { contractRaces: > 0 })
             throw new RefusedException("Nothing can be built without a race engineer.");

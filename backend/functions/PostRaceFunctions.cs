@@ -13,7 +13,7 @@ public sealed class PostRaceFunctions(ServerCall call) : IPostRaceFunctions
     public void PostRace_LocalSimPlayerResult(RequestPostRaceResults request)
     {
         var ticket = call.Player.Get<RaceTicket>(RaceEntryFunctions.TicketKey);
-        // A repeated result is ignored: its ticket has been used, or the player has already paid for his next race.
+        // Ignore a result that was sent twice: the race has already been counted, or the player has already paid for his next race.
         if (ticket.Seed == 0 || RaceEntryFunctions.IsFromEarlierRace(call)) return;
         if (ticket.Mode != GameModes.Championship || call.Content.Series(ticket.Series)!.OnlineEnabled)
             throw new RefusedException("The match server decides this race.");

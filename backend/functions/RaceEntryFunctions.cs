@@ -15,8 +15,8 @@ public sealed class RaceTicket
     public TeamSerialized? Lent;
 
     /// <summary>
-    /// The IDs of the drivers with whom the player entered a match, one for each car. Stored because he may sign another driver
-    /// before the match ends. Null outside matches, if an event lends him a team, and in tickets from earlier versions.
+    /// The IDs of the two drivers with whom the player entered a match, in the order of his cars. They are stored because he may sign
+    /// another driver before the match ends. Null outside matches, if an event lends him a team, and in data from earlier versions.
     /// </summary>
     public string[]? Drivers;
 }
@@ -64,8 +64,8 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         switch (mode)
         {
             case GameModes.Championship:
-                // After a promotion into a new series, the player can't race in his old championship
-                // any more, because its cars would be compared with those of the new series.
+                // A player who has been promoted into a new series has to join one of its championships before he can race again.
+                // He can't race in his old championship, because his cars are now calculated with the values of the new series.
                 if (!call.CareerProgress.HasJoinedSeries || call.Content.Championship(call.CareerProgress.Championship) is not { } championship) throw new RefusedException("Join a championship first.");
                 return new() { MN = EntryFees.Money(championship, call.Player.Money, call.Player.Tokens), PT = championship.RaceEntryFeeTokens };
             case GameModes.Exhibition when call.CareerProgress.Series < call.Number("ExhibitionUnlockTier"): throw new RefusedException("You haven't unlocked exhibition races yet.");
@@ -121,16 +121,16 @@ public sealed class RaceEntryFunctions(ServerCall call) : IRaceEntryFunctions
         || call.CurrentTeam.Drivers.All(driverInCar => call.Player.Driver(driverInCar.ItemId) is { } driver && DriverRules.IsUnderContract(driver.State));
 
     /// <summary>
-    /// Stores the earliest time at which the player's races can be over. If he closes the game during a race, the game
-    /// simulates the rest at once, and the result counts. So that he can't drive more races that way than he has time
-    /// for, each race counts as begun only when the previous one could have been over.
+    /// Keeps players from finishing races faster than in real time. If a player closes the game during a race, the game simulates
+    /// the rest at once, and the result counts. So this stores the earliest time at which all his races so far can be over:
+    /// each new race adds its shortest duration.
     /// </summary>
     public static void StoreEarliestRaceEnd(ServerCall call, RaceTicket ticket) =>
         call.Player.Set(EarliestRaceEndKey, Math.Max(GetEarliestRaceEnd(call), ticket.Started) + GetMinRaceMilliseconds(call, ticket.Championship));
 
     /// <summary>
-    /// The earliest time at which the player's races can be over, in milliseconds. 0 if the
-    /// stored time is more than two races ahead, because the clock has then been set back.
+    /// The earliest time at which the player's races can be over, in milliseconds. Returns 0 if the stored time is more than
+    /// two races in the future. The clock must then have been set back, and the player would have to wait for too long.
     /// </summary>
     private static long GetEarliestRaceEnd(ServerCall call) =>
         call.Player.GetTime(EarliestRaceEndKey) is var endTime && endTime <= call.NowMs + 2000L * MinRaceSeconds[^1] ? endTime : 0;

@@ -156,9 +156,9 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
     }
 
     /// <summary>
-    /// Gives the player a membership in place of his earlier ones, so <paramref name="expiryTime"/> has to
-    /// include their remaining days. If today's reward has been paid, it isn't paid again. A membership
-    /// for life doesn't replace a paid one, which the player keeps when he starts a new career.
+    /// Gives the player a membership that replaces his earlier ones. So <paramref name="expiryTime"/> has to include their remaining
+    /// days. If he has already received today's membership reward, he doesn't get it again. A membership for life, which has no
+    /// expiry time, replaces none: it ends when the player starts a new career, while paid memberships are kept.
     /// </summary>
     public static ItemInstance GiveMembership(ServerCall call, string id, string itemClass, DateTime? expiryTime)
     {

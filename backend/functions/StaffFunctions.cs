@@ -8,8 +8,8 @@ public sealed class StaffFunctions(ServerCall call) : IStaffFunctions
     public const int ApplicantRefreshMinutes = 60;
 
     /// <summary>
-    /// Corrects invalid values in an engineer's profile. It comes
-    /// from the player's game, and other players may read the name.
+    /// Corrects invalid values in an engineer's profile. They are possible, because the profile
+    /// comes from the player's game. Other players may read the engineer's name.
     /// </summary>
     public static EngineerCreationData Profile(EngineerCreationData profile)
     {

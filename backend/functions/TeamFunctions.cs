@@ -23,8 +23,8 @@ public sealed class TeamFunctions(ServerCall call) : ITeamFunctions
             // A new driver gets a car only by signing a contract.
             if (card is DriverBalanceData) throw new RefusedException("This driver has no contract with you.");
             if (!call.CareerProgress.IsUnlocked(call.Content, card)) throw new RefusedException("You haven't unlocked this card yet.");
-            // Once the player has paid for a race, he can't choose a banned strategy any more. Before that, he
-            // can, but then he can't pay until he has replaced it. In races of friends, no strategy is banned.
+            // Refuse banned strategies once the player has paid for a race. Until then, he may choose them, because
+            // he can't pay before he has replaced them. Races of friends cost nothing and allow all strategies.
             if (card is StrategyBalanceData && RaceEntryFunctions.HasPaidFee(call) && (bannedStrategies ??= GoverningBody.GetBannedStrategies(call, call.CareerProgress.Series)).Contains(id))
                 throw new RefusedException("That strategy is banned this week.");
         }

@@ -170,7 +170,8 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
         }
         GetPaidTournaments(call).Add(tournament);
         GetTournamentData(call.Player).LastCollectedTournamentID = tournament;
-        // In "TournamentsBestPlacement", 0 means that there is no placement yet, so victories are only counted in "TournamentsWon".
+        // Don't store a victory in "TournamentsBestPlacement". It would be stored as 0, which
+        // means there that the player has no placement yet. Victories are counted in "TournamentsWon".
         if (position == 0) call.Player.Statistics.Add("TournamentsWon", 1);
         else if (call.Player.Statistics["TournamentsBestPlacement"] is var best && (best == 0 || position < best))
             call.Player.Statistics.Set("TournamentsBestPlacement", position);

@@ -85,8 +85,8 @@ public sealed class BackendService : IDisposable
     private readonly CallQuota _wrongKeyCounts = new(TimeSpan.FromMinutes(10), int.MaxValue), _usageEventQuota, _exportQuota = new(TimeSpan.FromMinutes(1), 5);
 
     /// <summary>
-    /// These limit how many calls are processed at once for each player, for each address, and in total. More calls at once
-    /// would only block threads: a player's calls wait for his record anyway, and all calls together wait for the processor.
+    /// The limits for calls that are processed at the same time: for each player, for each address, and in total. Processing more
+    /// at once wouldn't be faster, because a player's calls wait for his record anyway, and all calls share the processor.
     /// </summary>
     private readonly ConcurrencyLimiter _playerConcurrencyLimiter = new(1), _addressConcurrencyLimiter = new(Environment.ProcessorCount), _totalConcurrencyLimiter = new(4 * Environment.ProcessorCount);
 
@@ -210,8 +210,8 @@ public sealed class BackendService : IDisposable
         if (request.Method != "POST" || request.ContentType?.StartsWith("application/json") != true
             || request.ContentLength is not (>= 0 and <= MaxRequestBytes)) return (400, "{}", null);
         if (!RequestTypes.ByName.TryGetValue(request.Path.Value!.TrimStart('/'), out var type)) return (404, "{}", null);
-        // Callers are counted by player only if their ticket was valid before, because
-        // anybody can make up a new one for each call. All others are counted by connection.
+        // Limit calls by player only if the server already knows the caller's ticket. Otherwise limit
+        // them by connection, because anybody can make up a new ticket for each call.
         string? ticket = request.Headers["Session"];
         var player = _server.FindTicketHolder(ticket);
         var caller = player ?? request.HttpContext.Connection.Id;
@@ -227,7 +227,7 @@ public sealed class BackendService : IDisposable
         try
         {
             body = await JsonSerializer.DeserializeAsync(request.Body, type, StrictJsonOptions, cancellationToken) ?? throw new JsonException();
-            // The deserialiser checks single values, but not the entries of lists.
+            // Check the entries of lists, too, because the deserialiser doesn't notice if a required value is missing there.
             RequestReader.CheckRequiredValues(body);
         }
         catch (Exception error) when (error is JsonException or RefusedException)

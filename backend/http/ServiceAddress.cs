@@ -51,7 +51,7 @@ public static class ServiceAddress
         handler.ConnectCallback = async (context, cancellationToken) => new Connection(await OpenConnection(context, cancellationToken).ConfigureAwait(false), client);
         if (fingerprint != null)
             handler.SslOptions.RemoteCertificateValidationCallback = (_, presentedCertificate, _, _) => presentedCertificate is X509Certificate2 certificate
-                // Addresses from earlier versions contain the fingerprint of the whole certificate.
+                // Also accept the fingerprint of the whole certificate, because addresses from earlier versions contain that one.
                 && (GetFingerprint(certificate) == fingerprint || certificate.GetCertHashString(HashAlgorithmName.SHA256) == fingerprint);
         return client;
     }

@@ -7,9 +7,9 @@ using Career;
 namespace Backend;
 
 /// <summary>
-/// The certificate of a service. If the certificate's file is renewed while the service runs, new connections use the
-/// new certificate. If players' computers don't trust the certificate, their games recognise the service by the
-/// certificate's key instead. The service then keeps the old certificate if the renewed one has another key.
+/// The certificate of a service. If its file is renewed while the service runs, new connections use the new certificate.
+/// If players' computers don't trust the certificate, their games recognise the service by the certificate's key instead.
+/// A new certificate with another key is then ignored, because those games would refuse to connect.
 /// </summary>
 public sealed class ServiceCertificate
 {
@@ -28,7 +28,8 @@ public sealed class ServiceCertificate
         if (file == null && !File.Exists(_knownCertificateFile)) CreateOwnCertificate(now);
         _certificateFile = file ?? _knownCertificateFile;
         _lastFileContent = File.ReadAllBytes(_certificateFile);
-        // An expired certificate still counts as trusted, because it will usually be renewed. So the service's address stays the same.
+        // Treat an expired certificate as trusted, because it will usually be renewed. Otherwise the
+        // service's address would change: it contains a fingerprint if the certificate isn't trusted.
         _currentCertificate = Read(_certificateFile, out var isTrusted, X509VerificationFlags.IgnoreNotTimeValid);
         if (isTrusted) return;
 

@@ -31,9 +31,9 @@ public sealed class CallQuota(TimeSpan period, int max)
 }
 
 /// <summary>
-/// Limits the calls per second from one address. Once half of the limit is used up, a caller at that address is refused
-/// if he has already had his equal share of that half. So one computer that floods the service with calls doesn't lock out
-/// the rest of a school, and nobody gets more calls than his address allows by creating a thousand accounts.
+/// Limits the calls per second from one address. Once half of them are used up, callers who have already used an equal share
+/// of that half are refused. So one computer that floods the service with calls doesn't lock out the rest of a school,
+/// and nobody gets more calls than his address allows by creating a thousand accounts.
 /// </summary>
 /// <param name="maxPerCaller">The highest number of calls from one caller, even if nobody else at his address calls.</param>
 public sealed class AddressRateLimiter(TimeProvider clock, int max, int maxPerCaller)
@@ -57,7 +57,7 @@ public sealed class AddressRateLimiter(TimeProvider clock, int max, int maxPerCa
             if (second != _currentSecond) (_previousCallsByAddress, _currentCallsByAddress, _currentSecond) = (second == _currentSecond + 1 ? _currentCallsByAddress : [], [], second);
             if (!_currentCallsByAddress.TryGetValue(address, out var addressCalls)) _currentCallsByAddress[address] = addressCalls = new();
             var own = addressCalls.CallCountsByCaller[who] = addressCalls.CallCountsByCaller.GetValueOrDefault(who) + 1;
-            // Callers of the previous second will probably call again in this one, so they are counted, too.
+            // Expect at least as many callers as in the previous second, because most of them will call again.
             var callerCount = Math.Max(addressCalls.CallCountsByCaller.Count, _previousCallsByAddress.GetValueOrDefault(address)?.CallCountsByCaller.Count ?? 0);
             if (own > maxPerCaller || addressCalls.AcceptedCallCount >= max || addressCalls.AcceptedCallCount >= max / 2 && own > Math.Max(1, max / 2 / callerCount)) return false;
             addressCalls.AcceptedCallCount++;

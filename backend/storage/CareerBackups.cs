@@ -130,7 +130,7 @@ public sealed class CareerBackups : IDisposable
                     unreadablePlayers.RemoveAll(HasPlayedNewerVersion);
                     if (unreadablePlayers.Count > 0)
                     {
-                        // Careers that can't be read are restored from an older backup now, because a backup with unreadable data is never kept.
+                        // A new backup is kept only if all its data can be read. So first restore unreadable careers from an older backup.
                         foreach (var player in unreadablePlayers) _storage.Transaction(session => PlayerRepair.Run(_storage, session, player, _log));
                         if (Copy(newBackup)?.TrueForAll(HasPlayedNewerVersion) != true) return;
                     }
@@ -159,7 +159,10 @@ public sealed class CareerBackups : IDisposable
         }
     }
 
-    /// <summary>Whether a newer version of the game has played this career. That version can read data that this one can't.</summary>
+    /// <summary>
+    /// Whether a newer version of the game has played this career. Data that this version
+    /// can't read may then be in order, so it isn't treated as damaged.
+    /// </summary>
     private bool HasPlayedNewerVersion(string player) => _storage.Transaction(session => AccountFunctions.IsFromNewerVersion(session, player, _storage.Version));
 
     /// <returns>The players whose records can't be read; null if there are no players to copy.</returns>

@@ -1,8 +1,8 @@
 namespace Backend;
 
 /// <summary>
-/// Keeps a player's progress in season passes and tournaments other than the current ones. If the clock was wrong for a
-/// while, the player gets his progress back as soon as the clock is right again, and no reward is paid twice.
+/// Stores a player's progress in a season pass or tournament when another one begins. If that happened only because the clock
+/// was wrong, he gets his progress back as soon as the clock is right again, and no reward is paid twice.
 /// </summary>
 public static class PeriodStore
 {

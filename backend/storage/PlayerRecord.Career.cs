@@ -2,7 +2,7 @@ using Career;
 
 namespace Backend;
 
-// The parts of the career that many server functions read, of the player who calls them or of others.
+// This part of the record gives access to the career data that many server functions need.
 public sealed partial class PlayerRecord
 {
     /// <summary>The player's series and championship, and his progress there.</summary>

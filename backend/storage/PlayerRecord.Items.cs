@@ -28,13 +28,19 @@ public sealed partial class PlayerRecord
         "SELECT instance, item, class, bought, expires, custom FROM items WHERE player = $1 ORDER BY id", row => new ItemRow(row.GetString(0), row.GetString(1),
             row.GetString(2), row.IsDBNull(3) ? null : row.GetInt64(3), row.IsDBNull(4) ? null : row.GetInt64(4), row.IsDBNull(5) ? null : row.GetString(5)), id);
 
-    /// <summary>The items that haven't expired. An expired membership isn't deleted: if only the clock was wrong, it counts again later.</summary>
+    /// <summary>
+    /// The items that haven't expired. Expired ones are only left out, not deleted: if they
+    /// expired because the clock was wrong, they are valid again as soon as it is corrected.
+    /// </summary>
     public List<ItemInstance> Valid(DateTime now) => [.. Items.Where(item => !(item.Expiration < now))];
 
     public bool HasItem(string itemId) => Items.Any(item => item.ItemId == itemId && !(item.Expiration < _now));
     public ItemInstance? Instance(string instanceId) => Items.FirstOrDefault(item => item.ItemInstanceId == instanceId);
 
-    /// <summary>A driver card by item ID or instance ID; null if the player doesn't have it. Changes to its state are saved with the call.</summary>
+    /// <summary>
+    /// A driver card by item ID or instance ID; null if the player doesn't have it.
+    /// Changes to its state are saved at the end of the server call.
+    /// </summary>
     public Owned<DriverCardState>? Driver(string id) => Card(id, InventoryItemType.Driver, _drivers, DriverCardState.Read);
 
     public Owned<EngineCardState>? Engine(string id) => Card(id, InventoryItemType.Engine, _engines, EngineCardState.Read);

@@ -64,9 +64,8 @@ public sealed class PostgresStorage : IStorage
         (settings.MaxAutoPrepare, settings.AutoPrepareMinUsages, settings.NoResetOnClose, settings.ApplicationName) = (100, 2, true, "Undercut");
         _dataSource = NpgsqlDataSource.Create(settings);
 
-        // Start with enough threads for all connections, because each call blocks a
-        // thread while it waits for the database. The thread pool adds new threads only
-        // slowly, and the call for which the others wait may itself need a new one.
+        // Start with enough threads for all connections, because each call blocks a thread while it waits
+        // for the database. Otherwise, calls would also wait for free threads, which the thread pool adds only slowly.
         ThreadPool.GetMinThreads(out var minThreads, out var minCompletionPortThreads);
         ThreadPool.SetMinThreads(Math.Max(minThreads, settings.MaxPoolSize + Environment.ProcessorCount), minCompletionPortThreads);
         try
@@ -116,7 +115,7 @@ public sealed class PostgresStorage : IStorage
             catch (PostgresException error) when (attempt < MaxTransactionAttempts && error.SqlState is PostgresErrorCodes.SerializationFailure
                 or PostgresErrorCodes.DeadlockDetected or PostgresErrorCodes.UniqueViolation)
             {
-                // Another transaction has changed the same data first. This one is run again, and sees the changes.
+                // Run the transaction again, because another one has changed the same data meanwhile.
             }
             catch (NpgsqlException error)
             {
@@ -262,7 +261,7 @@ public sealed class PostgresStorage : IStorage
         {
             if (!_hasBegun && _pendingChanges.Count == 0) return;
             using var batch = CreateBatch(out _);
-            // Without changes, a rollback is enough to unlock the players. For a commit, the database would wait for its disk.
+            // If nothing was changed, roll back instead of committing. That unlocks the players, too, but doesn't wait for the database's disk.
             Add(batch, ChangeCount > 0 ? "COMMIT" : "ROLLBACK", []);
             batch.ExecuteNonQuery();
         }
@@ -277,7 +276,7 @@ public sealed class PostgresStorage : IStorage
             }
             catch (Exception error) when (error is NpgsqlException or InvalidOperationException)
             {
-                // The connection is lost, so the database has already undone the transaction.
+                // Ignore the error: the connection is lost, so the database has already undone the transaction.
             }
         }
     }

@@ -44,8 +44,8 @@ public static class RecordValidator
     public static bool IsReadable(string key, string value) => IsReadable(TypesByKey.GetValueOrDefault(key, typeof(JsonElement)), value);
 
     /// <summary>
-    /// Whether a text can be read as this type. For data that isn't
-    /// stored under a key: the state of a card, or a player's tags.
+    /// Whether a text can be read as this type. Use this method for data that
+    /// isn't stored under a key: the state of a card, or a player's tags.
     /// </summary>
     public static bool IsReadable(Type type, string? value)
     {

@@ -3,8 +3,8 @@ using Microsoft.Data.Sqlite;
 namespace Backend;
 
 /// <summary>
-/// Repairs a damaged career file. Careers that can still be read are copied from the
-/// damaged file as they are. Only the others are restored from the latest backup.
+/// This part of the storage repairs a damaged career file. Careers that can still be read are
+/// copied from the damaged file as they are. Only the others are restored from the latest backup.
 /// </summary>
 public sealed partial class SqliteStorage
 {
@@ -79,8 +79,8 @@ public sealed partial class SqliteStorage
     private const string RepairedSuffix = ".mended";
 
     /// <summary>
-    /// Puts a repaired career file in place once the damaged one has been moved away. Also called at the start, because an
-    /// earlier repair may have been interrupted before that: the process was killed, or another program held one of the files.
+    /// Gives the repaired career file its final name after the damaged one has been moved away. Also called when the storage is
+    /// opened, to complete a repair that was interrupted because the process was killed or another program had a file open.
     /// </summary>
     private void FinishRepair()
     {
@@ -140,7 +140,7 @@ public sealed partial class SqliteStorage
         }
         catch (Exception error) when (error is IOException or UnauthorizedAccessException)
         {
-            // Another program has one of the old damaged files open. That file is deleted after the next repair.
+            // Ignore the error: another program has one of the old damaged files open. The next repair will delete that file.
         }
     }
 
@@ -164,7 +164,7 @@ public sealed partial class SqliteStorage
         }
         catch (SqliteException error) when (!IsDiskFullError(error))
         {
-            // Nothing in the damaged file can be read.
+            // Ignore the error: nothing in the damaged file can be read, so no career is copied from it.
             return default;
         }
     }
@@ -173,14 +173,14 @@ public sealed partial class SqliteStorage
     {
         if (CareerBackups.RunQuery(damagedDatabase, "PRAGMA user_version") is not [[long and > 0]]) return default;
         var players = new HashSet<string>();
-        // Reading a table stops at a damaged page, so it is read from both ends.
+        // If reading the table stops at a damaged page, also read it from the other end.
         if (!Read("SELECT id FROM players ORDER BY id")) Read("SELECT id FROM players ORDER BY id DESC");
-        // Players who were deleted after the backup was made stay deleted.
+        // Delete the players who are in the backup but no longer in the damaged file, because they were deleted after the backup was made.
         else foreach (var deletedPlayer in Query("SELECT id FROM players", row => row.GetString(0)).Where(id => !players.Contains(id))) PlayerRecord.Delete(this, deletedPlayer);
 
         var left = players.ToList();
-        // A player may have taken over another one's name or device. He can only be
-        // copied after that player, so this is repeated as long as it copies anybody.
+        // Repeat the copying until no further career can be copied. If a player has taken over another
+        // player's name or device since the backup, his career can only be copied after the other one.
         for (var previousCount = left.Count + 1; left.Count < previousCount;)
         {
             previousCount = left.Count;
@@ -239,7 +239,7 @@ public sealed partial class SqliteStorage
         }
         catch (SqliteException error) when (!IsDiskFullError(error))
         {
-            // This career can't be copied. The rollback below undoes what was done so far, so the player keeps his career from the backup.
+            // Ignore the error: the rollback below removes what was copied so far, so the player gets his career from the backup.
         }
         Execute("ROLLBACK TO career");
         Execute("RELEASE career");

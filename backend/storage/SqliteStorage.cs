@@ -67,8 +67,8 @@ public sealed partial class SqliteStorage : IStorage, ISession
         try
         {
             FinishRepair();
-            // Try to open the file for writing first, because SQLite wouldn't say why that fails: for
-            // example, another user may own the file because he has restored it from a backup.
+            // First open the file for writing without SQLite, to get an error that names the reason if that fails.
+            // For example, the file may belong to another user who has restored it from a backup.
             if (File.Exists(_careerFile)) File.OpenHandle(_careerFile, access: FileAccess.ReadWrite, share: FileShare.ReadWrite).Dispose();
             if (IsCareerFileLost() || !TryOpen(_careerFile)) Notice = Repair();
             _backups.Start();
@@ -186,7 +186,7 @@ public sealed partial class SqliteStorage : IStorage, ISession
         foreach (var (id, name) in Query("SELECT id, name FROM players WHERE name <> '' ORDER BY created, id", row => (row.GetString(0), row.GetString(1))))
         {
             var key = NameRules.Key(name);
-            // Two players may now have the same key. Both keep their name, and the later one gets a different key.
+            // If two players' names differ only in case, they now have the same key. Both keep their names, and the later one gets another key.
             if (!usedKeys.Add(key)) usedKeys.Add(key = $"{key}/{id}");
             Execute("UPDATE players SET name_key = $2 WHERE id = $1", id, key);
         }

@@ -174,7 +174,7 @@ public sealed class App : Component
         }
         if (stateManager.currentState is BootAppState bootState)
         {
-            // If the player was away during the start, the game starts again, unless it has only just restarted.
+            // If the game was in the background while it was starting, restart it, unless it has only just restarted.
             if (!HasJustRestarted && bootState.playfabState is not (BootAppState.PlayfabState.LoginPlayerChoice or BootAppState.PlayfabState.ShowTracking))
             {
                 RestartGame(true, false);
@@ -201,7 +201,8 @@ public sealed class App : Component
         Game.instance.tutorialManager?.UploadTooltipData();
         notifications.ScheduleNotifications();
         if (Game.IsActiveAndComplete() && Game.instance.raceQueueManager is { isInQueue: true } queue) queue.RemoveFromQueue(true);
-        // Wait for replies, but not if the game is closed during its start, because until then it has only requested data.
+        // When the game closes, wait for the replies to its requests, so that no change is lost. During
+        // the start this isn't needed, because the game only requests data then.
         if (!isBootingUp) World.Current.ClosingChecks.Add(PlayFabUtils.SendRemainingRequests);
     }
 
@@ -248,7 +249,9 @@ public sealed class App : Component
         mHasShownError = false;
     }
 
-    /// <summary>Call once the asset bundles are loaded. Loads what the app itself needs from them.</summary>
+    /// <summary>
+    /// Call once the asset bundles are loaded. Loads the cosmetics for player profiles, and prepares the player's car models.
+    /// </summary>
     public void OnPlayFabSync()
     {
         playerProfileManager.OnStart();

@@ -385,8 +385,8 @@ public sealed class BootAppState : AppState
         switch (mAssetsLoadState)
         {
             case AssetsLoadState.LoadBootScreens when ui.isReady && ui.IsScreenSetLoaded(UIScreenSet.Type.Boot, false) && !ui.isChangingScreen:
-                // Show the legal notice, but not again after a restart. If the game was restarted before any page
-                // had opened, show the notice now, because the window stays covered until the first page opens.
+                // Show the legal notice when the game is opened, but not when it restarts. If it restarts before any
+                // page was open, show the notice anyway, because the window stays covered until a page opens.
                 if (!App.instance.isRestarting || ui.currentScreen == null) ui.ChangeScreen(UIScreenType.LegalScreen);
                 AudioManager.instance.StartMusic();
                 SetAssetsLoadState(AssetsLoadState.LoadLoginScreens);

@@ -136,7 +136,7 @@ public sealed class FacebookHelper
         if (profilePictures.Count > MaxCachedPictures) Remove(Priority.LeaderBoard);
     }
 
-    /// <summary>Call when the player has left a lobby. Drops the pictures of the players in it.</summary>
+    /// <summary>Call when the player has left a lobby. Removes the profile pictures of the lobby's players from the cache.</summary>
     public void RemoveRaceImages()
     {
         foreach (var (id, picture) in profilePictures)

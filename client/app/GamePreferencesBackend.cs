@@ -39,8 +39,8 @@ public sealed class GamePreferencesBackend : PreferencesServices
     }
 
     /// <summary>
-    /// Opens the page for signing in. With the game's own backend, it shows
-    /// the data folder instead: that is all a player needs to move his career.
+    /// Opens the page for signing in. If the game runs its own backend, there is no sign-in. A dialog then shows
+    /// the data folder, which the player can copy to move his career to another machine.
     /// </summary>
     public override void ShowAccountManagement()
     {

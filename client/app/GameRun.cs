@@ -59,8 +59,8 @@ public sealed class GameRun : IDisposable
     private IGameBackend _backend;
 
     /// <summary>
-    /// A lock that keeps a second game from opening the same profile. Null with the game's
-    /// own backend, which locks the career itself; a shared service would accept both games.
+    /// A lock that keeps a second game from opening the same profile. Null if this game
+    /// runs its own backend, because that already locks the career in the profile.
     /// </summary>
     private FileStream? _profileLock;
 
@@ -188,7 +188,8 @@ public sealed class GameRun : IDisposable
     public void Dispose()
     {
         World.Dispose();
-        // The match server finishes its races, so it has to stop while the backend can still store their results.
+        // Close the match server before the backend. The match server finishes its races
+        // first, and the backend has to store their results.
         Services.Current.EmbeddedMatchServer?.Dispose();
         _backend.Dispose();
         _profileLock?.Dispose();

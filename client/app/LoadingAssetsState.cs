@@ -1,8 +1,9 @@
 using System.Globalization;
 
 /// <summary>
-/// Loads and unloads assets between two phases of the game, and then enters the states that <see cref="SetPostLoadingStates"/> was
-/// given. The menus stay loaded, and <see cref="RaceAssets"/> prepares a race while its teams gather, so that there is hardly any wait.
+/// Loads and unloads assets between two phases of the game. Then enters the states that were passed to
+/// <see cref="SetPostLoadingStates"/>. This rarely takes long: the menus stay loaded, and <see cref="RaceAssets"/>
+/// loads a race's assets while the player waits for the other teams.
 /// </summary>
 public sealed class LoadingAssetsState : AppState
 {
@@ -45,7 +46,7 @@ public sealed class LoadingAssetsState : AppState
         if (mGameStateToSet is EGameState.MultiplayerResources or EGameState.TutorialLocalSimResourcesState or EGameState.LocalSimResourcesState
             || (mGameStateToSet == EGameState.TutorialStartState && Game.IsActive() && Game.instance.tutorialManager is { sessionTutorialId: 1 }))
             ui.ChangeScreenFull(UIScreenType.SessionLoadingScreen, UIManager.ScreenTransition.FadeFrom, 1, inDeferredCheck: false);
-        // Show the title page even if another page is still fading in. Otherwise, that page would stay open after its game has ended.
+        // Show the title page even if another page is still fading in. Otherwise, that page would stay open during the restart.
         else if (inPreviousState != StateType.Boot && !IsHomeScreenReady && ui.GetScreen(UIScreenType.TitleLoadingScreen) is { } title)
             ui.ChangeScreen(UIManager.CreateNavigationData(title), UIManager.ScreenTransition.Wipe, 1, UIManager.NavigationType.Normal);
     }
@@ -202,12 +203,13 @@ public sealed class LoadingAssetsState : AppState
         mState = GState.None;
         (mAppStateToSet, mGameStateToSet, mScreenSetToLoad) = (StateType.None, EGameState.None, UIScreenSet.Type.NotSet);
 
-        // Enter the next states only now that the fields have been reset, because these states may start to load other assets.
+        // Enter the next states only after the fields have been reset. These states may set the fields
+        // again to load other assets, and resetting the fields later would cancel that.
         if (appState != StateType.None) App.instance.stateManager.SetState(appState);
         if (gameState == EGameState.None || !Game.IsActive()) return;
         var page = UI?.currentScreen;
         Game.instance.stateManager.SetState(gameState, GameStateManager.StateChangeType.CheckForFadedScreenChange, false);
-        // If the page from before the loading is still open, open it again. Otherwise, the page of a lobby would get no updates.
+        // If no other page opens, open the current page again. Otherwise, if it belongs to a lobby, it would get no updates.
         if (gameState == EGameState.Frontend && page != null && UI is { isChangingScreen: false } ui && ui.currentScreen == page) ui.ChangeScreen(page.screenType, static () => { });
     }
 

@@ -25,10 +25,16 @@ public sealed record ServiceRunOptions
     /// <summary>Connection string of a PostgreSQL database that several services share; null to keep the careers in a file in the profile.</summary>
     public string? DatabaseConnection { get; init; }
 
-    /// <summary>If set, everything is copied into this file, and no service starts.</summary>
+    /// <summary>
+    /// If set, the service doesn't start. Instead, all careers and keys in the profile
+    /// are saved as a backup in this file.
+    /// </summary>
     public string? BackupFile { get; init; }
 
-    /// <summary>If set, everything is restored from this file, and no service starts.</summary>
+    /// <summary>
+    /// If set, the service doesn't start. Instead, all careers and keys in the profile
+    /// are restored from this backup.
+    /// </summary>
     public string? RestoreFile { get; init; }
 }
 

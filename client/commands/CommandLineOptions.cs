@@ -147,7 +147,7 @@ public sealed class CommandLineOptions
             'm' => TimeSpan.FromMinutes(1),
             _ => throw new FormatException(),
         });
-        // Times before 1970 can't be stored in a career.
+        // Don't let the clock run before 1970, because a career can't store such times.
         return (new VLTShared.GameClock().UtcNow + time).Year is >= 1970 and < 3000 ? time : throw new FormatException();
     }
 
@@ -168,7 +168,8 @@ public sealed class CommandLineOptions
             }
             catch (Exception error) when (error is IOException or UnauthorizedAccessException)
             {
-                // Leave the folder if another program is using it. The system cleans up temporary folders by itself.
+                // If another program is using the temporary folder, don't delete it here: the system cleans up temporary
+                // folders by itself.
             }
         };
     }

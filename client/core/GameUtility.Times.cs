@@ -112,7 +112,8 @@ public static partial class GameUtility
     {
         return (float)(RoundAsDisplayed(newSeconds) - RoundAsDisplayed(oldSeconds));
 
-        // Converts to decimal before rounding, like the displayed text. As a float, 5.65 can be slightly less and would become 5.6.
+        // Convert to decimal before rounding, like the displayed text. As a float,
+        // 5.35 is stored as slightly less, and would be rounded to 5.3.
         static decimal RoundAsDisplayed(float seconds) => Math.Round((decimal)seconds, 1, MidpointRounding.AwayFromZero);
     }
 

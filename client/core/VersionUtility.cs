@@ -15,7 +15,7 @@ public static class VersionUtility
     /// </summary>
     public static string GetFullVersion() => File.ReadAllText(ShippedBundles.GetPath("Version.txt"));
 
-    /// <summary>Whether a title ID stands for the development, staging or production backend.</summary>
+    /// <summary>Finds out to which backend a title ID belongs: development, staging or production.</summary>
     /// <param name="deploymentTitleIds">The title IDs of these three backends, in this order.</param>
     /// <exception cref="InvalidOperationException">The title ID is unknown.</exception>
     public static Version GetVersionEnum(string titleId, IReadOnlyList<string> deploymentTitleIds)

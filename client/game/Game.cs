@@ -161,7 +161,7 @@ public sealed partial class Game
     public void OnAssetBundlesLoaded()
     {
         titleDataManager.OnAssetBundlesLoaded();
-        // Find the player's rank only now: his points came with the login, but the list of ranks has only just been loaded.
+        // Find the player's rank now, because the list of ranks has only just been loaded.
         playerRank.CacheCurrentEndGameRank();
         inventoryManager.OnAssetBundlesLoaded();
         balanceDataManager.OnAssetBundlesLoaded();

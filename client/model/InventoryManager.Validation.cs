@@ -1,6 +1,6 @@
 /// <summary>
-/// Checks the player's cards at every start of the game. Replaces engines and strategies in the team's cars if an
-/// update of the game has locked them again, removes duplicate cards, and merges two copies of an engine into one.
+/// The player's cards and other items. This file checks the cards at every start of the game: it replaces engines and strategies
+/// in the team's cars that an update of the game has locked again, removes duplicate cards, and merges two copies of an engine.
 /// </summary>
 public sealed partial class InventoryManager
 {
@@ -64,7 +64,7 @@ public sealed partial class InventoryManager
         var removed = new List<string>();
         foreach (var copies in mDrivers.GroupBy(card => card.itemId).Where(group => group.Count() > 1).Select(group => group.ToList()).ToList())
         {
-            // Keep copies of a driver with whom contract talks are under way.
+            // Don't remove a copy with which the player is negotiating a contract, because it contains the driver's last offer.
             var left = copies.Count;
             foreach (var copy in copies)
             {

@@ -31,7 +31,8 @@ public sealed partial class InventoryManager
     public void Update()
     {
         var (previousUpdateTime, now) = (mLastTraitUpdateTime, ServerTime.GetCurrentServerTime());
-        // Ignore the sign of the difference: if the machine's clock was set back, the last update may lie hours in the future.
+        // Only compare how far apart the two updates are. If the machine's clock was set back, the last
+        // update seems to lie in the future, and the skills would otherwise not be updated until then.
         if (!isReady || Game.instance.stateManager.currentState?.IsSimulation() == true || (now - previousUpdateTime).Duration() < TimeSpan.FromMinutes(1)) return;
         mLastTraitUpdateTime = now;
         foreach (var driver in mDrivers) driver.RefreshTraits();
@@ -76,8 +77,8 @@ public sealed partial class InventoryManager
     }
 
     /// <summary>
-    /// Updates the VIP membership. Of several memberships, the one that lasts longest is kept. A
-    /// new one always replaces it, because it already includes the remaining time of the others.
+    /// Replaces the player's VIP membership, unless the current one lasts longer. A membership that he has just received
+    /// always replaces the current one, because it already includes the current one's remaining time.
     /// </summary>
     private void UpdateVIPMembership(ItemInstance token, bool isNew)
     {
@@ -146,7 +147,8 @@ public sealed partial class InventoryManager
     public EngineInventoryItem? GetEngineCard(string? item_id) => mEngines.Find(card => card.itemId == item_id);
     public EngineInventoryItem? GetEngineCardByInstanceId(string inItemInstanceId) => mEngines.Find(card => card.itemInstanceId == inItemInstanceId);
 
-    // The methods below return the player's card. If he doesn't own it, they create one from the balance data, without an instance ID.
+    // If the player doesn't own a card, GetStrategyCard and the methods with "OrDefault"
+    // create it from the balance data, without an instance ID.
 
     public StrategyInventoryItem GetStrategyCard(string item_id) => mStrategies.Find(card => card.itemId == item_id) ?? new(item_id);
     public StrategyInventoryItem GetStrategyOrDefaultCard(string item_id) => GetStrategyCard(item_id);

@@ -6,7 +6,10 @@ public sealed class CriteriaData
     public readonly List<CriteriaEnum.Criteria> criteria = [];
     public string criteriaString = "";
 
-    /// <summary>Parses a path. An unknown step is logged, and replaced by the first member of the enum.</summary>
+    /// <summary>
+    /// Parses a path such as PlayerTeam_Status1Driver_LastName. If one of its steps is unknown,
+    /// logs a warning and uses the first member of <see cref="CriteriaEnum.Criteria"/> for this step.
+    /// </summary>
     public static CriteriaData GetCriteriaData(string text)
     {
         var data = new CriteriaData { criteriaString = text };
@@ -59,7 +62,7 @@ public static partial class CriteriaEnum
             : throw new NotImplementedException($"{errorSubject} is not implemented: {step}");
     }
 
-    /// <summary>Returns the type of the value to which a path leads if this is its last step.</summary>
+    /// <summary>Returns the type of a path's value. The last step of the path decides this type.</summary>
     public static Type GetDataType(Criteria step) => step switch
     {
         Criteria.Enum => typeof(Enum),

@@ -3,12 +3,12 @@ using Career;
 using static CriteriaEnum;
 
 /// <summary>
-/// Defines the steps of which placeholders such as PlayerTeam_Status1Driver_LastName consist.
-/// Each step leads from one object to another, or writes a text. <see cref="Step.ResultType"/>
-/// is the type of its result; null for steps that only exist for one type of object.
+/// Defines the steps of which placeholders such as PlayerTeam_Status1Driver_LastName consist. Each
+/// step leads from one object to another (from the team to its driver), or writes a text (his last name).
 /// </summary>
 public static class CriteriaSteps
 {
+    /// <param name="ResultType">The type of the step's result. Only known for steps with which a placeholder can begin.</param>
     public sealed record Step(Type? ResultType, Func<object?, StringBuilder?, StringVariableParser, object?> Resolve);
 
     private static TextValues CurrentGameValues => Services.Current.TextValues;
@@ -20,8 +20,8 @@ public static class CriteriaSteps
     public static readonly Dictionary<Criteria, Step> RootSteps = [];
 
     /// <summary>
-    /// For each type of object, such as a person: the steps that can follow it in a placeholder, and the
-    /// beginning of the error message for all other steps. If several types fit an object, the first one is used.
+    /// The steps that can follow an object in a placeholder. There is one table for each type of object, such as a person.
+    /// If a text uses a step that isn't in the table, the error message begins with <c>Fault</c>.
     /// </summary>
     public static readonly List<(Type Of, string Fault, Dictionary<Criteria, Step> Steps)> StepTables = [];
 
@@ -137,8 +137,8 @@ public static class CriteriaSteps
     }
 
     /// <summary>
-    /// Writes the ordinal number in <paramref name="values"/>, such as 3rd, and then clears it
-    /// there. If there is none, writes the first whole number in <paramref name="values"/>.
+    /// Writes an ordinal number, such as 3rd, if <paramref name="values"/> has one. It can be used only once, because it
+    /// is then removed from <paramref name="values"/>. Otherwise, writes the first whole number.
     /// </summary>
     private static void WriteNumber(StringBuilder text, StringVariableParser values)
     {

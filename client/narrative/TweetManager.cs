@@ -42,8 +42,8 @@ public sealed class TweetManager
     }
 
     /// <summary>
-    /// Chooses a post and its author; null if there is no suitable post.
-    /// The first step in <c>who</c> says what kind of author the post has.
+    /// Chooses a post and its author; null if there is no suitable post. Each post
+    /// says what kind of author it needs, such as a fan, a driver or a newspaper.
     /// </summary>
     private TweetQueueEntry? ChoosePost(Source source, IPerson? sender, PressDatabase.PressDBEntry? press, UniquePeopleDatabase.UniquePeopleDBEntry? unique,
         Action? onClose, TweetAccesssoryData? extraData, StringVariableParser values)

@@ -28,8 +28,8 @@ public sealed class DeadReckoning
     private const float Acceleration = 15;
 
     /// <summary>
-    /// Seconds for which a car keeps its last speed if the usual speed
-    /// isn't known, and seconds in which a car returns to the racing line.
+    /// <c>SecondsAtLastSpeed</c>: for how many seconds a predicted car keeps its last speed if the usual speed at its
+    /// position isn't known. <c>SecondsToRacingLine</c>: how many seconds a car beside the racing line takes to return to it.
     /// </summary>
     private const float SecondsAtLastSpeed = 1, SecondsToRacingLine = 0.7f;
 
@@ -83,7 +83,7 @@ public sealed class DeadReckoning
         return predictedPoint.Time > mPrevious.Time ? predictedPoint with { Position = SimVector3.Lerp(mPrevious.Position, predictedPoint.Position, (seconds - mPrevious.Time) / (predictedPoint.Time - mPrevious.Time)) } : predictedPoint;
     }
 
-    /// <param name="pace">The car's speed at that update, in metres a second. It is kept where no better one is known.</param>
+    /// <param name="pace">The car's speed at its last update, in metres a second. The prediction starts with this speed.</param>
     /// <returns>The car's path after the update. It has no end unless the car comes to a stop.</returns>
     public IEnumerable<PredictedPosition> Predict(Vehicle car, FrequentNetworkState last, float pace)
     {
@@ -140,7 +140,10 @@ public sealed class DeadReckoning
 
     private float GetPaceAt(int point, int points, float fallbackPace) => Field.At((float)point / points) * mPaceFactor ?? fallbackPace;
 
-    /// <summary>The path on which the car goes on from this point; null while it stays on the current one.</summary>
+    /// <summary>
+    /// Finds the path onto which a car turns when it reaches a point of its current
+    /// path, for example the pit lane. Null if the car stays on its current path.
+    /// </summary>
     private static PathType? Next(Vehicle car, PathType type, int point, int points, bool isCalledToPits)
     {
         var isAtEnd = point == points - 1;

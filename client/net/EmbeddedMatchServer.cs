@@ -104,7 +104,10 @@ public sealed partial class Services
 {
     public EmbeddedMatchServer? EmbeddedMatchServer { get; set; }
 
-    /// <summary>The match server's key, which is created in the background. Null before that, and again once the server has it.</summary>
+    /// <summary>
+    /// The task that creates the match server's key in the background. Null if
+    /// it hasn't been started yet, or if the server has already received the key.
+    /// </summary>
     public Task<ServerKey>? MatchServerKey { get; set; }
 
     /// <summary>Whether the game has a window. Without one, for example in tests, the game's time only advances when a frame is run.</summary>

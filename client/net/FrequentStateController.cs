@@ -1,9 +1,9 @@
 using System.Numerics;
 
 /// <summary>
-/// Moves a car on screen according to the updates from the match server, or to a prediction while they are late. After a wrong
-/// prediction, the car goes on from where it is on screen, and drives faster or slower until it is in time with the other cars,
-/// so that it never jumps. If it is too far off for that, the scene is covered while the car is moved to its right position.
+/// Moves a car on screen by the updates from the match server. While updates are late, the car's movement is predicted.
+/// After a wrong prediction, the car continues from its position on screen, and drives faster or slower until the error is
+/// corrected, so that it doesn't jump. If the error is too large, the scene is covered while the car is moved to its right position.
 /// </summary>
 public class FrequentStateController : NetworkStateController
 {
@@ -18,9 +18,10 @@ public class FrequentStateController : NetworkStateController
     private const int SectionCountBetweenUpdates = 5;
 
     /// <summary>
-    /// Limits for a car that is shown ahead of the other cars or behind them, and changes its speed until it is level with them again.
-    /// <c>MaxSecondsAhead</c>: how many seconds it may be ahead or behind. <c>MaxCatchUpRate</c>: by what share of its speed it speeds up or
-    /// slows down at most. <c>MaxInitialSlowdownRate</c>: by what share it may be slower at first, if it was already slow on screen.
+    /// After a wrong prediction, a car can be some seconds ahead of the other cars on screen, or behind them. It then drives slower or
+    /// faster until this is corrected, within these limits. <c>MaxSecondsAhead</c>: the largest error that is corrected in this way.
+    /// <c>MaxCatchUpRate</c>: by what share of its speed the car drives slower or faster at most. <c>MaxInitialSlowdownRate</c>: the
+    /// same at the beginning, for a car that was shown too slow, so that it doesn't speed up suddenly.
     /// <c>CatchUpAcceleration</c>: by how much this share can change per second.
     /// </summary>
     private const double MaxSecondsAhead = 3, MaxCatchUpRate = 0.25, MaxInitialSlowdownRate = 0.8, CatchUpAcceleration = 0.8;
@@ -40,8 +41,8 @@ public class FrequentStateController : NetworkStateController
     private SimVector3 mLateralOffset;
 
     /// <summary>
-    /// By how many seconds the car falls behind the other cars in each second; negative if it catches up.
-    /// After a wrong prediction, this starts with the value at which the car's speed on screen stays the same.
+    /// By how many seconds the car falls behind the other cars in each second; negative if it catches up. After a
+    /// wrong prediction, the first value is chosen so that the car's speed on screen doesn't change suddenly.
     /// </summary>
     private double mSlowdownRate;
 
@@ -50,12 +51,15 @@ public class FrequentStateController : NetworkStateController
     /// <summary>The car's speed on screen, in metres a second.</summary>
     private double mPace;
 
-    /// <summary>The moment of the race that was shown last, and the time of the newest update that has been processed.</summary>
+    /// <summary>
+    /// Both in seconds by the match server's clock. <c>mLastDisplayedRaceTime</c>: the moment of the race that was
+    /// shown last. <c>mNewestUpdateTime</c>: the time of the newest update that has been processed.
+    /// </summary>
     private double mLastDisplayedRaceTime, mNewestUpdateTime;
 
     /// <summary>
-    /// Set while it is unknown how the car got from one update to the next: the time of the first of
-    /// these two updates. Later updates aren't shown until the scene is covered. Otherwise null.
+    /// The time of the last update before a gap in which the car's path is unknown; null without such a gap.
+    /// Later updates aren't shown until the scene is covered, because the player would see the car jump.
     /// </summary>
     private double? mUnknownPathStartTime;
     private bool mIsPositionGuessed;
@@ -76,11 +80,11 @@ public class FrequentStateController : NetworkStateController
         // Until the scene is covered, the car stays where it is on screen.
         if (mUnknownPathStartTime == null) ResetPositionCorrection(inVehicle);
         SetPosition(inVehicle, GetStatePosition(GetState(inEntry)), GetState(inEntry).heading, GetStatePath(GetState(inEntry)));
-        // If this update is old, for example from the starting grid, the car has probably
-        // moved on since. Remember that its position on screen is only a guess.
+        // If this update is old, for example from the starting grid, the car has probably moved on since.
+        // Mark its position as a guess, so that the next update corrects it without a visible jump.
         var secondsSinceUpdate = DisplayedRaceTime - inEntry.serverTime;
         mIsPositionGuessed = secondsSinceUpdate > MinPredictedGapSeconds;
-        // If the player joins a running race, keep the scene covered: in a moment, the next updates tell where the cars are.
+        // If the player joins a running race, keep the scene covered until the next updates show where the cars really are.
         if (networkStates.Count == 1 && secondsSinceUpdate is >= 0 and <= MinPredictedGapSeconds && Fade.CoverOpacity > 0) Fade.Request(mLastDisplayedRaceTime);
     }
 
@@ -197,8 +201,8 @@ public class FrequentStateController : NetworkStateController
         mDeadReckoning.Predict(car, GetState(networkStates[updateIndex]), GetPace(updateIndex)).TakeWhile(point => point.Time < duration).Select(point => (networkStates[updateIndex].serverTime + point.Time, point.Position));
 
     /// <summary>
-    /// Whether the car is expected to drive on. If it stands still, that is only certain at the end of
-    /// its pit stop. Otherwise it may be waiting behind its team-mate, or be out of the race.
+    /// Whether to predict that the car keeps moving. A car that stands still is only expected to start again at the
+    /// end of its pit stop. Anywhere else, it may be waiting behind its team-mate, or be out of the race.
     /// </summary>
     private static bool IsStillDriving(FrequentNetworkState last, float pace) =>
         pace > 0 || last.currentStrategyState == (int)SessionStrategy.Status.WaitingForSetupCompletion;

@@ -36,7 +36,7 @@ public sealed class MultiplayerManager : Component
         mClient.OnUpdate();
     }
 
-    /// <summary>Logs a message from the simulation. Even an error there mustn't end the game.</summary>
+    /// <summary>Writes a message from the simulation to the log. Errors are only logged, too, so that they don't end the game.</summary>
     public static void OnSimulationLogMessage(DebugLogLevel inLevel, string inText) => Debug.Log(inText);
 
     public void OnRestartGame()
@@ -204,7 +204,7 @@ public abstract class MatchStage(MultiplayerClient client)
 
     protected void StopMessageLoops() => mMessageLoops.ForEach(loop => loop.Stop());
 
-    /// <summary>Logs the player in again when the server no longer knows him, for example after a restart, and then goes on.</summary>
+    /// <summary>Logs the player in to the match server again, for example because the server was restarted and has forgotten him.</summary>
     /// <param name="onQueued">Called if the server is full and others log in first.</param>
     protected void LogInAgain(Action onDone, Action? onFailed = null, Action? onQueued = null) =>
         ServerLogin.Login(_ => onDone(), reason =>

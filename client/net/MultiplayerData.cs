@@ -12,7 +12,7 @@ public sealed class MultiplayerData
     public string mPlayfabPlayerID { get; private set; } = "";
     public string mPlayfabSesionID { get; private set; } = "";
 
-    /// <summary>The player's session at the match server, and his ticket in its login queue; -1 if there is none.</summary>
+    /// <summary>The ID of the player's session at the match server; -1 if he isn't logged in there.</summary>
     public long mSessionID { get; private set; } = None;
     public long mLoginQueueSessionTicket { get; private set; } = None;
     public (string Id, string Type) mPlayerEntityKey { get; private set; } = ("", "");

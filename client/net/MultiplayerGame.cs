@@ -50,7 +50,7 @@ public sealed class MultiplayerGame
         var client = MultiplayerClient.instance;
         // The first updates show the cars on the starting grid, where they stay until the start.
         var time = client.time.sync.raceStart;
-        // If the race has already started, the cars were only in these positions when the updates arrived.
+        // If the race has already started, use the time at which the updates arrived, because the cars have moved on since.
         // This happens if the player joins a running race, or if he lost his connection on the grid.
         if (client.time.time >= time) time = Math.Min(Game.instance.vehicleManager.vehicles[0].frequentStateController.GetCurrentClientTimeStamp(), client.data.mFrequentUpdateTime);
         ProcessNetworkStates(client.data.mFrequentUpdateData, NetworkStateType.FrequentData, time);
@@ -92,7 +92,7 @@ public sealed class MultiplayerGame
                 return;
             }
             var message = BitSerializer.Deserialize(FrequentUpdateMessagePool.Get(), inBytes)!;
-            // Packets can overtake each other: a late one must not bring back an old flag or lap.
+            // Ignore the flag and the lap of an outdated update. Packets can arrive in the wrong order.
             if (inServerTime >= instance.mNewestUpdateTime)
             {
                 MultiplayerTime.instance.OnRaceUpdate(MultiplayerTime.instance.time - instance.mNewestUpdateTime);

@@ -3,8 +3,9 @@ using System.Net;
 using System.Net.Sockets;
 
 /// <summary>
-/// The game's only connection to the match server. A thread receives packets and queues those that may come from the server; the game handles
-/// about one per frame. Without a window, frames pass so fast that a thread would be late, so each frame reads the socket itself.
+/// The game's only connection to the match server. A thread receives the packets and queues them, and the game processes
+/// about one per frame. Without a window, for example in tests, there is no such thread: each frame reads the packets
+/// itself, because frames then pass so fast that a thread would deliver packets many frames too late.
 /// </summary>
 public sealed class MultiplayerNetwork
 {
@@ -54,8 +55,8 @@ public sealed class MultiplayerNetwork
     }
 
     /// <summary>
-    /// Whether this is the address of the current server. Also true for 0.0.0.0: this stands for
-    /// any server that is known by its host name, which can't be compared with an address.
+    /// Whether this is the address of the current server. Also true for 0.0.0.0, which the backend
+    /// sends if it only knows the server's host name, because then there is no address to compare.
     /// </summary>
     public bool IsCurrentServer(string? address) => IPAddress.TryParse(address, out var parsedAddress) && (parsedAddress.Equals(IPAddress.Any) || parsedAddress.Equals(mPublicAddress));
 

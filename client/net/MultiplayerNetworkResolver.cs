@@ -17,7 +17,7 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
 
     public bool isRunning => mSuccessHandler != null;
 
-    /// <summary>Whether a server hasn't answered, and none has answered since the game was started.</summary>
+    /// <summary>Whether the game has tried to reach a match server, but none has replied since the game was started.</summary>
     public bool hasNoServerReplied => mHasRequestTimedOut && mLastIPServerUsed == null;
 
     public void Run(Action inSuccess, Action inTimeout)
@@ -65,7 +65,10 @@ public sealed class MultiplayerNetworkResolver(MultiplayerClient client)
 
     private (int Run, IPAddress[] Addresses)? mFoundAddresses;
 
-    /// <summary>The server's addresses, IPv4 before IPv6: some home networks accept incoming connections only over one of them.</summary>
+    /// <summary>
+    /// Finds the server's IPv4 address and its IPv6 address, so that the game can try both. A
+    /// server in a home network can often be reached from outside by only one of the two.
+    /// </summary>
     private static IPAddress[] LookUpAddresses(string name, VersionData server)
     {
         IPAddress[] resolvedAddresses = [];

@@ -7,7 +7,7 @@ public sealed class MultiplayerOrderEntry(MultiplayerOrder order)
 
     public MultiplayerOrder order { get; } = order;
 
-    /// <summary>When the server's confirmation arrived. Updates from before that may not include the order yet.</summary>
+    /// <summary>When the server's confirmation arrived. In older updates of the race, the order may not have taken effect yet.</summary>
     public double confirmationTime { get; private set; }
 
     public bool ShouldBeSent() => mLastTimeOrderSent == null || MultiplayerTime.instance.time >= mLastTimeOrderSent + WaitingAckTimer;

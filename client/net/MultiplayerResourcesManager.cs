@@ -60,8 +60,7 @@ public sealed class MultiplayerResourcesManager : MatchStage
                 var match = inPacket.ReadBody<MSG_Response_ResourceData>();
                 if (match.playerData.Length is 0 or > TeamManager.TEAM_COUNT || match.playerData.Any(team => team.playerTeamIndex is < 0 or >= TeamManager.TEAM_COUNT)) return false;
                 Client.time.sync.SetupSyncedTime(match);
-                // First, the player's team gets his own colour, and each other team the colour that belongs
-                // to its place in the match. Then the championship's computer teams get their own colours.
+                // Set the colours of the players' teams first. SetupTeams then gives the computer teams their own colours.
                 Game.instance.championship.AssignPlayerColour(Array.FindIndex(match.playerData, team => team.playerPlayfabID == MultiplayerClient.instance.data.mPlayfabPlayerID) is >= 0 and var own
                     ? match.playerData[own].playerTeamIndex : TeamManager.PLAYER_TEAM_INDEX);
                 Game.instance.teamManager.SetupTeams(match.playerData);

@@ -28,8 +28,8 @@ public sealed class MultiplayerSubmission
     public void OnUpdate()
     {
         if (mState == State.None || !Game.IsActive()) return;
-        // Only wait while the team is being submitted. A player who returns to a match submits nothing: his
-        // livery has been known since the login, and the match keeps the team with which he started.
+        // Wait until the team has been submitted. A player who returns to a match doesn't
+        // submit his team, because the match keeps the team with which he started.
         if (mState == State.DeckSubmission && Game.instance.player.team.isSubmitting) return;
         var onDone = mAction;
         (mState, mAction) = (State.None, null);

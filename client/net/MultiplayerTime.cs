@@ -8,14 +8,16 @@ public sealed class MultiplayerTime
     private const double MaxGradualClockCorrection = 0.2, ClockCorrectionRate = 0.05;
 
     /// <summary>
-    /// In seconds: the gap between updates that the usual delay covers, the margin added
-    /// to the longest gap, and the length from which a gap counts as a lost connection.
+    /// The race is shown with a delay, so that the cars keep moving in the gaps between updates. <c>UsualUpdateGapSeconds</c>: the
+    /// longest gap for which the usual delay is enough. <c>UpdateGapMarginSeconds</c>: by how much the delay is longer than the longest
+    /// recent gap. <c>LostConnectionSeconds</c>: a longer gap counts as a lost connection, and doesn't change the delay.
     /// </summary>
     private const double UsualUpdateGapSeconds = 0.4, UpdateGapMarginSeconds = 0.15, LostConnectionSeconds = 1;
 
     /// <summary>
-    /// By how many seconds the extra delay can change in each second, and by how
-    /// many seconds the longest gap between updates is shortened in each second.
+    /// <c>ExtraDelayChangeRate</c>: by how many seconds the additional display delay can change in each second.
+    /// <c>LongestUpdateGapDecayRate</c>: by how many seconds the longest recent gap between updates is
+    /// reduced in each second, so that the delay becomes shorter again on a good connection.
     /// </summary>
     private const double ExtraDelayChangeRate = 0.1, LongestUpdateGapDecayRate = 0.01;
 
@@ -29,8 +31,8 @@ public sealed class MultiplayerTime
     public MultiplayerTimeSync sync { get; } = new();
 
     /// <summary>
-    /// How many additional seconds late the race is shown while updates are lost or delayed. With this delay, there are still updates
-    /// from before and after the moment shown. The delay changes gradually, because all cars would jump otherwise.
+    /// The additional delay, in seconds, with which the race is shown on a bad connection. It gives late
+    /// updates time to arrive. The delay changes gradually, because all cars would jump otherwise.
     /// </summary>
     public double extraDisplayDelay { get; private set; }
 
@@ -48,7 +50,7 @@ public sealed class MultiplayerTime
         extraDisplayDelay += Math.Clamp(Math.Max(0, mLongestUpdateGap + UpdateGapMarginSeconds - UsualUpdateGapSeconds) - extraDisplayDelay, -max, max);
     }
 
-    /// <summary>Advances the clock by the whole frame, even by a long one while something loads.</summary>
+    /// <summary>Advances the clock by the real length of the frame, even if the frame was long because something was loading.</summary>
     public void OnUpdate()
     {
         UpdateExtraDisplayDelay();
@@ -60,8 +62,10 @@ public sealed class MultiplayerTime
 
     public void UpdateNetworkTime(double inServerTimeMS) => (time, mSecondsBehindServer) = (inServerTimeMS / 1000, 0);
 
-    /// <summary>Follows the server's time: small differences are made up little by little, large ones at once.</summary>
-    /// <param name="inUncertaintyMS">By how much that time may be wrong, in milliseconds. A difference within that is ignored.</param>
+    /// <summary>Sets the clock by the server's time. Small differences are corrected gradually, large ones at once.</summary>
+    /// <param name="inUncertaintyMS">
+    /// By how many milliseconds the received time may be wrong. Only the part of a difference that exceeds this is corrected.
+    /// </param>
     public void Synchronise(double inServerTimeMS, double inUncertaintyMS = 0)
     {
         var behind = inServerTimeMS / 1000 - time;

@@ -27,8 +27,8 @@ public abstract class NetworkStateController
     public void ReceiveNetworkState(NetworkStateEntry inEntry)
     {
         var playbackTime = Math.Min(Math.Min(LastShownUpdateTime, LastProcessedUpdateTime), Math.Min(DisplayedRaceTime, GetCurrentClientTimeStamp()));
-        // Keep one update more than needed, because a car that falls behind
-        // the others is shown at a slightly earlier moment in the next step.
+        // Remove old updates, but keep one more than this step needs. A car that is falling behind
+        // the others may be shown at a slightly earlier moment of the race in the next step.
         while (mNetworkStates.Count >= MaxNetworkStates && mNetworkStates[2].serverTime < playbackTime)
         {
             mNetworkStates[0].networkState.ReturnToPool();
@@ -67,8 +67,8 @@ public abstract class NetworkStateController
     protected virtual double LastShownUpdateTime => double.MaxValue;
 
     /// <summary>
-    /// The time of the newest update that has been processed. Newer updates are kept
-    /// in any case, because the path of the car still has to be joined to them.
+    /// The time of the newest update that has been processed. Newer updates are never removed,
+    /// because they are still needed to calculate the car's path.
     /// </summary>
     protected virtual double LastProcessedUpdateTime => double.MaxValue;
 
@@ -116,8 +116,8 @@ public sealed class RegularStateController : NetworkStateController
     protected override void Interpolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, float inTime01)
     {
         var (data, from, to) = (inVehicle.vehicleData, GetState(inPreviousEntry), GetState(inMostRecentEntry));
-        // Take the tyres and the car's condition from the newest update, although the other values are shown with a delay. So the
-        // player sees the crew's work while the car is still in its pit box. On the way to the box, the car keeps its old tyres.
+        // Show the tyres and the car's condition without the delay of the other values. Otherwise the player would only see the
+        // crew's work after the car has left its pit box. While the car drives into the box, it still shows its old tyres.
         if (inVehicle.pathController.currentPathType != PathController.PathType.PitboxEntry || inVehicle.pathController.IsAtPitBox())
         {
             var newestState = GetState(networkStates[^1]);
@@ -126,8 +126,8 @@ public sealed class RegularStateController : NetworkStateController
         }
         data.fuel.fuelLapCount = SimMathf.Lerp(data.fuel.fuelLapCount, SimMathf.Lerp(from.fuelLapCount, to.fuelLapCount, inTime01), LerpValue);
         data.fuel.fuelLapDelta = SimMathf.Lerp(data.fuel.fuelLapDelta, SimMathf.Lerp(from.fuelLapDelta, to.fuelLapDelta, inTime01), LerpValue);
-        // While updates were missing, the predicted car may have counted a lap too many. Take the lap
-        // from the update instead, but only away from the start line, where it is certain.
+        // While updates were missing, the game may have counted a lap too many, so take the lap from the update. Not in the
+        // first quarter of a lap, because there the update may still be from before the car crossed the line.
         if (inVehicle.pathController.GetDistanceAlongTrackPath01() > .25f) data.currentLap = to.currentLap;
     }
 
@@ -157,7 +157,10 @@ public sealed class RegularStateController : NetworkStateController
     }
 }
 
-/// <summary>Moves the safety car like the other cars. Its updates don't contain its path, so the nearest one is used.</summary>
+/// <summary>
+/// Moves the safety car like the other cars. Its updates don't say whether it is on the
+/// track or in the pit lane, so the game assumes the path that is nearest to its position.
+/// </summary>
 public sealed class SafetyCarStateController : FrequentStateController
 {
     /// <summary>
@@ -184,7 +187,10 @@ public sealed class SafetyCarStateController : FrequentStateController
         ReceiveNetworkState(new(time, state));
     }
 
-    /// <summary>Shows the safety car driving into its garage, although the race puts it there as soon as it leaves the pit lane.</summary>
+    /// <summary>
+    /// Predicts where the safety car is on its way from the pit lane into its garage. The match
+    /// server moves it there in a single step, which would look like a jump on screen.
+    /// </summary>
     private static SimVector3 PredictPositionOnWayToGarage(Vehicle car, FrequentNetworkState last, float seconds, FrequentNetworkState state)
     {
         var pace = last.speed * DesignData.instance.sessionData.timeScale;

@@ -9,7 +9,10 @@ public static class PacketValidator
     /// <summary>Logs why a packet was rejected. Each reason is logged only once, so that floods of junk can't fill the log.</summary>
     public static void Report(string reason) => Engine.Log.InfoOnce($"[Packet Validator] {reason}");
 
-    /// <summary>Makes a few quick checks of a received datagram. Called on the listening thread.</summary>
+    /// <summary>
+    /// Checks the length, the encryption mode and the sender of a received datagram. Returns
+    /// what is wrong with it, or null. Called on the thread that receives the datagrams.
+    /// </summary>
     public static string? ValidateServerPacket(ReadOnlySpan<byte> inDatagram, EndPoint inSender, IPEndPoint? inTarget)
     {
         if (inDatagram.Length < 2) return "ValidateServerPacket - Invalid packet detected - Length is too short";
@@ -18,7 +21,10 @@ public static class PacketValidator
         return inSender.Equals(inTarget) ? null : "ValidateServerPacket - Invalid IP Sender";
     }
 
-    /// <summary>Checks a decrypted packet: its type, its length, and the envelope that belongs to the type.</summary>
+    /// <summary>
+    /// Checks a decrypted packet: its type, its length, and the envelope that
+    /// belongs to the type. Returns what is wrong with the packet, or null.
+    /// </summary>
     public static string? ValidatePacketData(ReadOnlySpan<byte> inBody)
     {
         if (inBody.Length < Header) return "ValidatePacketDataBytes - Invalid packet detected - Message bytes doesn't have minimum length";

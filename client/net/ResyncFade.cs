@@ -5,18 +5,21 @@
 public sealed class ResyncFade
 {
     /// <summary>
-    /// In seconds: how long the scene stays covered before and after the
-    /// cars are put in place, and how long it takes to cover or uncover it.
+    /// <c>SceneCoveredSeconds</c>: how long the scene stays covered before and after the cars are moved
+    /// to their right positions. <c>FadeSeconds</c>: how long it takes to cover or uncover the scene.
     /// </summary>
     private const double SceneCoveredSeconds = 0.1, FadeSeconds = 0.25;
 
-    /// <summary>When the scene is fully covered, and when the cars are put in place, by the match server's clock.</summary>
+    /// <summary>
+    /// Both in seconds by the match server's clock. <c>mFullyCoveredTime</c>: when the scene is completely
+    /// covered. <c>mCarPlacementTime</c>: when the cars are moved to their right positions behind the cover.
+    /// </summary>
     private double mFullyCoveredTime = double.MinValue, mCarPlacementTime = double.MinValue;
     private double mLastStepTime = double.MaxValue;
 
     private static double Now => MultiplayerTime.instance.time;
 
-    /// <summary>Whether all cars are put in place in this step.</summary>
+    /// <summary>Whether all cars have to be moved to their right positions in this step, while the scene is covered.</summary>
     public bool ShouldPlaceCars { get; private set; }
 
     /// <summary>How opaque the cover over the scene is, from 0 to 1.</summary>
@@ -28,7 +31,9 @@ public sealed class ResyncFade
     /// </summary>
     public void StartWithCoveredScene() => (mFullyCoveredTime, mCarPlacementTime, mLastStepTime, ShouldPlaceCars) = (Now, Now, double.MaxValue, false);
 
-    /// <param name="time">The earliest time at which the cars can be put in place, by the match server's clock.</param>
+    /// <param name="time">
+    /// The earliest time at which the cars can be moved to their right positions, in seconds by the match server's clock.
+    /// </param>
     public void Request(double time)
     {
         var (coverOpacity, soonestCoveredTime) = (CoverOpacity, Now + (1 - CoverOpacity) * FadeSeconds);

@@ -18,7 +18,10 @@ public sealed class ServerLoginManager : MatchStage
     private bool mIsPlayerInLoginQueue, mIsLoggingIn;
     private double mLastReloginTime = double.MinValue;
 
-    /// <summary>The key by which the server knows the player until he has logged in again.</summary>
+    /// <summary>
+    /// The encryption key from before the current login. It is used again if the
+    /// login fails, because the server doesn't know the new key in that case.
+    /// </summary>
     private byte[] mFormerAuthCode = [];
 
     public ServerLoginManager(MultiplayerClient client) : base(client)
@@ -148,7 +151,8 @@ public sealed class ServerLoginManager : MatchStage
     private void Fail(ServerLoginErrorStatus status)
     {
         Debug.Log($"[Auth Request Response Error] - {status}");
-        // Go back to the former key. The server can't read messages with another one, and would never ask the player to log in again.
+        // The login failed, so use the previous key again. The server can't read messages
+        // with the new key, and would never ask the player to log in again.
         Network.security.SetAuthCode(mFormerAuthCode);
         End(mServerAuthErrorHandler, status);
     }

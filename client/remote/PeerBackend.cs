@@ -36,7 +36,7 @@ public sealed class PeerBackendHost : IDisposable
         return null;
     }
 
-    /// <returns>The address in the file; null if the game that the file belongs to has never been open to others.</returns>
+    /// <returns>The address in the file; null if there is none, because that game has never let other games connect.</returns>
     public static string? Read(string file)
     {
         try

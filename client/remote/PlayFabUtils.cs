@@ -90,8 +90,8 @@ public static class PlayFabUtils
         where TReply : class
     {
         TalkingToPlayfabDialogBox.ShowWhile(() => blocksInput);
-        // If the connection fails, repeat purchases: their ID makes sure that the player pays only once. Also
-        // repeat requests whose errors the caller doesn't handle, so that the player sees no error while they wait.
+        // If the connection fails, repeat purchases. Each has an ID, so that the player pays only once. Also repeat
+        // requests whose caller doesn't handle errors, because the player would otherwise see an error message at once.
         SendToBackend(request, IsOnHomeScreens, reply =>
         {
             blocksInput = false;
@@ -110,7 +110,7 @@ public static class PlayFabUtils
             shouldRetry: !App.IsActive() || App.instance.clientVersionManager?.versionData is not { PlayfabRetries: false }, mustKeepOrder);
     }
 
-    /// <param name="shouldRetry">Whether to repeat the request until it succeeds, or fails for a reason that won't pass.</param>
+    /// <param name="shouldRetry">Whether to repeat the request while the backend is busy or can't be reached.</param>
     private static void SendToBackend<TReply>(BackendRequest<TReply> request, bool isFromHomeScreens, Action<TReply> onReply, Action<BackendError> onError, bool shouldRetry, bool mustKeepOrder)
         where TReply : class
     {
@@ -171,10 +171,10 @@ public static class PlayFabUtils
     }
 
     /// <summary>
-    /// Sends the next request that waits for its turn. Sends all of them if the backend keeps the order
-    /// itself, or if the game has been closing for a second, because it doesn't wait much longer for replies.
+    /// Sends the next of the requests that have to reach the backend in order, once the previous one has been answered.
+    /// Doesn't wait for replies if the backend keeps the order itself, or if the game has been closing for a second.
     /// </summary>
-    /// <param name="shouldSendAll">Whether to send all waiting requests in any case.</param>
+    /// <param name="shouldSendAll">Whether to send all these requests now, without waiting for replies.</param>
     private static void SendNextOrderedRequest(bool shouldSendAll = false)
     {
         var canSendAll = shouldSendAll || Backend.IsOrderedAndReliable || World.Current.Quitting && Clock.RealTime - State.LastFlushTime > 1;

@@ -15,8 +15,8 @@ public static class PreferenceKeys
         LastFreezeTimestamp = "LastANRTimeStamp", TargetedAdsNoticeVersion = "TARGETED_ADS_NOTICE_VERSION";
 
     /// <summary>
-    /// When the last new part about which the player was notified was ready.
-    /// The number of the part's type is appended to the key.
+    /// The time at which a new part was finished, stored once the player has been notified about it, so that
+    /// he isn't notified again. Each type of part has a key of its own, which ends with the type's number.
     /// </summary>
     public const string LastNotifiedPartTime = "ToldOfPart";
 
@@ -24,8 +24,8 @@ public static class PreferenceKeys
     public const string UnseenSeriesNews = "UntoldSeriesNews";
 
     /// <summary>
-    /// The player's answer about usage events (1 yes, 0 no), the ID under which
-    /// they are sent, and earlier IDs whose events still have to be deleted.
+    /// <c>UsageEventsConsent</c>: whether the player allows the game to send usage events (1 yes, 0 no). <c>UsageEventsId</c>:
+    /// the ID under which they are sent. <c>UsageIdsToDelete</c>: earlier IDs whose events the server still has to delete.
     /// </summary>
     public const string UsageEventsConsent = "UsageEvents", UsageEventsId = "UsageSource", UsageIdsToDelete = "UsageForget";
 

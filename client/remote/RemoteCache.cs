@@ -12,7 +12,10 @@ public abstract class RemoteCache
         return true;
     }
 
-    /// <summary>Another key under which the value may be stored.</summary>
+    /// <summary>
+    /// The key that is tried next if the cache doesn't have the given one, for example the same
+    /// key with the game's version. By default, this is the given key, so nothing else is tried.
+    /// </summary>
     protected virtual string GetAlternativeKey(string key) => key;
 
     private bool TryFindText(string key, out string text) =>

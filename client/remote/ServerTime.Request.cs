@@ -39,8 +39,8 @@ public static partial class ServerTime
             Services.Current.IsServerTimeKnown = true;
             // The reply may be delayed, for instance if the machine was asleep. Ignore any difference between the clocks that this delay can explain.
             var (min, max) = (reply.Time - Now, reply.Time - requestTime);
-            // The game's time should rather be behind the backend's than ahead of it: just
-            // after midnight, the backend would otherwise still answer for the old day.
+            // Keep the game's clock slightly behind the backend's. If it were ahead, the game would begin
+            // a new day too early, and the backend would still send the data of the previous day.
             var maxClockOffset = (max < TimeSpan.Zero ? max : TimeSpan.Zero) - TimeSpan.FromSeconds(1);
             Services.Current.ServerTimeOffset = min > maxClockOffset ? min : maxClockOffset;
             onDone();

@@ -118,7 +118,8 @@ public sealed class CarRenderManager
     }
 
     /// <summary>
-    /// Loads the catalogue if the asset bundles are ready. The catalogue can be used before the studio has been loaded.
+    /// Loads the catalogue of cars and liveries if the asset bundles are ready. This is done before the
+    /// studio, the scene in which cars are drawn, has been loaded, because pages need the catalogue earlier.
     /// </summary>
     private void LoadData()
     {

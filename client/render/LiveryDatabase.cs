@@ -85,7 +85,7 @@ public sealed class LiveryDatabase
 
 public sealed record LiveryDatabaseFile(string Name, string AssetBundle);
 
-/// <summary>Adds to the catalogue's types what only the client needs, such as textures and sorted lists.</summary>
+/// <summary>Extends the cars and liveries of the catalogue with what only the client needs, such as textures and sorted lists.</summary>
 public static class CatalogueExtensions
 {
     private sealed class LiveryTextures { public Texture? Livery, Mask, WheelTrim; public TeamColor? Colours; }

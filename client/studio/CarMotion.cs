@@ -80,8 +80,8 @@ public sealed class CarMotion(VisualVehicle car)
     private static float GetSidewaysMovement(Vector2 direction, Vector2 last) => (direction.X * last.Y - direction.Y * last.X) / last.Length();
 
     /// <summary>
-    /// Returns how far the racing line or, in the pits, the pit lane
-    /// bends sideways over this distance. A car may swerve by as much.
+    /// Returns how far the racing line bends sideways over this distance; in the pits, how far the pit lane
+    /// bends. Cars that follow the bend swerve just as far, so this much swerving doesn't count as a fault.
     /// </summary>
     private float GetRacingLineBend(TrackProfile track, float distance)
     {

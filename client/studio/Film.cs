@@ -82,15 +82,17 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         window.SavePng(file);
     }
 
-    /// <returns>The reason why the step failed, or a fault that a watched game has now; null if there is neither.</returns>
+    /// <returns>
+    /// The reason why the step failed, or a fault that the checks after the step have found; null if there is neither.
+    /// </returns>
     public string? Step(string step)
     {
         var (game, command) = ParseGameNumber(step);
         return Games.In(game, () =>
         {
             var failure = TryStep(command);
-            // Lets the checker forget what the player has received. These steps close the messages
-            // about it so quickly that the checker wouldn't see them, and would report a fault.
+            // Lets the checker forget what the player has received, if the step closes messages. It closes them so quickly
+            // that the checker doesn't see them, and would otherwise report that the player was never told.
             if (command is "alone" or "read" or "home" || command.StartsWith("home or ", StringComparison.Ordinal)) Checker?.UnshownGains.Clear();
             return failure;
         }) ?? CheckGames();
@@ -169,13 +171,13 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         {
             var findLostControl = Checker == null ? null : Invariants.CreateResizeCheck(world);
             var (width, height) = (Number(a[1], 320, 7680), Number(a[2], 200, 4320));
-            // Resizes the window if there is one, and only otherwise the game's world.
-            // Before each picture, a window gives the world the window's size again.
+            // If there is a window, resizes it instead of the game's world. The world alone wouldn't
+            // keep its new size, because the window gives it the window's size before each picture.
             if (window != null && world.HasWindow) window.Resize(width, height);
             else world.Resize(width, height);
             world.RunFrames(12);
             Checker?.Race.ForgetPanelPosition();
-            // Gives the page some frames, because a control may be covered for a moment.
+            // Waits a moment before it reports a covered control, because a control may be covered briefly after a resize.
             return world.RunUntil(() => findLostControl?.Invoke() == null, MaxFramesUntilEnabled) ? null : findLostControl!();
         }),
         new("away MINUTES", "minimises the game for this long", a => MinimiseFor(TimeSpan.FromMinutes(Number(a[1])))),
@@ -285,7 +287,9 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         return null;
     }
 
-    /// <summary>Opens the career on another machine. This game notices it at its next call to the backend, and restarts.</summary>
+    /// <summary>
+    /// Opens the career on another machine. The next call of this game to the backend then fails, so the game restarts.
+    /// </summary>
     private string? ContinueOnOtherMachine()
     {
         const string machineName = "elsewhere";
@@ -316,7 +320,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         IEnumerable<DateTime> endTimes = target switch
         {
             "day" => [Calendar.DayStart(Calendar.DayIndex(clock.UtcNow) + 1)],
-            // Leaves out the money that can be collected every few hours, because its time would always come first.
+            // Ignores the reminder to collect money. It comes every few hours, so it would always be the next one.
             "work" => notifications.PlannedReminders.Where(entry => entry.Id != AppNotifications.MONEY_TO_COLLET_3_HOURS).Select(entry => entry.Reminder.Due),
             ['/', ..] => ScreenInspector.FindNode(target)?.Get<UITextCountdown>() is { } countdown ? [countdown.targetTime] : [],
             _ => ScreenInspector.GetCountdowns(shouldIncludeClosedPages: !ScreenInspector.GetCountdowns().Any()).Select(countdown => countdown.targetTime),
@@ -331,7 +335,10 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         if (Calendar.DayIndex(clock.UtcNow) != day) world.RunFrames(20 * 30);
     }
 
-    /// <summary>Starts a project in the factory and shows it on the current page, so that later only its end changes the page.</summary>
+    /// <summary>
+    /// Starts a project in the factory and refreshes the current page. After
+    /// that, the page changes only once more: when the project ends.
+    /// </summary>
     private static void StartProject()
     {
         if (Game.instance.headquarters.projects.IsBuilding() || FaultyBackend.Current.IsFaulty) return;
@@ -516,7 +523,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
             case RaceFlag.Yellow: director.SetState(SafetyCarDirector.State.DebrisOnTrack); break;
             case RaceFlag.VirtualSafetyCar: director.SetState(SafetyCarDirector.State.VirtualSafetyCar_Active); break;
             case RaceFlag.SafetyCar:
-                // Ends a phase with debris on the track first, because its end could also end the safety car phase.
+                // Ends any debris phase before the safety car phase begins, because ending it later could also end the safety car phase.
                 director.SetState(SafetyCarDirector.State.InActive);
                 race.sessionManager.SetDesiredFlag(flag);
                 safetyCar.SendOut();
@@ -525,8 +532,8 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
             default: race.sessionManager.SetDesiredFlag(flag); break;
         }
 
-        // Shows the green flag when the safety car returns to the pits. Race control
-        // only does so for a safety car that it has sent out itself.
+        // Shows the green flag when the safety car returns to the pits. Race control doesn't
+        // do this here, because the script has sent out the safety car, not race control.
         IEnumerator<Wait> EndWithSafetyCar()
         {
             do yield return Wait.NextFrame;

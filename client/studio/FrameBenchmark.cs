@@ -84,8 +84,8 @@ public sealed class FrameBenchmark : IDisposable
     }
 
     /// <summary>
-    /// Measures how long pages take to open. Opens each page twice,
-    /// because everything that it needs is already loaded the second time.
+    /// Measures how long pages take to open. Opens each page twice, because
+    /// the first time takes longer: the game then also loads what the page needs.
     /// </summary>
     private bool MeasurePageOpenings()
     {
@@ -145,8 +145,8 @@ public sealed class FrameBenchmark : IDisposable
     }
 
     /// <summary>
-    /// Runs frames in long steps, without drawing them, until a condition is true. Gives up after two minutes of
-    /// real time. A number of frames would be no good limit, because other threads load data meanwhile in real time.
+    /// Runs frames in long steps, without drawing them, until a condition is true. Gives up after two minutes of real
+    /// time, not after a number of frames, because frames can pass faster than other threads load what the game needs.
     /// </summary>
     private void RunUntil(Func<bool> condition)
     {

@@ -1,8 +1,8 @@
 using System.Diagnostics;
 
 /// <summary>
-/// Measures how long frames take. The values after "alone" in the output estimate how long they
-/// would take on a machine that does nothing else. On a busy machine, they are more reliable.
+/// Measures how long frames take. The output also has, after the word "alone", an estimate
+/// for a machine that does nothing else. On a busy machine, rely on that estimate.
 /// </summary>
 public sealed class FrameTimes
 {

@@ -84,7 +84,7 @@ public sealed class InterfaceRun : IDisposable
         protected override void OnFrame()
         {
             PlayFabUtils.Backend.Update();
-            // Also updates <c>UIGame.Wallet</c> when a purchase changes the player's money or tokens.
+            // Updates the displayed balance when the player's money or tokens change, for example after a purchase.
             foreach (var currency in new[] { Career.CurrencyType.Money, Career.CurrencyType.Tokens })
             {
                 var now = Game.instance.financeManager.Get(currency);

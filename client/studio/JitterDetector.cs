@@ -7,7 +7,7 @@ public sealed class JitterDetector(float minChange)
     private float _lastChange;
     private double _lastChangeTime = double.MinValue;
 
-    /// <returns>By how much the value has just changed back; 0 if there was no jitter.</returns>
+    /// <returns>The size of the jitter: how far the value has just changed one way and back; 0 if it hasn't.</returns>
     public float Update(float change, double time)
     {
         if (MathF.Abs(change) < minChange) return 0;

@@ -12,8 +12,8 @@ public sealed class LegibilityChecker
     private const float MinContrast = 3;
 
     /// <summary>
-    /// The brightest and the darkest colour that a 3D scene can have behind texts. <c>Track</c> is for races: white clouds
-    /// by day, and the night. The other pair is for pages that show the team: a floor in the evening sun, and darkness.
+    /// The brightest and the darkest colour that a 3D scene can have behind texts. <c>Track</c>: in races, white clouds and the
+    /// night. <c>TeamPageSceneColours</c>: on pages that show the team's car or factory, a floor in the evening sun and darkness.
     /// </summary>
     private static readonly SKColor[] Track = [Theme.FromHex("E4E2DC"), Theme.Dark0], TeamPageSceneColours = [Theme.SkyColours[3], Theme.Dark0];
 

@@ -15,7 +15,9 @@ public sealed class MotionFault(string name, string unit, float limit)
     /// <param name="share">The factor by which the limit is multiplied.</param>
     public bool IsOverMultipliedLimit(float share) => Amount > limit * share;
 
-    /// <param name="size">How bad this single movement is. Only the worst one is described in the report.</param>
+    /// <param name="size">
+    /// How large this single movement is, in <paramref name="sizeUnit"/>. The report describes only the largest one.
+    /// </param>
     public void Add(float amount, float size, string sizeUnit, string situation)
     {
         Amount += amount;

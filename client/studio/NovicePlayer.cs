@@ -6,8 +6,8 @@
 public sealed class NovicePlayer(World world, Action<string> onNewPage)
 {
     /// <summary>
-    /// For how many frames the player reads a page before he clicks anything,
-    /// waits before he tries any control, and waits before he gives up.
+    /// All in frames since the page last changed: when the player makes his first
+    /// click, when he begins to try any control, and when he gives up.
     /// </summary>
     private const int FramesUntilFirstClick = 45, FramesUntilGuessing = 5 * 30, FramesUntilGivingUp = 60 * 30;
 

@@ -2,7 +2,7 @@ using System.Numerics;
 using SkiaSharp;
 using TimeOfDay = VLTShared.Daylight.TimeOfDay;
 
-/// <summary>Runs a real race of the game without its display, to take pictures of circuits, cars and light.</summary>
+/// <summary>Runs a real race with all labels and buttons hidden, to take pictures of circuits, cars and light.</summary>
 public sealed class PhotographedRace : IDisposable
 {
     private readonly DirectoryInfo _profileFolder = Directory.CreateTempSubdirectory("undercut");

@@ -3,12 +3,15 @@ public sealed class RaceMotion
 {
     private const float RadiansPerDegree = MathF.PI / 180;
 
-    /// <summary>The length, in seconds, of the races for which the limits were set.</summary>
+    /// <summary>
+    /// In seconds: the length of the races for which the limits for unnatural
+    /// movements were set. Longer races have higher limits.
+    /// </summary>
     private const float UsualRaceSeconds = 180;
 
     /// <summary>
-    /// The factor by which <see cref="News"/> raises the limits. They were set for races at
-    /// 60 frames per second. At 30 frames, cars make room for each other only half as often.
+    /// Doubles the limits for unnatural movements, because they were set for races at 60 frames per second.
+    /// At 30 frames, cars make room for each other only half as often, so more such movements happen.
     /// </summary>
     private const float LimitFactor = 2;
 

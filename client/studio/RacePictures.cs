@@ -93,7 +93,10 @@ public static class RacePictures
         }
     }
 
-    /// <summary>Draws each class of car in the studio, and from behind in a race, by day and by night.</summary>
+    /// <summary>
+    /// Draws each class of car three times: from the front in a showroom,
+    /// and from behind by day and by night, as in a race.
+    /// </summary>
     private static void Cars(GameWindow window, string file)
     {
         const int width = 426, height = 300;

@@ -58,8 +58,8 @@ public static class SampleCareer
     }
 
     /// <summary>
-    /// Sets whether the player is about to be promoted, in the game and
-    /// in the backend, as a race does that brings the required points.
+    /// Sets, in both the game and the backend, whether the
+    /// player has the points that he needs for his next promotion.
     /// </summary>
     public static void Promote(SampleGame game, bool promoted)
     {

@@ -91,7 +91,10 @@ public sealed class TutorialStagedScroll : UIStagedScroll
         }
     }
 
-    /// <summary>Marks the text as read when the player has scrolled to its end himself, but not in the first seconds.</summary>
+    /// <summary>
+    /// Marks the text as read when the player has scrolled to its end himself. In the
+    /// first five seconds this doesn't count, because nobody can read the text so fast.
+    /// </summary>
     protected override void OnFrame()
     {
         base.OnFrame();

@@ -88,7 +88,10 @@ public sealed class TutorialTipRow
 {
     public int Id;
 
-    /// <summary>The name of the page, and of the constant in <see cref="Texts"/> for the tip.</summary>
+    /// <summary>
+    /// <c>Screen</c> is the name of the page on which the tip is shown.
+    /// <c>Text</c> is the name of the constant in <see cref="Texts"/> with the tip's text.
+    /// </summary>
     public string Screen = "", Text = "";
 
     /// <summary>Whether the tip is at the bottom of the page, where there is more room than beside the title.</summary>

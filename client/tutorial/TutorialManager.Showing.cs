@@ -1,4 +1,4 @@
-/// <summary>Decides when a step or a hint of the tutorial is shown.</summary>
+/// <summary>This part of the manager decides when a step or a hint of the tutorial is shown.</summary>
 public sealed partial class TutorialManager
 {
     /// <summary>

@@ -12,7 +12,10 @@ public sealed partial class TutorialManager
 
     public const string CHECKPOINT_DATA_KEY = UserDataManager.CHECKPOINT_DATA_KEY, TUTORIALS_FINISHED_FLAG = UserDataManager.TUTORIALS_FINISHED_FLAG;
 
-    /// <summary>Values of <see cref="sessionTutorialId"/>.</summary>
+    /// <summary>
+    /// The stages of the tutorial, in which <see cref="sessionTutorialId"/> counts the player's progress:
+    /// the introduction with a scripted race, two more races, free play, and the last steps after it.
+    /// </summary>
     public const int TUTORIAL_INTRO = 0, RACE_1 = 1, RACE_2 = 2, SANDBOX_STATE = 3, SANDBOX_STATE_END = 4;
 
     private const int PartsLessonStepID = -111537291;

@@ -35,7 +35,7 @@ public class TutorialMask : UIElement
 {
     public enum MaskSource { CurrentScreen, NavBars, DialogBoxes }
 
-    /// <summary>How much wider and higher the frame is than its target. 5 is subtracted from both values before they are used.</summary>
+    /// <summary>How much wider and taller the frame is than its target, plus 5: with a padding of 17, it is 12 wider and 12 taller.</summary>
     public float widthPadding = 17, heightPadding = 17;
 
     public Node[] highlightTransforms;
@@ -123,7 +123,10 @@ public class TutorialMask : UIElement
     protected override void OnDeactivate() => (mTarget, mTargetWithoutMarker) = (null, null);
 }
 
-/// <summary>Darkens everything except one control, which the player has to press. A button over the control runs the step's actions first.</summary>
+/// <summary>
+/// Darkens everything except one control, which the player has to press. An invisible button over
+/// the control receives the press, so that the step's actions can run before those of the control.
+/// </summary>
 public class TutorialButtonMask : TutorialMask
 {
     private const float PulseSeconds = .75f, PauseSeconds = 3;

@@ -58,7 +58,8 @@ public sealed class TutorialScreen : Component
 
     public void ProcessCommand(TutorialCommand inCommand, bool inForce)
     {
-        // Refreshes in the next frame, because a dialog that closes is often followed by another one.
+        // Look for the next step in the next frame instead of now. If a dialog has just closed,
+        // another one often opens at once, and the player has to answer that first.
         if (inCommand == TutorialCommand.RefreshScreen && (inForce || IsActiveScreen())) mSecondsSinceStepCheck = StepCheckIntervalSeconds;
     }
 
@@ -130,7 +131,10 @@ public sealed class TutorialScreen : Component
         else mDilemmaTimer = 0;
     }
 
-    /// <summary>Shows a driver's question if his tyres have been worn for two seconds. The first driver asks before the second.</summary>
+    /// <summary>
+    /// Lets a driver ask for fresh tyres when his tyres have been worn for
+    /// two seconds. If both drivers have worn tyres, the first one asks first.
+    /// </summary>
     private void UpdateTyreQuestions(UISessionDriverWidget first, UISessionDriverWidget second)
     {
         var low = Manager.sessionTutorialId == TutorialManager.RACE_1 && FindDilemma(TutorialDilemma.SessionDilemma.Driver2TyresLow) is { TimesShown: 0 };

@@ -7,28 +7,34 @@ public enum TutorialSkipCondition
 {
     None,
 
-    /// <summary>The player is already on the page of a later step.</summary>
+    /// <summary>Skips the step if the player is already on the page of a later step.</summary>
     MomentGone,
 
-    /// <summary>The team has joined a championship other than the tutorial's.</summary>
+    /// <summary>Skips the step if the team has joined a championship other than the tutorial's.</summary>
     Joined,
 
-    /// <summary>The workshop is building a part, or has built one since the team was founded.</summary>
+    /// <summary>Skips the step if the workshop is building a part, or has built one since the team was founded.</summary>
     PartOrdered,
 
-    /// <summary>A part has been ordered, or the player is already on the page of a later step.</summary>
+    /// <summary>Skips the step if a part has been ordered, or if the player is already on the page of a later step.</summary>
     Built,
 
-    /// <summary>A department has been levelled up or a part ordered, or the player is already on the page of a later step.</summary>
+    /// <summary>
+    /// Skips the step if a department has been levelled up, if a part has
+    /// been ordered, or if the player is already on the page of a later step.
+    /// </summary>
     DepartmentLevelled,
 
-    /// <summary>The team has signed a driver who wasn't with it from the start.</summary>
+    /// <summary>Skips the step if the team has signed a driver who wasn't with it from the start.</summary>
     Signed,
 
-    /// <summary>The first driver can't be levelled up now: he is at his highest level, or has too little experience.</summary>
+    /// <summary>
+    /// Skips the step if the first driver can't be levelled up at the moment,
+    /// because he is at his highest level or has too little experience.
+    /// </summary>
     Levelled,
 
-    /// <summary>The player is on the home page.</summary>
+    /// <summary>Skips the step if the player is on the home page.</summary>
     AtHome,
 }
 
@@ -38,8 +44,8 @@ public sealed class TutorialStepRow : TutorialData
     public string Label = "", Screen = "";
 
     /// <summary>
-    /// The names of the constants in <see cref="Texts"/> for the heading and the
-    /// text. Without a text, the step has no panel, and its actions run at once.
+    /// The heading and the text on the step's panel, by the names of their constants in
+    /// <see cref="Texts"/>. Without a text, the step has no panel and only runs its actions.
     /// </summary>
     public string Header = "", Body = "";
 

@@ -144,8 +144,8 @@ public class UITutorialStep : TutorialStep
     }
 
     /// <summary>
-    /// Whether the step points at nothing on the home page or on the page where the player chooses
-    /// his car. That page is then darkened, so that nothing there looks as if it could be pressed.
+    /// Whether the whole page is darkened, so that none of its buttons looks as if it could be pressed. Only
+    /// for steps that highlight no control, on the home page and on the page where the player chooses his car.
     /// </summary>
     private bool IsPageDarkened => mStepRow.Screen is nameof(HomeScreen) or nameof(TutorialChooseCarScreen) && mPanel.IsSwitchedOn && !highlightMask.Node.IsSwitchedOn && !buttonMask.Node.IsSwitchedOn;
 
@@ -305,8 +305,8 @@ public class UITutorialStep : TutorialStep
         var head = Person - Low + 8;    // how far the speaker's head reaches above the panel
         var left = Math.Clamp(bounds.MidX - Width * .62f, PageMargin, canvas.X - Width - PageMargin);
         var panelTop = Math.Clamp(bounds.MidY - height / 2, PageMargin + head, canvas.Y - height - PageMargin);
-        // There has to be room for the arrow between the panel and the control. If the control is part of a larger
-        // element that stays visible, the arrow fits inside that element, so the panel may be nearer to the element.
+        // Place the panel above the control if there is enough room, with a gap for the arrow. A smaller gap is enough
+        // if something else above the control must stay visible, because the arrow is then drawn in front of that.
         if (free.Top - (free == bounds ? GapToControl : GapToChoice) - height - head > 0) PlacePanel(left, Math.Max(head, free.Top - GapToControl - height), bounds.MidX, bounds.Top - GapToControl / 2, 0);
         else if (bounds.Top - GapToControl - height - head > 0) PlacePanel(left, bounds.Top - GapToControl - height, bounds.MidX, bounds.Top - GapToControl / 2, 0);
         else if (bounds.Bottom + GapToControl + head + height + PageMargin < canvas.Y) PlacePanel(left, bounds.Bottom + GapToControl + head, bounds.MidX, bounds.Bottom + GapToControl / 2, 180);
@@ -480,7 +480,7 @@ public class UITutorialStep : TutorialStep
         UIManager.instance.currentScreen?.UpdateTutorialLocks();
     }
 
-    /// <summary>Also called when the page under the step closes. The step comes back with the page only if it is still due.</summary>
+    /// <summary>Hides the step when the page under it closes. When the page opens again, the step is only shown if it is still due.</summary>
     protected override void OnDeactivate()
     {
         if (!isPaused) OnHidden();

@@ -16,8 +16,8 @@ internal sealed class Dispatcher
 
     public void RunWaitingActions()
     {
-        // If an action posts another one, both run in this frame. Without the
-        // limit, an action that always posts itself again would freeze the game.
+        // If an action posts another one, both run in this frame. Run 10,000 actions at most,
+        // otherwise an action that always posts itself again would freeze the game.
         for (var i = 0; i < 10_000 && _waitingActions.TryDequeue(out var action); i++) ExceptionGuard.Run(action);
     }
 }

@@ -65,8 +65,8 @@ public sealed class Node
     internal List<Component> ComponentList => _components;
 
     /// <summary>
-    /// The canvas on this node, if there is one. This field and the next ones
-    /// spare a search through the components whenever the node is drawn.
+    /// The canvas on this node, if there is one. It is also in the list of components, but
+    /// is stored here, too, so that it needn't be searched for whenever the node is drawn.
     /// </summary>
     internal Canvas? Canvas;
     internal CanvasGroup? Group;

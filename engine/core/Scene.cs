@@ -35,7 +35,10 @@ public sealed class Scene
     }
 }
 
-/// <summary>The progress of a scene that is being loaded or unloaded, from 0 to 1. Check it once a frame.</summary>
+/// <summary>
+/// Shows how far the loading or unloading of a scene has progressed. No event is
+/// raised at the end, so the caller has to check <see cref="Done"/> in each frame.
+/// </summary>
 public sealed class SceneOperation
 {
     public float Progress { get; internal set; }
@@ -48,7 +51,7 @@ public sealed class SceneOperation
 /// </summary>
 public static class Scenes
 {
-    /// <summary>Registers the function that builds a scene. New nodes without a parent that it creates become the scene's roots.</summary>
+    /// <summary>Registers the function that builds a scene. Nodes that the function creates without a parent become the scene's roots.</summary>
     public static void Register(string name, Action<Scene> build) => World.Current.Scenes.Builders[name] = build;
 
     public static bool IsRegistered(string name) => World.Current.Scenes.Builders.ContainsKey(name);

@@ -3,9 +3,8 @@ using System.Runtime.InteropServices;
 namespace Engine;
 
 /// <summary>
-/// Returns unused memory outside the .NET heap, where images are stored, to the
-/// system. The C library on Linux keeps freed memory for later. Even a few small
-/// pieces that are still in use can keep large gaps between them from being returned.
+/// Returns memory that the game no longer uses to the system. This is needed on Linux for memory outside
+/// the .NET heap, where images are stored: the C library there would keep most of it for the game.
 /// </summary>
 public static class SystemMemory
 {
@@ -24,7 +23,7 @@ public static class SystemMemory
     /// <summary>Returns unused memory to the system. This takes some hundredths of a second, so call it when nothing moves on screen.</summary>
     public static void ReturnUnusedMemory()
     {
-        // The .NET runtime also keeps freed memory, unless the garbage collection is an aggressive one.
+        // Collect garbage in the aggressive mode, because the .NET runtime would otherwise keep the freed memory, too.
         GC.Collect(2, GCCollectionMode.Aggressive, blocking: true, compacting: true);
         GC.WaitForPendingFinalizers();
         if (World.Exists) World.Current.FreeUnusedGraphics();

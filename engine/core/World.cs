@@ -112,8 +112,8 @@ public sealed partial class World : IDisposable
     public SortedDictionary<string, string> CrashNotes { get; } = new(StringComparer.Ordinal);
 
     /// <summary>
-    /// Functions that return true once a piece of work that must be finished
-    /// before the game closes has ended. The game waits for two seconds at most.
+    /// Before the game closes, it waits until each of these functions returns true, for two seconds
+    /// at most. Add one for work that must not be cut off, such as sending the last requests.
     /// </summary>
     public List<Func<bool>> ClosingChecks { get; } = [];
 
@@ -154,7 +154,10 @@ public sealed partial class World : IDisposable
     /// <summary>How long the machine was asleep. Read it when <see cref="Paused"/> is raised with true; at other times it is zero.</summary>
     public TimeSpan SleepDuration { get; private set; }
 
-    /// <summary>How often the machine has slept; see <see cref="RenderTexture.MayHaveLostContent"/>.</summary>
+    /// <summary>
+    /// How often the machine has been in sleep mode since the game was started. After each time,
+    /// textures may have to be drawn again: see <see cref="RenderTexture.MayHaveLostContent"/>.
+    /// </summary>
     public int SleepCount { get; internal set; }
 
     public void ResumeAfterSleep(TimeSpan sleepDuration)
@@ -191,7 +194,7 @@ public sealed partial class World : IDisposable
         Canvases.Layout();
         Loop.EndFrame();
         Input.EndFrame();
-        // In its first frame, a component may activate other components. Their first frame also has to run now.
+        // Repeat this, because a component may activate others in its first frame. Their first frame also has to run now.
         for (var round = 0; round < 4 && Loop.RunFirstFrames(); round++) Canvases.Layout();
         Sound.Advance(Math.Min(Clock.RealDelta, 1));
         Preferences.SaveIfDue(Clock.RealTime);
@@ -205,8 +208,8 @@ public sealed partial class World : IDisposable
         {
             RunFrame(seconds);
 
-            // The transitions of controls usually advance when the window draws.
-            // It doesn't draw between these frames, so advance them here.
+            // Advance the transitions of controls here. Otherwise, that only
+            // happens when the window is drawn, which it isn't while this loop runs.
             if (!IsHeadless) Canvases.AdvanceTransitions(seconds);
         }
     }

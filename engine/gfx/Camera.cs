@@ -38,7 +38,7 @@ public sealed class Camera : Component
     /// </summary>
     public Vector2 Shift { get; set; }
 
-    /// <summary>The point that the camera looks at or follows. Sun shadows are drawn round it; if it is null, round the point 20 m ahead.</summary>
+    /// <summary>The point that the camera looks at or follows. Sun shadows are drawn near it or, if it is null, near the point 20 m in front of the camera.</summary>
     public Vector3? FocusPoint { get; set; }
     public bool HasShadows { get; set; } = true;
 
@@ -49,12 +49,15 @@ public sealed class Camera : Component
     public bool IsPreparingShaders { get; set; }
 
     /// <summary>
-    /// The bounding box of one large, slow object whose edges are smoothed even at low quality; null for none. While frames
-    /// take long, they aren't smoothed, because that takes time. Nothing that lies entirely below the box may hide the object.
+    /// The bounding box of one large, slow object whose edges are smoothed even at low quality, unless frames already take too
+    /// long; null for none. Transparent objects that lie entirely below the box, such as marks on the floor, are always drawn behind it.
     /// </summary>
     public (Vector3 Centre, Vector3 Half)? SmoothEdgesBox { get; set; }
 
-    /// <summary>Whether the edges of everything that the camera sees are smoothed. For pictures of many small objects.</summary>
+    /// <summary>
+    /// Whether the edges of everything that the camera sees are smoothed. Use
+    /// this for pictures of many small objects, whose edges would look jagged.
+    /// </summary>
     public bool ShouldSmoothAllEdges { get; set; }
 
     /// <summary>
@@ -143,8 +146,8 @@ public sealed class Camera : Component
     internal Matrix4x4 GetViewProjectionMatrix(bool shouldSmooth) => GetViewMatrix(shouldSmooth) * GetProjectionMatrix();
 
     /// <summary>
-    /// The camera's position and rotation for the picture that is drawn next, smoothed between the last two logic
-    /// frames. Read it for every picture: if it wasn't read in the previous logic frame, it can't be smoothed.
+    /// The camera's position and rotation for the picture that is drawn next, smoothed between the last two logic frames.
+    /// Read it for every picture, because each reading also stores the values that the next logic frame needs for smoothing.
     /// </summary>
     public (Vector3 Position, Quaternion Rotation) SmoothedPose => GetSmoothedPose(Node.Transform.Position, Node.Transform.Rotation);
 

@@ -112,8 +112,8 @@ internal static unsafe class Gl
     public static void DepthMask(bool on) => DepthMaskCall(on ? (byte)1 : (byte)0);
 
     /// <summary>
-    /// Marks the framebuffer as having only a depth buffer. OpenGL 3.3 calls
-    /// it incomplete unless both draw and read buffer are switched off.
+    /// Tells OpenGL that the current framebuffer has only a depth buffer and no
+    /// colour buffer. Otherwise, OpenGL 3.3 rejects the framebuffer as incomplete.
     /// </summary>
     public static void DisableColorBuffer()
     {

@@ -24,7 +24,7 @@ public struct Vertex
     /// <summary>How much ambient light reaches this point, from 0 (a dark corner) to 1.</summary>
     public float Occlusion;
 
-    /// <summary>The <see cref="SurfaceKind"/> plus the gloss from 0 to 0.99.</summary>
+    /// <summary>Two values in one: the whole part is the <see cref="SurfaceKind"/>, and the fraction is the gloss, from 0 to 0.99.</summary>
     public float SurfaceAndGloss;
 }
 

@@ -226,7 +226,10 @@ public sealed class MeshBuilder
     /// Darkens corners (ambient occlusion): rays from every point test whether other triangles are close. The
     /// ground at height 0 also darkens points, but less than triangles do. Call after <see cref="SmoothShading"/>.
     /// </summary>
-    /// <returns>How much light reaches each point, from 0 to 1. Pass it to <see cref="Darken"/> for the same shape in other colours.</returns>
+    /// <returns>
+    /// How much light reaches each point, from 0 to 1. To build the same shape in other
+    /// colours, pass these values to <see cref="Darken"/> instead of computing them again.
+    /// </returns>
     public float[] DarkenCorners(float maxDistance = 1.2f, float groundShade = 0.55f, int rayCount = 40)
     {
         var grid = new TriangleGrid(_vertices, _indices, maxDistance);
@@ -323,7 +326,7 @@ internal sealed class TriangleGrid
 
     public bool HitsTriangle(Vector3 from, Vector3 direction, float maxDistance)
     {
-        // Steps of half a cell may miss a cell that the ray only touches, but that hardly changes the result.
+        // Follow the ray in steps of half a cell. This may miss a cell that the ray only touches, which hardly changes the result.
         var last = (int.MinValue, 0, 0);
         for (var distance = 0f; distance < maxDistance; distance += _cellSize * 0.5f)
         {

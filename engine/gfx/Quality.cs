@@ -52,8 +52,8 @@ public static class Quality
 }
 
 /// <summary>
-/// Reduces the resolution of the 3D picture while frames take long, before
-/// anything has to be left out of it. The interface stays as sharp as the window.
+/// Reduces the resolution of the 3D picture while frames take long. Only if that isn't enough, shadows
+/// and other details are left out of the picture. The interface keeps the full resolution of the window.
 /// </summary>
 internal sealed class ResolutionScaler
 {
@@ -88,7 +88,7 @@ internal sealed class ResolutionScaler
         _secondsSinceScaleChange += seconds;
         if (_averageFrameSeconds > Math.Max(Slow, refreshInterval * 1.2f) && _secondsSinceScaleChange > 0.2f && _scaleIndex < ResolutionScales.Length - 1)
         {
-            // The resolution was only just raised, and that was too much: wait longer before the next attempt, otherwise it would keep changing.
+            // If the resolution has to be reduced soon after it was raised, wait longer before raising it again, otherwise it would keep changing.
             if (_wasResolutionRaised) _resolutionRaiseDelay = _secondsSinceScaleChange < ResolutionRaiseDelay ? Math.Min(_resolutionRaiseDelay * 2, MaxResolutionRaiseDelay) : ResolutionRaiseDelay;
             Step(1);
         }

@@ -29,7 +29,7 @@ public sealed class MeshRenderer : Component
 
     /// <summary>
     /// The mesh's transform for the picture that is drawn next, smoothed between the last two logic frames.
-    /// Read it for every picture: if it wasn't read in the previous logic frame, it can't be smoothed.
+    /// Read it for every picture, because each reading also stores the transform that the next logic frame needs for smoothing.
     /// </summary>
     public Matrix4x4 SmoothedTransform => GetSmoothedTransform(World.Current.Clock);
 
@@ -107,7 +107,7 @@ public struct SoftParticle
     public Vector3 Position;
     public float Size;
 
-    /// <summary>The linear colour and, as the fourth value, the opacity, or the brightness of a glowing particle.</summary>
+    /// <summary>The linear colour (red, green, blue). The fourth value is the opacity or, if the particle glows, its brightness.</summary>
     public Vector4 Color;
 
     /// <summary>The movement since the last logic frame, used to smooth the motion in the pictures between two frames.</summary>

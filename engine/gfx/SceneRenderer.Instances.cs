@@ -4,7 +4,10 @@ using Raylib_cs;
 
 namespace Engine;
 
-/// <summary>Chooses the objects that each pass draws, and sorts them so that the graphics state changes as rarely as possible.</summary>
+/// <summary>
+/// This part of the renderer chooses the objects that each pass draws, and
+/// sorts them so that the graphics state changes as rarely as possible.
+/// </summary>
 internal sealed unsafe partial class SceneRenderer
 {
     private static void FindFrustumPlanes(in Matrix4x4 m, Vector4[] planes)
@@ -164,8 +167,8 @@ internal sealed unsafe partial class SceneRenderer
     private bool IsBelowSmoothEdgesBox(float top) => _smoothEdgesBox is { } box && top < box.Centre.Y - box.Half.Y;
 
     /// <summary>
-    /// Enlarges the area with smooth edges until it contains a mesh. The mesh's vertices are measured instead of its
-    /// bounding box, to keep the area small: each pixel in it takes as long as four others.
+    /// Enlarges the area with smooth edges until it contains a mesh. The area is computed from the mesh's vertices and not
+    /// from its bounding box, so that it stays small: drawing a pixel there takes four times as long as elsewhere.
     /// </summary>
     private void ExpandAreaWithSmoothEdges(Mesh mesh, in Matrix4x4 place)
     {
@@ -257,7 +260,7 @@ internal sealed unsafe partial class SceneRenderer
     /// <param name="focusOffset">The vector from the camera to the object that it follows.</param>
     private bool IsBlockingView(in Instance instance, Mesh mesh, Vector3 focusOffset)
     {
-        // Check a circle round the point that the camera follows, because a mast in front of one end of a car also hides the car.
+        // Check a whole circle round the point that the camera follows, so that an object in front of only one end of the car is found, too.
         const float focusRadius = 2.4f;
         var radius = mesh.Radius * instance.Scale;
         var centre = instance.Transform(mesh.Centre) - _eyePosition;
@@ -304,7 +307,7 @@ internal sealed unsafe partial class SceneRenderer
             : 1ul << 63 | order << 40 | (0xFFFFFF - share) << 16 | id;
     }
 
-    /// <param name="hasSmoothEdges">Whether to draw only objects with smooth edges, or only those without; null for all.</param>
+    /// <param name="hasSmoothEdges">True draws only the objects with smooth edges, false only the others, and null all.</param>
     private void DrawItems(bool isTransparent, bool? hasSmoothEdges = null)
     {
         ShaderProgram? current = null;

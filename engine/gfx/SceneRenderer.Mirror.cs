@@ -3,7 +3,7 @@ using Raylib_cs;
 
 namespace Engine;
 
-/// <summary>Draws the reflections in wet ground and polished floors.</summary>
+/// <summary>This part of the renderer draws the reflections in wet ground and polished floors.</summary>
 internal sealed unsafe partial class SceneRenderer
 {
     private static readonly (int Width, int Height) BlurredReflectionSize = (256, 144);

@@ -3,7 +3,7 @@ using SkiaSharp;
 
 namespace Engine;
 
-/// <summary>Finds the parts of the 3D picture that are hidden by panels of the interface, so that they aren't drawn.</summary>
+/// <summary>This part of the renderer finds the areas of the 3D picture that panels of the interface hide, so that they aren't drawn.</summary>
 internal sealed unsafe partial class SceneRenderer
 {
     private readonly List<SKRectI> _hiddenAreas = [], _visibleAreas = [];

@@ -3,7 +3,7 @@ using Raylib_cs;
 
 namespace Engine;
 
-/// <summary>Draws the shadow map: the scene as seen from the sun.</summary>
+/// <summary>This part of the renderer draws the shadow map: the scene as seen from the sun.</summary>
 internal sealed unsafe partial class SceneRenderer
 {
     /// <summary>How strongly shadows and reflections are drawn: from 1 if the camera is close to its focus, down to 0 if it is far away.</summary>

@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Engine;
 
-/// <summary>Draws the sky, glows and smoke, and the rain in front of the camera.</summary>
+/// <summary>This part of the renderer draws the sky, glows and smoke, and the rain in front of the camera.</summary>
 internal sealed unsafe partial class SceneRenderer
 {
     private void DrawSky(in Matrix4x4 projection, Camera camera)

@@ -220,7 +220,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         _shaderKeywords = string.Join(' ', keywords);
         _shaderKeywordsInShadowMap = $"{_shaderKeywords} SHADOWED";
 
-        // 2. Draw the reflections in wet ground and polished floors, except on maps.
+        // 2. Draw the reflections in wet ground and polished floors, but not while the circuit is shown as a map.
         var mirror = _emptyMirrorTexture;
         if (!isMapView && (_atmosphere.RoadWetness > 0.01f || _atmosphere.IsStudio || _atmosphere.HasMirroringGround) && camera.ReflectingFloorHeight is { } floor && GetShadowStrength(camera) > 0)
             mirror = DrawReflections(world, camera, view, projection, eye, floor, width, height) ?? _emptyMirrorTexture;
@@ -388,7 +388,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         _noiseTexture.Dispose();
         foreach (var mesh in new[] { _screenMesh, _particleMesh, _rainMesh }) mesh.Dispose();
 
-        // Clear all references to the scene, because meshes that outlive the window still refer to this renderer.
+        // Clear all references to the scene. Some meshes outlive the window and refer to this renderer, which would keep the whole scene in memory.
         _cameras.Clear();
         _itemsToDraw.Clear();
         foreach (var batches in _instanceBatchesByPass) batches.Clear();

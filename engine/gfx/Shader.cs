@@ -100,12 +100,12 @@ internal sealed unsafe class ShaderProgram(uint id, ISceneRenderer owner)
     public readonly uint Id = id;
     public readonly ISceneRenderer Owner = owner;
 
-    /// <summary>The number of the pass whose camera and light were last sent to this program.</summary>
+    /// <summary>The rendering pass for which this program last received camera and light. They are sent only once per pass.</summary>
     public long Pass;
     public Material? Material;
     public long MaterialVersion;
 
-    /// <summary>The transform of the last single object that was drawn with this program.</summary>
+    /// <summary>The transform that was last sent to this program. It isn't sent again if the next object has the same one.</summary>
     public (Vector4, Vector4, Vector4) LastTransform;
 
     public int GetUniformLocation(string name)

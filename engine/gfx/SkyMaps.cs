@@ -12,8 +12,8 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
     private const int TextureSize = 1024, StripCount = 4;
 
     /// <summary>
-    /// Clouds move without being redrawn, because the picture of the sky is shown with a growing offset. If the
-    /// offset becomes so large that the clouds no longer match the light, a new picture of the sky is drawn.
+    /// Clouds move without being redrawn: the picture of the sky is shifted by <see cref="WindSpeed"/> per second. Once it is
+    /// shifted by <see cref="MaxCloudOffset"/>, the clouds no longer match the light, and a new picture is drawn.
     /// </summary>
     private const float WindSpeed = 0.022f, MaxCloudOffset = 0.3f;
 
@@ -69,7 +69,7 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
     }
 
     /// <summary>Frees pictures of the sky that haven't been shown for a while.</summary>
-    /// <param name="minPicturesSinceUse">How many pictures the cameras must have drawn without a picture of the sky before it is freed.</param>
+    /// <param name="minPicturesSinceUse">How many pictures the cameras must have drawn since a picture of the sky was last used, before it is freed.</param>
     public void FreeUnused(int minPicturesSinceUse)
     {
         for (var i = _maps.Count - 1; i >= 0; i--)

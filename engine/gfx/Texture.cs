@@ -170,8 +170,8 @@ public sealed class RenderTexture : Texture
     private GRBackendTexture? _backendTexture;
 
     /// <param name="supersamplingFactor">
-    /// How many times wider and higher than requested the texture is, so that
-    /// edges look smooth when it is shown smaller. For images that don't move.
+    /// How many times wider and higher than requested the texture is, so that edges look smooth when
+    /// it is shown smaller. Use values above 1 only for images that don't move, because drawing takes longer.
     /// </param>
     public RenderTexture(int width, int height, int supersamplingFactor = 1) : base(width * supersamplingFactor, height * supersamplingFactor)
     {

@@ -3,8 +3,8 @@ using System.Numerics;
 namespace Engine;
 
 /// <summary>
-/// Receives input: from the window when the player uses mouse and keyboard, and from
-/// tests, which simulate a player. Points are in screen pixels, y down from the upper edge.
+/// This part of the world receives input: from the window when the player uses mouse and keyboard, and
+/// from tests, which simulate a player. Points are in screen pixels, y down from the upper edge.
 /// </summary>
 public sealed partial class World
 {

@@ -24,7 +24,7 @@ public static class Input
     /// <summary>Whether the mouse button or a finger is held down.</summary>
     public static bool Down => State.Down;
 
-    /// <summary>Whether the pointer was pressed in this frame; <see cref="WasPointerReleased"/> is whether it was released.</summary>
+    /// <summary>Whether the mouse button or a finger was pressed down in this frame.</summary>
     public static bool WasPointerPressed => State.WasPointerPressed;
     public static bool WasPointerReleased => State.WasPointerReleased;
 
@@ -35,12 +35,12 @@ public static class Input
     public static Vector2 DragDistance => State.DragDistance;
 
     /// <summary>
-    /// How far two fingers have moved apart in this frame, in pixels. The
-    /// mouse wheel counts, too, unless the pointer is over the interface.
+    /// How far two fingers have moved apart in this frame, in pixels. Turning the
+    /// mouse wheel changes this value, too, unless the pointer is over the interface.
     /// </summary>
     public static float PinchDistance => State.PinchDistance;
 
-    /// <summary>Where a short touch outside the interface has ended in this frame; null if none has.</summary>
+    /// <summary>The position of a tap (a short touch or click) outside the interface that ended in this frame; null if there was none.</summary>
     public static Vector2? TapPosition => State.TapPosition;
 
     /// <summary>Whether the back key was released in this frame and nothing has handled it yet.</summary>
@@ -91,9 +91,9 @@ internal sealed class InputState(World world)
     private const float MinDragDistance = 8;
 
     /// <summary>
-    /// If a different control appears where the player has just clicked, clicks on it are ignored for <see cref="NewControlDelay"/>
-    /// seconds after the first click, because he hasn't noticed it yet. Each frame counts as <see cref="MaxFrameSeconds"/>
-    /// at most: during a long frame, the player doesn't see the new control.
+    /// If a click brings up a different control at the same position, that control ignores clicks during <see cref="NewControlDelay"/>,
+    /// because the player hasn't noticed it yet. A frame that takes longer than <see cref="MaxFrameSeconds"/> only counts as that long,
+    /// because the player can't see the new control while the frame is being computed. Both times are in seconds.
     /// </summary>
     private const float NewControlDelay = .25f, MaxFrameSeconds = .05f;
 
@@ -192,12 +192,12 @@ internal sealed class InputState(World world)
         if (key == Key.Tab && !isRepeated) FocusNext(Keys.Contains(Key.Shift));
         else if (key == Key.Escape && FocusedControl is TextInput)
         {
-            // This press of Escape only takes the focus from the text field.
+            // This press of Escape only takes the focus from the text field. It must not close the page, too.
             _shouldIgnoreEscape = true;
             SetFocus(null);
         }
         else if (FocusedControl is TextInput or Slider) FocusedControl.Key(key);
-        // The focused control must still be clickable: a dialog may now cover the button that opened it.
+        // Enter and Space only operate the focused control if the player could also click it, because a dialog may now cover it.
         else if (key is Key.Enter or Key.Space && !isRepeated && FocusedControl is { } control && world.CanClick(control.Node)) control.Operate();
     }
 

@@ -44,7 +44,7 @@ internal sealed class Mixer
         public readonly bool Loop = loop, ShouldDuckOthers = shouldDuckOthers;
         public volatile float Volume;
 
-        /// <summary>The largest change of volume from one sample to the next.</summary>
+        /// <summary>The limit for changes of the volume from one sample to the next. A low limit avoids audible jumps.</summary>
         public volatile float MaxVolumeChange = 1;
         public volatile bool HasEnded;
         public int Position;
@@ -54,7 +54,7 @@ internal sealed class Mixer
 
         public void FadeOut(float seconds) => _fadeOutStep = Math.Max(_fadeOutStep, 1 / (seconds * SoundClip.SampleRate));
 
-        /// <summary>Adds the next samples of this clip to a bus. If the bus has no length, the clip moves on without being mixed.</summary>
+        /// <summary>Adds the next samples of this clip to a bus. If the bus is empty, the clip only advances, so that it still ends in time.</summary>
         public unsafe void Mix(Span<float> bus, int frameCount)
         {
             if (float.IsNaN(_volume)) _volume = Volume;
@@ -104,8 +104,8 @@ internal sealed class Mixer
     public void Start(Voice voice) => _newVoices.Enqueue(voice);
 
     /// <summary>
-    /// Fills the output with stereo frames. If the output has no length, nothing is
-    /// mixed, and all sounds only move on by <paramref name="frameCount"/> frames.
+    /// Fills the output with stereo frames. If the output is empty, as on machines without a sound device, all sounds
+    /// only advance by <paramref name="frameCount"/> frames, so that they still end in time.
     /// </summary>
     public void Mix(Span<float> output, int frameCount)
     {

@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// The sound of a car's engine, computed while it is played. The game sets
-/// engine speed, throttle and volume, and the sound changes to them gradually.
+/// The sound of a car's engine, computed while it is played. The game sets engine speed,
+/// throttle and volume. The sound follows within a few hundredths of a second, without jumps.
 /// </summary>
 public sealed class RunningEngine(EngineSound sound, int seed)
 {
@@ -36,7 +36,7 @@ public sealed class RunningEngine(EngineSound sound, int seed)
         _playedFrameCount += frameCount;
         _voice.Load = IsSpeedLimiterOn ? _playedFrameCount / (SoundClip.SampleRate / 28) % 2 : Load;
         _airFilter.Set(MaxFrequency, 0.707f);
-        // The game sets the volume thirty times a second. Moving to it gradually avoids audible steps.
+        // Change the volume gradually, because the game sets it only thirty times a second, and such steps would be audible.
         var share = Math.Min(1, frameCount / (0.03f * SoundClip.SampleRate)) / frameCount;
         float leftChange = (Left - _leftVolume) * share, rightChange = (Right - _rightVolume) * share;
         for (var i = 0; i < frameCount; i++)

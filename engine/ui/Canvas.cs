@@ -80,7 +80,7 @@ public sealed class ClippingArea : Component
 {
     public float CornerRadius { get; set; }
 
-    /// <summary>How far nodes may extend beyond each edge of the rectangle before they are clipped.</summary>
+    /// <summary>How far nodes stay visible beyond each edge of this node's rectangle, in canvas units.</summary>
     public SKRect Margins { get; set; }
 
     internal SKRect GetClipRect(Vector2 size) => new(-Margins.Left, -Margins.Top, size.X + Margins.Right, size.Y + Margins.Bottom);
@@ -286,7 +286,7 @@ internal sealed class CanvasManager
     {
         var area = new SKRect(0, 0, size.X, size.Y);
 
-        // If a graphic transforms the canvas without restoring it, that also applies to its children: labels move down with their pressed button.
+        // A graphic may move the canvas and leave it moved, so that the node's children move, too: a pressed button moves down with its label.
         if (node.FirstGraphic != null)
         {
             var components = node.ComponentList;

@@ -34,7 +34,7 @@ public sealed class CanvasParticles : Graphic
     public float Seconds { get; set; } = 0.8f;
     public bool ShouldReportArrival { get; set; } = true;
 
-    /// <summary>Raised when the first flying icon has reached the target. Receives the <see cref="Tag"/> of the component that sent it.</summary>
+    /// <summary>Raised when the first flying icon has reached the target. Receives the <see cref="Tag"/> of the component that shows this icon.</summary>
     public static Signal<int> FirstIconArrived => World.Current.Canvases.FirstIconArrived;
 
     /// <summary>Lets the icons fly. Their number is always <see cref="Count"/>, however large the reward is.</summary>
@@ -74,7 +74,7 @@ public sealed class CanvasParticles : Graphic
         if (ShouldReportArrival) FirstIconArrived.Raise(Tag);
     }
 
-    /// <summary>Large enough for icons to fly across the whole screen.</summary>
+    /// <summary>How far the icons may fly beyond the node's rectangle, in canvas units: across the whole screen.</summary>
     protected internal override float DrawMargin => 4000;
 
     protected override void Draw(SKCanvas canvas, SKRect rect)

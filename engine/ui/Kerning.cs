@@ -69,7 +69,8 @@ internal sealed class Kerning
         if (text.Length == 0) return null;
         var glyphs = font.GetGlyphs(text);
 
-        // Characters that need two code units have no kerning here, so texts with them are drawn without it.
+        // Draw the text without kerning if it needs none, or if it contains a character that needs two
+        // code units. The loop below expects exactly one glyph for each code unit.
         if (glyphs.Length != text.Length || GetKerning(text, 1) == 0) return SKTextBlob.Create(text, font);
         var glyphWidths = font.GetGlyphWidths(glyphs);
         using var builder = new SKTextBlobBuilder();

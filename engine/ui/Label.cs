@@ -62,8 +62,8 @@ public partial class Label : Graphic, IHasPreferredSize
     public bool IsPlainText { get; set { if (field != value) { field = value; InvalidateText(); } } }
 
     /// <summary>
-    /// Whether a plain text that is too long is cut off without being shortened
-    /// to initials. For sentences, and for text that a player is typing.
+    /// Whether a plain text that is too long is only cut off at its end. Otherwise its first words are shortened to initials
+    /// before that, which suits names, but not sentences or text that a player is typing.
     /// </summary>
     public bool ShouldAvoidInitials { get; set; }
 
@@ -144,7 +144,7 @@ public partial class Label : Graphic, IHasPreferredSize
         return _textBlock = new TextBlock(name, _style, true, size.X + 0.5f, maxLines, false);
     }
 
-    /// <summary>The width of the text when it is laid out in at most this width.</summary>
+    /// <summary>The width that the text takes up in a box whose width is <paramref name="maxWidth"/>.</summary>
     public float GetWidthWithin(float maxWidth) => Math.Min(maxWidth, MathF.Ceiling(GetTextBlock(new(maxWidth, Node.Rect.Height)).Width));
 
     /// <summary>
@@ -481,7 +481,8 @@ public partial class Label : Graphic, IHasPreferredSize
             {
                 var x = Start(align, width, _lineWidths[piece.Line]) / _widthFactor + piece.X;
 
-                // Capital letters of this typeface are 0.711 of the font size high. This centres them in the line.
+                // Centre capital letters in the line. In this typeface, their height is 0.711 times the
+                // font size, so the baseline is half of that (0.3555) below the middle.
                 var baseline = top + piece.Line * _style.Step + _style.LineHeight / 2 + _style.Size * 0.3555f - _style.RaisedBy;
                 var tint = piece.Color is { } own ? own.WithAlpha((byte)(own.Alpha * color.Alpha / 255)) : color;
                 if (piece.Sprite is { } sprite)

@@ -193,7 +193,8 @@ public abstract class LinearGroup : LayoutGroup
         for (var i = 0; i < Items.Count; i++) left -= ChildSizes[i];
         if (left == 0) return;
 
-        // Missing space is taken from the flexible children; if there are none, from all that have a minimum size.
+        // Give spare space to the flexible children. If there is too little space, shrink the flexible
+        // children, or, if there are none, all children that have a minimum size.
         var totalWeight = GetTotalWeight(isShrinkingAll: false);
         var isShrinkingAll = totalWeight == 0 && left < 0;
         if (isShrinkingAll) totalWeight = GetTotalWeight(isShrinkingAll: true);

@@ -34,7 +34,10 @@ public sealed class Signal
     }
 }
 
-/// <inheritdoc cref="Signal"/>
+/// <summary>
+/// An event of a control that passes a value to its listeners. Listeners that were added by
+/// the layout are permanent; those that were added by screens can be removed all at once.
+/// </summary>
 public sealed class Signal<T>
 {
     private readonly List<Action<T>> _permanentListeners = [], _temporaryListeners = [];

@@ -96,8 +96,8 @@ public sealed class TextInput : Control
     {
         if (_isAllTextSelected) Clear();
         var now = _text;
-        // Combine letters with accents that were pasted as separate characters, because the typeface only
-        // has them combined. Remove halves of surrogate pairs first: damaged text can't be normalised.
+        // Pasted text may contain a letter and its accent as two characters. Normalize() combines them into one, because the typeface
+        // only has accented letters. Remove halves of surrogate pairs first, because Normalize() would throw an exception.
         foreach (var typedCharacter in string.Concat(text.Where(letter => letter != '\uFFFE' && !char.IsSurrogate(letter))).Normalize())
         {
             if ((MaxLength > 0 && now.Length >= MaxLength) || char.IsControl(typedCharacter) || !Fonts.HasCharacter(typedCharacter)) continue;

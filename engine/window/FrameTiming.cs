@@ -20,8 +20,8 @@ internal struct FrameTiming
     }
 
     /// <summary>
-    /// Where the drawn frame lies between the last two logic frames, from 0 to 1. The screen always lags 1/30 s
-    /// behind the logic, however long the last logic frame was: otherwise moving objects would stop and jump.
+    /// Where the drawn frame lies between the last two logic frames, from 0 to 1. Moving objects are always
+    /// shown with a delay of 1/30 s, even after a longer logic frame, because they would otherwise stop and jump.
     /// </summary>
     /// <param name="last">The length of the last logic frame in seconds.</param>
     public readonly float GetBlendFactor(float last) => Math.Clamp(1 - (LogicFrameSeconds - _unprocessedSeconds) / last, 0, 1);

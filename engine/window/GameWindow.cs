@@ -54,7 +54,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         foreach (var signal in new[] { PosixSignal.SIGTERM, PosixSignal.SIGINT, PosixSignal.SIGHUP })
             _signalHandlers.Add(PosixSignalRegistration.Create(signal, signalContext =>
             {
-                // Signals arrive on a thread of their own, so they only set a flag, and the next frame ends the run.
+                // Only set a flag, which ends the game in the next frame. Signals arrive on another thread, which must not end it directly.
                 signalContext.Cancel = true;
                 _hasReceivedQuitSignal = true;
             }));
@@ -63,8 +63,8 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     /// <exception cref="NoDisplayException">No window can be opened, because the display or its driver is missing.</exception>
     public static GameWindow Open(World world, string title, bool hidden = false)
     {
-        // For Linux, the window library, raylib, is only included for x64 processors.
-        // The service and other commands without a window also run on others.
+        // Check that raylib, the window library, can be loaded. For Linux, it is only included for x64
+        // processors. On other processors, only commands without a window work, such as the service.
         if (OperatingSystem.IsLinux() && !NativeLibrary.TryLoad("raylib", typeof(Raylib).Assembly, null, out _))
             throw new NoDisplayException("On Linux, the game needs an x64 processor and at least Debian 12 or Ubuntu 22.04.");
         if (OperatingSystem.IsLinux() && string.IsNullOrEmpty(Environment.GetEnvironmentVariable("DISPLAY")))
@@ -76,7 +76,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         Raylib.SetConfigFlags(ConfigFlags.ResizableWindow | ConfigFlags.VSyncHint | ConfigFlags.AlwaysRunWindow
             | (hidden ? ConfigFlags.HiddenWindow : 0));
         Raylib.InitWindow(world.Width, world.Height, title);
-        // Show the window: the library keeps the flags of the previous window, which may have been hidden.
+        // Make sure that the window is visible. If the previous window was hidden, raylib would hide this one, too.
         if (!hidden) Raylib.ClearWindowState(ConfigFlags.HiddenWindow);
         Raylib.SetExitKey(KeyboardKey.Null);
         Raylib.SetWindowMinSize(MinWidth, MinHeight);
@@ -99,8 +99,8 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         if (text.StartsWith("GLFW: Error") || text.Contains("Failed to initialize"))
         {
             if (Raylib.IsWindowReady()) return;
-            // "Failed to load" means that OpenGL isn't installed, 65542 and 65543 that the driver
-            // doesn't support it or is too old. The display itself can only be missing on Linux.
+            // Choose the advice by the error: "Failed to load" means that OpenGL isn't installed, 65542 and 65543 that the driver
+            // doesn't support it or is too old. Any other error means on Linux that there is no display, and elsewhere a bad driver.
             var advice = text.Contains("Failed to load") && OperatingSystem.IsLinux() ? "Install OpenGL, on Debian and Ubuntu with: sudo apt-get install libgl1"
                 : !OperatingSystem.IsLinux() || text.Contains("65542") || text.Contains("65543") ? "Install or update the driver of your graphics card: the game needs OpenGL 3.3." : MissingDisplayAdvice;
             var problem = $"No window could be opened ({text}). {advice}";
@@ -151,8 +151,8 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     public void Step(float? seconds = null)
     {
         if (_hasReceivedQuitSignal || Raylib.WindowShouldClose()) _world.Quit();
-        // Read the input before the window's position: asking for the position already adds newer
-        // clicks to the list of button events, but raylib's own state of the button doesn't show them yet.
+        // Read the input before the window's position. Otherwise a click could count twice: asking for the position
+        // already adds new clicks to the list of button events, while raylib still reports the button's old state.
         ReadInput();
         RememberPlacement();
         // Only detect sleep in real time. With frames of a fixed length, much time can pass

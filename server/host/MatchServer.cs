@@ -175,7 +175,7 @@ public sealed class MatchServer : IDisposable
             }
             catch (InvalidOperationException)
             {
-                // The server is closing and takes no more work.
+                // Drops the work, because the server is closing.
             }
 
         void RunWork()

@@ -11,7 +11,7 @@ public static class Calendar
     /// </summary>
     private static readonly DateTime FirstTick = new(1968, 1, 1, DailyTickHour, 0, 0, DateTimeKind.Utc);
 
-    /// <summary>The number of the current day, which changes at the daily tick. Shops, deals and calendars use it.</summary>
+    /// <summary>The number of the current game day. A game day begins at 2 a.m. UTC and not at midnight.</summary>
     public static int DayIndex(DateTime now) => (int)Math.Floor((now - FirstTick).TotalDays);
 
     public static int WeekIndex(DateTime now) => (int)Math.Floor((now - FirstTick).TotalDays / 7);

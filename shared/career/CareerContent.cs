@@ -34,7 +34,7 @@ public sealed class CareerContent
     public readonly Dictionary<int, StatsTraitBalanceData> StatsTraits;
     public readonly PerformanceBalanceData[] Performance;
     public readonly HeadquartersBalanceData Headquarters;
-    /// <summary>Single numbers of the remote configuration, by name.</summary>
+    /// <summary>The settings of the remote configuration that are whole numbers, by the setting's name.</summary>
     public readonly Dictionary<string, int> ConfigNumbers;
     public readonly Dictionary<string, int[]> ConfigNumberLists;
     public readonly Dictionary<string, float[]> ConfigFractionLists;

@@ -49,7 +49,10 @@ public enum InventoryItemType
     VIPTokenLifetime, VIPTokenSilver
 }
 
-/// <summary>Converts the two letters of an item class: type and rarity. A card's item ID begins with the same two letters.</summary>
+/// <summary>
+/// Finds the type and the rarity of an item by its class. An item class consists of two letters:
+/// the first for the type, the second for the rarity. The IDs of cards begin with these letters.
+/// </summary>
 public static class ItemClassCodes
 {
     public static InventoryItemType GetInventoryItemType(char letter) => letter switch

@@ -4,8 +4,8 @@ namespace Career;
 public static class Unlocks
 {
     /// <summary>
-    /// Whether the player has completed the class that unlocks something. Completed classes are all those of
-    /// earlier series, and in his own series those below the highest class that he has reached.
+    /// Whether the player has completed the class that unlocks an item. He has completed all classes of
+    /// earlier series. In his current series, he has completed the classes below the highest one that he has reached.
     /// </summary>
     public static bool IsUnlocked(int unlockSeries, int unlockClass, int series, int highestClass) =>
         unlockSeries < series || unlockSeries == series && highestClass < unlockClass;

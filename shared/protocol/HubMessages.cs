@@ -26,7 +26,7 @@ public class ORDAuthRequest
 
 public class RSPAuthRequestSuccess
 {
-    /// <summary>The server's signature of the player's key. Only the real server can make it.</summary>
+    /// <summary>The server's signature of the player's key. The game checks it, so that no other machine can pose as the server.</summary>
     public byte[] verificationCode = [];
     public RSPAuthSuccessStatus response;
     public long playerSessionID = -1;
@@ -35,7 +35,7 @@ public class RSPAuthRequestSuccess
 /// <summary>The answer to a login request while the server is full: the player waits in the login queue.</summary>
 public class RSPAuthRequestQueue
 {
-    /// <inheritdoc cref="RSPAuthRequestSuccess.verificationCode"/>
+    /// <summary>The server's signature of the player's key. The game checks it, so that no other machine can pose as the server.</summary>
     public byte[] verificationCode = [];
     public int queuePosition;
     public long sessionTicket = -1;

@@ -56,7 +56,10 @@ public class MSG_Chat_SetChatEntry { public short chatEntry; }
 
 public class MSG_Chat_SyncChatData
 {
-    /// <summary>The server's time in the last answer, in milliseconds since 1970. The server sends only newer smileys.</summary>
+    /// <summary>
+    /// The time of the server's last answer, in milliseconds since 1970. The game sends
+    /// it back, so that the server returns only smileys that have been sent since then.
+    /// </summary>
     public long lastServerTime;
 }
 

@@ -118,7 +118,7 @@ public class PongExtendedMessage : NetworkPacketMessage
 {
     public short id;
 
-    /// <inheritdoc cref="PongMessage.serverTime"/>
+    /// <summary>The server's time at which the ping was answered, in milliseconds since 1970.</summary>
     public double serverTime;
     public MessageType messageType;
     public byte[] message = [];

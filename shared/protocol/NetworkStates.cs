@@ -10,7 +10,7 @@ public abstract class NetworkState
     public abstract NetworkStateType networkStateType { get; }
     public abstract int GetCarID();
 
-    /// <summary>Whether all values are possible. A real server never sends impossible ones.</summary>
+    /// <summary>Whether all values lie within their possible range. The game ignores received states that don't.</summary>
     public virtual bool IsValid() => true;
 
     /// <summary>Copies the state of the car from the simulation.</summary>
@@ -226,7 +226,7 @@ public class MSG_Update_FrequentState
 
 public class MSG_Update_RegularState
 {
-    /// <inheritdoc cref="MSG_Update_FrequentState.carStates"/>
+    /// <summary>The states of the cars; null after the last car.</summary>
     [SerializerBitArraySize(0, MSG_Update_RaceHistory.VehicleCount)] public RegularNetworkState?[] carStates = new RegularNetworkState?[MSG_Update_RaceHistory.VehicleCount];
 
     public void Reset()

@@ -3,8 +3,8 @@ using System.Text.Json.Serialization;
 namespace VLTShared;
 
 /// <summary>
-/// An order that a player gives: for one of his cars, or to leave the race. Fields are sent in the order in which each
-/// class declares them. The orders are carried out where the race runs: on a match server or in the player's own game.
+/// An order that a player gives: for one of his cars, or to leave the race. It is carried out by the match server, or by the
+/// player's own game if the race runs there. Don't change the order of the fields, because it determines the bytes that are sent.
 /// </summary>
 public abstract class MultiplayerOrder(NetworkPacketMessage.MessageType messageType, MultiplayerOrder.Group group)
 {
@@ -14,7 +14,7 @@ public abstract class MultiplayerOrder(NetworkPacketMessage.MessageType messageT
     [JsonIgnore] public NetworkPacketMessage.MessageType messageType { get; } = messageType;
     [JsonIgnore] public Group group { get; } = group;
 
-    /// <summary>The order's number, which the player's game assigns. The match server's confirmation contains the same number.</summary>
+    /// <summary>The order's number. The match server sends it back to report that this order has been carried out.</summary>
     [JsonIgnore] public short ID { get => Number; set => Number = value; }
 
     /// <summary>The car's number in the race; -1 for an order about no car.</summary>
@@ -33,7 +33,7 @@ public class MSG_ORDER_PitVehicle() : MultiplayerOrder(NetworkPacketMessage.Mess
     public short tyreOption;
     public bool fixCarCondition, changeFuel;
 
-    /// <summary>The fuel to have after the stop, in laps.</summary>
+    /// <summary>How many laps the car's fuel should last after the pit stop.</summary>
     public float targetFuel;
 
     protected override ref short Number => ref orderID;
@@ -100,6 +100,6 @@ public class MSG_ORDER_PitData_Acknowledgement : MSG_ORDER_Acknowledgement
     /// <summary>The compound of the new tyres: a <see cref="TyreSet.Compound"/>, or <see cref="UnchangedTyres"/>.</summary>
     public short tyreCompound;
 
-    /// <summary>The fuel after the stop, as a share of a full tank.</summary>
+    /// <summary>How full the tank will be after the pit stop, from 0 for empty to 1 for full.</summary>
     public float targetFuelLevel = -1;
 }

@@ -2,7 +2,7 @@ using System.Buffers.Binary;
 
 namespace VLTShared;
 
-/// <summary>Encrypts everything in a packet after its unencrypted start, so that only the receiver can read it.</summary>
+/// <summary>Encrypts the content of a packet, so that only the receiver can read it.</summary>
 public delegate byte[] EncryptHandler(byte[] bytes);
 
 /// <summary>
@@ -70,6 +70,7 @@ public sealed class NetworkPacket
     /// <exception cref="EndOfStreamException">The bytes end too early.</exception>
     public T Read<T>() where T : NetworkPacketMessage, new() => Read(new T());
 
+    /// <summary>Reads the packet's message, including its envelope, into an existing object.</summary>
     /// <inheritdoc cref="Read{T}()"/>
     public T Read<T>(T inMessage) where T : NetworkPacketMessage => Serializer.Deserialize(inMessage, GetInternalMessageByteArray())!;
 
@@ -95,7 +96,7 @@ public sealed class NetworkPacket
         return payload;
     }
 
-    /// <exception cref="InvalidDataException">The bytes are no packet.</exception>
+    /// <exception cref="InvalidDataException">The bytes aren't a valid packet.</exception>
     public NetworkPacket ReadMessageByteArray(ReadOnlySpan<byte> inBytes, Mode inMode)
     {
         if (inMode == Mode.MatchSimulation)

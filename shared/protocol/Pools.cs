@@ -60,7 +60,10 @@ public static class FrequentUpdateMessagePool
     }
 }
 
-/// <inheritdoc cref="FrequentUpdateMessagePool"/>
+/// <summary>
+/// A pool of update messages that already contain a state object for
+/// every car, so that received data can be read into them.
+/// </summary>
 public static class RegularUpdateMessagePool
 {
     private static readonly MessagePool<MSG_Update_RegularState> mPool = new();

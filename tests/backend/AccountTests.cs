@@ -30,7 +30,7 @@ public class AccountTests
             Assert.Throws<RequestFailedException>(() => career.SendRequest(new LinkProfileRequest(true, bad)));
         Assert.Equal(small, career.SendRequest(new GetPictureRequest(playerId)).Picture);
 
-        // When the player begins a new career, his profile stays linked, and his picture stays hidden if he has chosen that.
+        // A new career keeps the player's choices about privacy: he still shares his profile with friends, but not his picture.
         career.Call(server => server.FB_UpdateDisplayFacebookPic(new() { Display = false }));
         career.Call(server => server.ResetProgress());
         Assert.Equal((true, false), (career.Data<bool>("FriendsLinked"), career.Data<bool>("ShowFacebookPicture")));
@@ -173,7 +173,7 @@ public class AccountTests
         career.RestartServer();
         Assert.Equal("Late Shift", career.Login.Payload.Profile.DisplayName);
 
-        // A second name has to be paid for, even during the tutorial.
+        // Each further change of the team name costs something, even during the tutorial. It isn't paid here, so it is reverted.
         career.SendRequest(new UpdateDisplayNameRequest("Day Shift"));
         career.RestartServer();
         Assert.Equal("Late Shift", career.Login.Payload.Profile.DisplayName);
@@ -190,7 +190,7 @@ public class AccountTests
         {
             if (isNewCareer) career.Call(server => server.ResetProgress());
             career.SendRequest(new UpdateDisplayNameRequest(name));
-            // In a new career the first name is free.
+            // In a new career, the first team name is free.
             if (!isNewCareer) career.Call(server => server.Player_CompleteNameChangePurchase());
             Assert.False(IsHidden());
             for (var i = 0; i < 3; i++)

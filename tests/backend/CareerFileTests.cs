@@ -22,7 +22,8 @@ public class CareerFileTests
     public void The_game_starts_even_if_the_career_cannot_be_backed_up()
     {
         using var career = new TestCareer();
-        // A folder in place of the new copy can neither be written nor deleted, like a file on Windows while a virus scanner reads it.
+        // Simulates a copy that can't be written, as on Windows while a virus scanner reads the file:
+        // creates a folder with the file's name, so that no file can be created there.
         var blockingFolder = Directory.CreateDirectory(Path.Combine(career.Folder, $"{CareerBackups.Name(0)}.new"));
         career.RestartServer();
         blockingFolder.Delete();
@@ -128,7 +129,8 @@ public class CareerFileTests
             {
                 FileCorruption.DamageSessionTable(server, folder);
                 clock.RunTimer();
-                // A folder in place of a damaged file can't be deleted, like a file on Windows while another program reads it.
+                // Simulates a damaged file that can't be deleted, as on Windows while another program reads it: creates
+                // a folder with the file's name, which can't be deleted like a file.
                 if (hour == 1) Directory.CreateDirectory(Path.Combine(folder, $"career.db.damaged-{clock.Now:yyyyMMdd-HHmmss}-wal", "held"));
             }
         }
@@ -186,7 +188,7 @@ public class CareerFileTests
         career.Race(1, 2);
     }
 
-    /// <summary>After each of these changes, the database is still valid, but the game can't read the changed record.</summary>
+    /// <param name="damagingSql">Changes a record so that the game can't read it, although the database file itself is still valid.</param>
     [Theory]
     [InlineData("UPDATE data SET value = substr(value, 1, 40) WHERE key = 'Headquarters' AND player = $1")]
     [InlineData("UPDATE data SET value = '{\"Series\":\"x\"}' WHERE key = 'ChampionshipData' AND player = $1")]

@@ -135,7 +135,7 @@ public sealed partial class ContentChecker(string root)
     /// <summary>The icon in a sprite's name: "overtake" for "Cards-Trait_overtake".</summary>
     private static string GetIconName(string sprite) => sprite[(sprite.LastIndexOfAny(['-', '_']) + 1)..];
 
-    /// <summary>All possible rewards, as type and item. Only cosmetics name an item; money and materials don't.</summary>
+    /// <summary>All rewards that the content may use, as "type+ID". Only cosmetics have an ID; money and materials are just "type+".</summary>
     private static HashSet<string> GetPossibleRewards(HashSet<string> logos, HashSet<string> mottos, HashSet<string> banners)
     {
         var possibleRewards = Enum.GetValues<GlobalPlayerReward.RewardType>().Select(type => $"{(int)type}+").ToHashSet();
@@ -193,7 +193,10 @@ public sealed partial class ContentChecker(string root)
         }
     }
 
-    /// <summary>All values of a file, each with its entry, its path without indices, and its line.</summary>
+    /// <summary>
+    /// Reads all values of a JSON file. For each value, stores the path of the object that
+    /// contains it, the same path without list indices, and the line number.
+    /// </summary>
     private List<ContentValue> Read(string file)
     {
         if (_valuesByFile.TryGetValue(file, out var contentValues)) return contentValues;
@@ -223,7 +226,7 @@ public sealed partial class ContentChecker(string root)
                     var name = Step();
                     var text = reader.TokenType == JsonTokenType.String ? reader.GetString()! : Encoding.UTF8.GetString(reader.ValueSpan);
                     if (reader.TokenType == JsonTokenType.Null) break;
-                    // The values of a simple list, such as [1, 2], belong to the entry that contains the list.
+                    // Treats the values of a simple list, such as [1, 2], as values of the object that contains the list.
                     var steps = parents.Reverse().Select(step => step.Name).Skip(1).ToList();
                     if (inList && steps.Count > 0)
                     {

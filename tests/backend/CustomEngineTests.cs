@@ -55,7 +55,8 @@ public class CustomEngineTests
         var other = engine.Modes.First(mode => !CustomEngineRules.IsFuelSavingMode(mode));
         career.CallAndGetRefusal(server => server.CustomEngine_SetMode(new() { index = 0, mode = other }));
 
-        // The modes of two slots can't be swapped if the first slot would get a mode that doesn't save fuel.
+        // Choosing a mode that another slot already has swaps the modes of both slots. This is refused
+        // here, because the first slot would get a mode that doesn't save fuel.
         career.CallAndGetRefusal(server => server.CustomEngine_SetMode(new() { index = 1, mode = engine.Modes[0] }));
     }
 

@@ -32,7 +32,7 @@ public class DailyAndWeeklyTests
         using var career = new TestCareer();
         var publishedFolder = Directory.CreateDirectory(Path.Combine(career.Folder, "published", "titledata")).FullName;
         int[] rewardDays = [0, 2, 5];
-        // Only the last of these three days also has a sponsor's reward.
+        // Days 0, 2 and 5 have an ordinary reward (path 0). Day 5 also has a sponsor's reward (path 1).
         var dailyRewards = rewardDays.Select(static day => (Day: day, Path: 0)).Append((Day: 5, Path: 1))
             .Select(static dailyReward => $$"""{ "dayIndex": {{dailyReward.Day}}, "path": {{dailyReward.Path}}, "reward": { "rewardType": 1, "rewardValue": 2 } }""");
         File.WriteAllText(Path.Combine(publishedFolder, "DailyLoginRewards_2024.1.0.json"), $$"""{ "data": { "0": [{{string.Join(", ", dailyRewards)}}] } }""");

@@ -154,7 +154,7 @@ public class EventRaceTests
     public void A_published_event_replaces_all_others_and_pays_its_rewards_each_time_it_is_held()
     {
         using var career = new TestCareer();
-        // A team that has only just reached the second series, with its first cars.
+        // Starts with a team that has just reached the second series and still has its first cars.
         career.ChangeRecord(call => call.CareerProgress.Series = EventSchedule.FirstSeriesWithEvents);
         var first = Calendar.WeekStart(Calendar.WeekIndex(career.Clock.UtcNow) + 1);
         career.Publish("EventData", new EventData
@@ -222,7 +222,7 @@ public class EventRaceTests
         Assert.Null(career.Server.Matches.GetCriteria(career.Login.PlayerId, GameModes.Event));
         career.Call(server => server.Championship_RefundRaceFees());
         Assert.Equal(tokens, career.Tokens);
-        // The replaced event pays for the place that the player had in it, because the computer teams keep their points from it.
+        // The player still gets the prize for his place in the replaced event, because each event has its own leaderboard.
         var best = career.Server.Content.Events.LeaderboardRewards[0].brackets;
         Assert.Equal(LeaderboardBrackets.GetBracket(best, place.Position, 81)!.tokens, career.Call(server => server.Event_CollectRewards()).Currencies!.PT - tokens);
         Assert.Equal(47, FinishRace(career, EnterRace(career)).TotalPoints);

@@ -37,7 +37,7 @@ public class RandomRequestTests
             BackendError? failure = null;
             career.Backend.Send(new ExecuteFunctionRequest(function.Name, argument), functionReply => reply = functionReply, error => failure = error);
             career.Backend.Update();
-            // Every error is a fault of the server, except those that refuse malformed arguments, unknown players and invalid names.
+            // Malformed arguments, unknown players and invalid names may cause errors. Any other error is a fault of the server.
             if (reply?.Error is { Error: not "BadArgument" } || failure is { Code: not (BackendErrorCode.AccountNotFound or BackendErrorCode.InvalidName) })
                 faults.TryAdd(function.Name, $"{function.Name} {argument}\n{failure}{career.Log[^1]}");
             career.Log.Clear();

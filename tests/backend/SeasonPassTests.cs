@@ -67,7 +67,7 @@ public class SeasonPassTests
         career.Clock.Move(TimeSpan.FromDays(TitleData.SeasonPassDays));
         career.RestartServer();
         Assert.StartsWith("New ", GetCurrentPassName());
-        // The server still knows the last season pass, because players who come back may have rewards left from it.
+        // The server must keep the previous season pass, because players who come back may still get rewards from it.
         Assert.Equal(previousPassName, career.Server.TitleData.GetSeasonPassByNumber(Calendar.DayIndex(career.Clock.UtcNow) / TitleData.SeasonPassDays - 1).name);
 
         string GetCurrentPassName() => career.Server.TitleData.GetSeasonPass(Calendar.DayIndex(career.Clock.UtcNow)).data.name;

@@ -95,10 +95,12 @@ public class ServiceTests
         var first = RenewCertificate(key);
         var log = new List<string>();
         using var service = new BackendService(career.Server, new ServiceOptions { Host = "localhost", Certificate = Open() });
-        // Invitations from earlier versions have the fingerprint of the whole certificate, not of its key.
+        // Invitations from earlier versions contain the fingerprint of the whole certificate,
+        // not of its key. They must work until the certificate is renewed.
         var invitations = new[] { service.Address, $"{service.Address.Split('#')[0]}#{first}" };
         Assert.Equal([first, first], await GetCertificatesByInvitation());
-        // While a certificate is being renewed, its file may already be new and its key file still the old one.
+        // While a certificate is being renewed, its key may not match it for a moment.
+        // The service keeps the previous certificate until the key matches.
         RenewCertificate(key, otherKey);
         Assert.Equal([first, first], await GetCertificatesByInvitation());
         Assert.Contains("belongs to another certificate", Assert.Single(log));
@@ -211,7 +213,8 @@ public class ServiceTests
     [InlineData(true)]
     public async Task A_call_on_a_slow_connection_arrives_if_the_game_closes_but_not_if_it_times_out(bool isGameClosing)
     {
-        // The socket accepts only the beginning of the call, and the rest only after the game has stopped waiting.
+        // The socket's buffer is so small that it only takes the beginning of the call. The rest
+        // can only arrive later, when the game has already closed or stopped waiting.
         using var listener = new Socket(AddressFamily.InterNetwork, SocketType.Stream, ProtocolType.Tcp) { ReceiveBufferSize = 4000 };
         listener.Bind(new IPEndPoint(IPAddress.Loopback, 0));
         listener.Listen();
@@ -280,7 +283,7 @@ public class ServiceTests
     {
         using var career = new TestCareer();
         career.ChangeRecord(call => call.Player[CurrencyType.Tokens] = 12 * 10 + 5);
-        // With a shared database, the second server represents another machine.
+        // If the careers are in a shared database, two servers sell at the same time, as if they ran on two machines.
         using var second = TestCareer.IsOnPostgres ? career.OpenServer() : null;
         string? ticket = null;
         career.Server.HandleRequest(new LoginRequest("test-device"), ref ticket);

@@ -53,7 +53,7 @@ public class ShopTests
             Assert.Equal(deals.Select(deal => deal.ItemID).Order(), career.SendRequest(new GetStoreItemsRequest(ShopRules.DealsStore)).Store.Select(item => item.ItemId).Order());
             foreach (var deal in deals.Where(deal => deal.SlotID != "LiveryBundle" || day == 0))
             {
-                // Games buy a free item at a price of 0.
+                // The game requests a free item as a purchase with a price of 0, so the test does the same.
                 if (career.SendRequest(new GetStoreItemsRequest(deal.StoreID)).Store.Find(item => item.ItemId == deal.ItemID)!.VirtualCurrencyPrices.Values.Sum(price => price) == 0)
                 {
                     career.SendRequest(new PurchaseItemRequest(deal.ItemID, "MN", 0, deal.StoreID));
@@ -98,7 +98,7 @@ public class ShopTests
         Assert.Equal([41], GetDaysLeft());
         GetRefusalCode(() => Buy(career, "viptoken_silver"));
 
-        // In earlier versions, a player could have two memberships at once.
+        // In earlier versions, a player could have two memberships at once. The server now combines them into one.
         career.ChangeRecord(call => call.Player.Grant("viptoken_silver", "SC", call.Now, expiryTime: call.Now.AddDays(70)));
         career.RestartServer();
         Assert.Equal([99], GetDaysLeft());

@@ -251,7 +251,8 @@ public class StatedEffectTests
         career.ChangeRecord(call =>
         {
             var table = call.Server.TitleData.GetData<RetentionRewardData>("RetentionRewards");
-            // Begins with the top tier. Otherwise, the player could have a tier's cards from a lower tier already.
+            // Begins with the top tier. If it came last, the player could already have its cards from
+            // a lower tier, and the test wouldn't notice that the top tier itself doesn't give them.
             foreach (var series in call.Content.Ladder.Series.Skip(1).Reverse())
             {
                 NewAccount.StartInSeries(call, series.ID);

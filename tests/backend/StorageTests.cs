@@ -254,7 +254,7 @@ public class StorageTests
         string? otherTicket = null;
         career.Server.HandleRequest(new LoginRequest(device, Run: run), ref otherTicket);
         Assert.Equal(BackendErrorCode.NotLoggedIn, Assert.Throws<RequestFailedException>(() => career.Money).Error.Code);
-        // Match servers reject the old game's ticket, too, so it can't take over a race that the player runs on the other machine.
+        // Match servers also reject the ticket of the game that was logged out. Otherwise, it could take over the player's race on the new machine.
         Assert.False(career.Server.IsTicketOfPlayer(career.Login.PlayerId, career.Login.SessionTicket));
     }
 
@@ -264,7 +264,7 @@ public class StorageTests
         using var career = new TestCareer();
         career.Call(server => server.Version_UpdateUserVersionData(new() { userVersionData = new() { userClientVersion = "2024.1.0" } }));
         career.ChangeRows("""UPDATE data SET value = '"2024.2.0"' WHERE player = $1 AND key = '$playedVersion'""");
-        // An older version of the service can't read the value in this record, because it expects a whole number.
+        // A newer version has stored a fraction where this version expects a whole number. This version can't read it, but must keep the record.
         career.ChangeRows("""UPDATE data SET value = '{"Later":1,"HQLevel":1.5,' || substr(value, 2) WHERE player = $1 AND key = 'Headquarters'""");
         career.RestartServer();
         Assert.Contains("Later", career.Login.Payload.ReadOnlyData["Headquarters"]);
@@ -335,7 +335,7 @@ public class StorageTests
         });
 
         for (var i = 0; i < 30; i++) career.Race(1, 2);    // warm-up
-        // Takes the shortest of a hundred runs, so that other programs on the machine don't matter.
+        // Takes the shortest of a hundred runs, because other programs on the machine may slow down the others.
         var best = Enumerable.Range(0, 100).Min(_ =>
         {
             var stopwatch = Stopwatch.StartNew();

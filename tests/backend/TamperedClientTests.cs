@@ -275,7 +275,8 @@ public class TamperedClientTests
             call.GiveCard(bannedStrategy);
         });
         var deck = new RequestSubmitTeam { Drivers = ["DC18", "DC40"], Strategies = [bannedStrategy, "MC20"], Engines = ["EC0", "EC0"] };
-        // Banned strategies are allowed in races with friends. These races are free, but the server still stores a fee of 0 for them.
+        // After the player has paid for a race, he can't choose a banned strategy any more. A race with friends is an exception:
+        // it allows all strategies, although the server stores a fee of 0 for it.
         career.ChangeRecord(call => call.Player.Set(RaceEntryFunctions.FeeKey, new PaidFee { Mode = VLTShared.GameModes.PlayWithFriends }));
         career.Call(server => server.Team_SubmitTeam(deck));
         Assert.True(career.Call(server => server.Championship_PayForRace(new() { GameMode = 1 })).UsingBannedStrats);

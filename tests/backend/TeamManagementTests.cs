@@ -61,8 +61,8 @@ public class TeamManagementTests
     }
 
     /// <summary>
-    /// After a promotion, the player races against the new tier's cars. Performance is
-    /// limited to the tier's range, so all cars of the old class would be equally slow there.
+    /// After a promotion, the player's opponents must have cars of the new tier. Cars of the old tier would
+    /// all be equally slow, because the game would raise their performance to the new tier's minimum.
     /// </summary>
     [Fact]
     public void After_a_promotion_opponents_are_from_the_new_series_and_the_player_must_join_it_first()
@@ -107,7 +107,7 @@ public class TeamManagementTests
         var result = career.Result(1, 2);
         result.Results[3].D1Pos = 1;
         Assert.Contains("isn't a valid race result", career.CallAndGetRefusal(server => server.PostRace_LocalSimPlayerResult(new() { message = VLTShared.Json.Write(result) })));
-        // The last race's result doesn't count for this race.
+        // The result of the previous race isn't used for this race, whose result is still missing.
         Assert.Equal((int)RaceResultState.Waiting, career.Call(server => server.PostRace_GetResultState()).State);
     }
 

@@ -58,7 +58,10 @@ public sealed class TestCareer : IDisposable
 
     private IStorage OpenPostgres() => new PostgresStorage($"{Postgres!.ConnectionString};Search Path={_schema}", Clock);
 
-    /// <summary>Opens another server for the same careers. A career file can only be open in one at a time.</summary>
+    /// <summary>
+    /// Opens another server for the same careers. If the careers are kept in a file,
+    /// close the previous server first, because only one server can open the file.
+    /// </summary>
     public GameServer OpenServer(string version = "2024.1.0") => new(new(Folder) { ClientVersion = version, PublishedConfigFolder = _publishedFolder, Clock = Clock, Seed = 1, Log = Log.Add, OpenStorage = IsOnPostgres ? OpenPostgres : null });
 
     private (GameServer, IGameBackend, LoginReply) Open()

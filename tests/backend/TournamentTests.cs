@@ -188,8 +188,8 @@ public class TournamentTests
     }
 
     /// <summary>
-    /// On a full match server, players wait for a free place. The day may end
-    /// meanwhile, and a race that was entered the day before can't begin any more.
+    /// If the match server is full, a player has to wait for his race. If
+    /// the day ends while he waits, this race can't start any more.
     /// </summary>
     [Fact]
     public void A_race_that_was_entered_the_day_before_cannot_start()

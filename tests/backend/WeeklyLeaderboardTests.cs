@@ -56,7 +56,10 @@ public class WeeklyLeaderboardTests
         Assert.NotEmpty(unchangedLeagues);
     }
 
-    /// <summary>Careers of earlier versions only store the latest week whose prizes were paid.</summary>
+    /// <summary>
+    /// Earlier versions of the game stored only the latest week whose prizes were paid, not every paid
+    /// week. After the clock was set back, a career of such a version must still get prizes for earlier weeks.
+    /// </summary>
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
@@ -131,7 +134,7 @@ public class WeeklyLeaderboardTests
             (cosmeticCountByWeek[week], tokens[week]) = (collectedPrizes.Mottos.Length + collectedPrizes.LogoBackgrounds.Length, collectedPrizes.CurrenciesDelta!.PT!.Value);
             Assert.Equal(career.Tokens, collectedPrizes.Currencies!.PT);
         }
-        // The first place belongs to every bracket, so it wins the cosmetics of all of them.
+        // The winner gets the cosmetics of every bracket, because he is also among the best 20 and the best 50 per cent, for example.
         Assert.Equal(career.Server.TitleData.GetData<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards")["Global"].Sum(share => share.mottos.Count + share.logoBackgrounds.Count), cosmeticCountByWeek[0]);
         Assert.Equal((0, tokens[0] + 5 * cosmeticCountByWeek[0]), (cosmeticCountByWeek[1], tokens[1]));
     }

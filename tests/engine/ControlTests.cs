@@ -223,7 +223,8 @@ public class ControlTests : IDisposable
         var (screen, paid) = (CreateScreen(), 0);
         AddControl<Button>(screen, 0, 0, 100, 100).Clicked.Add(() => AddControl<Button>(screen, 0, 0, 100, 100).Clicked.Add(() => paid++));
         _world.Click(50, 50);
-        // Creating the dialog took a second, during which the player couldn't see it.
+        // Creating the dialog takes a second. The player can't see the dialog
+        // during that time, so his second click must not answer it.
         _world.RunFrame(1);
         _world.Click(50, 50);
         Assert.Equal(0, paid);

@@ -223,8 +223,8 @@ public class LifeCycleTests : IDisposable
             File.WriteAllText(Path.Combine(folder, "preferences.json"), "{\"Mus");
             using (var next = new World(new() { DataFolder = folder })) Assert.Equal(1, Preferences.GetInt("Music", 7));
 
-            // A folder with the name of the new file prevents the game from writing the file. A full disk
-            // would do the same, or, on Windows, another program that has the file open.
+            // Makes the game fail to save its preferences: a folder already has the name of the file that the game wants to
+            // write. A full disk has the same effect, or another program that has the file open on Windows.
             using (var next = new World(new() { DataFolder = folder }))
             {
                 var obstacle = Directory.CreateDirectory(Path.Combine(folder, "preferences.json.new"));

@@ -83,7 +83,9 @@ public class SceneTests
         Assert.True(Math.Abs(roadColour.Red - roadColour.Blue) < 30 && roadColour.Red is > 40 and < 150, $"road {roadColour}");
     }
 
-    /// <summary>Touchpads and remote desktops may press and release within one frame.</summary>
+    /// <summary>
+    /// With a touchpad or a remote desktop, a button may be pressed and released within one frame. The window must still notice it.
+    /// </summary>
     [Fact]
     public void A_window_misses_no_click_and_no_key_press_however_short()
     {
@@ -142,7 +144,7 @@ public class SceneTests
         Pass(30, frameInterval);
         Assert.Equal(1, scaler.Scale);
 
-        // If the full resolution is always too slow, the scaler tries it less and less often.
+        // If frames at full resolution are always late, the scaler returns to the full resolution less and less often.
         Pass(2, lateFrameTime);
         var changeCount = 0;
         for (var (time, scale) = (0f, scaler.Scale); time < 240; time += frameInterval)

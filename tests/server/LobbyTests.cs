@@ -139,7 +139,7 @@ public sealed class LobbyTests : IDisposable
         Assert.Equal(1, QueryBackend(host.Id, call => call.Player.Statistics["Races"]));
         Assert.Equal(guest.Id, Assert.Single(QueryBackend(host.Id, call => new FriendFunctions(call).Friends_GetFriendsData())).PlayfabID);
 
-        // The lobby keeps a place for a player who isn't back from the race yet.
+        // The lobby reserves a slot for a player who hasn't returned from the race yet, so that nobody else can take it.
         host.Client.ReturnToRoom();
         RunUntil(() => host.Lobby.state == GroupState.Lobby && host.Lobby.slots[1] is { status: GroupSlotStatus.PlayerReserved, isReady: false });
         guest.Client.ReturnToRoom();

@@ -440,7 +440,8 @@ public sealed class MatchTests : IDisposable
                 random.NextBytes(randomPacket);
                 (randomPacket[0], randomPacket[1]) = ((byte)ClientPacketType.Handshake, 0);
                 localSocket.SendTo(randomPacket, server);
-                // Sends junk in the player's name, with the number of his session, which isn't encrypted and so can be copied.
+                // Sends random data that seems to come from the player. The attacker can copy
+                // the number of the player's session, because it isn't encrypted.
                 messagePacket.AsSpan(0, 10).CopyTo(randomPacket);
                 remoteSocket.SendTo(randomPacket.AsSpan(0, 10 + 64), server);
                 for (var requestIndex = 0; requestIndex < 20; requestIndex++) remoteSocket.SendTo([(byte)ClientPacketType.ServiceHealth, 0], server);

@@ -24,7 +24,7 @@ public sealed class SeveralServersTests : IDisposable
     private void Start(int capacity = 100, string? thirdMachineVersion = null)
     {
         _clock.Hold(new DateTimeOffset(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));
-        // The clocks of several machines are never quite the same.
+        // Sets the clock of the third machine a minute ahead, because the clocks of several machines are never quite the same.
         _fastClock.Hold(_clock.GetUtcNow().AddMinutes(1));
         for (var number = 1; number <= 3; number++)
         {
@@ -76,7 +76,7 @@ public sealed class SeveralServersTests : IDisposable
             Json.Read<Dictionary<string, VersionData?>>(SendRequest(backend, new GetTitleDataRequest(["VersionData"])).Data["VersionData"]).Values.First(version => version != null)!;
     }
 
-    /// <summary>Logs in a player at this machine's backend. He pays for a race, and joins the match server that it names.</summary>
+    /// <summary>Logs in a player at this backend, pays his entry fee, and connects him to the match server that the backend names.</summary>
     private Person AddPlayer(GameServer backend, string name)
     {
         var person = new Person($"device-{name}");
@@ -204,7 +204,8 @@ public sealed class SeveralServersTests : IDisposable
         var person = AddPlayer(_machines[0].Backend, "patient");
         RunUntil(() => _clients[0].CurrentStage == ProtocolClient.Stage.Racing);
         var racingMachine = _machines.Single(machine => machine.MatchServer.Hub.Matches.Count == 1);
-        // For a minute, no match server could report to the backend. The first to report again are those that don't run the player's race.
+        // For a minute, no match server can report to the backend. The one that runs the player's race is the last
+        // to report again. Until then, the backend must not treat the race as cancelled and offer a refund.
         RunSeconds(60);
         foreach (var machine in _machines.OrderBy(machine => machine == racingMachine))
         {

@@ -122,7 +122,10 @@ public class DrivingTests
         AIPitPlan.Stint Stint(int lap) => new() { tyre = car.setup.tyreSet, lapToPitOn = lap };
     }
 
-    /// <summary>Uses a circuit where cars take some corners more slowly than the speed limit of the virtual safety car.</summary>
+    /// <summary>
+    /// On this circuit, cars take some corners more slowly than the speed limit of the virtual
+    /// safety car. They must not drive faster there just because that limit allows it.
+    /// </summary>
     [Fact]
     public void A_virtual_safety_car_never_makes_a_lap_faster()
     {

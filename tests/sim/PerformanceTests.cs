@@ -91,7 +91,9 @@ public class PerformanceTests
         }
     }
 
-    /// <summary>The cars range from a beginner's to those of the highest tier.</summary>
+    /// <summary>
+    /// The cars range from a beginner's to those of the highest tier, so without the lobby's limit their lap times would differ more.
+    /// </summary>
     [Theory]
     [InlineData(Circuit.ECircuit.Tondela, 0.1f, 0)]
     [InlineData(Circuit.ECircuit.Monaco, 0.1f, 0)]
@@ -99,7 +101,7 @@ public class PerformanceTests
     public void In_a_race_with_friends_lap_times_differ_no_more_than_the_lobby_allows(Circuit.ECircuit circuit, float maxDifference, float min)
     {
         using var race = new TestRace(new(circuit), editTeam: (team, stats) => stats.Car1Stats.PERF = stats.Car2Stats.PERF = 200 + 40 * team, lobbyOptions: new() { performanceNormalized = maxDifference / PWFLobbyOptions.performanceMaxRange });
-        // The time that tyres, fuel and drivers cost is added to these lap times.
+        // Compares the cars' best possible lap times. They don't include the time that is lost through tyres, fuel and drivers.
         var laps = Array.ConvertAll(race.Cars.ToArray(), car => car.performance.estimatedBestLapTime);
         Assert.InRange(laps[0] - laps[^1], min, maxDifference);
     }

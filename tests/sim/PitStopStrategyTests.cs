@@ -19,7 +19,7 @@ public class PitStopStrategyTests
         using var race = new TestRace(players: 10);
         foreach (var car in race.Cars)
         {
-            // Sets the tyres again, as when a player reconnects while the cars are on the grid.
+            // Sets the tyres a second time, as happens when a player reconnects while the cars are on the grid. They must stay the same.
             car.strategy.SetPlayerStartingTyres();
             Assert.Same(car.strategy.pitPlan.stints[0].tyre, car.setup.tyreSet);
         }
@@ -263,7 +263,7 @@ public class PitStopStrategyTests
         using var race = StartOnSecondLap(out _);
         race.Session.raceDirector.safetyCarDirector.SetState(SafetyCarDirector.State.InActive);
         race.Session.SetDesiredFlag(flag);
-        // Cars that are already side by side may still pass.
+        // Cars that are already side by side may still finish overtaking, so the first 20 frames don't count.
         Run(20);
         var previousStandings = race.Session.standings.ToList();
         Run(150);

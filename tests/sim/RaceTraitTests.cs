@@ -120,7 +120,8 @@ public class RaceTraitTests
                 {
                     var isMet = conditions[i].Holds(car, race.Session);
                     seenConditionStates.Add((i, isMet));
-                    // The standings are updated only once a second, so a condition that depends on them may be wrong for that long.
+                    // The simulation updates the standings only once a second, so it may notice up to a
+                    // second late that a condition which depends on the standings has changed.
                     wrongStepCounts[car.id, i] = (metConditionBits >> i & 1) == 1 == isMet ? 0 : wrongStepCounts[car.id, i] + 1;
                     Assert.True(wrongStepCounts[car.id, i] < 60, $"{conditions[i].Name} on lap {car.timer.lap}");
                 }

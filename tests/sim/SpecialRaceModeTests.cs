@@ -91,7 +91,7 @@ public class SpecialRaceModeTests
         Assert.InRange(boostedCars.Count, 18, 20);
         Assert.InRange(fanBoostedCars.Count, 18, 20);
         Assert.True(fasterStepCount > 0);
-        // On this circuit, the zone for the boost is on the left.
+        // To get the boost, cars must drive through a zone on the left of this circuit's road.
         Assert.InRange(roadOffsets.Average(), -1, -0.5f);
         Assert.All(race.Session.standings, car => Assert.Equal(0, car.timer.stops));
     }

@@ -51,9 +51,9 @@ static int Number(string contentText) => (int)(BitConverter.ToUInt32(SHA256.Hash
 static IEnumerable<string> FindFiles(string folder, string pattern) =>
     Directory.EnumerateFiles(folder, pattern, SearchOption.AllDirectories).Where(file => !Path.GetFileName(file).StartsWith('.'));
 
-// Collects everything that must be the same in a game and its service: shared code, and content that both read from their own
-// files. Games receive all other content from the service. It may differ, but it must not refer to texts that a game doesn't
-// have, so the keys of its texts are collected. Ignores comments and white space.
+// Collects everything that must be the same in a game and its service, so that the version number changes with it. This is
+// the shared code, and the content that both read from their own files. Games receive all other content from the service.
+// Only the text keys in it are collected, because a game can't show texts that it doesn't have. Ignores comments and white space.
 static string CollectSharedContent(string content)
 {
     var sharedTexts = FindFiles(Path.Combine(content, "..", "shared"), "*.cs").Select(file => Regex.Replace(File.ReadAllText(file), @"(?<!\S)//.*", "")).ToList();

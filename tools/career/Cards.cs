@@ -12,8 +12,8 @@ public static class Cards
     private static readonly int[] RatingOffsetsPerStep = [-3, -1, 0, 1, 2, 4], EndGameRatings = [88, 89, 90, 91, 91, 92, 93, 94];
 
     /// <summary>
-    /// The differences between a driver's skills and his rating. The list is rotated
-    /// by one place from driver to driver, so that each has another strength.
+    /// How many points each of a driver's six skills is above or below his rating. The list is rotated by
+    /// one position from driver to driver, so that they aren't all strongest in the same skill.
     /// </summary>
     private static readonly int[] Profile = [6, 3, 0, -1, -3, -5];
 

@@ -171,8 +171,8 @@ public static class CarsAndLiveries
     }
 
     /// <summary>
-    /// The liveries that the shop sells each day: two for the cars that
-    /// every player has, and four for the others. The list lasts ten days.
+    /// The liveries that the shop sells on each of ten days: two for the cars that every
+    /// player has, and four for the others. After the tenth day, the list starts again.
     /// </summary>
     public static LiveryStoreEntry[] Days()
     {
@@ -186,15 +186,15 @@ public static class CarsAndLiveries
     }
 
     /// <summary>
-    /// The liveries that the teams of a series can have: those of three
-    /// cars in the first series, and of one more in each series after it.
+    /// The liveries that the teams of a series can have. In the first series, these are the
+    /// liveries of three cars. Each later series adds the liveries of one more car.
     /// </summary>
     public static int[] GetTeamLiveriesOfSeries(int series) =>
         [.. Cars.Where(car => car.Class != "Electric").Take(3 + series).SelectMany(car => car.Liveries)];
 
     /// <summary>
-    /// Creates each bundle's file of livery designs. It stores colours as they look on
-    /// screen; the game converts them to linear colours when it paints a car.
+    /// Creates a file with livery designs for each bundle. The files store colours as they look
+    /// on screen. The game converts them to linear colours when it paints a car.
     /// </summary>
     public static Dictionary<string, object> CreateLiveryDatabases()
     {

@@ -25,8 +25,8 @@ public static class Development
     {
         var (level, levelsAtRaisedCost) = (Math.Min(step, MaxPartLevelAtUsualCost), Math.Max(0, step - MaxPartLevelAtUsualCost));
         var place = level < 2 ? UnlockSeriesAndClassAtStart : GetSeriesAndClass(Math.Clamp(level - 2, earliestStep, EndGameStep - 1));
-        // In the top tier, each level improves a part by only a third of the usual amount.
-        // It still gives players a use for materials that they wouldn't need otherwise.
+        // In the top tier, each level improves a part by only a third of the usual amount. Players
+        // can still buy these levels, because otherwise they would have no use for their materials.
         var effectiveLevel = SlowGrowthAbove(level, MaxPartLevelBeforeTopTier, 3);
         var whole = (int)effectiveLevel;
         // Above MaxPartLevelAtUsualCost, each level adds one point, alternately to reliability and to
@@ -304,7 +304,7 @@ public static class Development
             ],
         };
 
-        // extraCost is the percentage by which a weakness makes the engineer cheaper, as a negative number.
+        // An engineer with a weakness is cheaper. His extraCost is negative: −10 means that he costs 10% less.
         EngineerBonus CreateBonus(int id, Type bonus, int value, string text, int extraCost = 0)
         {
             var key = texts.Add(text, value);

@@ -45,9 +45,9 @@ public static class Ladder
     private static readonly double[] ExhibitionPrizeSharesByPlace = [2.2, 1.5, 1, 0.8, 0.6, 0.5, 0.4, 0.3, 0.2];
 
     /// <summary>
-    /// Sets the place that a sponsor expects in each series: the rank of the player's weaker car by qualifying power, plus
-    /// this number. With a reversed grid, the second number is used, because strong cars have to overtake all others. The
-    /// numbers were measured in simulated careers, so that players reach the expected place in three of four races.
+    /// The place that a sponsor expects is the rank of the player's weaker car by qualifying power, plus this number.
+    /// Each series has two numbers: <c>Reversed</c> is for races with a reversed grid, in which strong cars start at the
+    /// back. With these numbers, simulated players reached the expected place in three of four races.
     /// </summary>
     private static readonly (int Usual, int Reversed)[] SponsorTargetOffsets = [(-5, 0), (-4, -8), (-5, -3), (-4, 5), (-4, 4), (-3, 5), (-3, 0)];
 
@@ -184,7 +184,7 @@ public static class Ladder
                 data.DriverOVRMax += 2 * group;
                 data.EngineerMin = 80;
                 data.EngineerMax = 90;
-                // Nobody is promoted out of the end game.
+                // Nobody can be promoted to a higher series, because this is the last one.
                 data.PointsForPromotion = int.MaxValue;
             });
 

@@ -9,8 +9,8 @@ public static class ShopOffers
     public static List<ShopItem> Default(TextSheet texts)
     {
         var items = new List<ShopItem>();
-        // Each range of series has its own packs. Its values are the first series, the last
-        // series, and the prize for a win there, on which the amounts in the packs depend.
+        // The packs that a player is offered depend on his series. Each entry has the first and the last series
+        // of a range, and the prize for a win there. The packs contain multiples of this prize.
         (int From, int To, int Money)[] seriesRanges = [(0, 1, GetWinPrize(2)), (2, 2, GetMidSeriesPrize(2)), (3, 3, GetMidSeriesPrize(3)), (4, 4, GetMidSeriesPrize(4)), (5, 5, GetMidSeriesPrize(5)), (6, 6, GetMidSeriesPrize(6))];
         string[] sizeNames = ["small", "medium", "large"];
         foreach (var (from, to, winnerPrize) in seriesRanges)

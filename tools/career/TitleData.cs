@@ -5,7 +5,10 @@ using VLTShared;
 
 namespace CareerTool;
 
-/// <summary>The fixed part of the remote configuration. What depends on the date is computed by the server when it is read.</summary>
+/// <summary>
+/// Creates the part of the remote configuration that is always the same. The server
+/// adds the data that depends on the date when a game requests the configuration.
+/// </summary>
 public static class TitleData
 {
     public static Dictionary<string, object> Build(TraitTables traits, TextSheet texts, BalanceDataAsset cards)

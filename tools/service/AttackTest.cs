@@ -15,10 +15,8 @@ namespace ServiceTool;
 public sealed class AttackTest : IDisposable
 {
     /// <param name="RefusedCallCount">How often the service refused a call by an honest player, so that he had to repeat it.</param>
-    /// <param name="MedianMilliseconds">How long the calls of a race took on average: the median of all races.</param>
-    /// <param name="SlowestMilliseconds">
-    /// How long the calls of a race took on average, in a slow race: only one race in a hundred was slower.
-    /// </param>
+    /// <param name="MedianMilliseconds">The average response time for the calls of a race; the median of all races.</param>
+    /// <param name="SlowestMilliseconds">The average response time for the calls of a race; the 99th percentile of all races.</param>
     public sealed record Report(int AttackCount, int Races, int RefusedCallCount, double MedianMilliseconds, double SlowestMilliseconds, List<string> Faults);
 
     private const int HonestPlayerCount = 5;
@@ -149,8 +147,8 @@ public sealed class AttackTest : IDisposable
         var ticket = (await _hostileClient.Send(new LoginRequest("the-parrot"), null)).Ticket;
         var call = FunctionCall.Of(server => server.Retention_ClaimFreeReward()).ToRequest($"{random.NextBits()}");
         var results = await Task.WhenAll(Enumerable.Range(0, 20).Select(_ => _hostileClient.Send(call, ticket)));
-        // Counts only replies that paid out the reward. The service may also refuse
-        // a call, and accept it when it is repeated.
+        // Counts only replies that paid out the reward, because only a second payment is a fault.
+        // The service may refuse some of the repeated calls.
         if (results.Select(result => result.Reply?.FunctionResult).OfType<string>().Distinct().Count(text => Json.Read<RetentionFreeClaimResponse>(text).claimed) > 1) ReportFault("A replayed call was paid twice.");
     }
 
@@ -170,7 +168,8 @@ public sealed class AttackTest : IDisposable
         await socket.ConnectAsync("127.0.0.1", new Uri(_service.Address).Port);
         await socket.GetStream().WriteAsync(Encoding.ASCII.GetBytes(random.Pick([
             "POST /LoginRequest HTTP/1.1\r\nHost: x\r\nContent-Type: application/json\r\nContent-Length: 500\r\n\r\n{", "POST /Log", "GET", "\0\0\0\0", ""])));
-        // A quarter of the connections stay open and send nothing more.
+        // Keeps a quarter of the connections open for two seconds without sending
+        // the rest, so that the service has to cope with idle connections.
         await Task.Delay(random.Chance(25) ? 2000 : 5);
     }
 

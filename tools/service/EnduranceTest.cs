@@ -67,12 +67,12 @@ public sealed class EnduranceTest : IDisposable
         foreach (var player in _players)
         {
             LogIn(player);
-            // Accepts more money than the evening before, because the player may get some when a new day begins.
+            // A new day can bring the player some money. So it is no fault if he has more than the evening before, only if he has less.
             player.Money = Math.Max(player.Money, _backend.RunAs(player.Id, call => call.Player.Money));
         }
         var isServiceKilledInRace = day % 2 == 1;
         Race();
-        // Interrupts the database at a different moment of the race each day, sometimes around its end.
+        // Interrupts the database after 20 to 95 seconds, a different time each day, so that different parts of the race are tested.
         SimulateSeconds(20 + day % 4 * 25);
         InterruptDatabase();
         if (isServiceKilledInRace)
@@ -118,8 +118,8 @@ public sealed class EnduranceTest : IDisposable
     }
 
     /// <summary>
-    /// Stops the database for a while, or damages its file. Then logs in
-    /// all players again, and checks that none of them has lost his race.
+    /// Stops the database for a while, or damages its file. Then logs in all players
+    /// again, and checks that the race of each player is still stored.
     /// </summary>
     private void InterruptDatabase()
     {

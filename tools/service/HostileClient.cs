@@ -64,7 +64,7 @@ public sealed class HostileClient : IDisposable
         if (_recordedPackets.Count > 0 && random.Next(3) == 0) bytes = _recordedPackets[random.Next(_recordedPackets.Count)];
         else
         {
-            // Creates a packet of random bytes. Every second one is as long as a login.
+            // Creates a packet of random bytes. Half of these packets are as long as a login, so that the server tries to decrypt them.
             random.NextBytes(bytes = new byte[random.Next(2) == 0 ? 258 : random.Next(2, 1400)]);
             (bytes[0], bytes[1]) = ((byte)random.Next(6), 0);
         }

@@ -21,8 +21,8 @@ public static class ReplyExtensions
 public sealed class PlayerClient(string deviceId, params ServiceClient[] services)
 {
     /// <summary>
-    /// The number of attempts after which a call fails. It is high enough for
-    /// many minutes, because the machine may be busy.
+    /// The number of attempts after which a call fails. They take at least eight
+    /// minutes, so that a test doesn't fail just because the machine is busy.
     /// </summary>
     public const int MaxAttempts = 10_000;
 

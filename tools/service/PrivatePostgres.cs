@@ -29,7 +29,7 @@ public sealed class PrivatePostgres : IDisposable
     /// <param name="isWaitingForDisk">Whether the server waits for the disk at every change, as in real use.</param>
     public static PrivatePostgres? TryStart(Action<string> reportProblem, bool isWaitingForDisk = false)
     {
-        // Debian installs each version's programs in a separate folder that isn't on the path.
+        // Looks for the newest version, because Debian installs the programs of each version in a separate folder that isn't on the path.
         var programFolder = Directory.Exists("/usr/lib/postgresql")
             ? Directory.GetDirectories("/usr/lib/postgresql").Select(folder => Path.Combine(folder, "bin")).Where(folder => File.Exists(Path.Combine(folder, "initdb")))
                 .OrderBy(folder => double.TryParse(Path.GetFileName(Path.GetDirectoryName(folder)), out var version) ? version : 0).LastOrDefault()

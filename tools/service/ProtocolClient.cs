@@ -62,7 +62,10 @@ public sealed class ProtocolClient : IDisposable
     public int LongestReceivedDatagramLength { get; private set; }
     public MSG_Update_RegularState? LatestState { get; private set; }
 
-    /// <summary>Whether the player is waiting for a reply that is sure to arrive. Always false on a bad connection.</summary>
+    /// <summary>
+    /// Whether the player is waiting for a reply that is sure to arrive. Always false
+    /// on a bad connection, because any reply may get lost there.
+    /// </summary>
     public bool IsAwaitingReply => _faults == new NetworkFaults() && (_isAwaitingPong || CurrentStage is Stage.Connecting or Stage.LoggingIn or Stage.Joining);
 
     /// <summary>Called for every message that arrives, before the player reacts to it.</summary>
@@ -250,7 +253,8 @@ public sealed class ProtocolClient : IDisposable
     /// <summary>Takes the player back to his friends' room after the race.</summary>
     public void ReturnToRoom()
     {
-        // Resets the room's state: it may still be the countdown to the race that has just ended, which would start another race at once.
+        // Marks the room as waiting for players. Otherwise, its last known state would still be
+        // the start of the previous race, and the client would enter another race at once.
         if (Room.Data is { } room) room.state = GroupState.Lobby;
         EnterStage(Stage.InRoom);
     }

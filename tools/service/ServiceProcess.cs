@@ -59,7 +59,10 @@ public sealed class ServiceProcess : IDisposable
         if (text.Contains("unexpected error")) Console.Error.WriteLine(text);
     }
 
-    /// <summary>Runs the service until its process is stopped. This is what the new process does.</summary>
+    /// <summary>
+    /// Runs the service until its process is stopped. Called in the process
+    /// that <see cref="Start"/> creates, not in the test itself.
+    /// </summary>
     public static int Run(string folder, string database, DateTime? clockStartTime, int port)
     {
         using var hasEnded = new ManualResetEventSlim();

@@ -91,7 +91,10 @@ public sealed class Arguments(string[] args)
 {
     private readonly List<string> _unreadArguments = [.. args];
 
-    /// <summary>Whether an option was given, without reading it.</summary>
+    /// <summary>
+    /// Whether the user has given an option. The command must still read the option
+    /// itself, otherwise <see cref="RejectUnreadArguments"/> reports it as unknown.
+    /// </summary>
     public bool HasOption(string name) => _unreadArguments.Contains("--" + name);
 
     public bool Flag(string name) => _unreadArguments.Remove("--" + name);

@@ -59,7 +59,8 @@ static void WriteLanguage(TextSheets sheets, string language, string file)
     var asset = new LocalisedLanguageAsset();
     foreach (var row in sheets.Rows)
     {
-        // If a text depends on a person's gender in any language, the files of all languages say so.
+        // An entry names the person whose gender decides which variant of the text is shown. All languages get
+        // the same name, even those in which the text has no variants.
         var entries = row.Texts.Select(text => SheetTextParser.Prepare(row.Id, text)).ToList();
         asset.entries.Add(row.Id, entries[column] with { genderTarget = entries.Max(entry => entry.genderTarget)! });
     }

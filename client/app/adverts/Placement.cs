@@ -144,8 +144,8 @@ public static class PlacementListenerAux
         Listener(placement).OnInterstitialImpressionRegistered(placement, network, data);
 
     /// <summary>
-    /// Passes the events of a rewarded video on to its listener, so that this class can report
-    /// both kinds of advert in the same way. Only the reward itself is reported separately.
+    /// Passes the events of a rewarded video on to the listener for rewarded videos. Thanks to this adapter,
+    /// <see cref="PlacementListenerAux"/> can report rewarded videos and other adverts with the same code.
     /// </summary>
     private sealed class RewardedVideosAdapter(IRewardedVideosListener to) : IInterstitialsListener
     {

@@ -9,8 +9,8 @@ public sealed class SponsorAdvertProvider
     public enum AdvertEvent { Loaded, Opened, Clicked, Rewarded, Closed, Failed }
 
     /// <summary>
-    /// Raised with the request for an advert, what has happened to the advert, and a text:
-    /// the sponsor's name when the advert opens, the reason when it fails, otherwise empty.
+    /// Raised when something happens to an advert. Passes the object that requested the advert, the event, and a
+    /// text: the sponsor's name when the advert opens, the reason when the advert fails, otherwise an empty text.
     /// </summary>
     public event Action<object, AdvertEvent, string> AdvertEventOccurred = (_, _, _) => { };
 

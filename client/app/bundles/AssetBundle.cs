@@ -130,8 +130,8 @@ public static class BundleCache
         || name.Length > 0 && name.All(c => c is >= 'a' and <= 'z' or >= '0' and <= '9' or '_');
 
     /// <summary>
-    /// Deletes the other downloaded bundles. They aren't needed any more, because
-    /// the service doesn't list them or they now come with the game.
+    /// Deletes all downloaded bundles except <paramref name="keptBundles"/>. The game doesn't need them
+    /// any more, because the service doesn't list them or they now come with the game.
     /// </summary>
     public static void DeleteAllExcept(IEnumerable<(string Name, uint Version)> keptBundles)
     {
@@ -143,7 +143,7 @@ public static class BundleCache
             }
             catch (Exception error) when (error is IOException or UnauthorizedAccessException)
             {
-                // Windows can't delete a file while another program reads it. The next start tries again.
+                // Keep the file for now, because Windows can't delete it while another program reads it. The next start tries again.
             }
     }
 

@@ -228,7 +228,7 @@ public sealed class AssetBundleManager : IDisposable
         });
     }
 
-    /// <summary>Repeats a download when the game is online again, so that the start waits and then goes on by itself.</summary>
+    /// <summary>Waits until the game is online again, and then repeats the download. The start of the game waits for it.</summary>
     private IEnumerator<Wait> RetryWhenOnline(string name, uint version, DownloadProgress progress)
     {
         yield return Wait.Seconds(PlayFabUtils.RETRY_WAIT);

@@ -35,7 +35,10 @@ public sealed class AppNotifications
     private readonly DesktopNotifications mDesktopNotifications;
     private readonly Task<bool> mSupportCheck;
 
-    /// <summary>Plans no reminders if the game has no window. It then doesn't touch the reminders of another game that has one.</summary>
+    /// <summary>
+    /// Without a window, as in tests, plans no reminders. Otherwise this
+    /// run would replace the reminders of the player's own game.
+    /// </summary>
     public AppNotifications() : this(Services.Current.HasWindow ? World.Current.Options.DataFolder : null, Services.Current.HasWindow ? DesktopNotifications.SessionBusAddress : null) { }
 
     /// <param name="profile">The player's folder.</param>
@@ -72,7 +75,10 @@ public sealed class AppNotifications
 
     public bool HasInitialized() => mInitialized;
 
-    /// <summary>Call before a restart after the player was away for long. The reminders then stay until the game has loaded.</summary>
+    /// <summary>
+    /// Keeps the planned reminders until the game has loaded again. Call before
+    /// the game restarts because the player was away for a long time.
+    /// </summary>
     public void KeepReminders() => mInitialized = false;
 
     public void RefreshSettings() => (mTournamentNotificationsEnabled, mHQNotificationsEnabled, mSponsorNotificationsEnabled) =
@@ -118,8 +124,8 @@ public sealed class AppNotifications
     private sealed record StoredRaceNotificationTime(long NotifyTime);
 
     /// <summary>
-    /// Stores the start of the tournament race that the game will enter automatically, so
-    /// that it also does so after a restart. Null deletes the stored time.
+    /// Stores the start time of the tournament race that the game will enter automatically. The time is read again
+    /// after a restart, so that the game still enters the race. Null deletes the stored time.
     /// </summary>
     public static void StoreTournamentNotificationTime(DateTime? time)
     {

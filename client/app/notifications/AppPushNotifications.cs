@@ -24,7 +24,10 @@ public sealed class AppPushNotifications
         remove => Services.Current.GroupInvitationReceived -= value;
     }
 
-    /// <summary>Call when the game has started or restarted: replies to earlier requests won't arrive any more.</summary>
+    /// <summary>
+    /// Forgets open requests and which friends were online. Call when the game has started or restarted, because replies
+    /// to earlier requests won't arrive any more.
+    /// </summary>
     public void Initialize() => (_secondsSinceInvitationPoll, _secondsSinceFriendPoll, _onlineFriends, _isRequestingInvitations) = (InvitationPollSeconds, FriendPollSeconds, null, false);
 
     /// <summary>

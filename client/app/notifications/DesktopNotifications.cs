@@ -93,7 +93,10 @@ public sealed class DesktopNotifications(string? address)
         return connection.CallMethodAsync(writer.CreateMessage(), static (message, _) => message.GetBodyReader().ReadArrayOfString());
     }
 
-    /// <summary>Identifies the running notification service, because its notification IDs begin anew when it restarts.</summary>
+    /// <summary>
+    /// An ID of the running notification service. It changes when the service restarts, because the service then uses the
+    /// same notification IDs again.
+    /// </summary>
     private static async Task<string> GetServiceID(DBusConnection connection) => $"{await CallMessageBus(connection, "GetId", null)} {await CallMessageBus(connection, "GetNameOwner", Name)}";
 
     private static Task<string> CallMessageBus(DBusConnection connection, string methodName, string? name)

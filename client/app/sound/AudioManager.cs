@@ -98,7 +98,10 @@ public sealed class AudioManager : Component
         PlayMusic(music.GetClipID());
     }
 
-    /// <summary>Plays a piece of music. On the very first start it may not be rendered yet, and is then played as soon as it is.</summary>
+    /// <summary>
+    /// Plays a piece of music. When the game runs for the first time, the piece may still have to be rendered; it then
+    /// starts as soon as it is ready.
+    /// </summary>
     private void PlayMusic(int musicIndex)
     {
         mSecondsSinceMusicStart = 0;

@@ -66,11 +66,11 @@ public sealed class RaceEngineSounds
             if (Gear < gearCount && acceleration > 0 && speed > 0.98f * GetTopSpeedInGear(Gear) && SecondsSinceShift > 0.3f) (Gear, SecondsSinceShift, ThrottleLiftSecondsLeft) = (Gear + 1, 0, 0.05f);
             else if (Gear > 1 && speed < 0.88f * GetTopSpeedInGear(Gear - 1) && SecondsSinceShift > 0.18f) (Gear, SecondsSinceShift, ThrottleBlipSecondsLeft) = (Gear - 1, 0, 0.08f);
 
-            // Turn on the speed limiter in the pit lane, where it keeps interrupting the
-            // power. A car that stands in its pit box idles without the limiter.
+            // In the pit lane, let the engine stutter as if a speed limiter kept interrupting
+            // its power. A car that stands in its pit box idles without the limiter.
             Engine.IsSpeedLimiterOn = isLimiterOn && !isStanding;
             Engine.Load = isStanding ? 0 : ThrottleLiftSecondsLeft > 0 ? 0 : ThrottleBlipSecondsLeft > 0 ? 0.8f : acceleration > 1 ? 1 : acceleration < -3 ? 0
-                // In corners, the load goes up and down, because drivers don't hold the throttle still.
+                // In corners, let the sound of the engine's load rise and fall, because drivers don't hold the throttle still.
                 : 0.42f + 0.22f * MathF.Sin((float)(now * 9 % Math.Tau) + Engine.Seed);
             var isClutchSlipping = Gear == 1 && !isStanding && !isLimiterOn && acceleration > 1;
             ClutchSlip = Math.Clamp(ClutchSlip + (isClutchSlipping ? seconds : -seconds) / ClutchSeconds, 0, 1);

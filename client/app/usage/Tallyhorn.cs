@@ -17,8 +17,8 @@ public sealed class Tallyhorn : IDisposable
     public const int eventsPerPackage = 20, transmissionInterval = 5000;
 
     /// <summary>
-    /// How many events can wait to be sent, and up to which size their file
-    /// is read. If there are too many events, the oldest are dropped.
+    /// At most <see cref="MaxEvents"/> events wait to be sent; if there are more, the oldest are dropped.
+    /// The file with events of an earlier run is ignored if it has more than <see cref="MaxFileBytes"/> bytes.
     /// </summary>
     private const int MaxEvents = 5000, MaxFileBytes = 10_000_000;
 
@@ -63,8 +63,8 @@ public sealed class Tallyhorn : IDisposable
     private static string? GetFilePath(string? folder) => folder == null ? null : Path.Combine(folder, "Tallyhorn.data");
 
     /// <summary>
-    /// Decides by chance whether to send an event of which only a percentage is needed. Doesn't
-    /// use the game's random numbers, so that races don't change with the player's consent.
+    /// Decides by chance whether to send an event of which only a percentage is needed. Doesn't use the game's
+    /// random numbers. Otherwise the same seed would give another race when the player agrees to usage events.
     /// </summary>
     public static bool ShouldQueue(int percentage) => percentage == 100 || RandomNumberGenerator.GetInt32(100) < percentage;
 
@@ -96,7 +96,10 @@ public sealed class Tallyhorn : IDisposable
         Logger.Info($"{_events.Count} events deserialized");
     }
 
-    /// <summary>Whether a stored event is complete and belongs to this collector. Each collector has its own ID for the player.</summary>
+    /// <summary>
+    /// Whether a stored event is complete and meant for this collector. Each collector has its own ID for the player, so
+    /// events with another ID are dropped.
+    /// </summary>
     private bool IsOwnEvent(Event entry) => entry is { globalParametersJson: ['{', ..], type.Length: > 0, json: ['{', ..] } && entry.globalParametersJson.Contains(_userId);
 
     public void Stop()
@@ -216,7 +219,10 @@ public sealed class Tallyhorn : IDisposable
         return _httpClient.SendAsync(request);
     }
 
-    /// <summary>Puts a package's events back at the front of the queue, and tells its callback that they weren't sent.</summary>
+    /// <summary>
+    /// Puts the events of a package back at the front of the queue, and
+    /// reports to the package's callback that the events weren't sent.
+    /// </summary>
     private void Requeue(PendingPackage pendingPackage)
     {
         _pendingPackages.Remove(pendingPackage);

@@ -12,7 +12,7 @@ public sealed class TallyhornDatadogReporter(HttpClient http)
 
     public void ReportException(string method, string exception) => SendCounterMetric("exception", 1, (method, exception));
 
-    /// <summary>Reports that there is no advertising id on this machine: events only carry the random name of the installation.</summary>
+    /// <summary>Reports that this machine has no advertising ID. Usage events contain only a random ID of the installation.</summary>
     public void ReportDeviceId() => SendCounterMetric("deviceid", .25f, ("result", "limited"));
 }
 

@@ -74,7 +74,9 @@ public sealed class Init() : TallyhornEvent("init", nameof(LoginType), nameof(Pl
     }
 }
 
-/// <summary>The usage event about the type of machine, sent under the installation's random name.</summary>
+/// <summary>
+/// The usage event that describes the type of machine. The sender is identified only by a random ID of the installation.
+/// </summary>
 public sealed class ClientInit() : TallyhornEvent("client_init", nameof(DeviceId))
 {
     public bool AdvertisingTrackingEnabled { set => Set("advertising_tracking_enabled", value); }

@@ -52,7 +52,7 @@ public static class TallyhornManager
     public static void Update() => CurrentState?.EventSender.Update(Clock.RealTime);
     public static void OnPause(bool isPaused) => CurrentState?.BusinessLayer.OnPause(isPaused);
 
-    /// <summary>Call when the player has withdrawn his consent.</summary>
+    /// <summary>Stops recording and sending usage events. Call when the player has withdrawn his consent.</summary>
     public static void End()
     {
         Services.Current.Events.RemoveSubscriber(typeof(TallyhornManager));
@@ -114,7 +114,10 @@ public static class TallyhornManager
 
     // ---- Money ----
 
-    /// <summary>Stores the current balances. Call before a reply from the backend changes them.</summary>
+    /// <summary>
+    /// Stores the current balances. Call before a reply from the backend
+    /// changes them, so that a usage event can report the difference.
+    /// </summary>
     public static void SaveCurrencyDataSnapshot()
     {
         if (CurrentState is { } state) state.SavedBalances = [.. Enumerable.Range(0, (int)CurrencyType.Count).Select(type => Finances.Get((CurrencyType)type))];

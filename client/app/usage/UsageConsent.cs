@@ -17,7 +17,7 @@ public static class UsageConsent
     private static string InstallationNameKey => GetKeyForBackend(PreferenceKeys.UsageEventsId);
     private static string DeletionRequestsKey => GetKeyForBackend(PreferenceKeys.UsageIdsToDelete);
 
-    /// <summary>A random name for this installation; null without consent.</summary>
+    /// <summary>The random ID under which this installation sends usage events; null without the player's consent.</summary>
     public static string? Source => IsGiven && Preferences.GetText(InstallationNameKey) is { Length: > 0 } source ? source : null;
 
     public static bool IsGiven => Preferences.GetInt(ConsentKey) == 1;
@@ -32,7 +32,7 @@ public static class UsageConsent
     public static void SetConsent(bool hasAgreed)
     {
         if (hasAgreed == IsGiven && Preferences.Has(ConsentKey)) return;
-        // Also look for the name under which earlier versions sent events without asking, so that these events are deleted.
+        // Also look for the ID under which earlier versions sent events without asking, so that these events are deleted.
         var previousInstallationName = Preferences.GetText(InstallationNameKey, Preferences.GetText(PreferenceKeys.UsageEventsId));
         Preferences.SetInt(ConsentKey, hasAgreed ? 1 : 0);
         if (hasAgreed) Preferences.SetText(InstallationNameKey, $"{Guid.NewGuid()}");

@@ -93,7 +93,10 @@ public sealed partial class TextSheets
             ? $"must say \"{expectedPlaceholders}\" like English, not \"{wrongPlaceholders}\": what stands in braces is never translated." : null;
     }
 
-    /// <summary>The placeholders of each gender variant. They are sorted, because languages use them in different orders.</summary>
+    /// <summary>
+    /// The placeholders of each gender variant. They are sorted so that they can be compared between languages, which use
+    /// them in different orders.
+    /// </summary>
     private static IEnumerable<string> GetPlaceholders(string text) => text.Split(SheetTextParser.GenderEndTag, StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries)
         .Select(variant => string.Join(' ', PlaceholderRegex().Matches(variant).Select(match => match.Value).Order(StringComparer.Ordinal)));
 

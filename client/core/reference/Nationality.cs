@@ -4,7 +4,10 @@ public sealed class Nationality(Nationality.Country inCountry, Nationality.Conti
     public Continent continent = inContinent;
     public Country country = inCountry;
 
-    /// <summary><c>Count</c> stands for no continent, in entries that are for a single country.</summary>
+    /// <summary>
+    /// <c>Count</c> means no continent. <see cref="DemographicsDatabase"/>
+    /// uses it in entries that are for a single country.
+    /// </summary>
     public enum Continent { Africa, Asia, Europe, NorthAmerica, Oceania, SouthAmerica, Count }
 
     /// <summary>In the order of <c>content/ui/flags.txt</c>. <c>Count</c> means no country.</summary>

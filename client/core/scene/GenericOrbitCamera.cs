@@ -3,7 +3,11 @@ using System.Numerics;
 /// <summary>A camera that orbits a point. The player can turn it by dragging; otherwise it turns by itself.</summary>
 public class GenericOrbitCamera : Component
 {
-    /// <summary>The camera's distance from the point, its angles in degrees, and its speeds in degrees per second.</summary>
+    /// <summary>
+    /// <c>distance</c> is measured from <see cref="focusPoint"/>. <c>defaultPitch</c> and <c>defaultYaw</c> are the angles
+    /// at which the camera starts, in degrees. The camera turns by itself, at <c>autoOrbitSpeed</c>, whenever the player
+    /// turns it more slowly than <c>speedToEnableAutoOrbit</c>. Both speeds are in degrees per second.
+    /// </summary>
     public float distance = 1, defaultPitch = 35, defaultYaw, autoOrbitSpeed = 1, speedToEnableAutoOrbit = 0.03f;
     public Vector3 focusPoint;
     public Vector2 orbitSpeedModifier = Vector2.One;

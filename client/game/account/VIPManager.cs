@@ -13,8 +13,8 @@ public interface IMembershipAccount
 }
 
 /// <summary>
-/// The player's VIP membership: its level, when it ends, and whether today's reward can be collected.
-/// The reward is due whenever the number of whole days left differs from that at the last collection.
+/// The player's VIP membership: its level, when it ends, and whether today's reward can be collected. There is one reward
+/// a day: the next one can be collected when the number of whole days left has changed since the last collection.
 /// </summary>
 public class VIPManager(IMembershipAccount account)
 {

@@ -55,8 +55,8 @@ public sealed class Leaderboards
     }
 
     /// <summary>
-    /// Loads the leaderboards again if the player's league isn't the one that was requested. The home
-    /// screen requests them before his league is known, and the league may change with the week.
+    /// Loads the leaderboards again if they were requested for another league than the player's. This happens when the home
+    /// screen requested them before his league was known, or when he has moved to another league at the start of a week.
     /// </summary>
     public void ReloadIfLeagueChanged()
     {

@@ -71,7 +71,8 @@ public sealed class EventManager
     {
         if (mEventData == null || EventSchedule.GetOccurrenceNumber(eventData) != EventSchedule.GetOccurrenceNumber(mEventData)) (mLeaderboardEntries, mPlayerLeaderboard, mLastLeaderboardUpdateTime) = ([], null, -1);
         mEventData = eventData;
-        // Convert the numbers of days into times now, because the backend counts them from the next daily reset.
+        // Convert the numbers of days until the event starts and ends into times now. The numbers
+        // count from the next daily reset, so after that reset they would give times a day too late.
         (mStartTime, mEndTime) = (TitleDataManager.GetDailyTickTime(eventData.daysUntilStart), TitleDataManager.GetDailyTickTime(eventData.daysUntilEnd));
     }
 
@@ -121,7 +122,7 @@ public sealed class EventManager
         QueueRewardNotification();
     }
 
-    /// <param name="onDone">Called when the player has the team for this event.</param>
+    /// <param name="onDone">Called when the backend has stored the player's choice.</param>
     public void SelectTeam(EventSelectTeamData team, Action onDone) =>
         BackendCalls.Send(server => server.Event_SelectTeam(new() { teamIndex = Array.IndexOf(GetEventChampionshipData()?.teamIds ?? [], team.teamID) }), _ =>
         {

@@ -27,7 +27,7 @@ public sealed class FacebookFriendsManager
     public GlobalPlayerReward? GetReward() => Game.instance.retentionRewards.rewardsData?.facebookRewards
         .Find(entry => entry.type == RetentionRewardType.FacebookFriendReferral)?.rewards.FirstOrDefault();
 
-    /// <summary>Notifies the player if players whom he invited have earned him a reward since the last time.</summary>
+    /// <summary>Notifies the player if he has earned rewards for inviting other players and hasn't collected them yet.</summary>
     public static void CheckForReferralRewards()
     {
         if (Game.instance.userDataManager.GetDataOrDefault<List<string>>(ReferralPay.Key, []).Count > 0) Queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.ReferralReward);

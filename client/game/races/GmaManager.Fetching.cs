@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// Loads the data for strategy bans: votes and vote counts from the backend's leaderboards,
-/// names from the players' profiles, the schedule from the remote configuration.
+/// Manages the strategies that the governing body (GMA) bans for a week at a time. This file loads the
+/// schedule of the bans, the votes, and the profiles of the players who have chosen a ban.
 /// </summary>
 public sealed partial class GmaManager
 {

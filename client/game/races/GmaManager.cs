@@ -37,7 +37,10 @@ public sealed partial class GmaManager
     public event Action<VoteState>? PublicVoteStateChanged, T7VoteStateChanged;
     public event Action<int>? PlayerCastPublicVote;
 
-    /// <summary>Raised with the vote counts of both options. The last value is always false.</summary>
+    /// <summary>
+    /// Raised with the number of votes for the first and for the second option, and with
+    /// whether pages show them without an animation, which is always false.
+    /// </summary>
     public event Action<int, int, bool>? PublicVoteCountsUpdated;
 
     private static DateTime Now => Services.Current.Clock.UtcNow;

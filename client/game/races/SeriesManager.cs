@@ -97,8 +97,9 @@ public static class SeriesAndChampionshipExtensions
     }
 
     /// <summary>
-    /// The cards that a series unlocks. A class unlocks its cards when it is completed, so those of
-    /// the top class belong to the next series. Cards that everybody has from the start are left out.
+    /// Lists the cards that become available during a series, without those that every player has from the start. Each class
+    /// unlocks its cards when it is completed. Completing the top class also completes the series, so the cards of the
+    /// top class are listed for the next series.
     /// </summary>
     private static List<T> GetUnlockedCards<T>(int series, Dictionary<int, Dictionary<ChampionshipClass, List<T>>> cards) =>
     [

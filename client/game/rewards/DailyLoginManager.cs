@@ -5,7 +5,10 @@ public enum DailyLoginFreeRewardState { Normal, Active, Locked, Complete }
 
 public enum DailyLoginAdRewardState { Normal, Active, Locked, Complete, Unavailable }
 
-/// <summary>The daily rewards. The backend stores which of the seven the player gets next; a day that he misses changes nothing.</summary>
+/// <summary>
+/// The rewards for opening the game every day. The backend stores which of the seven rewards the
+/// player gets next. If he doesn't play for a day, he gets that reward later.
+/// </summary>
 public sealed class DailyLoginManager
 {
     private const float checkIntervalSec = 360;

@@ -11,7 +11,10 @@ public sealed class FacebookRewardsManager
 
     public bool canLink => !UserDataManager.UsesFacebookPicture();
 
-    /// <summary>Offers the reward again if the game was closed before the player had collected it.</summary>
+    /// <summary>
+    /// At the start of the game, offers the reward for becoming visible to other players
+    /// if the player has become visible but hasn't collected the reward yet.
+    /// </summary>
     public void Start()
     {
         if (!canLink && !UserData.hasPreviouslyLinkedFacebook && GetReward() != null && !Queue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.FacebookReward))

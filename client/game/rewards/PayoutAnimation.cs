@@ -1,13 +1,16 @@
 using Career;
 using Particle = UINavigationParticleEffects.ParticleType;
 
-/// <summary>The animation of rewards: icons fly from their place on the page to the balances at its top, which count up.</summary>
+/// <summary>
+/// Animates rewards: icons fly from the rewards on a page to the player's balances
+/// at the top of the screen, and the balances count up.
+/// </summary>
 public static class PayoutAnimation
 {
-    /// <param name="from">Where the icons start: a reward's card, or a row of them.</param>
-    /// <param name="then">Called once, when the balances have been counted up, or immediately if there is nothing to animate.</param>
+    /// <param name="from">The element from which the icons fly: a reward's card, or a row of such cards.</param>
+    /// <param name="then">Called once the balances have been counted up, or immediately if there is nothing to animate.</param>
     /// <param name="amountLabels">
-    /// Labels that count down while the balances count up, in addition to those of the reward cells below <paramref name="from"/>.
+    /// Further labels that count down while the balances count up. The labels in the reward cells below <paramref name="from"/> always do.
     /// </param>
     public static void FlyToBalances(this Payout payout, Node from, Action? then = null, params Label[] amountLabels)
     {
@@ -55,7 +58,7 @@ public static class PayoutAnimation
             label.Text = shownText = prefix + FormatAmount(type, count.Left);
             yield return Wait.NextFrame;
         }
-        // Stop if the label has been given another text meanwhile.
+        // Don't show the full amount again if the label has been given another text in the meantime.
         if (label.Text != shownText) yield break;
         (label.Text, label.Color) = (whole, colour.Alpha(.5f));
         yield return Wait.Seconds(1);

@@ -21,8 +21,8 @@ public sealed class StoreManager
     private static DateTimeOffset Now => Services.Current.Clock.UtcNow;
 
     /// <summary>
-    /// Whether the requests for both stores have ended, even with an error. Also true
-    /// after a while without a reply, because missing stores are requested again later.
+    /// Whether the requests for the shop's regular items and its special offers have ended, even with an error. Also
+    /// true if the backend hasn't replied for a while, because missing items are requested again later.
     /// </summary>
     public bool isReady => mReplyCount > 1 || Clock.RealTime - mRequestTime > MaxReplyWaitSeconds;
 
@@ -176,7 +176,7 @@ public sealed class StoreManager
         }
         GenericConfirmationDialogBox.Confirm(Texts.OfferChangedTitle, Texts.OfferHasNewPrice, $"{Localisation.Localise(Texts.Buy)}  {FormatPrice(item)}", Confirm);
 
-        // Check whether the player can afford the new price, because only the old one was checked.
+        // The price has changed since the player pressed the button, so check again whether he can afford the item.
         void Confirm()
         {
             var (finances, (currency, price)) = (Game.instance.financeManager, item.price);

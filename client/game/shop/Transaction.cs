@@ -6,13 +6,13 @@ public sealed class Transaction
     /// <summary>The title of the dialog in which the player confirms the purchase: a text key, or a text that is shown as it is.</summary>
     public string title = "";
 
-    /// <summary>The item's name, if <see cref="title"/> only says what the button does.</summary>
+    /// <summary>The item's name. Dialogs show it instead of <see cref="title"/>; empty if the title already names the item.</summary>
     public string itemName = "";
 
     /// <summary>The amount of each currency; money in thousands.</summary>
     public int money, tokens, tournamentTokens, instantResearchTokens, staff, eventCurrency;
 
-    /// <summary>The amount of each material.</summary>
+    /// <summary>The amounts of the development materials, in the order of <c>DevelopmentItem.Type</c>; null if there are none.</summary>
     public int[]? developmentItems;
 
     public Type transactionType = Type.Debit;

@@ -47,8 +47,8 @@ public abstract class GameState(EGameState inType, EGameStateGroup inGroup = EGa
     public bool ProcessBackButtonInput() => canGoBack;
 
     /// <summary>
-    /// Shows how many seconds are left to choose tyres. Call in every frame before the race, also on the circuit's
-    /// page, which has a countdown of its own, so that the next page begins with the right time.
+    /// Shows how many seconds are left to choose tyres. Call in every frame before the race, even while the page with
+    /// the circuit shows its own countdown. Otherwise, the next page would begin with an outdated number.
     /// </summary>
     protected static void ShowSecondsLeft(float inSeconds) => UI?.navigationBars?.preRaceTopBar.SetTimerValue(Math.Max(0, inSeconds));
 
@@ -57,7 +57,7 @@ public abstract class GameState(EGameState inType, EGameStateGroup inGroup = EGa
     public void StopConnectionCheck()
     {
         mCheckConnection = false;
-        // Hide the notice about the lost connection, because nothing else would hide it once the check has stopped.
+        // Hide the notice about the lost connection. Nothing else would hide it once the connection isn't checked any more.
         UI?.dialogBoxManager?.TryGetCachedDialog<ConnectionStatusDialogBox>()?.Hide();
     }
 }

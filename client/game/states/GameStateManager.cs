@@ -9,7 +9,7 @@ public sealed class GameStateManager
         CheckForFadedScreenChange,
         ChangeInstantly,
         NoScreenChange,
-        /// <summary>Shows the state's first screen and stays in the old state.</summary>
+        /// <summary>Shows the first screen of the requested state, but stays in the current state.</summary>
         ScreenChangeOnly,
     }
 
@@ -123,7 +123,7 @@ public sealed class GameStateManager
     /// </summary>
     private static void OnRaceLeft()
     {
-        // Let animations follow the frame time again, instead of the steps of a race.
+        // Let animations follow the frame time again. During a race, they follow its simulation steps.
         Services.Current.RaceStepSeconds = null;
         Services.Current.Audio?.StopCarsAmbience();
         // Report how the race went before the race's data is cleared below.

@@ -5,8 +5,8 @@
 public abstract class LocalSimState(EGameState inType, FirstScreen? firstScreen = null, EGameStateGroup inGroup = EGameStateGroup.Simulation) : GameState(inType, inGroup, firstScreen)
 {
     /// <summary>
-    /// Seconds in this state. They are counted by <see cref="Clock.Delta"/>, not by
-    /// the smooth frame time, so that no wait gets longer while frames are slow.
+    /// Seconds since this state was entered. They are the sum of <see cref="Clock.Delta"/>, because with
+    /// <see cref="Clock.CappedDelta"/>, every wait would take longer when frames are slow.
     /// </summary>
     protected float mStateTime;
 
@@ -372,8 +372,8 @@ public class LocalSimRaceEndState(EGameState inType = EGameState.LocalSimRaceEnd
     private float mStateTime;
 
     /// <summary>
-    /// Seconds before the next page. If the last car is one of the player's, he has
-    /// to see it cross the line, which happens a moment after the race has ended.
+    /// Seconds before the next page opens. If the last car is one of the player's, the page waits a moment, because
+    /// the race ends slightly before the player sees this car cross the finish line.
     /// </summary>
     protected virtual float SecondsToNextPage => Game.instance.sessionManager.standings.FindLast(car => !car.vehicleData.isRetired)?.driver.IsPlayersDriver() == true ? 1.5f : 0;
 

@@ -141,7 +141,8 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
     {
         if (inError == MatchMakingError.None) return;
         if (UI?.currentScreen is MatchmakingScreen screen) screen.OnMatchMakingError(inError);
-        // Notify a player whose race with friends won't begin. In other races he learns that from his refund, but this one costs no fee.
+        // Notify the player that his race with friends won't begin. In other races, the message about his
+        // refund tells him so, but a race with friends costs no fee, and there is nothing to refund.
         else if (inError == MatchMakingError.CancelQueue_InQueueError && PlayWithFriends.IsPlayerInLobby()
             && PlayWithFriends.instance.lobbyManager.dataManager.mState is GroupState.Queue or GroupState.InQueue)
         {
@@ -163,7 +164,8 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
         switch (message.status)
         {
             case MPManagerQueueStatus.inMatch when UI?.currentScreen is MatchmakingScreen screen:
-                // Often the match is found at once. Wait a moment, because the page would only flash up otherwise.
+                // Show the page for a moment before the race is loaded. Matches are often found
+                // at once, and the page would disappear before the player could read it.
                 mOpponentDisplaySecondsLeft = OpponentDisplaySeconds;
                 screen.OnMatchFound(OpponentDisplaySeconds);
                 break;

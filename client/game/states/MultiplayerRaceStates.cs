@@ -41,16 +41,16 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
     private bool HasLeftPhase => IsLeaving || Game.instance.stateManager.currentState != this || !App.instance.stateManager.IsCurrentState(AppState.StateType.Playing);
 
     /// <summary>
-    /// Asks the backend whether the match still exists. If there is a fee to refund, the match is lost, and the
-    /// player returns to the home screen. If the match has ended without him or has moved to another server, the
-    /// game restarts, and then shows the result or takes him back into the match.
+    /// Asks the backend whether the match still exists. If the match was cancelled, the player gets his entry fee back and
+    /// returns to the home screen. If the match has ended without him or has moved to another server, the game restarts,
+    /// and then shows the result or takes him back into the match.
     /// </summary>
     /// <param name="isUnknownToServer">Whether the match server has said that it doesn't know the match.</param>
     public void CheckMatch(bool isUnknownToServer)
     {
         if (Clock.RealTime < _nextMatchQueryTime) return;
-        // Send no second request before the first one is answered, because a request is repeated until then.
-        // When the connection is back, further ones would delay the player's own requests.
+        // Send no second request before the backend has answered the first one. The first one is repeated anyway until the
+        // connection is back, and then any further requests would delay those that the player makes.
         _nextMatchQueryTime = double.PositiveInfinity;
         BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), hasFeeToRefund =>
         {
@@ -375,7 +375,8 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
     public void OnMatchLost()
     {
         if (_isMatchLost || !Game.instance.stateManager.IsInState(type)) return;
-        // If the player was leaving the race anyway, finish that: the match server has removed him, but its confirmation was lost.
+        // If the player has chosen to leave the race, take him to the home screen now. The match
+        // server has already removed him from the match, but its confirmation never arrived.
         if (IsLeaving)
         {
             FinishLeaving();

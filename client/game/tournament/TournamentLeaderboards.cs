@@ -19,15 +19,19 @@ public sealed class TournamentLeaderboards
     private int mVersion;
 
     /// <summary>
-    /// Whether to show <see cref="CurrentLeaderboard"/>, not <see cref="PreviousLeaderboard"/>. Between two tournaments, the leaderboard of the
-    /// last one is shown. It is in <see cref="CurrentLeaderboard"/> until the leaderboard of the next tournament has been loaded.
+    /// Whether pages show <see cref="CurrentLeaderboard"/>; otherwise, they show <see cref="PreviousLeaderboard"/>.
+    /// Between two tournaments, pages show the leaderboard of the tournament that has ended. This is
+    /// the current leaderboard until the leaderboard of the next tournament has been loaded.
     /// </summary>
     private bool IsCurrentLeaderboardShown => Game.instance.tournamentManager is { TournamentActive: true } || mVersion < Game.instance.tournamentManager.TournamentID;
     public Board ShownLeaderboard => IsCurrentLeaderboardShown ? CurrentLeaderboard : PreviousLeaderboard;
     public Board ShownFriendsLeaderboard => IsCurrentLeaderboardShown ? Friends : PreviousFriendsLeaderboard;
     public bool isRunning => mRequests.isRunning;
 
-    /// <param name="onDone">Called once, with whether the leaderboards were loaded; at once, with false, if they are already being loaded.</param>
+    /// <param name="onDone">
+    /// Called with true when the leaderboards have been loaded, and with false if that fails.
+    /// If they are already being loaded, called immediately with false.
+    /// </param>
     public void GetLeaderboardsAsync(Action<bool>? onDone)
     {
         if (isRunning)

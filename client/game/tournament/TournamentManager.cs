@@ -10,7 +10,10 @@ public sealed class TournamentManager
     public const int NUMBER_RACES_PER_DAY = 2;
     private const float NewDayPollIntervalSeconds = 20;
 
-    /// <summary>Raised when a tournament shop has new items.</summary>
+    /// <summary>
+    /// Raised when a tournament shop has new items: the first event for the shop that
+    /// changes every two weeks, the second for the shop that changes every week.
+    /// </summary>
     public event Action? storeLongRefreshOnDailyTick, storeShortRefreshOnDailyTick;
 
     private TournamentDataAsset? mBalanceData;
@@ -273,8 +276,8 @@ public sealed class TournamentManager
     public IReadOnlyList<TournamentStoreEntryCosts> storeCosts => mStoreCosts;
 
     /// <summary>
-    /// The time on the device's clock at which a tournament shop gets new items. <paramref name="days"/> counts from the
-    /// next daily reset. Just after a reset, it counts from that reset until the backend has begun its new day, too.
+    /// The time on the device's clock at which a tournament shop gets new items. <paramref name="days"/> is the number of daily
+    /// resets until then. After a reset, this number is one too high until the backend has sent the data of the new day.
     /// </summary>
     private DateTime GetStoreChangeTime(int days) => TitleDataManager.GetDailyTickTime(days).AddDays(mLocalTick ? -1 : 0);
 

@@ -40,7 +40,10 @@ public sealed class Car
         if (mTeam.IsComplete()) mTeam.RefreshTraits();
     }
 
-    /// <summary>The car in the form that the rules shared with the backend need. A missing driver or engine counts as zero.</summary>
+    /// <summary>
+    /// Converts the car to a <see cref="RaceCar"/>, from which the game and the backend calculate
+    /// the same race values. A missing driver or engine adds nothing to them.
+    /// </summary>
     public RaceCar ToRaceCar(float pitTime)
     {
         var ids = new List<int>();

@@ -89,7 +89,7 @@ public sealed class CarStatsTraits
 
     public void UpdateTraits()
     {
-        // Traits that depend on which of the two cars is better come first in the list.
+        // Put traits that only apply to the better or only to the worse of the two cars before all other traits.
         statsTraits = [.. CollectTraits(mCar).OrderBy(trait => trait.betterCar == null)];
         otherCarTraits = CollectTraits(mTeammate);
     }

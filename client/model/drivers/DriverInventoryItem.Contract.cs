@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The traits, costs and contract talks of a driver.</summary>
+/// <summary>A driver's card. This file contains the driver's traits, costs and contract talks.</summary>
 public sealed partial class DriverInventoryItem
 {
     private static TitleDataManager Title => Game.instance.titleDataManager;
@@ -83,8 +83,8 @@ public sealed partial class DriverInventoryItem
     public int contractLengthInRaces => contractDetails?.Length is > 0 and var signed ? signed : Title.balanceDataTable.GetDefaultDriverContractLength();
 
     /// <summary>
-    /// The renewal of the driver's contract as a purchase. Its price is calculated again
-    /// until it is paid, because a team that is short of money pays what it has left.
+    /// What the player pays to renew the driver's contract. The price is updated until he
+    /// pays, because a team that is short of money only pays what it has left.
     /// </summary>
     public Transaction renewalPurchase => new() { title = Texts.RenewContract, money = RenewalPrice, getCurrentCosts = () => renewalPurchase };
 
@@ -114,8 +114,8 @@ public sealed partial class DriverInventoryItem
     public int requiredOfferValue => DriverContracts.IsFirstSigning ? 0 : dealPoint;
 
     /// <summary>
-    /// Whether the driver has accepted an offer, and the player still has to choose his car. In older
-    /// careers, <see cref="inHiringState"/> can also be set for a driver who has refused other terms since.
+    /// Whether the driver has accepted an offer, and the player still has to choose his car. Also checks the offer, because in
+    /// older careers <see cref="inHiringState"/> can still be set although the driver has refused a later offer.
     /// </summary>
     public bool isWaitingForCar => inHiringState && (dealOffer.Count == 0 || dealOfferValue >= requiredOfferValue);
 

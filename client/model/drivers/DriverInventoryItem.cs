@@ -56,7 +56,7 @@ public sealed partial class DriverInventoryItem : InventoryItem, IPerson
 
     // ---- How this copy has developed ----
 
-    /// <summary>Everything that the backend stores with the card. The rules shared with the backend use it, too.</summary>
+    /// <summary>Everything that the backend stores with the driver's card, such as his level and his contract.</summary>
     public DriverCardState state => mState;
 
     public int level { get => mState.Level; set => mState.Level = value; }

@@ -1,6 +1,9 @@
 using Entry = PortraitsDatabase.PortraitsDBEntry;
 
-/// <summary>Generates portraits that suit a person's country, age and gender, and finds the parts of stored ones.</summary>
+/// <summary>
+/// Generates portraits that suit a person's country, age and gender. Also finds the
+/// head, hair, beard and glasses that make up a stored portrait.
+/// </summary>
 public sealed class PortraitManager(ReferenceDatabases databases)
 {
     public enum FeatureType { Head, Hair, FacialHair, Glasses, Count }

@@ -31,7 +31,10 @@ public sealed class RegenRules
         && !NationalitiesDatabase.heritageCountries.Contains(country)
         && !NationalitiesDatabase.wildcardCountries.Contains(country);
 
-    /// <summary>Chooses the type of country for a new person. Of every hundred people, each type gets exactly its share.</summary>
+    /// <summary>
+    /// Chooses which type of country a new person comes from. Every hundred people
+    /// include a fixed number of each type, in random order.
+    /// </summary>
     public RegenType GetRegenType()
     {
         if (mRegenList.Count == 0) Init();

@@ -82,8 +82,8 @@ public sealed class CustomEngineManager
         ? CustomEngineRules.GetStepState(engine.Data, techTree, column, index, CurrentTournamentDay.GlobalIndex) : Project.State.Locked;
 
     /// <summary>
-    /// Whether the research tree still has steps that haven't been built,
-    /// in the columns that are open so far. Also true without an engine.
+    /// Whether the custom engine's research has open steps that the player hasn't
+    /// completed yet. Also true if he has no custom engine.
     /// </summary>
     public bool HasAvailableUpgrades() => customEngine == null || GetCurrentTechTree() is not { } techTree
         || customEngine.Data.Completed.Count < techTree.Cols.Take(CustomEngineRules.GetOpenColumnCount(techTree, CurrentTournamentDay.GlobalIndex)).Sum(static column => column.Length);
@@ -141,8 +141,8 @@ public sealed class CustomEngineManager
     }
 
     /// <summary>
-    /// Call when the message about a finished research closes. If a race has closed it
-    /// unread, it has to be shown again, because only confirming it completes the research.
+    /// Call when the message about finished research closes. If the player hasn't confirmed the message, for example because
+    /// a race has begun, it is shown again later. The research is only completed when he confirms the message.
     /// </summary>
     public void ReshowUnreadMessage() => mUpdateBlocked = false;
 

@@ -137,7 +137,10 @@ public sealed class EngineInventoryItem : InventoryItem
     public bool isAtMaxFuelEfficiency => feLevel == maxFuelEfficiencyLevel;
     public bool isAtMaxLevel => isAtMaxPerformanceLevel && isAtMaxReliability && isAtMaxFuelEfficiency;
 
-    /// <summary>Whether the engine can still be developed: levels, traits or modes, or for a custom engine the steps that are open by now.</summary>
+    /// <summary>
+    /// Whether the player can still develop something: the engine's levels, traits or
+    /// modes, or for a custom engine, the research steps that are already open.
+    /// </summary>
     public bool CanBeDeveloped() => isCustomEngine ? Game.instance.customEngineManager.HasAvailableUpgrades() : !IsFullyUpgraded() || !AllModesUnlocked();
     public bool IsFullyUpgraded() => isAtMaxLevel && mState.UpgradedTraitIndices.Count == data.Traits.Count;
 

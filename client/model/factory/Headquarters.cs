@@ -19,8 +19,8 @@ public sealed class Headquarters
     private static HeadquartersBalanceData BalanceData => Career.Headquarters;
 
     /// <summary>
-    /// Sets up the factory that came with the login, or the smallest one if there was none. A
-    /// new team's first engineer is generated here, and the start of the game waits for him.
+    /// Sets up the factory from the data that came with the login; without such data, the team has the smallest factory.
+    /// For a new team, also generates its first engineer. The game doesn't open before he is ready.
     /// </summary>
     public void OnResourcesLoaded()
     {
@@ -76,7 +76,7 @@ public sealed class Headquarters
     public int GetMaxStaffForHQLevel(int inLevel) => GetStaffForLevel(BalanceData.levelData[Math.Min(inLevel, BalanceData.levelData.Length) - 1].MaxStaffLevel);
     public int GetMaxStaffForCurrentHQLevel() => GetMaxStaffForHQLevel(hqLevel);
 
-    /// <summary>The tier in which the next level can be built.</summary>
+    /// <summary>The tier that the player has to reach before the factory's next level can be built.</summary>
     public int nextLevelUnlockTier => isMaxLevel ? int.MaxValue : BalanceData.levelData[hqLevel].UnlocksAtTier;
 
     /// <summary>The price of adding this many staff levels, less the discount from the factory's projects.</summary>

@@ -12,7 +12,7 @@ public sealed class CarPartsOpponent : CarParts
     public override int GetCarStat(CarStat stat, int car_index) => 0;
 }
 
-/// <summary>The player's parts, and for each car the one that he is only previewing.</summary>
+/// <summary>The parts in the player's two cars. Each car can also have a part that the player only previews.</summary>
 public sealed class CarPartsPlayer(CarPartsData data) : CarParts
 {
     private readonly Part?[] mPreviewParts = new Part?[Team.CAR_COUNT];

@@ -98,7 +98,7 @@ public sealed class PartsManager
             if (partsData.Building[i] is not { } partInProgress || GetBuildTimeRemaining(partInProgress) > TimeSpan.Zero) continue;
             if (untoldParts.Contains((PartType)i) || Preferences.GetText($"{PreferenceKeys.LastNotifiedPartTime}{i}") == $"{partInProgress.EndTime}") continue;
 
-            // No message on these pages, because the player sees the finished part there.
+            // Don't notify a player who is looking at a page with his parts, because he sees there that the part is finished.
             if (UIManager.instance.currentScreen is PartDesignSelectionScreen or FitPartsScreen) MarkPartAsAnnounced((PartType)i);
             else
             {
@@ -126,8 +126,8 @@ public sealed class PartsManager
     // ---- Requests to the backend ----
 
     /// <summary>
-    /// Tells the backend that the cars have exchanged these parts, which the
-    /// page has already done. If the call fails, they are exchanged back.
+    /// Call after a page has swapped the parts of this type between the player's two cars.
+    /// Tells the backend about the swap. If that fails, swaps the parts back.
     /// </summary>
     public void SwapCarParts(PartType car_part)
     {

@@ -64,7 +64,7 @@ public sealed class OpponentTeam : Team
 
     // ---- Computer teams ----
 
-    /// <summary>Links the team to its data in the simulation, and gives a computer team of the championship its colours there.</summary>
+    /// <summary>Links the team to its data in the simulation. If it is a computer team, also sets its colours in this data.</summary>
     public override void AddSimulationData(SimulationTeamData? simulationTeam)
     {
         base.AddSimulationData(simulationTeam);

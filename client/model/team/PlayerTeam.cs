@@ -205,10 +205,10 @@ public static class EventTeams
     public static ChampionshipRulesetData? Rules => Event is { } data ? Game.instance.titleDataManager.GetRules(data.ruleset) : null;
 
     /// <summary>
-    /// Returns the livery that a team uses in the event. If the event doesn't allow
-    /// the team's own car, it is lent the newest allowed one in the team's colours.
+    /// Returns the livery that a team uses in the event. If the event doesn't allow the team's own
+    /// car, the team gets the newest car that is allowed, painted in the colours of its own livery.
     /// </summary>
-    /// <param name="lentLivery">The livery that was lent last; it is used again if it still fits.</param>
+    /// <param name="lentLivery">The livery that was last created for the team. It is used again if it still fits.</param>
     public static LiveryPropertiesEntry? GetLiveryInEvent(LiveryPropertiesEntry? own, ref LiveryPropertiesEntry? lentLivery)
     {
         if (own == null || Cars is not { vehiclesIDs: [.., var newestVehicleID] } allowedCars || allowedCars.HasVehicleID(own.VehicleID)) return own;

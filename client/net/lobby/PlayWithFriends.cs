@@ -20,7 +20,7 @@ public sealed class PlayWithFriends
     public static bool IsPlayerInLobby() => sInstance is { mIsPlayerInLobby: true };
     public void SetPlayerInLobby(bool isInLobby) => mIsPlayerInLobby = isInLobby;
 
-    /// <summary>Whether the race is run without computer teams, so that their places stay empty.</summary>
+    /// <summary>Whether only the friends' cars take part in the race, without computer teams.</summary>
     public bool usesInvisibleBots => lobbyManager.dataManager.UsingInvisibleBots();
 
     public void OnStart() => invitesManager.OnStart(this);

@@ -52,8 +52,8 @@ public abstract class PlayWithFriends_Action : MatchStage
         {
             mode = MultiplayerLoopMode.UntilReceived, clientMessageType = commandType, serverMessageTypes = [replyType, MessageType.HUB_response_RequestAuth],
             sendMessageIntervalSeconds = intervalSeconds, timeoutMessageMaxCounter = maxAttempts, timeoutHandler = OnTimeout,
-            // Also limit the total time, because the limit on attempts only counts those without a reply. A server that has
-            // lost the room in a restart answers every attempt by asking for a login, so the attempts would never end.
+            // Also limit the total time, because only attempts without a reply count towards the limit on attempts. A server that
+            // was restarted and has lost the room always replies that the player has to log in, so the request would never end.
             timeoutMaxTimeSec = maxAttempts > 0 ? (maxAttempts + 1) * intervalSeconds : 0,
             sendMessageHandler = type =>
             {

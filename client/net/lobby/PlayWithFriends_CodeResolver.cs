@@ -25,8 +25,8 @@ public sealed class PlayWithFriends_CodeResolver
     public PWFCodeResolverDataEntry? GetServerFromClusterCode(string clusterCode) => mData == null ? null : Array.Find(mData.data, entry => entry.code == clusterCode);
 
     /// <summary>
-    /// Finds the server of a room. The backend is asked each time, because servers come and go. A search
-    /// that is still running is replaced: its caller has given up, or the game has started over since.
+    /// Finds the server of a room. Asks the backend for the list of servers each time, because the
+    /// list can change. If another search is still running, it ends without calling its callback.
     /// </summary>
     /// <param name="callback">Receives the server, or null if there is none. For an invalid code it is called before this method returns.</param>
     /// <returns>False if the code is invalid.</returns>

@@ -44,7 +44,10 @@ public sealed class PlayWithFriends_GroupManager
     private readonly List<string> mKickedPlayers = [];
     private List<PWFGroupSlot> mCachedSlots = [];
 
-    /// <summary>Whether the player's own slot already shows a new ready state that the server hasn't confirmed yet, and that state.</summary>
+    /// <summary>
+    /// <c>mForceClientReady</c>: whether the player has changed his ready state, and the server hasn't confirmed the
+    /// change yet. <c>mIsClientReadyOverride</c>: his new state, which the room already shows to him.
+    /// </summary>
     private bool mForceClientReady, mIsClientReadyOverride;
 
     public PlayWithFriends_GroupManager(PlayWithFriends_LobbyManager inManager) => (mManager, mDataCache) = (inManager, new(this));

@@ -1,4 +1,4 @@
-/// <summary>The result of a player's action in the room: whether he may do it.</summary>
+/// <summary>Whether a player's action in the room was accepted, or why it was refused.</summary>
 public enum PWFActionStatus { Failed, HostOnlyAction, MemberOnlyAction, InvalidParameters, Success }
 
 /// <summary>The functions of the room that its pages use.</summary>
@@ -25,7 +25,7 @@ public interface IPWFLobbyManager
     void Stop();
 }
 
-/// <summary>Receives the events of the room.</summary>
+/// <summary>Implemented by the page of a room, which is notified when players join or leave, chat, or start the race.</summary>
 public interface IPWFLobbyEvents
 {
     void OnUIUpdateRequest();
@@ -34,7 +34,8 @@ public interface IPWFLobbyEvents
     void OnLobbyOptionsUpdate(PWFLobbyOptions options);
     void OnPlayerJoin(bool isClient, PWFGroupSlot slot);
 
-    /// <param name="slot">Null if the player himself asked to leave.</param>
+    /// <param name="isClient">Whether it was the player of this game who left the room.</param>
+    /// <param name="slot">The slot that the player had. Null if the player of this game chose to leave.</param>
     void OnPlayerLeft(bool isClient, PWFGroupSlot? slot);
     void OnClientReady();
     void OnClientUnready();
@@ -263,7 +264,8 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
         if (error is not (PlayWithFriendsError.Join_Failed_GroupNotFound or PlayWithFriendsError.Join_Failed_Banned))
         {
             ReconnectDialog?.DisplayError(error);
-            // If the service was updated meanwhile, the player has to log in again before he can come back. Tell him so.
+            // Check whether the player is still logged in. If not, for example because the service
+            // was updated, a message tells him to log in again before he returns to the room.
             MatchStage.ReportLogout();
             return;
         }
@@ -335,7 +337,8 @@ public sealed class PlayWithFriends_StatusManager : MatchStage
         {
             case MessageType.GROUP_response_GroupData:
                 var room = packet.ReadBody<RSPGroupData>();
-                // Packets can overtake each other: a late one must not call off a race.
+                // Ignore an outdated state of the room, because it could cancel a race that has
+                // been started since. Packets can arrive in the wrong order.
                 if (room.serverTimeUTCMS < mNewestStateTimeMS) break;
                 mNewestStateTimeMS = room.serverTimeUTCMS;
                 mManager.dataManager.Sync(room);

@@ -18,7 +18,7 @@ public interface IPWFJoinGroupHandler
     void OnJoinGroup_Complete(RSPJoinGroup reply);
     void OnJoinGroup_AuthError(ServerLoginErrorStatus error);
 
-    /// <inheritdoc cref="IPWFCreateGroupHandler.OnCreateGroup_AuthFailed"/>
+    /// <summary>Called if the player can't enter a room because he is in a race or waits for one.</summary>
     void OnJoinGroup_AuthFailed(RSPAuthSuccessStatus status);
     void OnJoinGroup_AuthLoginQueue(bool inQueue, int queuePosition, IPWFLoginManagerActions actions);
 }
@@ -30,8 +30,8 @@ public interface IPWFJoinGroupHandler
 public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerActions
 {
     /// <summary>
-    /// For how many seconds the game repeats to the server that the player has left the room. After that, it is no
-    /// longer needed: the server has noticed that he is gone, or the room's race has begun with his cars in it.
+    /// How many seconds the game keeps telling the server that the player has left the room, if there is no reply. After
+    /// this time, the server has noticed it by itself, or it is too late because the race has begun with his cars.
     /// </summary>
     private const float ReportLeavingSeconds = 60;
 

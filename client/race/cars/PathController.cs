@@ -126,8 +126,9 @@ public sealed class PathController
         }
         // Subtract the lap again if the car is back behind the line: its position was estimated too far ahead while no updates came.
         else if (previousDistance01 < .25f && now > .75f && mLastReliableLap is { } last) data.currentLap = Math.Min(data.currentLap, last);
-        // Remember the lap number only while the car is far from the start line. Close to the line, the reported number may not
-        // match the car's position on screen. Also remember it if the car jumps past that part of the lap after a gap in the updates.
+        // Remember the lap number only while the car is far from the start line, because near the line the reported number may
+        // not match the car's position on screen. Also remember the number if the car has jumped forward by more than an eighth
+        // of a lap: after a gap in the updates, the car may have skipped the stretch far from the line.
         var laps = now < previousDistance01 ? now - previousDistance01 + 1 : now - previousDistance01;
         if (now is > .25f and < .75f || laps is > .125f and < .875f && data.hasCrossedStartLine) mLastReliableLap = data.currentLap;
     }

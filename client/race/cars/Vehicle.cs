@@ -75,7 +75,10 @@ public abstract class Vehicle
         visualTransform.Position = GetSmoothedPosition();
     }
 
-    /// <summary>Call after <see cref="SetPosition"/>.</summary>
+    /// <summary>
+    /// Turns the car. Call <see cref="SetPosition"/> first, because the direction is stored with the newest position.
+    /// </summary>
+    /// <param name="inHeading">The direction as a share of a full clockwise turn, from 0 to 1.</param>
     public void SetRotation(float inHeading)
     {
         heading01 = inHeading;
@@ -140,8 +143,8 @@ public abstract class Vehicle
     }
 
     /// <summary>
-    /// A point between b and c on a smooth curve. The motion stays even
-    /// although uneven frames and braking space the positions unevenly.
+    /// A point on a smooth curve from b (t = 0) to c (t = 1). The positions before and after them, a and d,
+    /// and the distances between all four shape the curve, so that the car moves without jerks.
     /// </summary>
     private static Vector3 GetCurvePoint(Vector3 a, Vector3 b, Vector3 c, Vector3 d, float t)
     {

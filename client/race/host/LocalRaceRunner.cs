@@ -24,7 +24,7 @@ public sealed class LocalRaceRunner(Func<TutorialSimulation> getSimulation) : IR
         getSimulation().StartRace();
         Session.orderReceiver = this;
         Update(true);
-        // Let the timer expire, so that the first frame of the race copies everything.
+        // Let the timer for complete updates expire, so that the first frame of the race copies the whole state of the cars.
         mRegulateStateTimer = mRegulateStateCooldownTime;
     }
 

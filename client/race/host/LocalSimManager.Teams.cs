@@ -86,7 +86,10 @@ public sealed partial class LocalSimManager
 
     // ---- The grid ----
 
-    /// <summary>Call when the player has chosen his tyres. Further calls do no harm.</summary>
+    /// <summary>
+    /// Requests the starting grid. Call when the player has chosen his tyres, because the grid depends on them. Further
+    /// calls do no harm.
+    /// </summary>
     public void GenerateQualifyingData()
     {
         var results = Game.instance.sessionManager.eventResultsManager;

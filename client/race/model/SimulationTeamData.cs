@@ -13,7 +13,7 @@ public sealed class SimulationTeamData
         /// <summary>The name of the team that this team has just overtaken in the team standings.</summary>
         public string rivalTeamName;
 
-        /// <summary>Until when the team standings show that the team has moved up; compared with <c>Clock.Time</c>.</summary>
+        /// <summary>The time, in seconds of <c>Clock.Time</c>, until which the standings show that the team has moved up.</summary>
         public float displayTimeOut;
     }
 

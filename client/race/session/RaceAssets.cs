@@ -81,7 +81,8 @@ public sealed class RaceAssets
     private static void LoadPages(UIScreenSet.Type screenSet)
     {
         UI.LoadScreenSet(screenSet);
-        // The pages after the race usually come with the menus. If the menus aren't loaded, load these pages now and not only when they are opened.
+        // If the menus aren't loaded, load the pages that follow the race now. These pages usually
+        // come with the menus, and would otherwise only be loaded when they are opened.
         if (screenSet == UIScreenSet.Type.Simulation && UI.GetScreen<PostRaceMaterialsScreen>() == null)
             UI.StartScreenLoading(true, null, UIScreenType.PostRaceRewardsScreen, UIScreenType.PostRaceMaterialsScreen);
     }

@@ -51,7 +51,8 @@ public sealed class EliminationModeDirector
     public bool IsInEliminationDanger(RacingVehicle inVehicle)
     {
         var session = Game.instance.sessionManager;
-        // The last eliminations take place when the cars end the last lap but one. The leader is on his last lap by then.
+        // When the leader is on the last lap, still use the limit of the lap before: cars that
+        // are still on that lap can be eliminated at its end. Nobody is eliminated on the last lap.
         return GetLastSafePlace(Math.Min(session.lap, session.lapCount - 1) - 1) is { } lastSafePlace && inVehicle.mStandingsPosition > lastSafePlace;
     }
 

@@ -1,6 +1,6 @@
 /// <summary>
-/// The current race as the game shows it: standings, laps, flag, weather. Decides
-/// nothing: the simulation or the match server writes it, and all displays read it.
+/// The current race as displays read it: standings, laps, flag and weather. This class makes no
+/// decisions: the simulation or the match server reports what happens in the race.
 /// </summary>
 public sealed partial class SessionManager
 {
@@ -394,7 +394,7 @@ public sealed partial class SessionManager
     public int GetMatchUniqueID() => unchecked((int)Career.Dice.Hash(mMatchUniqueID));
 }
 
-/// <summary>A state of the game in which a race runs. It is told when the last car has finished.</summary>
+/// <summary>A state of the game in which a race runs. <see cref="OnSessionEnd"/> is called when the last car has finished.</summary>
 public interface IRaceState
 {
     void OnSessionEnd();

@@ -112,7 +112,7 @@ public sealed partial class CircuitScene : Component
 /// <summary>Tells the engine how each circuit's scene is built.</summary>
 public static class CircuitSceneRegistration
 {
-    /// <summary>Call this after the list of circuits was loaded.</summary>
+    /// <summary>Registers a scene for each circuit in the list of circuits. Call this after the list was loaded.</summary>
     public static void Register()
     {
         foreach (var circuit in Game.instance.circuitManager.circuits)

@@ -48,7 +48,8 @@ public interface IRaceView
 
     float TrackWater { get; }
 
-    /// <summary>Expected water on the track at a moment of the race, 0 to 1.</summary>
+    /// <summary>How much water is expected on the track at a moment of the race, from 0 to 1.</summary>
+    /// <param name="progress">The moment, from 0 (start) to 1 (finish).</param>
     float GetTrackWaterAt(float progress);
     RainType GetRainAt(float progress);
     CloudType GetCloudAt(float progress);
@@ -205,7 +206,7 @@ public interface ICarOrders
     /// <summary>The point of the lap, from 0 to 1, after which a call to the pits comes too late for this lap.</summary>
     float PitCallDeadline { get; }
 
-    /// <summary>Whether the car has passed the pit entry, so that a call counts for the next lap.</summary>
+    /// <summary>Whether the car has passed the pit entry. If it is called to the pits now, it comes in on the next lap.</summary>
     bool HasPassedPitEntry { get; }
 
     /// <summary>The portrait of the engineer who talks to the driver on the radio.</summary>

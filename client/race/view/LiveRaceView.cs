@@ -95,13 +95,19 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public bool IsHidden { get; } = TeamAppearance.IsHidden(car);
         public int Position => car.standingsPosition;
         public int CompletedLaps => Data.currentLap;
-        /// <summary>0 between the grid and the start line, because this stretch belongs to no lap.</summary>
+        /// <summary>
+        /// How much of its lap the car has driven, from 0 to 1. It stays 0 between the grid and the start line, because
+        /// that stretch belongs to no lap.
+        /// </summary>
         public float LapProgress => car.pathController.GetLapProgress01();
         public SimVector3 WorldPosition => car.position;
         public float Speed => car.speed;
         public float? GapToLeader => Data.hasCrossedStartLine ? Position > 1 ? GetGapSize(car.timer.gapToLeader) : 0 : null;
         public float? GapToCarAhead => Data.hasCrossedStartLine && Position > 1 ? GetGapSize(car.timer.gapToAhead) : null;
-        /// <summary>Null if the car behind is out of the race, because its time is no longer updated.</summary>
+        /// <summary>
+        /// The gap to the car behind, in seconds; null if that car is out of
+        /// the race, because its time is no longer updated.
+        /// </summary>
         public float? GapToCarBehind => car.behind is { vehicleData: { isRetired: false, isEliminated: false, hasCrossedStartLine: true } } ? GetGapSize(car.timer.gapToBehind) : null;
 
         /// <summary>
@@ -137,7 +143,10 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public bool IsInEliminationDanger => !IsOutOfRace && Game.instance.sessionManager.raceDirector.eliminationModeDirector.IsInEliminationDanger(car);
         public bool IsGoingToPit => Data.IsGoingToPit();
         public bool IsInPitLane => Data.IsInPitlaneArea();
-        /// <summary>Worked out from the car's speed and position, because a match server only reports the end of the work.</summary>
+        /// <summary>
+        /// Whether the crew is working on the car. This is judged by the car's speed and position, because a match server
+        /// only reports the end of the work.
+        /// </summary>
         public bool IsBeingServiced => car.speed < 1 && car.pathController.IsAtPitBox();
         public bool IsPenalised => Data.currentStrategyStatus == SessionStrategy.Status.PitThruPenalty;
         public ICarOrders? Orders => IsPlayerCar ? this : null;
@@ -148,7 +157,8 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
 
         public void FollowWithCamera()
         {
-            // Keep the camera on the winner while he is shown. Otherwise it would jump to the other car and back.
+            // While the winner is being shown, don't follow any other car. Otherwise the camera would jump to that car
+            // and back to the winner.
             if (Game.instance.sessionManager.view.GetWinnerToShow() is { } winner && winner != this) return;
             if (App.IsActive() && car.visualVehicle != null) App.instance.sessionCameraManager?.SetTarget(car, true);
         }
@@ -178,12 +188,15 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public int MaxFuelLaps => Data.fuel.fuelTankLapCountCapacityInt;
 
         /// <summary>
-        /// If the player restarted his game while the car was on its way to the pits, the
-        /// game no longer knows the ordered stop. It then assumes a stop for new tyres.
+        /// Seconds that the ordered pit stop will take. If the player restarted the game while the car was on its way to
+        /// the pits, the game no longer knows what work was ordered, and uses the time of a stop for new tyres.
         /// </summary>
         public float PitTime => Data.totalPitTime > 0 ? Data.totalPitTime : EstimatePitTime(tyres: true, repair: false);
 
-        /// <summary>A match server reports the time only for an ordered stop. Before that, the crew's usual time is used.</summary>
+        /// <summary>
+        /// Estimates how many seconds a pit stop would take. In an online race, the estimate is based on the crew's
+        /// usual time, because a match server only reports the time of a stop that has been ordered.
+        /// </summary>
         public float EstimatePitTime(bool tyres, bool repair) => Game.instance.sessionManager.orderReceiver?.EstimatePitTime(car.id, tyres, repair)
             ?? PitStopTimeCost.EstimateCrewWorkSeconds(_usualCrewWorkSeconds ??= Game.instance.player.team.raceTeam.GetPitTime(car.carID), tyres, repair, car.sessionTraits);
 
@@ -222,12 +235,16 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
             {
                 if (Game.instance.sessionManager is not { circuit: { } circuit } session || circuit.GetTrackPath().data is not { mAttackModeData: [var zone, ..] } track) return null;
                 var gatesToZoneEnd = zone.endGateID - (car.pathController.GetPreviousGate()?.id ?? 0);
-                // If the car is about to leave the zone or has already left it, count the gates to the end of the zone on the next lap.
+                // If the car is about to leave the attack-mode zone or has already left it, count the gates to the end
+                // of the zone on the next lap.
                 return gatesToZoneEnd > 1 ? gatesToZoneEnd : CompletedLaps + 1 < session.lapCount - LapsBehindLeader ? gatesToZoneEnd + track.gates.Count : null;
             }
         }
 
-        /// <summary>Returns 0 if a trait protects the car from the faster wear that a low condition causes.</summary>
+        /// <summary>
+        /// The car condition below which this engine mode wears the car out faster;
+        /// 0 if a trait protects the car from this additional wear.
+        /// </summary>
         public float GetRedZoneCondition(EngineMode mode) => HasTraitBonus(RaceTraitShared.TraitBonus.RED_ZONE) || HasTraitBonus(RaceTraitShared.TraitBonus.RED_ZONE_UNDER_ERS) && Data.IsInActiveERSMode()
             ? 0 : DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.redZone ?? 0;
 

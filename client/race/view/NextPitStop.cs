@@ -28,7 +28,9 @@ public readonly struct NextPitStop(IRaceView race, ICarView car)
     /// <param name="laps">How many laps after the stop.</param>
     public float GetTrackWaterAfter(float laps) => race.GetTrackWaterAt(Math.Min(1, (StopLap + LeaderLeadInLaps + laps) / Math.Max(1, race.LapCount)));
 
-    /// <summary>Seconds that water on the track costs each kind of tread during the given number of laps after the stop.</summary>
+    /// <summary>
+    /// How many seconds each kind of tread loses to water on the track during the given number of laps after the stop.
+    /// </summary>
     public TreadTimeCosts GetWaterCostsAfter(int laps)
     {
         var nextStop = this;

@@ -43,7 +43,7 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan PlanAfterStop, (
     /// </summary>
     private const float MinRelevantDifferenceSeconds = .5f;
 
-    /// <summary>Whether this advice can stay because the new one makes no difference.</summary>
+    /// <summary>Whether this advice can stay, because the new advice hardly differs from it.</summary>
     public bool IsEquivalentTo(PitAdvice newAdvice) => Chance == newAdvice.Chance && MathF.Abs(Wins - newAdvice.Wins) < MinRelevantDifferenceSeconds && newAdvice.PlanAfterStop.GetSecondsLostIfStartingOn(Tyres) < MinRelevantDifferenceSeconds;
 
     /// <summary>The tyres to fit if the car stops at the next chance.</summary>

@@ -15,8 +15,8 @@ public readonly record struct PitLaneView(float Cost, float Entry, float Exit, f
         var pitLane = new PitLaneView(usualCost, At(circuit.pitlaneEntryTrackPathID), At(circuit.pitlaneExitTrackPathID), usualCost, 0);
         if (!race.IsUnderSafetyCar || GetMeanCarSpeed(race) is not (> 0 and var now)) return pitLane;
 
-        // A stop costs less time while all cars are slow. When a virtual safety car has
-        // just come out, the cars are still braking, so use at most its speed limit.
+        // Calculate with the cars' current speed, because a stop costs less time while all cars are slow. When a
+        // virtual safety car has just come out, the cars are still braking, so use at most the speed limit that it sets.
         var seconds = float.MaxValue;
         if (race.Flag != RaceFlag.SafetyCar)
         {
@@ -42,10 +42,13 @@ public readonly record struct PitLaneView(float Cost, float Entry, float Exit, f
         return racing > 0 ? sum / racing : 0;
     }
 
-    /// <summary>Seconds that the pit lane costs a car that comes in at its next chance. By then, the safety car phase may be over.</summary>
+    /// <summary>
+    /// How many seconds a car loses in the pit lane if it comes in at its next chance. If a safety car
+    /// phase is over by then, it loses the usual time, because the other cars drive at full speed again.
+    /// </summary>
     public float GetPitLaneCost(ICarView car) => car.IsInPitLane || GetLapsToPitEntry(car) < SafetyCarLapsLeft ? Cost : UsualCost;
 
-    /// <summary>Laps to the next chance to stop; negative for a car that has turned in already.</summary>
+    /// <summary>The distance in laps to the next chance for a pit stop; negative for a car that is already in the pit lane.</summary>
     public float GetLapsToPitEntry(ICarView car) =>
         Entry - car.LapProgress + (car.Orders?.HasPassedPitEntry ?? car.LapProgress > Entry && !car.IsGoingToPit ? 1 : 0);
 
@@ -64,15 +67,18 @@ public readonly record struct PitLaneView(float Cost, float Entry, float Exit, f
 }
 
 /// <summary>Forecasts how many seconds a stop would cost now, and in which place the car would come out.</summary>
-/// <param name="Behind">The car that would be right ahead then; null if this one keeps the lead.</param>
+/// <param name="Behind">The car right behind which this car would leave the pits; null if this car would be in the lead.</param>
 /// <param name="LastSafePlace">In elimination races, the last safe place on the lap after the stop.</param>
-/// <param name="Queue">How many of <see cref="Seconds"/> the car would spend waiting behind its team-mate.</param>
+/// <param name="Queue">Seconds that the car would wait until the crew has finished with its team-mate; included in <see cref="Seconds"/>.</param>
 public readonly record struct PitForecast(float Seconds, int Position, ICarView? Behind, int? LastSafePlace, float Queue)
 {
     /// <summary>How many laps the other teams are assumed to plan ahead.</summary>
     private const int OpponentPlanningLaps = 3;
 
-    /// <summary>Seconds that a car loses in traffic after a stop. In test races, stops that gained less than this lost places.</summary>
+    /// <summary>
+    /// Seconds that a car loses in traffic after a stop. In test races, cars fell back in the standings if their stop
+    /// gained less time than this.
+    /// </summary>
     private const float TrafficLossSeconds = 3;
 
     /// <summary>Seconds until a car whose stop is over has left its pit box, and the next car stands there.</summary>
@@ -129,8 +135,9 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     private static float GetPitStopCost(PitLaneView pitLane, ICarView car) => pitLane.GetPitLaneCost(car) + PitLaneView.GetCrewWorkSeconds(car);
 
     /// <summary>
-    /// Whether the car needs new tyres, because its own don't last until the end of the next lap. If that is the last lap,
-    /// a stop must also cost less than driving on. If only one more lap follows, the tyres have to last for that lap as well.
+    /// Whether the car needs new tyres, because its own don't last until the end of the next lap.
+    /// If the next lap is the last one, the car only stops if this costs less time than worn-out tyres.
+    /// If the next lap is the last but one, the tyres have to last until the finish.
     /// </summary>
     private static bool AreTyresWearingOut(IRaceView race, PitLaneView pitLane, ICarView car)
     {

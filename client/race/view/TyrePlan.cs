@@ -20,7 +20,8 @@ public sealed class TyrePlan
     private const float WornOutCostFactor = 1.7f;
 
     /// <summary>
-    /// Seconds that a stop has to gain to be recommended. In rain or traffic, a stop takes about one second longer than calculated.
+    /// A stop is only recommended if it gains more than this many seconds,
+    /// because in rain or traffic a stop takes about one second longer than calculated.
     /// </summary>
     public const float MinStopGainSeconds = 1;
 
@@ -96,7 +97,7 @@ public sealed class TyrePlan
     /// <summary>For how many laps the first set stays on.</summary>
     public int FirstTyreSetLaps => _stints[0, _bestCompoundIndexes[0]].Laps;
 
-    /// <summary>Seconds that water on the track costs each kind of tread on the first lap.</summary>
+    /// <summary>How many seconds each kind of tread loses to water on the track on the first lap.</summary>
     public TreadTimeCosts FirstLapWaterCosts => _waterCosts[0];
 
     public Compound GetBestCompoundFrom(int lap) => _availableTyres[_bestCompoundIndexes[lap]];
@@ -167,7 +168,10 @@ public sealed class TyrePlan
     private static float GetWornOutCost(Compound set, float tyreLifeInLaps, float tyreAgeInLaps, float laps) =>
         WornOutCostFactor * Math.Clamp(tyreAgeInLaps + laps - tyreLifeInLaps, 0, laps) * SimDesignDataManager.GetCompoundData(set).cliffConditionTimeCost;
 
-    /// <summary>Seconds that water on the track costs each kind of tread between two points of the race, which are given in laps.</summary>
+    /// <summary>
+    /// How many seconds each kind of tread loses to water on the track
+    /// between two points of the race, which are given in laps.
+    /// </summary>
     public static TreadTimeCosts GetWaterCosts(Func<float, TreadTimeCosts> getTreadCosts, float from, float to)
     {
         var costs = default(TreadTimeCosts);

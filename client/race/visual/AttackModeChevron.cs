@@ -23,7 +23,9 @@ public sealed class AttackModeChevron : Component
             : (mPosition + transform.Forward * CircuitScene.distanceBetwenChevrons, mRotation);
     }
 
-    /// <param name="inTime">The progress of the movement, from 0 to 1. At 1 the arrow returns to its own position.</param>
+    /// <param name="inTime">
+    /// How far the arrow has slid towards the next arrow's position, from 0 to 1. At 1, it jumps back to where it started.
+    /// </param>
     public void OnUpdate(float inTime)
     {
         if (inTime >= 1)

@@ -2,8 +2,8 @@ using System.Numerics;
 using SkiaSharp;
 
 /// <summary>
-/// Small plates that show the race positions of cars that are too far away to be seen. If cars are
-/// close together, their plates move to the side of the road, with a line from each plate to its car.
+/// Small markers that show the race positions of cars that are too far away to be seen. If cars are
+/// close together, their markers move to the side of the road, with a line from each marker to its car.
 /// </summary>
 public sealed class CarIcons : Graphic
 {
@@ -19,7 +19,7 @@ public sealed class CarIcons : Graphic
         public double NextSearchTime;
         public string Name = "";
 
-        /// <summary>Whether the name is on the left of the plate, because there is no room on the right.</summary>
+        /// <summary>Whether the name is on the left of the marker, because there is no room on the right.</summary>
         public bool IsNameOnLeft;
 
         /// <summary>The opacity of the name, and for how many seconds there has been room to show it.</summary>
@@ -36,7 +36,7 @@ public sealed class CarIcons : Graphic
     public static CarIcons Create(Node parent, IReadOnlyList<VisualVehicle> cars)
     {
         var canvas = new Node("CarIcons", parent);
-        // Draw the plates below everything else in the interface.
+        // Draw the markers below everything else in the interface.
         canvas.Add<Canvas>().SortingOrder = -100;
         var icons = canvas.Add<CarIcons>();
         icons._cars = cars;
@@ -55,7 +55,8 @@ public sealed class CarIcons : Graphic
         if (_visibleCars.Count == 0 && !IsShowing) return;
         IsShowing = _visibleCars.Count > 0;
 
-        // Cars that come first in this order get the positions nearest to the road: the player's cars, the rival's, then the leaders.
+        // Sort the cars by importance: the player's cars, the rival's, then all others by their
+        // place in the race. The markers of the first cars get the positions nearest to the road.
         _visibleCars.Sort(static (a, b) => Rank(a).CompareTo(Rank(b)));
         _occupiedAreas.Clear();
         FindCoveredAreas();
@@ -67,7 +68,7 @@ public sealed class CarIcons : Graphic
         Repaint();
     }
 
-    /// <summary>Call before the next race, which has other cars.</summary>
+    /// <summary>Removes all markers. Call this before the next race, because it has other cars.</summary>
     public void ClearPlates() => _plates.Clear();
 
     private static int Rank(VisualVehicle car) => 100 * (3 - car.iconLayer) + (car.vehicle is RacingVehicle racing ? racing.mStandingsPosition : 0);
@@ -93,7 +94,7 @@ public sealed class CarIcons : Graphic
     private static float GetNameWidth(Plate plate) => plate.Name.Length == 0 ? 0 : Lettering.GetFont(700, 18).MeasureText(plate.Name) + 18;
 
     /// <summary>
-    /// Positions a plate so that it covers no other plate. From
+    /// Moves a marker to a position where it covers no other marker. From
     /// time to time, looks for a free position nearer to the road.
     /// </summary>
     private void PlacePlate(Plate plate)
@@ -105,12 +106,12 @@ public sealed class CarIcons : Graphic
                 if (IsFree(plate, plate.TargetOffsetFromCar = (step + 1) / 2 * Step * (step % 2 == 0 ? -1 : 1))) break;
         }
         plate.OffsetFromCar += (plate.TargetOffsetFromCar - plate.OffsetFromCar) * Math.Min(1, 14 * Clock.CappedDelta);
-        // Keep the plate out of the panels of the race display while it moves to the other side of the road.
+        // While the marker moves to the other side of the road, keep it away from the panels at the edges of the screen.
         var (low, high) = (new Vector2(LeftPanelWidth + Width, TopPanelHeight + Height), Node.Rect.Size - new Vector2(Width, BottomPanelHeight + Height));
         plate.Position = Vector2.Clamp(plate.At + plate.RoadsideDirection * plate.OffsetFromCar, low, Vector2.Max(low, high));
         var targetPosition = plate.At + plate.RoadsideDirection * plate.TargetOffsetFromCar;
         _occupiedAreas.Add(GetPlateBox(plate, targetPosition));
-        // Also reserve the area of the name if this is a player's car, so that other plates don't cover it.
+        // Also reserve the area of the name if this is a player's car, so that other markers don't cover it.
         if (plate.Scale > 1) _occupiedAreas.Add(GetNameBox(plate, targetPosition, plate.IsNameOnLeft));
     }
 
@@ -127,8 +128,8 @@ public sealed class CarIcons : Graphic
     }
 
     /// <summary>
-    /// Shows a car's name on the left or right of its plate, if there is room. A hidden name
-    /// only returns after a moment: otherwise it would flicker where cars are close together.
+    /// Shows a driver's name on the left or right of his car's marker, if there is room. A hidden name only returns
+    /// once there has been room for a moment. Otherwise it would flicker where cars are close together.
     /// </summary>
     private void PlaceName(Plate plate)
     {
@@ -147,7 +148,7 @@ public sealed class CarIcons : Graphic
         }
     }
 
-    /// <summary>The area of a car's name, which is beside its plate without touching it.</summary>
+    /// <summary>The area of the driver's name, close to the marker but without touching it.</summary>
     private static SKRect GetNameBox(Plate plate, Vector2 platePosition, bool back)
     {
         var (halfWidth, name) = (Width * plate.Scale / 2 + NameGap, GetNameWidth(plate));
@@ -169,7 +170,7 @@ public sealed class CarIcons : Graphic
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
-        // Draw all lines first, so that they lie under the plates, and the player's plates last.
+        // Draw the lines first, so that markers cover them. Draw the player's markers last, so that no other marker covers them.
         for (var i = _visibleCars.Count - 1; i >= 0; i--)
         {
             var plate = _plates[_visibleCars[i]];

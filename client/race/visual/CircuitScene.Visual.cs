@@ -191,8 +191,8 @@ public sealed partial class CircuitScene
             }
         camera.Node.Destroy();
         car.Node.Destroy();
-        // Loading the circuit and its shaders took far more memory than the race needs. Return
-        // it now, while nothing moves on screen, because that takes a moment.
+        // Return unused memory to the system, because loading the circuit and its shaders took far more than the race
+        // needs. Do this now, while nothing moves on screen, because the game stands still for a moment meanwhile.
         SystemMemory.ReturnUnusedMemory();
     }
 

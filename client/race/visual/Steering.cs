@@ -62,7 +62,10 @@ public sealed class Steering
         foreach (var car in cars) car.steering.UpdateDrawnPosition(car.Node.Transform);
     }
 
-    /// <param name="car">Its node is at the position that the race reports or, during a pause, where the car was last drawn.</param>
+    /// <param name="car">
+    /// The car to move. Its node has to be at the car's position in the simulation.
+    /// During a pause, the node stays where the car was last drawn, so the car stands still.
+    /// </param>
     private void FollowReportedPosition(VisualVehicle car, TrackProfile track)
     {
         const float jumpDistance = 30;
@@ -91,8 +94,8 @@ public sealed class Steering
     private static bool IsPitLane(PathType path) => path is PathType.PitlaneEntry or PathType.Pitlane or PathType.PitlaneExit;
 
     /// <summary>
-    /// How far the line that a car follows is from the middle of the road: the racing line on the track, the pit lane
-    /// in the pits. On the way into a pit box or a garage, the car follows the position that the race reports.
+    /// How many metres the line that a car follows is to the right of the middle of the road. A car follows the racing line on the
+    /// track, and the pit lane in the pits. On the way into a pit box or a garage, it follows its exact position in the simulation.
     /// </summary>
     private static float GetFollowedLineOffset((float Line, float Lane, float Off) lineOffsets, PathType path) => path == PathType.Track ? lineOffsets.Line : IsPitLane(path) ? lineOffsets.Lane : lineOffsets.Off;
 

@@ -12,7 +12,7 @@ public sealed class VisualVehicle : Component
     /// <summary>How far behind the middle of the car sparks begin, in metres, indexed by the vehicle ID of the livery.</summary>
     private static readonly float[] sparksLocalPositions = [2.5f, 2.3f, 2.4f, 2.1f, 2.4f, 2.2f, 2.2f, 2.4f, 2.3f, 2.4f, 2.4f, 2.4f];
 
-    /// <summary>The safety car is a touring car.</summary>
+    /// <summary>The safety car has the body of a GT car.</summary>
     private const string SafetyCarBody = "GT";
     private static readonly CarPaint SafetyCarPaint = new("Halo", new SKColor(236, 238, 242), new SKColor(242, 150, 30), new SKColor(30, 32, 40), 0, "SAFETY");
 

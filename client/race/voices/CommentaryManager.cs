@@ -16,8 +16,8 @@ public sealed class CommentaryManager
     private const float ResultDelaySeconds = 1.5f;
 
     /// <summary>
-    /// Seconds for which a line of commentary stays on screen before most other
-    /// lines may replace it. These are then only shown if they are still true.
+    /// How many seconds a line of commentary stays on screen before most other lines can replace it.
+    /// After this time, a line that had to wait is only shown if it is still true.
     /// </summary>
     private const float MinDisplaySeconds = 1.5f;
 
@@ -92,7 +92,7 @@ public sealed class CommentaryManager
         if (session.lap != mCurrentLap && mDisplaySecondsLeft <= 0)
         {
             mCurrentLap = session.lap;
-            // Announce every new lap except the first, which was announced with the start, and except laps after the finish.
+            // Announce each new lap until the race is over. Leave out the first lap, because the start has just been announced.
             if (session.lap > 1 && session.flag != SessionManager.Flag.Chequered)
                 ExecuteCommentary(Source.NewLap, new() { intValue1 = session.lap, intValue2 = session.lapCount });
         }
@@ -135,11 +135,13 @@ public sealed class CommentaryManager
         if (mDisplaySecondsLeft > 0 || FindCarInPlace(1) is not { } leader || leader.driver == mFirstPlaceDriver || session.flag == SessionManager.Flag.Chequered) return;
         if (mFirstPlaceDriver != null)
         {
-            // In an online race there may be no car in second place for a moment. A retired car keeps its place until it is passed.
+            // Name the car in second place as well. If it has retired, name the third car instead, because a retired car keeps its
+            // place until it is overtaken. In online races, a place may be empty for a moment: then try again in the next frame.
             if (FindCarInPlace(FindCarInPlace(2) is { vehicleData.isRetired: true } ? 3 : 2) is not { } second) return;
             Announce(Source.New1stPlaceDriver, leader, second);
 
-            // Store the new places of the player's cars as announced, because this line of commentary names both places.
+            // This line of commentary also tells the player which car is second. If one of his cars is
+            // first or second, store its place as announced, so that the same change isn't announced again.
             foreach (var vehicle in Game.instance.vehicleManager.GetPlayerVehicles())
                 if (vehicle.mStandingsPosition <= 2) RememberPlace(vehicle);
         }
@@ -183,7 +185,8 @@ public sealed class CommentaryManager
         // Don't announce places while a car is in the pits, because they change with the stops of other cars.
         if (announcedPlace == 0 || vehicle.vehicleData.IsInPitlaneArea()) RememberPlace(vehicle);
 
-        // After the finish, a change of places no longer counts as overtaking. A change of the leader is announced by another method.
+        // Announce nothing after the car's finish, because its place no longer changes by overtaking.
+        // Leave out changes of the leader, because AnnounceNewLeader announces them.
         else if (mDisplaySecondsLeft <= 0 && place != announcedPlace && place < announcedPlace == mPlaceTrends[car].Gains && mPlayerDriverStandingsMessageCooldown[car] < 0 && !vehicle.vehicleData.hasSeenChequeredFlag
             && place != 1 && (announcedPlace, place) != (1, 2))
         {
@@ -202,7 +205,8 @@ public sealed class CommentaryManager
         if (gainedPlaces == -1) Announce(Source.DriverDropsPosition, vehicle);
         if (gainedPlaces < 0) return;
 
-        // Name the car behind only if it was right ahead before, because only then has it really been overtaken.
+        // Name the overtaken car only if it has swapped places with this car on the track.
+        // Don't name it if it has retired or is in the pits, because then it wasn't really overtaken.
         var carBehind = FindCarInPlace(vehicle.mStandingsPosition + 1);
         if (gainedPlaces == 1 && carBehind != null && carBehind == mCarsAhead[car] && carBehind.vehicleData is { isRetired: false, isEliminated: false } other && !other.IsInPitlaneArea())
             Announce(Source.Overtakes, vehicle, carBehind);
@@ -229,7 +233,10 @@ public sealed class CommentaryManager
         if (subject != null) ExecuteCommentary(source, new() { subject = subject.driver, subject2 = other?.driver });
     }
 
-    /// <summary>Shows one line per frame: the first is the most important, and the others are dropped.</summary>
+    /// <summary>
+    /// Shows a line of commentary, unless another line has already been shown in
+    /// this frame. So in each frame, the most important event has to be announced first.
+    /// </summary>
     public void ExecuteCommentary(Source source, StringVariableParser? values = null)
     {
         if (mHasExecutedCommentary) return;

@@ -1,6 +1,6 @@
 /// <summary>
-/// Calls the cars to the pits. <see cref="PitAdvisor"/> decides whether a stop is due; this
-/// part sends the call, to one car at a time and while the player still has time to think.
+/// This part of the class calls the player's cars to the pits when <see cref="PitAdvisor"/> says that a stop
+/// is due. It calls only one car at a time, and early enough for the player to decide what to do.
 /// </summary>
 public sealed partial class RadioMessagesManager
 {
@@ -27,8 +27,8 @@ public sealed partial class RadioMessagesManager
     private sealed class PitCalls
     {
         /// <summary>
-        /// The car's number of pit stops when this was last checked. If it
-        /// has risen, the car has new tyres and can be called in again.
+        /// The number of pit stops that the car had made at the last check of its tyres. If the car has
+        /// made another stop since then, it has new tyres and can be called to the pits again.
         /// </summary>
         public int StopCount;
 
@@ -101,8 +101,8 @@ public sealed partial class RadioMessagesManager
         if (own.LapProgress < MinLapProgressForSecondCarCall && HasTeamMateWorseTyres(session, own)) return;
 
         string text;
-        // If the tyres last another lap, only mention that a stop costs less time
-        // during a safety-car phase. The usual call follows when the tyres are worn.
+        // If the tyres last another lap, only mention that a pit stop costs less time during the safety-car
+        // phase. Don't mark the car as called in, so that it can be called again when its tyres are worn.
         if (own.LapProgress + own.TyreLapsLeft > 2 && session.view.PitLane is var pitLane && pitLane.GetPitLaneCost(own) < pitLane.UsualCost)
         {
             if (pitCalls.LastCallLap == own.CompletedLaps) return;
@@ -122,8 +122,8 @@ public sealed partial class RadioMessagesManager
     private static string GetPitCallText(int car) => Localisation.Localise(car == 0 ? Texts.RadioCallIn : Texts.RadioCallInOther);
 
     /// <summary>
-    /// The text of a pit call for tyres that only suit the track from a later lap on. The text names that lap. The car has to
-    /// stop earlier, because its present tyres don't last that long. Null if the new tyres suit the track already.
+    /// Returns the text of a pit call that also says from which lap on the track will need the new tyres. This explains why
+    /// the car gets tyres that don't suit the track yet. Null if the track already needs them, and the usual text is enough.
     /// </summary>
     private static string? GetTyreChangeCallText(IRaceView race, Compound neededCompound, int car) => PitAdvice.GetTreadChangeText(race, neededCompound) is { } change ? $"{GetPitCallText(car)} {change}" : null;
 
@@ -135,7 +135,10 @@ public sealed partial class RadioMessagesManager
 
     private static ICarView? FindPlayerCar(SessionManager session, int car) => session.view.PlayersCars().FirstOrDefault(own => own.TeamCarIndex == car);
 
-    /// <summary>Warns of worn tyres. A car that has been called in isn't warned again until nothing is left of them.</summary>
+    /// <summary>
+    /// Warns the player that a car's tyres are worn. If the car has already been called
+    /// to the pits, warns him only once the tyres are completely worn out.
+    /// </summary>
     private void CheckTyreWear(ICarView own)
     {
         var (left, pitCalls) = (own.TyreCondition, mCars[own.TeamCarIndex].Calls);

@@ -142,7 +142,10 @@ public sealed partial class RadioMessagesManager
         if (data.fuel.isFuelLocked) ExecuteMessage(Source.FuelLowChangingMode, car);
     }
 
-    /// <summary>A driver who had to wait behind his team-mate at the box complains once he is back on the track.</summary>
+    /// <summary>
+    /// If a driver had to wait at the pit box because the crew was still busy with
+    /// his team-mate's car, lets him complain about it once he is back on the track.
+    /// </summary>
     private void CheckPitQueue(RacingVehicle vehicle)
     {
         ref var hasWaitedForPitCrew = ref mCars[vehicle.carID].HasWaitedForPitCrew;
@@ -210,7 +213,10 @@ public sealed partial class RadioMessagesManager
     private void ShowMessage(Source source, int car, string? text = null, Driver? mentionedDriver = null) =>
         OnNewRadioMessage?.Invoke(car, GetMessageCategory(source), source, text ?? Localisation.Localise(ChooseText(source), mentionedDriver));
 
-    /// <summary>Tells the driver that his call came after the pit entry and counts for the next lap.</summary>
+    /// <summary>
+    /// Reports that a car was called to the pits after it had already
+    /// passed the pit entry, so that it only stops on the next lap.
+    /// </summary>
     public void ReportLatePitCall(int inCarID) => ShowMessage(Source.PitCallTooLate, inCarID);
 
     /// <summary>Picks one of a message's texts. Both cars often get the same message at once, so the last text isn't used again.</summary>

@@ -27,7 +27,8 @@ public sealed class ClientVersionManager
         }
         else mode = UpdateClientDialogBox.Mode.HardUpdate;
 
-        // Only store this version in the career if it may be used. Otherwise an older version that may be used couldn't open the career any more.
+        // Only store this version in the career if it is allowed. Afterwards, older versions can't open the
+        // career any more, so a version that is blocked must not lock out an older one that is still allowed.
         var (canPlay, hasReward) = (mode != UpdateClientDialogBox.Mode.HardUpdate, false);
         userVersionData = Game.instance.userDataManager.GetDataOrDefault<UserVersionData>("UserVersionData", null!);
         if (userVersionData == null)

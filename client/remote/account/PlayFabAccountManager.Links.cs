@@ -39,7 +39,9 @@ public class SignInService
     public virtual void Refresh(Action<string?> onToken) => onToken(null);
 
     /// <summary>Gives the player a key that opens his career on other machines.</summary>
-    /// <returns>False if there are no such keys; the career is then linked to the account that the player logs in to.</returns>
+    /// <returns>
+    /// False if this way to sign in has no recovery keys. The career is then linked to an account, which opens it on other machines.
+    /// </returns>
     public virtual bool CreateRecoveryKey(Action onDone) => false;
 }
 
@@ -47,7 +49,7 @@ public sealed partial class PlayFabAccountManager
 {
     private Action? mOnLinkedFailed, mOnLoginCancelled;
 
-    /// <summary>Called when the player has logged in to, or out of, the account with which he signs in instead of using this machine's key.</summary>
+    /// <summary>Called when the player has logged in to an external account that opens his career, or has logged out of it.</summary>
     public Action? onFacebookConnected, onFacebookDisconnected;
 
     /// <summary>Whether the player can choose between several ways to log in.</summary>
@@ -154,8 +156,8 @@ public sealed partial class PlayFabAccountManager
         {
             if (string.IsNullOrEmpty(token)) OnLoginCancelled();
             else PlayFabUtils.SendRequest(new LinkIdentityRequest(token),
-                // The account now opens the career, so unlink this machine's key. It
-                // does no harm if that fails: the key then opens the career as well.
+                // The account now opens the career, so unlink this machine's key. If unlinking fails,
+                // ignore the error: the career can then be opened with the account and with the key.
                 _ => PlayFabUtils.SendRequest(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => OnLinked(), _ => OnLinked(), blocksInput: true),
                 error =>
                 {
@@ -191,8 +193,8 @@ public sealed partial class PlayFabAccountManager
 
     private void LogOut()
     {
-        // If this machine's key has to be unlinked, keep the order: that request has
-        // to come after all waiting changes, because its reply ends the session.
+        // Send all waiting changes before the player is logged out. If this machine's key has to be unlinked, send them
+        // in order, so that the request to unlink it is the last: it ends the session, and later changes would be lost.
         PlayFabUtils.FlushQueuedRequests(shouldKeepOrder: SignInService.Current.IsTokenNeededOnlyOnce);
         if (SignInService.Current.IsTokenNeededOnlyOnce) PlayFabUtils.SendRequest(new UnlinkIdentityRequest(PlayFabUtils.GetUniqueDeviceID()), _ => EndSession(), blocksInput: true);
         else EndSession();

@@ -118,7 +118,7 @@ public sealed partial class PlayFabAccountManager
 
         void ShowLoginError()
         {
-            // Skip the error if the game was restarted in the meantime, and is logging in again or has done so.
+            // Don't show the error if the game was restarted in the meantime, and another login is running or has succeeded.
             if (mLoginHandler == null && mPlayfabLoginData == null)
                 UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()?.Show(text ?? Localisation.Localise(Texts.LoginFailed), standard: text != null, ReturnToLogin, "");
         }

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The cars and liveries that the player owns, and those he races in.</summary>
+// This file handles the cars and liveries that the player owns, and those that he has chosen for his races.
 public sealed partial class UserDataManager
 {
     private void ParseLiveries()

@@ -30,7 +30,8 @@ public static class DriverContracts
         CallBackend(server => server.Driver_ResetContract(new() { DriverID = driver.itemId }), driver, _ => onFinished?.Invoke(), onFailed, blocksInput);
 
     /// <summary>
-    /// The tutorial step at which the player signs his first driver. While this step is one of the next ten, no driver refuses.
+    /// The ID of the tutorial step at which the player signs his first driver. Shortly before
+    /// and during this step, drivers accept every offer; see <see cref="IsFirstSigning"/>.
     /// </summary>
     public const int SigningTutorialStep = -1627436612;
     private const int MaxStepsBeforeSigning = 10;
@@ -38,7 +39,7 @@ public static class DriverContracts
     /// <summary>Whether this is the first contract of the career, which a driver accepts on any terms.</summary>
     public static bool IsFirstSigning => Game.instance.tutorialManager.IsInTutorialQueue(SigningTutorialStep, MaxStepsBeforeSigning) && !HasSignedDriver;
 
-    /// <summary>Whether the player has signed a driver: one of the team's two drivers isn't one of those that it started with.</summary>
+    /// <summary>Whether at least one of the team's two drivers was signed by the player, and not with the team from the start.</summary>
     public static bool HasSignedDriver => new[] { Game.instance.player.team.driver1, Game.instance.player.team.driver2 }.Any(driver => driver != null && !ComputerTeams.InitialDriverIDs.Contains(driver.itemId));
 
     public static void OfferDriverContract(DriverInventoryItem driver, int car_quality, int cost, int staff, int length, Action onAccepted, Action onRefused, Action? onFailed = null)
@@ -55,7 +56,7 @@ public static class DriverContracts
             }, onFailed);
     }
 
-    /// <summary>Puts a driver into a car. If he replaces another one, this happens only after the backend has agreed.</summary>
+    /// <summary>Puts a driver into a car. If the car already has a driver, he is only replaced after the backend has agreed.</summary>
     public static void HireDriver(DriverInventoryItem driver, int car_index, Action? onFinished, Action? onFailed = null)
     {
         // A driver who already drives for the team stays in his car.
@@ -94,7 +95,7 @@ public static class DriverContracts
             onFinished?.Invoke();
         }, onFailed, blocksInput);
 
-    /// <param name="skip_cost">The price that the player was shown. The backend charges its own.</param>
+    /// <param name="skip_cost">The price that the player was shown. The backend ignores it, and calculates the price itself.</param>
     public static void SkipCooldownPeriod(DriverInventoryItem driver, Action? onFinished, int skip_cost, Action? onFailed = null) =>
         BackendCalls.Send(server => server.Driver_SkipCooldown(new() { DriverID = driver.itemId, SkipCost = skip_cost }), result =>
         {

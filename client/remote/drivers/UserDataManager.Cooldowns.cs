@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Contract cooldowns: drivers who refuse to negotiate with the team for some races.</summary>
+// This file handles contract cooldowns: the drivers who refuse to negotiate with the team for some races.
 public sealed partial class UserDataManager
 {
     private List<DriverCooldownData> mDriverContractCooldown = [];

@@ -17,9 +17,9 @@ public static class HeadquartersUpgrade
     public static void FillApplicantSlot(int slot, Action? onFinished = null) => CallBackend(server => server.Engineer_FillApplicantSlot(new() { ApplicantSlot = slot, EngineerCreationData = Json.Write(new EngineerCreationData().RollData()) }), onFinished);
 
     /// <summary>
-    /// Call when a countdown in the factory has ended. Asks the backend for the factory's new
-    /// state, at most every three seconds, and refreshes the page. Does nothing while a payment
-    /// dialog is open or a reply is awaited, so that the player gets what he was shown.
+    /// Call when a countdown in the factory has ended. Asks the backend for the factory's new state, at most every
+    /// three seconds, and refreshes the page. Does nothing while the player is confirming a payment or waiting for
+    /// a reply, because the price or the item in the open dialog could otherwise change.
     /// </summary>
     public static void OnTimerExpired()
     {
@@ -33,8 +33,8 @@ public static class HeadquartersUpgrade
     private static void RequestFactoryState() => CallBackend(server => server.HQ_CheckForHQUpdate(new() { EngineerCreationData = CreateApplicants() }), UIManager.instance.RefreshCurrentPage, blocksInput: false);
 
     /// <summary>
-    /// Asks the backend for the factory's new state when a countdown ended at least three seconds ago:
-    /// for new applicants, an extension or a project. Does nothing during a race.
+    /// Asks the backend for the factory's new state if one of its countdowns ended at least three seconds ago. There
+    /// are countdowns to new applicants, and to the end of an extension or a project. Does nothing during a race.
     /// </summary>
     public static void CheckRefreshTimers()
     {
@@ -49,7 +49,10 @@ public static class HeadquartersUpgrade
     /// <summary>Renews the race engineer's contract, without which nothing can be built.</summary>
     public static void RenewEngineer(Action? onFinished = null) => CallBackend(server => server.Engineer_RenewEngineer(), onFinished);
 
-    /// <summary>Creates new applicants for race engineer, as JSON; empty while the current ones are still available.</summary>
+    /// <summary>
+    /// Creates new applicants for the job of race engineer, as JSON. Returns an
+    /// empty text if the countdown to new applicants is still running.
+    /// </summary>
     private static string CreateApplicants()
     {
         var factory = Game.instance.headquarters;

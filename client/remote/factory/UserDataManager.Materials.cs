@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>How much the player has of each of the nine materials.</summary>
+// This file handles the materials for building parts: how much the player has of each of the nine.
 public sealed partial class UserDataManager
 {
     private const int MaterialCount = (int)DevelopmentItem.Type.Count;

@@ -27,7 +27,7 @@ public static class PostRaceRewards
         /// <summary>Whether the game was closed before the backend had the result of its last race.</summary>
         public bool WasGameClosedBeforeResult;
 
-        /// <summary>Whether the session has ended, so that there is no reply before the next login.</summary>
+        /// <summary>Whether the player's session has ended. The game then stops asking for the result until the next login.</summary>
         public bool IsLoggedOut;
 
         /// <summary>The result of a race from an earlier run of the game that the player hasn't seen yet.</summary>
@@ -119,8 +119,8 @@ public static class PostRaceRewards
     {
         var requests = CurrentRequests;
         requests.mState = State.GettingResultState;
-        // If this fails, WaitForResults tries again. Claim that parts have improved, so
-        // that no notification about worn parts appears: there was one after the login.
+        // If this request fails, WaitForResults repeats it. Always pass true for hasImprovedParts, because
+        // false would notify the player about worn parts, and he was already notified after the login.
         BackendCalls.Send(server => server.PostRace_GetResultState(), result => OnGetPostRaceResultStateCallback((RaceResultState)result.State, hasImprovedParts: true),
             () => requests.mState = State.None,
             onError: error => (requests.mState, requests.IsLoggedOut) = (State.None, error.Code is BackendErrorCode.NotLoggedIn or BackendErrorCode.SessionExpired));
@@ -132,7 +132,8 @@ public static class PostRaceRewards
     /// </summary>
     public static void OnGetPostRaceResultStateCallback(RaceResultState state, bool hasImprovedParts)
     {
-        // Ignore this reply if the result is already being credited. Starting the next race asks for the result a second time.
+        // Ignore this reply if the rewards are already being credited. The game may have asked for the
+        // result twice, because it also does so when the player starts his next race.
         if (!Game.IsActive() || CurrentRequests.mState == State.ProcessingResults) return;
         if (state == RaceResultState.Waiting) CurrentRequests.mState = State.None;
         else if (state == RaceResultState.HasResult)
@@ -151,9 +152,10 @@ public static class PostRaceRewards
     /// <param name="onNoResult">Called if there is no result to show, or not yet.</param>
     public static void ShowPendingResult(Action onNoResult)
     {
-        // A result is still being loaded or waits for the player on the home screen, so take him there.
+        // Take the player to the home screen if a result is already being loaded, or waits for him there.
         if (CurrentRequests.mState == State.ProcessingResults || Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceResults)) ShowHomeScreen();
-        // Ask the backend whether there is a result. If the player lost the connection to a match, the computer went on driving for him.
+        // Otherwise ask the backend whether there is a result. If the player lost the connection during a
+        // match, the computer drove his cars to the end, so there can be a result that this game doesn't know yet.
         else BackendCalls.Send(server => server.PostRace_GetResultState(), result =>
         {
             if ((RaceResultState)result.State != RaceResultState.HasResult)
@@ -219,8 +221,8 @@ public static class PostRaceRewards
         requests.Game.player.team.RefreshTraits();
     }
 
-    // Some configurations have no server function that does everything in one
-    // call. Then the result is processed in three calls, one after the other.
+    // The methods below process the result in three calls, one after the other. They are
+    // used if the configuration has no server function that does everything in one call.
 
     private static void ProcessResultInThreeCalls(RewardRequests requests) => CallBackend(requests, server => server.PostRace_DoPostRaceStatsAndRewards(), rewards => Apply(requests, rewards), () => ProcessDriverResults(requests));
 

@@ -1,7 +1,7 @@
 using System.Globalization;
 using Career;
 
-/// <summary>The cosmetic items that the player owns, and those that he has chosen.</summary>
+// This file handles the cosmetic items that the player owns, and those that he has chosen.
 public sealed partial class UserDataManager
 {
     /// <summary>

@@ -129,7 +129,7 @@ public static class CardPresentation
     extension(StrategyBalanceData strategy)
     {
         public BaseTrait? trait => Game.instance.traitManager.GetTrait(strategy.TraitID);
-        /// <summary>The text key of the card's name. <c>Tip</c> is a text key, too.</summary>
+        /// <summary>The key of the translated text with the card's name, not the name itself.</summary>
         public string Name => strategy.trait?.name ?? "";
         public string Tip => strategy.trait?.tip ?? "";
 

@@ -150,7 +150,10 @@ public sealed class BalanceDataTable(TitleDataManager title)
 
     // ---- Lists ----
 
-    /// <summary>The next hour (UTC) at which offers change. After the last one of the day, that is the first one of tomorrow.</summary>
+    /// <summary>
+    /// The next hour of the day (UTC) at which the offers change. If they don't
+    /// change again today, this is the hour of tomorrow's first change.
+    /// </summary>
     public int GetNextRosterResetTime(int current_hour_utc)
     {
         foreach (var hour in mRosterResetHours)

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Balancing values that depend on a driver's overall rating, and the tables for the rules of the career.</summary>
+// This file reads balancing values that depend on a driver's overall rating, and the tables for the rules of the career.
 public sealed partial class TitleDataManager
 {
     public const int MIN_BALANCE_LOOKUP_OVR = TitleBalanceDataAsset.MIN_BALANCE_LOOKUP_OVR;

@@ -1,4 +1,5 @@
-/// <summary>The keys of the remote configuration. Most values apply to one version of the game, which is part of their key.</summary>
+// This file lists the keys of the remote configuration. Most values apply to a single
+// version of the game, so their keys contain the version.
 public sealed partial class TitleDataManager
 {
     public static string PLAYWITHFRIENDS_DATA => GetVersionedKey("GroupsServerData");

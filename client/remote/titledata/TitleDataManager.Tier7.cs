@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The races of the top series, whose championships change their circuits every day.</summary>
+// This file loads the races of the top series, whose championships change their circuits every day.
 public sealed partial class TitleDataManager
 {
     private static readonly TimeSpan RetryDelayAfterError = TimeSpan.FromMinutes(5);

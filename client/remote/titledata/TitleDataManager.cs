@@ -60,7 +60,7 @@ public sealed partial class TitleDataManager : RemoteCache
 
     public void GetTitleData() => PlayFabUtils.SendRequest(new GetTitleDataRequest(keysToFetch), reply => LoadTitleData(reply.Data));
 
-    /// <exception cref="System.Text.Json.JsonException">A value can't be read. Those before it have been applied.</exception>
+    /// <exception cref="System.Text.Json.JsonException">A value can't be read. Values that were read before it stay in use.</exception>
     public void ParseTitleData()
     {
         balanceDataTable.LoadTitleData();
@@ -148,7 +148,10 @@ public sealed partial class TitleDataManager : RemoteCache
 
     public StatsTraitBalanceData? GetBalanceDataForTrait(int inTraitID) => mStatusTraitBalanceData.Find(trait => trait.ID == inTraitID);
 
-    /// <summary>The share of its value that a worn part keeps, from 0 to 1, with the bonus of the headquarters.</summary>
+    /// <summary>
+    /// The factor, from 0 to 1, by which a part's performance is multiplied when
+    /// the part wears. The bonus of the headquarters is already included.
+    /// </summary>
     public float GetWornPartMultiplier(int part_type)
     {
         if (mBalanceDataFloatArray?.GetValueOrDefault("WornPartMultiplier") is not { } values || (uint)part_type >= (uint)values.Length) return 1;

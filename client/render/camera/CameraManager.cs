@@ -64,7 +64,10 @@ public sealed class CameraManager
         }
     }
 
-    /// <summary>Changes to another view when the player zooms beyond the limits of the current one. Only works in online races.</summary>
+    /// <summary>
+    /// In online races, changes to another view when the player zooms beyond
+    /// the limits of the current view. Does nothing in other races.
+    /// </summary>
     public void TrySetBehaviour(SessionCameraController.Behaviour inBehaviour)
     {
         const float duration = 6;

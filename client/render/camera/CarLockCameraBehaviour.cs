@@ -154,7 +154,7 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
 
     private static float GetNextSpeed(float pace, float targetSpeed, float maxSpeed, float max) => pace + Math.Clamp(Math.Clamp(targetSpeed, -maxSpeed, maxSpeed) - pace, -max, max);
 
-    /// <summary>Turns the orbit so that the camera is behind the car, a little aside.</summary>
+    /// <summary>Moves the camera round the car until it is behind the car, slightly to one side.</summary>
     /// <returns>The direction from the car to the camera.</returns>
     public Vector3 TurnCameraBehindCar()
     {
@@ -181,8 +181,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         mIsViewBlocked = false;
         if (pitch < maxPitch && Game.IsActive() && Game.instance.sessionManager.circuit?.visual is { } circuit)
         {
-            // Also check the garages and walls ahead of the car, because it reaches them within a few frames. In the
-            // pits, the camera only has to see the car over the garages right beside it, and over the heads of its crew.
+            // Raise the camera over garages and walls that would hide the car. Also check those ahead of the car, because it
+            // reaches them within a few frames. In the pits, check only the garages beside the car, and look over the crew's heads.
             var (pitchOverBuildings, ahead) = (0f, mCameraController.target?.Transform.Forward ?? default);
             var isInPits = mCameraController.vehicle?.pathController.currentPathType is PathController.PathType.PitlaneEntry or PathController.PathType.Pitlane
                 or PathController.PathType.PitboxEntry or PathController.PathType.PitboxExit;
@@ -212,7 +212,8 @@ public sealed class CarLockCameraBehaviour : CameraBehaviour
         const float roofHeight = 0.9f, halfCarLength = 1, widthHiddenFromBehind = 2.2f, widthHiddenFromSide = 5, maxPitch = 30;
         if (mCameraController.vehicle?.visualVehicle is not { } followedCar) return 0;
         var (requiredPitch, ahead) = (0f, followedCar.Node.Transform.Forward);
-        // Another car hides more of the followed car when both are seen from the side than when they are seen from behind.
+        // How far to the side another car can be and still hide the followed car. The
+        // distance is larger in a view from the side, because cars are longer than wide.
         var width = float.Lerp(widthHiddenFromBehind, widthHiddenFromSide, MathF.Abs(ahead.X * z - ahead.Z * x));
         foreach (var other in Game.instance.sessionManager.standings)
         {

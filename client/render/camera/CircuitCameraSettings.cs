@@ -32,7 +32,7 @@ public sealed class CircuitCameraSettings : Component
         (whole.FieldOfView, whole.Shift) = (mapFieldOfView, mapAreaMiddle);
         (trackOriginsPerLayout[layout], staticCamerasPerLayout[layout]) = (AddNode("WorldOrigin", middle), whole);
 
-        // The diorama camera looks at a point 600 m below this marker, so the marker is placed that much higher.
+        // Place this node 600 m above the ground, because the diorama camera looks at a point 600 m below the node.
         worldGizmoObject = AddNode("WorldGizmo", centre - new Vector3(0, DefaultCameraSettings.worldGizmoPositionBias, 0));
         dioramaCamera = CreateCamera("DioramaCamera", centre, centre + new Vector3(-size * 0.35f, size * 0.5f, -size * 0.75f));
         var (lookAtPoint, from) = Qualifying(track, centre, size);

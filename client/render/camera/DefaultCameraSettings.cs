@@ -1,6 +1,6 @@
 using System.Numerics;
 
-/// <summary>Default measures for the camera that circles a circuit.</summary>
+/// <summary>The default distance and height, in metres, of the camera that circles a circuit.</summary>
 public static class DefaultCameraSettings
 {
     public const float defaultRadius = 1600, defaultHeight = 1500, worldGizmoPositionBias = -600;

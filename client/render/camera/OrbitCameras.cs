@@ -1,6 +1,9 @@
 using System.Numerics;
 
-/// <summary>Circles a fixed point of the circuit. The player can turn it; otherwise it turns by itself.</summary>
+/// <summary>
+/// Moves the camera in a circle round a fixed point of the circuit. The player
+/// can move the camera himself. If he doesn't, it moves on by itself after some seconds.
+/// </summary>
 public class DioramaCameraBehaviour : CameraBehaviour
 {
     public float minZoom = 0.9f, maxZoom = 1.1f, minPhi = -10, maxPhi = 5;

@@ -34,7 +34,10 @@ internal sealed class BodySurface
     public float Back => _rowPositions[^1];
     public int SegmentCount => _rowPoints[0].Length - 1;
 
-    /// <summary>Whether the cross-sections end in the middle of the car. Those of side pods end where they meet the body.</summary>
+    /// <summary>
+    /// Whether the left and right halves of the surface meet in the middle of
+    /// the car. The halves of side pods don't, because they end at the body.
+    /// </summary>
     public bool Closed => _rowPoints[0][^1].X == 0;
 
     /// <summary>
@@ -163,7 +166,8 @@ internal sealed class CarMeshBuilder(int level)
             ringPositions.RemoveAll(ringPosition => MathF.Abs(ringPosition - z) < radius + 0.02f && ringPosition != surface.Front && ringPosition != surface.Back);
             var steps = Level switch { 0 => 12, 1 => 8, _ => 4 };
             for (var i = 0; i <= steps; i++) ringPositions.Add(z - radius * MathF.Cos(MathF.PI * i / steps));
-            // Add another ring right beside each end of the arch, so that the edge of the arch is upright.
+            // Add another ring of points right before and right behind the wheel arch. Otherwise
+            // the ends of the arch would be slanted instead of vertical.
             ringPositions.Add(z - radius - 0.004f);
             ringPositions.Add(z + radius + 0.004f);
         }
@@ -468,7 +472,8 @@ internal sealed class CarMeshBuilder(int level)
     }
 
     /// <summary>
-    /// Finishes the mesh: turns the car round to the world's axes, and darkens its corners, which little light reaches.
+    /// Finishes the mesh. Mirrors the car, so that its nose points to +z instead
+    /// of -z, and darkens corners, because little light reaches them.
     /// </summary>
     public Mesh Build(string name)
     {

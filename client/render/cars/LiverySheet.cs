@@ -20,8 +20,8 @@ public readonly record struct PaintFinish(float Smoothness, float SecondarySmoot
 }
 
 /// <summary>
-/// Paints the texture of a livery, called its sheet. The car's left side is at the top of the sheet,
-/// its right side below that, and the lowest fifth holds plain colours, the car's number and its sponsor.
+/// Paints the texture of a livery. The car's left side is at the top of the texture, its right
+/// side below that, and the lowest fifth holds plain colours, the car's number and its sponsor.
 /// </summary>
 public static class LiverySheet
 {
@@ -39,12 +39,12 @@ public static class LiverySheet
     }
 
     /// <summary>
-    /// The position of a plain colour on the sheet: 0 to 2 are the livery's colours, 3 is the helmet, 4 the overalls, 5 the wing ends.
+    /// The position of a plain colour in the texture: 0 to 2 are the livery's colours, 3 is the helmet, 4 the overalls, 5 the wing ends.
     /// </summary>
     public static Vector2 GetSwatchPosition(int index) => new((index + 0.5f) / SwatchCount, 0.93f);
 
     /// <summary>
-    /// The areas of the sheet for the number and the sponsor on the back of the car,
+    /// The areas of the texture for the number and the sponsor on the back of the car,
     /// above the plain colours. The number is dark on white, the sponsor white on dark.
     /// </summary>
     public static readonly SKRect BackNumberArea = new(0.01f, 0.806f, 0.2f, 0.874f), BackSponsorArea = new(0.22f, 0.806f, 0.72f, 0.874f);
@@ -106,8 +106,8 @@ public static class LiverySheet
 
         void DrawPlate(SKRect bounds, SKColor colour, SKColor textColour, string text)
         {
-            // Without decals, the image shows how smooth the paint is instead
-            // of its colours. Plates are as smooth as the first colour.
+            // The image without decals stores how smooth the paint is, not its colours.
+            // In that image, make this label as smooth as the livery's first colour.
             using var fill = new SKPaint { Color = decals.Length > 0 ? colour : carPaint.Primary };
             var box = new SKRect(bounds.Left * size, bounds.Top * size, bounds.Right * size, bounds.Bottom * size);
             var background = box;

@@ -77,14 +77,15 @@ public sealed partial class CircuitModel
                 builder.AddQuad(a, a + halfGridSize * 2 + 1, a + halfGridSize * 2 + 2, a + 1);
             }
         builder.SmoothShading(180);
-        // Split the land, because most of it is behind the camera, and shadows only fall on the pieces near by.
+        // Split the land into pieces, so that the pieces behind the camera aren't drawn, and distant ones are drawn without shadows.
         const int squareSize = 12, squaresPerRow = (halfGridSize * 2 + squareSize - 1) / squareSize;
         var pieces = builder.Split(triangleIndex => triangleIndex / 2 / (halfGridSize * 2) / squareSize * squaresPerRow + triangleIndex / 2 % (halfGridSize * 2) / squareSize);
         var size = Math.Max(Track.High.X - Track.Low.X, Track.High.Y - Track.Low.Y) + 280;
         var corner = centre - new Vector2(size / 2);
         return new([.. pieces], PaintGround(corner, size), new(corner, size));
 
-        // The grid of the land is even near the track. Further away its cells become larger and larger, up to the horizon.
+        // Space the lines of the land's mesh equally near the track. Further away, space
+        // them wider and wider, so that a small number of lines reaches up to the horizon.
         static float SpreadGridLine(int i, float innerExtent)
         {
             const int evenLineCount = 30;
@@ -136,7 +137,7 @@ public sealed partial class CircuitModel
     {
         const int size = 2048;
         var pixels = new byte[size * size * 4];
-        // Paint the texture in squares. The pieces of track near a square are searched for only once, and not for each of its pixels.
+        // Paint the texture in squares, because it is faster to find the nearby pieces of track once for each square than for each pixel.
         const int squareSize = 32;
         var scale = area / size;
         var halfDiagonal = squareSize * scale * 0.7072f;
@@ -185,8 +186,8 @@ public sealed partial class CircuitModel
         var (gravelDepth, _, light) = ground;
         var right = Vector2.Dot(position - Track.RoadMiddle[nearestIndex], Track.Right[nearestIndex]);
         var side = right < 0 ? 0 : 1;
-        // Interpolate between two pieces of track, because the edges of the gravel would
-        // otherwise have steps. On the outside of a bend, the pieces are further apart.
+        // Interpolate between the two nearest pieces of track. Otherwise the edges of gravel areas would have
+        // steps. Allow for the bend, because the pieces are further apart on its outside than on its inside.
         var on = Vector2.Dot(position - Track.RoadMiddle[nearestIndex], Track.Forward[nearestIndex]) / (Track.Spacing * Math.Max(0.3f, 1 - Track.Curvature[nearestIndex] * right));
         var next = Track.Wrap(on < 0 ? nearestIndex - 1 : nearestIndex + 1);
         on = Math.Min(MathF.Abs(on), 1);

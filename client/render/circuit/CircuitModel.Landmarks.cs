@@ -1,6 +1,9 @@
 using System.Numerics;
 
-/// <summary>Builds the landmark of the venue, so that no two circuits look alike from far away or from above.</summary>
+/// <summary>
+/// This part of the class builds the venue's landmark, such as a castle or a volcano.
+/// The landmark makes each circuit easy to recognise from far away and from above.
+/// </summary>
 public sealed partial class CircuitModel
 {
     private void BuildLandmark()
@@ -47,7 +50,8 @@ public sealed partial class CircuitModel
             {
                 var position = new Vector2(x, y);
                 var clear = GetDistanceOutsideWalls(position) - landmarkRadius - 7;
-                // Also check the distance to the road. If it is more than 40 m away, the calculated distance to its walls can be too large.
+                // Also check the estimated distance to the road, because the distance to the walls
+                // can be calculated too large where the road is more than 40 m away.
                 if (clear < 0 || Track.EstimateDistance(position) < landmarkRadius + 19 || IsWater(position) != isOnWater || !IsAreaFree(position, landmarkRadius)) continue;
                 // Prefer positions near the road and the middle of the circuit, where the landmark is in view most often.
                 var cost = clear + Vector2.Distance(position, Centre) * 0.12f;

@@ -180,7 +180,7 @@ public sealed partial class CircuitModel
         // Make the roof dark except for its edge. Under floodlights, a light roof would be brighter than the road.
         part.Color = new SKColor(70, 77, 96);
         part.AddBox(new(3.4f, 8.6f, 0), new(13, 0.14f, 26));
-        // Add the boom that carries hoses to the pit box. In views of a pit stop, it is behind the car and below the team's name.
+        // Add the boom that carries hoses to the pit box. It is so low that it doesn't hide the team's name during a pit stop.
         part.Color = colour;
         part.AddBox(new(-1.4f, 2.9f, 0), new(3, 0.16f, 0.3f));
         part.AddBox(new(-2.8f, 2.9f, 0), new(0.3f, 0.16f, 6.4f));
@@ -254,7 +254,7 @@ public sealed partial class CircuitModel
         return b.Build("kneeling kit");
     }
 
-    /// <summary>The mesh of a helmet, the only part of the kit that is drawn from far away.</summary>
+    /// <summary>The mesh of a helmet, the only part of the equipment that is drawn from far away.</summary>
     private static Mesh BuildHelmet()
     {
         var b = new MeshBuilder { Color = new SKColor(240, 242, 246) };

@@ -123,7 +123,7 @@ public sealed partial class CircuitModel
                 outline.AddQuad(a, a + 2, a + 3, a + 1);
             }
         }
-        // Mark the start line, as on every map of the circuit.
+        // Mark the start line with an amber bar across the track.
         outline.Color = Theme.Amber;
         outline.Mark(Track.At(0, 0, 0.6f), new Vector3(Track.Right[0].X, 0, Track.Right[0].Y) * 17, Track.Ahead(0) * 4.5f);
         var markMaterial = new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 8 };

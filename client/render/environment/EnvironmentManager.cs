@@ -32,7 +32,7 @@ public sealed class EnvironmentManager : Component
     protected override void OnActivate()
     {
         Material.SetGlobalKeyword(NIGHT_KEYWORD, isNight);
-        // Fully light all objects that don't set their own value, such as trophies.
+        // Set the default brightness of materials to fully lit. Trophies, for example, don't set their own brightness.
         Material.GlobalValues.Set("_Lit", 1f);
         SetWeatherAtSessionStart();
     }

@@ -22,7 +22,7 @@ public sealed class FrontendWeather : Component
 {
     private const float minRainValue = 0.1f;
 
-    /// <summary>Additional effects that are shown while it rains. The falling drops themselves belong to the atmosphere.</summary>
+    /// <summary>Extra effects that are shown while it rains, in addition to the falling drops.</summary>
     public Node? rainParticles;
     public SKColor rainSkyColor = new(150, 158, 176), rainFogColor = new(96, 104, 122), clearSkyColor = SKColors.White;
     public float rainFarFog = 30, clearFarFog = 100;

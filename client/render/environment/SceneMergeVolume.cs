@@ -32,7 +32,10 @@ public sealed class SceneMergeVolume : Component
     private static bool OverlapsUnitCube(Vector3 centre, Vector3 halfSize) =>
         MathF.Abs(centre.X) <= .5f + halfSize.X && MathF.Abs(centre.Y) <= .5f + halfSize.Y && MathF.Abs(centre.Z) <= .5f + halfSize.Z;
 
-    /// <summary>Collects the meshes in the box anew, except those whose tag says that they aren't merged.</summary>
+    /// <summary>
+    /// Fills <see cref="containedRenderers"/> with the meshes that are inside this volume now.
+    /// Leaves out those whose <see cref="GeometryMergeTag"/> says that they aren't merged.
+    /// </summary>
     public void Collect()
     {
         containedRenderers.Clear();
@@ -77,7 +80,10 @@ public sealed class LevelClipGizmo : Component
     }
 }
 
-/// <summary>Logs the direction in which its node looks, as a help for setting up scenes.</summary>
+/// <summary>
+/// Logs the direction in which the node of this component faces, each
+/// time the direction changes. This helps developers to set up a scene.
+/// </summary>
 public sealed class VectorOutput : Component
 {
     public Vector4 direction { get; private set; }

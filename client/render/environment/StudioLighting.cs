@@ -235,7 +235,10 @@ public sealed class CVN_Fog : Component
     }
 }
 
-/// <summary>Fog that costs nothing while it runs: it passes the sun's direction to two materials only once.</summary>
+/// <summary>
+/// Passes the sun's direction to two materials that draw fog. This is done only once, when
+/// the component is switched on, so this fog costs less time than <see cref="CVN_Fog"/>.
+/// </summary>
 public sealed class CVN_Fog_Cheap : Component
 {
     public Texture? Cubemap;
@@ -261,7 +264,10 @@ public sealed class CVN_Fog_Cheap : Component
 /// </summary>
 public static class BillboardLighting
 {
-    /// <param name="aoFalloff">Turns the distance of a figure, from 0 (in the middle) to 1 (the outermost), into its brightness, from 0 to 1.</param>
+    /// <param name="aoFalloff">
+    /// Returns the brightness of an object, from 0 to 1. Its argument is the object's distance
+    /// from the middle of the group: 0 in the middle, 1 for the outermost object.
+    /// </param>
     public static void ColourVerts(IReadOnlyList<MeshRenderer> objects, SKColor aoDark, SKColor aoBright, Func<float, float> aoFalloff)
     {
         if (objects.Count == 0) return;

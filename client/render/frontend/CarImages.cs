@@ -160,7 +160,7 @@ public sealed class RenderTexturePool(int capacity)
         oldestEntry.renderTexture.Dispose();
     }
 
-    /// <returns>Whether the target belongs to this pool.</returns>
+    /// <returns>False if the texture doesn't belong to this pool. The caller then has to dispose of it.</returns>
     public bool ReleaseTarget(RenderTexture texture)
     {
         if (mPooledTextures.Find(pooledTexture => pooledTexture.renderTexture == texture) is not { } entry) return false;

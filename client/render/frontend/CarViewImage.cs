@@ -17,8 +17,8 @@ public class CarViewImage : UIElement
     private const float Timeout = .5f;
 
     /// <summary>
-    /// A picture that isn't ready <c>FadeInDelaySeconds</c> after its page has opened fades in instead
-    /// of appearing at once. Its opacity, from 0 to 1, then rises by <c>FadeInRate</c> per second.
+    /// If a picture takes longer than <c>FadeInDelaySeconds</c> to be ready, it fades in instead of appearing
+    /// at once. <c>FadeInRate</c> is how much its opacity, from 0 to 1, then rises per second.
     /// </summary>
     internal const float FadeInDelaySeconds = .05f, FadeInRate = 8;
 
@@ -124,8 +124,8 @@ public class CarViewImage : UIElement
     }
 
     /// <summary>
-    /// Whether the image is in the window or not far outside. Rows hold dozens of
-    /// cars, and the others aren't drawn until the player scrolls towards them.
+    /// Whether the image is in the window or not far outside. A row may hold dozens of cars, so
+    /// images that are further away aren't drawn until the player scrolls towards them.
     /// </summary>
     private bool IsInOrNearWindow
     {

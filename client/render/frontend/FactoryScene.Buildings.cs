@@ -4,8 +4,8 @@ using SkiaSharp;
 public sealed partial class FactoryScene
 {
     /// <summary>
-    /// Creates a node that is only built when it is first shown, because
-    /// most factories have few buildings, and one crane at most.
+    /// Creates a node whose contents are only built when it is first shown. This saves
+    /// time, because most factories have only a few of all possible buildings.
     /// </summary>
     private Node CreateLazyNode(string name, Vector3 position, Action<Node> build)
     {

@@ -107,7 +107,7 @@ public sealed partial class FactoryScene
         for (var z = 0; z <= cellCount; z++)
             for (var x = 0; x <= cellCount; x++)
             {
-                // The grid is finer in the middle, and reaches out to the hills.
+                // Put the points of the grass mesh close together near the factory, and further apart towards the hills.
                 var (u, v) = (x * 2f / cellCount - 1, z * 2f / cellCount - 1);
                 var position = new Vector2(u * (.25f + .75f * u * u), v * (.25f + .75f * v * v)) * 620;
                 var shade = .82f + random.NextSingle() * .18f;

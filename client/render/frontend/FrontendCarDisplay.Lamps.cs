@@ -1,7 +1,7 @@
 using System.Numerics;
 using SkiaSharp;
 
-/// <summary>The studio's own light: three lamps above the car, and the reflections of large studio lamps in its paint.</summary>
+/// <summary>This part of the studio lights the car: with three lamps above it, and with reflections of large lamps in its paint.</summary>
 public sealed partial class FrontendCarDisplay
 {
     private static readonly (Vector3 At, Vector3 Colour, float Strength)[] Lamps =
@@ -27,7 +27,7 @@ public sealed partial class FrontendCarDisplay
         mLitCar = customizedCar.Node.Add<CVNLocallyLitObject>();
         Node.Add<CVNLightmanager>().environmentLighting = new() { Radiance = World.Current.HasWindow ? PaintSoftBoxes() : null };
 
-        // The floor reflects the first lamp, which replaces the sun in the studio.
+        // There is no sun in the studio, so use the first lamp as the sun. The floor then reflects this lamp.
         Node.Add<SimpleEnvironmentManager>().sunlight = mLampsNode.Children[0].Get<Light>();
     }
 

@@ -2,8 +2,8 @@ using System.Numerics;
 using Career;
 
 /// <summary>
-/// The effects with which a car is shown: it comes out of the dark, it turns, or a band of light runs over it
-/// and changes its livery. Several effects may run at the same time. All of them end when the page closes.
+/// This part of the studio presents a car with effects: the car comes out of the dark, turns, or changes its livery
+/// while a band of light runs over it. Several effects may run at the same time. All of them end when the page closes.
 /// </summary>
 public sealed partial class FrontendCarDisplay
 {
@@ -46,8 +46,8 @@ public sealed partial class FrontendCarDisplay
     }
 
     /// <summary>
-    /// Moves the camera that reveals the car along its path. The path ends
-    /// at the current position of the scene's camera, which then takes over.
+    /// Moves the reveal camera along its path. The path ends at the position
+    /// of the scene's normal camera, which then shows the car instead.
     /// </summary>
     private void UpdateRevealCameraMove()
     {
@@ -86,7 +86,7 @@ public sealed partial class FrontendCarDisplay
         ChangeLiveryWhenPainted();
     }
 
-    /// <summary>Changes the livery during one full turn: the other car takes its place halfway, when the turn is fastest.</summary>
+    /// <summary>Turns the car round once and changes its livery halfway. The turn is fastest then, which hides the change.</summary>
     public void ChangeLiveryDuringTurn(LiveryPropertiesEntry livery, float seconds, Action onLiveryChange)
     {
         (mNextLivery, mLiveryTurnDuration, mOnLiveryChange) = (livery, seconds, onLiveryChange);

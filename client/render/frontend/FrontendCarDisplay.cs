@@ -191,8 +191,8 @@ public sealed partial class FrontendCarDisplay : Component
     public void SetWeather(float value) => backgroundWeather.ElementAtOrDefault((int)mSelectedBackground)?.Setup(value);
 
     /// <summary>
-    /// The place in which the car is shown during a championship
-    /// series. Each series has a larger place than the previous one.
+    /// Returns the scenery that is shown behind the car during a championship
+    /// series: from the team's own yard (series 0) to a harbour (series 6).
     /// </summary>
     public static BackdropType GetBackdropOfSeries(int series) => (BackdropType)Math.Clamp(series + 1, (int)BackdropType.HQ, (int)BackdropType.Harbour);
 
@@ -347,7 +347,7 @@ public sealed partial class FrontendCarDisplay : Component
         camera.Target = null;
         SetBackground(background);
         Node.SetActive(active);
-        // If the car is shown live, give it back its own livery.
+        // If a page shows the car live, restore the livery that the car had before this picture was drawn.
         if (mIsSceneShown && shownLivery != null) customizedCar.SetLivery(shownLivery, true);
         UpdateLightBand();
         return target;
@@ -375,8 +375,8 @@ public sealed partial class FrontendCarDisplay : Component
     public Vector3[] raceBackWheelPositions { get; } = new Vector3[2];
 
     /// <summary>
-    /// Draws the pictures of the player's cars that the pages of a race show.
-    /// Call before the circuit is loaded, because it surrounds the studio.
+    /// Draws the pictures of the player's cars that the pages of a race show. Call before the circuit is
+    /// loaded, because the circuit surrounds the studio and would appear in the background of the pictures.
     /// </summary>
     public void DrawRacePictures(LiveryPropertiesEntry livery)
     {

@@ -3,8 +3,8 @@ using SkiaSharp;
 using BackdropType = FrontendCarDisplay.BackdropType;
 
 /// <summary>
-/// The scenery behind the open gate of the player's garage. In the first championship series it is the team's own yard,
-/// and each further series has a larger place. Two of these places show the pit lane, in the evening and at night.
+/// The scenery that is seen through the open gate of the player's garage. Each championship series
+/// has its own: first the team's yard, later for example a forest, a pit lane at night or a harbour.
 /// </summary>
 internal sealed class GarageScenery(Node parent)
 {
@@ -358,7 +358,7 @@ internal sealed class GarageScenery(Node parent)
     }
 
     /// <param name="firShare">The share of firs, from 0 to 1.</param>
-    /// <param name="brightness">The brightness of the trees. With 1 they are almost black, like single trees in front of an evening sky.</param>
+    /// <param name="brightness">The brightness of the trees: about 1 for almost black ones, 8 for clearly visible ones.</param>
     private void AddTrees(float from, float to, int count, float firShare, float brightness = 1)
     {
         var random = new Random(5);

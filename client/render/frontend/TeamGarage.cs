@@ -141,8 +141,8 @@ internal sealed class TeamGarage
     }
 
     /// <summary>
-    /// Adds the line of light round the gate. It uses the material of painted marks,
-    /// because that has smooth edges, and this is the brightest edge in the picture.
+    /// Adds the line of light round the gate. It has the material of painted lines, which gives
+    /// it smooth edges. Jagged edges would be very noticeable on a line as bright as this.
     /// </summary>
     private void AddGateLight()
     {
@@ -249,8 +249,8 @@ internal sealed class TeamGarage
     // ---- Shapes ----
 
     /// <summary>
-    /// Adds a strip of a wall between two heights. Left and right are as seen from inside.
-    /// The last two values are the light at its lower and its upper edge, from 0 to 1.
+    /// Adds a horizontal strip of a wall, from the height <paramref name="low"/> to <paramref name="high"/>. Left and
+    /// right are as seen from inside the garage. The light at the strip's edges is from 0 (dark) to 1 (fully lit).
     /// </summary>
     private static void AddWallStrip(MeshBuilder b, SKColor colour, Vector3 left, Vector3 right, float low, float high, float lightAtBottom, float lightAtTop)
     {

@@ -9,7 +9,7 @@ public sealed class Waypoint : Component
     public WaypointType destinationType = WaypointType.RandomNoRepeat;
     public DelayType delay;
 
-    /// <summary>Seconds that a vehicle waits before it sets off for this point.</summary>
+    /// <summary>The shortest and the longest time in seconds that a vehicle waits before it drives to this point.</summary>
     public float delayMin, delayMax;
 
     /// <summary>Whether a vehicle that waits here turns slowly towards its next point; otherwise it turns at once.</summary>

@@ -52,7 +52,10 @@ public sealed class FramerateManager
     };
 }
 
-/// <summary>Shows a car at three levels of quality, from the finest down, and stops at the first that runs well.</summary>
+/// <summary>
+/// Finds the best picture quality at which the game runs smoothly. Shows a car at high, medium
+/// and low quality, one after the other, and stops at the first that reaches 28 frames per second.
+/// </summary>
 public sealed class GraphicsBenchmarker
 {
     public struct BenchmarkerPhase
@@ -100,7 +103,7 @@ public sealed class GraphicsBenchmarker
     {
         if (!mIsTestRunning) return;
         ref var phase = ref mPhases[mCurrentPhaseIndex];
-        // Frames only count once the game has settled after the change of quality.
+        // Don't count the frames in the first seconds after a change of quality, because the game has to settle first.
         if (CurrentTime >= phase.startTime) phase.totalFrames++;
         if (CurrentTime < phase.endTime) return;
         var elapsed = phase.endTime - phase.startTime;

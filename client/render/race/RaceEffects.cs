@@ -21,8 +21,8 @@ public sealed class RaceEffects : Component
     private readonly Dictionary<Transform, (float Speed, float Smoke, Vector3 At)> _previousCarStates = [];
 
     /// <summary>
-    /// How far the car whose effects are being added has moved since the
-    /// previous frame. Its effects move along with it until the next frame.
+    /// How far a car has moved since the previous frame. Its smoke, its
+    /// spray and the light of its lamps are moved along with it by this much.
     /// </summary>
     private Vector3 _carMovement;
 

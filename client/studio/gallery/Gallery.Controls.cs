@@ -1,6 +1,9 @@
 using SkiaSharp;
 
-/// <summary>Shows every control in each of its states, the cards, and the symbols of teams, people, tyres and circuits.</summary>
+/// <summary>
+/// This part of the gallery shows every control in each of its states, the
+/// cards, and the symbols of teams, people, tyres and circuits.
+/// </summary>
 public static partial class Gallery
 {
     private static void LayoutControls(Ui page)

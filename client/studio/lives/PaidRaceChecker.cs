@@ -31,7 +31,10 @@ public sealed class PaidRaceChecker
         public override string ToString() => $"{Mode} {End}{(IsRetired ? " retired" : "")}{(IsResultShown ? " told" : "")}";
     }
 
-    /// <param name="Worth">The player's money, tokens and stars, with the fee that he would get back.</param>
+    /// <param name="Worth">
+    /// The player's money, tokens and stars, including an entry fee that he may
+    /// still get back. So paying a fee doesn't change this sum.
+    /// </param>
     private sealed record CareerSnapshot(string? Fee, string? Match, string? Outcome, bool HasResult, bool IsResultUnread, (int Money, int Tokens, int Stars) Worth);
 
     private const string Player = "SELECT key, value FROM data WHERE player = $1 AND key IN ('$fee', '$match', '$outcome', '$unread')";
@@ -157,7 +160,10 @@ public sealed class PaidRaceChecker
         if (results != races) ReportFault($"The tournament has {results} results of {races} races");
     }
 
-    /// <summary>Checks that every race has ended properly. Call when the player is at home and no match is left.</summary>
+    /// <summary>
+    /// Checks that every race has ended properly. Call when the player
+    /// is on the home screen and his last match has ended.
+    /// </summary>
     public void CheckAllRaces()
     {
         if (_lastSnapshot.Fee != null) ReportFault($"A fee is left: {_lastSnapshot.Fee}");

@@ -54,7 +54,10 @@ public sealed class RandomCareersCommand : ICommand
     /// <summary>The text of a fault without numbers and IDs. It is the same if the same fault happens in another run.</summary>
     private static string GetFaultKind(string fault) => string.Join(' ', fault.Split(':')[0].Split(' ').Where(word => !word.Any(char.IsAsciiDigit)));
 
-    /// <param name="savedSteps">The steps to play if <paramref name="steps"/> is null. Otherwise, the steps are chosen at random and added to that list.</param>
+    /// <param name="savedSteps">
+    /// The steps to repeat. Ignored if <paramref name="steps"/> isn't null:
+    /// then, random steps are played and added to that list.
+    /// </param>
     private static string? Play(string template, int seed, IEnumerable<string> savedSteps, List<string>? steps = null, bool shouldPrintSteps = false)
     {
         var folder = Directory.CreateTempSubdirectory("undercut-life-").FullName;

@@ -1,8 +1,8 @@
 using Career;
 
 /// <summary>
-/// A simulated player who goes from race to race while connections fail, and games and servers stop. Each of
-/// his steps is a line of text. A list of steps can be repeated, and steps that don't matter can be left out.
+/// A simulated player who goes from race to race while connections fail, and games and servers stop. Each of his
+/// steps is a line of text. So the steps can be repeated to reproduce a fault, and reduced to those that cause it.
 /// </summary>
 public sealed class RandomPlayer : IDisposable
 {
@@ -125,7 +125,10 @@ public sealed class RandomPlayer : IDisposable
         if (_frameCount % 15 == 0) Compare();
     }
 
-    /// <summary>Checks that the race on screen is the one in which the service has the player. For some seconds, they may differ.</summary>
+    /// <summary>
+    /// Checks that the race on screen is the one that the backend has stored
+    /// for the player. Reports a difference only if it lasts.
+    /// </summary>
     private void Compare()
     {
         var difference = "";
@@ -380,8 +383,8 @@ public sealed class RandomPlayer : IDisposable
     }
 
     /// <summary>
-    /// Brings the player home, starts his game once more,
-    /// and checks that all races have ended properly and that another one can begin.
+    /// Returns the player to the home screen and restarts his game. Then checks that
+    /// all his races have ended properly, and that he can enter another one.
     /// </summary>
     private string? End()
     {
@@ -389,8 +392,8 @@ public sealed class RandomPlayer : IDisposable
         World.RunFrames(10);
         _pressCounts.Clear();
         if (ReturnHome() is { } fault) return fault;
-        // Closes the game. If the player has left a match, the computer goes on
-        // driving his cars, and the loop below waits until the match ends.
+        // Closes the game, and lets a match that the player has left go on
+        // until it ends. The computer drives his cars meanwhile.
         CloseGame(isKilled: false);
         // Waits first, because a friends' race may only begin now, if the message that the player has left their room was lost.
         _service.Pass(TimeSpan.FromSeconds(20));
@@ -465,8 +468,8 @@ public sealed class RandomPlayer : IDisposable
 public static partial class Invariants
 {
     /// <summary>
-    /// A value of the career that differs between game and service; null if
-    /// there is none. Call when the player is at home and no call is under way.
+    /// Finds a value of the career that differs between the game and the backend; null if there
+    /// is none. Call when the player is on the home screen and no call to the backend is under way.
     /// </summary>
     public static string? FindDifferenceFromBackend() => FindCareerDifference(null!);
 }

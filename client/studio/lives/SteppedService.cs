@@ -108,8 +108,10 @@ public sealed class SteppedService : IDisposable
         return _playerConnections[player];
     }
 
-    /// <param name="whole">Whether the career server stops, too, and not only the match server.</param>
-    /// <param name="isKilled">Whether the races are lost. Otherwise, they are simulated to their end first.</param>
+    /// <param name="whole">Whether to stop the career server, too. Otherwise, only the match server stops.</param>
+    /// <param name="isKilled">
+    /// Whether running races are aborted without a result. Otherwise, they are simulated to their end first.
+    /// </param>
     public void StopServers(bool whole, bool isKilled, double seconds)
     {
         if (!isKilled) _matchServer?.Dispose();
@@ -171,7 +173,8 @@ public sealed class SteppedService : IDisposable
         if (_careerServer is not { } careerServer) return (null, ServiceUnavailable);
         var result = careerServer.HandleRequest(request, ref ticket);
         connections.RaiseCareerMayHaveChanged(request, result.Reply);
-        // Gives each other player the address of his own connection to the match server instead of the first player's.
+        // The reply contains the address at which the first player reaches the match server. Replaces it for every
+        // other player, because each one has an address of his own, so that his connection can fail independently.
         if (result.Reply is DataReply reply && connections != _playerConnections[0]) reply.Data = reply.Data.ToDictionary(entry => entry.Key, entry => entry.Value?.Replace($"\"{MatchServerAddress}\"", $"\"{connections.Network.Address}\"")!);
         return result;
     }

@@ -9,8 +9,8 @@ using System.Text.RegularExpressions;
 public sealed class FlickerDetector
 {
     /// <summary>
-    /// All in frames. <c>Short</c>: a state that lasts for less counts as a flicker. The other two say how long the screen
-    /// is watched after a press: on most pages, and on pages that change by themselves, such as a race.
+    /// All in frames. <c>Short</c>: a state that lasts for less counts as a flicker. <c>FramesToWatch</c>: how long the screen is
+    /// watched after a press. <c>FramesToWatchOnLivePage</c>: the same on pages that change by themselves, such as a race.
     /// </summary>
     private const int Short = 6, FramesToWatch = 45, FramesToWatchOnLivePage = 14;
 
@@ -35,7 +35,10 @@ public sealed class FlickerDetector
 
     private static bool IsLive => UIManager.instance?.currentScreen is SessionHUD or QualifyingScreen or BenchmarkScreen or LoginScreen;
 
-    /// <summary>Which part of the scripted first race is shown. Each part cuts to another car, with other choices.</summary>
+    /// <summary>
+    /// The part of the scripted first race that is on screen. Frames of different
+    /// parts can't be compared, because each part shows another car.
+    /// </summary>
     private static int FirstRacePart => Game.IsActive() ? Game.instance.tutorialManager.sessionTutorialController.currentAnimationStage : 0;
 
     /// <summary>
@@ -45,7 +48,10 @@ public sealed class FlickerDetector
     private static bool ShouldIgnoreChanges => FaultyBackend.Current.IsFaulty || UIManager.instance is not { isScreenFadeActive: false } manager
         || manager.currentScreen is SessionHUD hud && (hud.sceneCover.Node.IsSwitchedOn || !SessionCameraController.instance.GetCamera().Enabled);
 
-    /// <summary>Call before a press. What is on screen now counts as having been there all the time.</summary>
+    /// <summary>
+    /// Forgets all recorded frames, and records what is on screen now. Call before
+    /// a press, so that only its effects are checked for flicker.
+    /// </summary>
     public void Restart()
     {
         _recordedFrames.Clear();
@@ -79,8 +85,8 @@ public sealed class FlickerDetector
     }
 
     /// <summary>
-    /// Describes the part of the game's state that can change the whole screen at once. In a race, this is the flag and the order
-    /// of the cars; elsewhere, which races can no longer be entered, and whether an amount of money is still counting up or down.
+    /// Describes the state of the game on which the whole screen depends. In a race, this is the flag and the order of the
+    /// cars; elsewhere, which races can be entered, and whether an amount of money is still counting up or down.
     /// </summary>
     private static string DescribeGameState() => RaceDisplay.Race is { } race ? $"{race.Flag} {string.Join(' ', race.Standings.Select(car => car.Number))}" : !Game.IsActiveAndComplete() ? ""
         : $"{Array.Exists(Services.Current.WalletAmounts, static walletAmount => walletAmount.IsCounting)} {string.Join(' ', Enum.GetValues<GameModes>().Where(static mode => Game.instance.raceQueueManager.GetSecondsUntilEntryOpens(mode) == 0))}";
@@ -114,8 +120,8 @@ public sealed class FlickerDetector
         now.Any(nodeSnapshot => previousFrame.GetValueOrDefault(nodeSnapshot.Key) is { } last && last.Text.Length != nodeSnapshot.Value.Text.Length && Invariants.Time().IsMatch(last.Text) && Invariants.Time().IsMatch(nodeSnapshot.Value.Text));
 
     /// <summary>
-    /// Finds a flicker of one text or control. On pages that change by themselves, reports only what was on screen before and
-    /// comes back unchanged. On other pages, also reports what appears only for a moment, and numbers that jump away and back.
+    /// Finds a flicker of one text or control: a change that is undone a moment later. On pages that don't change by
+    /// themselves, also reports what appears only for a moment, and numbers that jump to another value and back.
     /// </summary>
     private string? FindFlicker(Node node) => IsLive ? FindFlicker(node, HasSameContent, static (previous, _, next) => previous != null && HasSameContent(previous, next))
         : FindFlicker(node, IsSame, static (previous, now, next) => !IsInTransition(previous, now, next)) ?? FindFlicker(node, HasSameContent, HasJumpedBack);
@@ -129,9 +135,9 @@ public sealed class FlickerDetector
             if (states.Count > 0 && isSame(states[^1].Look, now)) states[^1] = (states[^1].Look, states[^1].Frames + 1);
             else states.Add((now, 1));
         }
-        // Reports a short state only between two longer ones, because something that moves changes in every frame.
-        // The first state may be short, because it may have begun before the recording. Ignores a control that
-        // changes and then disappears, because it may have shown that it was pressed before its page closed.
+        // Reports a state that lasts for only a few frames, if the states before and after it last longer. Otherwise, it would
+        // report everything that moves. The first state may be short, too, because it may have begun before the recording.
+        // Ignores a control that changes and then disappears: it may have shown that it was pressed before its page closed.
         for (var i = 1; i < states.Count - 1; i++)
             if (states[i].Frames < Short && (i == 1 || states[i - 1].Frames >= Short) && states[i + 1].Frames >= Short && (states[i - 1].Look == null || states[i + 1].Look != null)
                 && isFault(states[i - 1].Look, states[i].Look, states[i + 1].Look))

@@ -8,8 +8,8 @@ using Career;
 public sealed class InvariantChecker
 {
     /// <summary>
-    /// All in frames. The first two say how long an invariant may be broken after a step, because of animations:
-    /// between races, and in a race. <c>Timeout</c> says how long the game may stay busy after a step.
+    /// All in frames. <c>FramesToSettle</c> and <c>FramesToSettleInRace</c>: how long an invariant may be broken after
+    /// a step, because of animations. <c>Timeout</c>: how long the game may stay busy after a step.
     /// </summary>
     private const int FramesToSettle = 90, FramesToSettleInRace = 60, Timeout = 60 * 30;
 
@@ -50,8 +50,8 @@ public sealed class InvariantChecker
     }
 
     /// <summary>
-    /// The things to which backend calls since the last step refer, although
-    /// the player hadn't seen them on any recent page.
+    /// Drivers, cars and other items that backend calls since the last step were
+    /// about, although the player hadn't seen their names on any recent page.
     /// </summary>
     public List<string> UnseenReferences { get; } = [];
 
@@ -97,7 +97,10 @@ public sealed class InvariantChecker
         _flickerDetector.Restart();
     }
 
-    /// <summary>Call after the press. Runs the frames in which its effect shows.</summary>
+    /// <summary>
+    /// Runs the frames in which the screen reacts to a press, and records
+    /// them to find texts that flicker. Call after the press.
+    /// </summary>
     public void RunFramesAfterPress() => _flickerDetector.RunAndRecordFrames();
 
     /// <summary>
@@ -107,7 +110,7 @@ public sealed class InvariantChecker
     /// <param name="frames">How many frames the fault has to last.</param>
     public string? ReportIfLasting(object invariant, string? reason, int frames = FramesToSettleInRace)
     {
-        // If the reason has changed, this is a new fault, which has to last for the whole time again.
+        // Treats a changed reason as a new fault, and counts its frames from zero again.
         if (reason == null) _violations.Remove(invariant);
         else if (!_violations.TryGetValue(invariant, out var violation) || violation.Why != RandomPresser.RemoveDigits(reason)) _violations[invariant] = (RandomPresser.RemoveDigits(reason), Clock.FrameNumber);
         else if (Clock.FrameNumber - violation.Since > frames) return reason;
@@ -224,8 +227,8 @@ public sealed class InvariantChecker
     }
 
     /// <summary>
-    /// Whether the game tells the player in words, without an amount, how a call changes
-    /// his money: he starts a new career, or gets back the fee for a race.
+    /// Whether a call changes the player's money without the game showing the amount. The game then explains
+    /// the change in words: the player starts a new career, or gets back the entry fee for a race.
     /// </summary>
     private static bool IsMoneyChangeExplainedInWords(object call) => call is ExecuteFunctionRequest { Function: var name }
         && (name.StartsWith(nameof(IAccountFunctions.ResetProgress)) || name.StartsWith(nameof(IRaceEntryFunctions.Championship_RefundRaceFees)));

@@ -2,7 +2,7 @@ using System.Text.Json.Nodes;
 using Backend;
 using Career;
 
-/// <summary>Checks that game and backend store the same career.</summary>
+/// <summary>This part of the invariants checks that game and backend store the same career.</summary>
 public static partial class Invariants
 {
     private static string? FindCareerDifference(InvariantChecker checker)
@@ -45,7 +45,8 @@ public static partial class Invariants
         yield return ("Looks", userData.playerSelectedCosmetics, ReadPublicData("CosmeticSelection"));
         yield return ("Own engine", userData.customEngine, ReadPublicData("CustomEngine"));
         yield return ("Engine upgrade", userData.engineUpgradeInProgress, ReadPublicData("EngineUpgrade"));
-        // Compares the season pass only if both have the same one, because the backend starts a new pass only when a call needs it.
+        // Compares the season pass only if game and backend have the same one. The backend may still
+        // have last season's, because it only starts a new pass when a call needs it.
         if (game.seasonPassManager.playerData is { } seasonPass && ReadPublicData("SeasonPassData") is { } storedSeasonPass && (int?)storedSeasonPass["seasonPassID"] == seasonPass.seasonPassID) yield return ("Season pass", seasonPass, storedSeasonPass);
 
         // Leaves out the unlocked engine modes, because the game doesn't keep them in the engine's state.

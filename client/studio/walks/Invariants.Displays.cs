@@ -2,7 +2,10 @@ using System.Globalization;
 using System.Text.RegularExpressions;
 using SimRace = VLTShared.RaceManager;
 
-/// <summary>Checks that the race display shows the cars, teams and places as they are in the simulation.</summary>
+/// <summary>
+/// This part of the invariants checks that the race display shows the
+/// cars, teams and places as they are in the simulation.
+/// </summary>
 public static partial class Invariants
 {
     /// <summary>
@@ -31,8 +34,8 @@ public static partial class Invariants
             .. CompareBanners(hud, race)];
 
     /// <returns>
-    /// The name of each value that the game has for a car, and how the value differs from the simulation; null
-    /// if it doesn't. In a match, the game receives values some seconds later, so they may differ for as long.
+    /// For each value of each car: its name, and how the game's value differs from the simulation's; null if it
+    /// doesn't. In an online race, the game receives each value late, so it may differ for some seconds.
     /// </returns>
     public static IEnumerable<(string What, string? Wrong)> Cars(IRaceView race, SimRace simulatedRace)
     {

@@ -1,7 +1,7 @@
 using System.Text.RegularExpressions;
 using Career;
 
-/// <summary>Checks that the names, numbers and times on a page are right.</summary>
+/// <summary>This part of the invariants checks that the names, numbers and times on a page are right.</summary>
 public static partial class Invariants
 {
     private const int MaxSkill = 100;
@@ -45,7 +45,7 @@ public static partial class Invariants
             string DescribeFault(Node node, string misplacedItem) => $"{ScreenInspector.GetPath(node)} belongs to another circuit{RandomWalkRunner.ExampleSeparator}{misplacedItem} beside {Localisation.Localise(circuits.First().Name)}";
         }
         foreach (var fault in FindWrongValues().Concat(FindDuplicateChoices())) yield return fault;
-        // Stops while the dialog for new drivers is open, because it shows drivers with their original skills.
+        // Doesn't check drivers while the dialog that presents new drivers is open, because it shows their original skills.
         if (Open<UnlocksDialogBox>() != null) yield break;
         // Includes the drivers of all teams, because a rival may have the same driver with other skills.
         var cards = Game.instance.teamManager.teams.OfType<Team>().SelectMany(team => new[] { team.driver1, team.driver2 }).OfType<DriverInventoryItem>()

@@ -1,6 +1,9 @@
 using System.Text.RegularExpressions;
 
-/// <summary>Checks that a page looks the same after a refresh, and keeps what the player has typed, chosen or begun.</summary>
+/// <summary>
+/// This part of the invariants checks that a page looks the same after a
+/// refresh, and keeps what the player has typed, chosen or begun.
+/// </summary>
 public static partial class Invariants
 {
     private const string SameAfterRefreshRule = "A redrawn screen looks the same";

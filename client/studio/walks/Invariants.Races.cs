@@ -1,13 +1,13 @@
 using SimRace = VLTShared.RaceManager;
 
-/// <summary>Checks that cars follow the player's orders, and that the race display is right.</summary>
+/// <summary>This part of the invariants checks that cars follow the player's orders, and that the race display is right.</summary>
 public static partial class Invariants
 {
     private delegate string? RaceCheck(SessionHUD hud, IRaceView race, PlayerOrders playerOrders);
 
     /// <summary>
-    /// Turns a check of a race into an invariant. It is only broken if the fault
-    /// lasts, because orders and displays take a moment.
+    /// Turns a check of a race into an invariant. Reports a fault only if it
+    /// lasts, because cars and displays take a moment to follow an order.
     /// </summary>
     private static Func<InvariantChecker, string?> InRace(RaceCheck check) => checker =>
         checker.ReportIfLasting(check, UIManager.instance.currentScreen is SessionHUD hud && RaceDisplay.Race is { } race && !IsTutorialRace ? check(hud, race, checker.Race) : null);
@@ -23,11 +23,11 @@ public static partial class Invariants
         {
             if (playerOrders.DrivingOrders.TryGetValue(car.TeamCarIndex, out var orders) && CarOrders.Of(car) is var currentOrders && currentOrders != orders
                 && (!IsShortOfFuel(car) || currentOrders with { Engine = orders.Engine } != orders)) return $"{car.LastName} was told {orders}, and does {currentOrders}";
-            // Doesn't check the orders for pit stops after the winner has finished, because no car stops any more.
+            // Doesn't check the orders for pit stops after the winner has finished, because no car drives into the pits any more.
             if (car.IsInPitLane || car.IsPenalised || race.Flag == RaceFlag.Chequered) continue;
             if (!playerOrders.PitStopOrders.TryGetValue(car.TeamCarIndex, out var pitOrder))
             {
-                // Allows a stop that the player has cancelled, because over a bad connection his cancellation may arrive too late.
+                // Allows a pit stop that the player has cancelled, because on a bad connection his cancellation may arrive too late.
                 if (car.IsGoingToPit && !playerOrders.CarsWithCancelledStop.Contains(car.TeamCarIndex)) return $"{car.LastName} stops, and nobody has called him in";
             }
             else if (car.PitStopCount == pitOrder.PreviousStopCount && (!car.IsGoingToPit || (car.Orders!.OrderedTyres ?? car.Tyres) != pitOrder.Tyres || car.Orders.IsRepairOrdered != pitOrder.Repair))
@@ -97,7 +97,7 @@ public static partial class Invariants
         if (playerOrders.LastChoice is not var (chosenToggle, on, followedCar)) return null;
         if (chosenToggle != null && chosenToggle.IsAlive() && chosenToggle.Node.Active && chosenToggle.On != on && !hud.sessionDriverWidgets.Any(driverWidget => driverWidget.ersWidget.FindMode(chosenToggle) != null))
             return $"{ScreenInspector.GetPath(chosenToggle.Node)} \"{ScreenInspector.GetText(chosenToggle.Node)}\" was {(on ? "on" : "off")}";
-        // The camera may leave a car that is out of the race. At the end of the race, it shows the winner.
+        // Allows the camera to leave a car that is out of the race, and to show the winner at the end.
         return followedCar is { IsOutOfRace: false, IsFollowedByCamera: false } && race.Flag != RaceFlag.Chequered ? $"the camera has left {followedCar.LastName}" : null;
     }
 

@@ -2,10 +2,15 @@ using Backend;
 using MatchServer;
 using VLTShared;
 
-/// <summary>Checks that friends see the same room and drive in the same race, whatever they press at the same moment.</summary>
+/// <summary>
+/// This part of the invariants checks that friends see the same room and
+/// drive in the same race, whatever they press at the same moment.
+/// </summary>
 public static partial class Invariants
 {
-    /// <summary>The number of frames within which every player whose race can't begin is sent home.</summary>
+    /// <summary>
+    /// In frames: how long a player may wait for a race that can't begin, until he has to be back on the home screen.
+    /// </summary>
     private const int MaxWaitFrames = 120 * 30;
 
     /// <summary>The number of frames within which a room notices that a member doesn't answer any more.</summary>
@@ -16,8 +21,8 @@ public static partial class Invariants
     private static PlayerLocation? LocationOnMatchServer => Game.IsActiveAndComplete() && App.instance.stateManager.currentState is PlayingAppState ? FaultyBackend.MatchServerHub?.GetPlayerLocation(MultiplayerClient.instance.data.mPlayfabPlayerID) : null;
 
     /// <summary>
-    /// Turns a check of a friends' room into an invariant that is only checked between races. It isn't checked either while
-    /// the player is being returned to his room, or before the match server knows that he has left a race.
+    /// Turns a check of a friends' room into an invariant that is only checked between races. Also skips the check while
+    /// the player is returning to his room, and until the match server knows that he has left a race.
     /// </summary>
     private static Func<InvariantChecker, string?> CheckOnlyBetweenRaces(RoomCheck check) => _ =>
         LocationOnMatchServer is { } location && Game.instance.stateManager.IsInState(EGameState.Frontend) && Open<FriendsLobbyReconnectDialogBox>() == null && !PlayWithFriends.instance.lobbyManager.dataManager.mIsLeavingRace ? check(location, PlayWithFriends.instance) : null;

@@ -58,8 +58,8 @@ public static partial class Invariants
     private static T? Open<T>() where T : UIDialogBox => Dialogs.OfType<T>().FirstOrDefault();
 
     /// <summary>
-    /// Finds a dialog that is left over from the previous page. Allows the countdown to the race of a friends' room, because
-    /// it is shown on every page. Doesn't check while a social media post is open, because the player reads the post first.
+    /// Finds a dialog that should have closed with the previous page. Allows the countdown to a race with friends, because it
+    /// stays open on every page. Checks nothing while a social media post is open, because the player reads the post first.
     /// </summary>
     private static string? FindLeftOverDialog(InvariantChecker checker) => checker.Page == UIManager.instance.currentScreen || Open<TweetDialogBox>() != null || !Game.IsActiveAndComplete() ? null
         : Dialogs.FirstOrDefault(dialog => checker.PreviousDialogs.Contains(dialog) && !(dialog is RaceStartDialogBox && PlayWithFriends.IsPlayerInLobby())
@@ -70,7 +70,10 @@ public static partial class Invariants
     private static string? Hidden(InvariantChecker checker) => Dialogs.FirstOrDefault(dialog => !dialog.Node.Active) is { } hiddenDialog ? $"{hiddenDialog.GetType().Name} can't be seen"
         : Dialogs.MaxBy(dialog => dialog.Node.Index) is { } front && front != Dialogs[^1] ? $"{front.GetType().Name} covers {Dialogs[^1].GetType().Name}" : null;
 
-    /// <summary>Finds a press beside the name of a driver or engine that has opened a page about other drivers or engines.</summary>
+    /// <summary>
+    /// Finds a press that has opened the wrong page: the control was beside the
+    /// name of a driver or engine, but the page is about others.
+    /// </summary>
     private static string? FindWrongDestination(InvariantChecker checker)
     {
         if (checker.NameBesidePressedControl is not var (pressedName, kind) || !IsBetweenRaces) return null;
@@ -101,17 +104,23 @@ public static partial class Invariants
     private static string? FindRepeatedPayment(InvariantChecker checker) =>
         checker.Payments.CountBy(paid => (paid.Call, paid.Sign)).Where(paymentCount => paymentCount.Value > 1).Select(paymentCount => $"{paymentCount.Key}").FirstOrDefault();
 
-    /// <summary>Finds the things to which a call to the backend refers, although the player hasn't seen them on any recent page.</summary>
+    /// <summary>
+    /// Finds drivers, cars and other items that a backend call is about,
+    /// although the player hasn't seen their names on any recent page.
+    /// </summary>
     public static IEnumerable<string> FindUnseenReferences(InvariantChecker checker, object request)
     {
-        // Skips the call that asks for the next applicant, because the player can't know him yet.
+        // Skips the call that brings a new applicant, because the player sees the applicant's name only afterwards.
         if (!Game.IsActiveAndComplete() || request is not ExecuteFunctionRequest call || call.Function.StartsWith(nameof(IStaffFunctions.Engineer_FillApplicantSlot))) yield break;
         using var arguments = JsonDocument.Parse(call.ArgumentJson);
         foreach (var field in arguments.RootElement.EnumerateObject())
             if (GetReferencedName(field, checker) is { Length: > 0 } name && !checker.WasOnRecentPage(name)) yield return $"{call.Function} is about {name} ({field.Name})";
     }
 
-    /// <summary>The name of the thing whose ID is in this field of a call, as the player sees it; null if it has no name.</summary>
+    /// <summary>
+    /// Returns the name that the player sees for the driver, car or part whose ID
+    /// this argument of a backend call contains; null if there is none.
+    /// </summary>
     private static string? GetReferencedName(JsonProperty field, InvariantChecker checker)
     {
         var (game, carRenderManager, value) = (Game.instance, CarRenderManager.instance, field.Value);
@@ -128,7 +137,8 @@ public static partial class Invariants
         if (value.ValueKind != JsonValueKind.Number || !value.TryGetInt32(out var number)) return null;
         return field.Name switch
         {
-            // If the player chooses a car without choosing a livery, the car keeps its last one. So he need only have seen the car's name.
+            // Accepts the car's name if no livery's name was on the page. The player then
+            // chose only the car, and the game added the car's last livery to the call.
             "liveryID" or "livID" when carRenderManager.GetLivery(number) is { } livery => Localisation.Localise(
                 carRenderManager.liveryData!.Exists(other => other.VehicleID == livery.VehicleID && checker.WasOnLastPage(Localisation.Localise(other.NameCVNID))) ? livery.NameCVNID : carRenderManager.GetVehicle(livery.VehicleID)?.nameCVNID),
             "vehicleID" => Localisation.Localise(carRenderManager.GetVehicle(number)?.nameCVNID),

@@ -21,7 +21,10 @@ public sealed class PlayerOrders
     public Dictionary<int, CarOrders> DrivingOrders { get; } = [];
     public Dictionary<int, PitStopOrder> PitStopOrders { get; } = [];
 
-    /// <summary>The cars whose stop the player has cancelled in a race on a match server.</summary>
+    /// <summary>
+    /// The cars whose pit stop the player has cancelled in an online race. They
+    /// may still stop, because the server may hear of it too late.
+    /// </summary>
     public HashSet<int> CarsWithCancelledStop { get; } = [];
 
     /// <summary>The control that was pressed in the last step.</summary>
@@ -36,7 +39,10 @@ public sealed class PlayerOrders
     /// <summary>The panel that has been open since the last press, and its position on screen.</summary>
     public (UISessionDriverWidget Console, UIDriverPanel Panel, Vector2 At)? Open { get; private set; }
 
-    /// <summary>The toggle that was pressed, its state afterwards, and the car that the camera has followed since.</summary>
+    /// <summary>
+    /// What the last press has selected: the pressed toggle, whether it is on, and
+    /// the car that the camera follows. This mustn't change by itself.
+    /// </summary>
     public (Toggle? Switch, bool On, ICarView? Followed)? LastChoice { get; private set; }
 
     /// <summary>The page on which the player chose the tyres for this race; null if the crew chose them.</summary>
@@ -44,7 +50,10 @@ public sealed class PlayerOrders
 
     public bool HasPressChangedAnything => ComputeStateHash() != _previousStateHash;
 
-    /// <summary>Call before a control is pressed.</summary>
+    /// <summary>
+    /// Remembers which control the player is about to press, what he orders
+    /// with it, and what is on screen. Call before the press.
+    /// </summary>
     public void RecordPress(Control? control)
     {
         (PressedControl, Open, LastChoice) = (control, null, null);
@@ -57,7 +66,7 @@ public sealed class PlayerOrders
     private void RecordOrders(UISessionDriverWidget driverWidget, Control control, SessionHUDStrategyEntry board)
     {
         if (driverWidget.vehicle is not { } car) return;
-        // Records a cancellation even while the connection is down, because the order to stop may already have reached the server.
+        // Records a cancelled pit stop even while the connection is down, because the server may already know the order for it.
         if (control == driverWidget.driverActions.cancelButton && Game.instance.sessionManager.orderReceiver == null) CarsWithCancelledStop.Add(car.TeamCarIndex);
         if (!DrivingOrders.TryGetValue(car.TeamCarIndex, out var orders)) return;
         var (panel, pitWidget) = (driverWidget.strategyRollover, driverWidget.pitWidget);
@@ -72,7 +81,10 @@ public sealed class PlayerOrders
         if (control == driverWidget.driverActions.cancelButton) PitStopOrders.Remove(car.TeamCarIndex);
     }
 
-    /// <summary>Call after each step. If a car has changed its orders by itself, remembers the new ones.</summary>
+    /// <summary>
+    /// Accepts orders that the game may change without the player, such as the engine mode of a car that
+    /// is short of fuel. Otherwise, the checks would report them as faults. Call after each step.
+    /// </summary>
     public void Update()
     {
         // Forgets the chosen tyres if the game has restarted while the player was choosing, because his choice was never sent.

@@ -33,7 +33,7 @@ public sealed class RaceWalk : RandomWalk
         if (isHome) return _hasClosedDialogs ? "alone" : UIHomeScreenRaceButton.IsTeamReady() ? $"race {ChooseRaceMode(random)}" : null;
         // Mostly waits on this page, because its only button goes back.
         if (UIManager.instance.currentScreen is MatchmakingScreen && random.Next(20) > 0) return "wait 5";
-        // Goes home now and then, because result pages have so much to press that there would be few races otherwise.
+        // Sometimes leaves the result pages early. They have so much to press that the walk would otherwise include few races.
         if (IsAfterRace && random.Next(12) == 0) return "home";
         if (UIManager.instance.currentScreen is not SessionHUD) return random.Next(6) == 0 ? $"wait {random.Next(1, 8)}" : randomPresser.ChooseNextPress(world) ?? "wait 1";
         if (IsOnMatchServer && random.Next(_isCutOffFromMatchServer ? 4 : 60) == 0) return Switch();

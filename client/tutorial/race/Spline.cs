@@ -54,7 +54,10 @@ public sealed class SplineFollower
     public Spline? Spline { get; private set; }
     public bool IsPlaying { get; private set; }
 
-    /// <summary>The speed in metres per second.</summary>
+    /// <summary>
+    /// The speed in metres per real second. It is higher than the speed of a
+    /// racing car, because the scripted race is played faster than in real time.
+    /// </summary>
     public float Speed = 800;
 
     /// <summary>The distance from the start of the path, in metres.</summary>

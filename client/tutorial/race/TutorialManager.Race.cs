@@ -1,11 +1,14 @@
 using Career;
 
-/// <summary>The races of the tutorial: finds out which race is next, starts it, and pauses it while a step is shown.</summary>
+/// <summary>
+/// This part of the manager runs the tutorial's races. It finds out which
+/// race is next, starts it, and pauses it while a step of the tutorial is shown.
+/// </summary>
 public sealed partial class TutorialManager
 {
     /// <summary>
-    /// If the player closed the game before one of these steps, the game catches up at its next start: for the
-    /// first two steps, it fetches the rewards of the last race; for the third, it marks the player as a new one.
+    /// If the player closes the game at one of these steps, the next start of the game has more to do: at the two steps
+    /// about tyres, it fetches the rewards of the last race; at the first visit, it marks the player as a new one.
     /// </summary>
     private const int WornTyresStepID = -386685694, FreshTyresStepID = 1524612093, FirstVisitStepID = 1824423999;
 
@@ -38,7 +41,7 @@ public sealed partial class TutorialManager
 
     /// <summary>
     /// The index of the next race in the calendar of the tutorial championship.
-    /// While the player is entering a race, the index of that race.
+    /// A race that is just being loaded still counts as the next one.
     /// </summary>
     public int nextTutorialRaceIndex => Game.instance.stateManager.isChangingState ? Game.instance.player.playerChampionshipData.raceIndex
         : Ahead().Any(row => GetTutorialByID(row.Id) is TutorialStep step && step.optionalOnCompleteActions.Contains(OnCompleteAction.GoToRace2)) ? 0 : 2;

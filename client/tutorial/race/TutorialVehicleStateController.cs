@@ -17,7 +17,7 @@ public sealed class TutorialVehicleStateController
         public void Init(float value) => (mStartingValue, mEndValue, mStartPathDistance, mEndPathDistance, isInitialized) = (value, value, 0, 0, true);
         public void Push(float value, float distance) => (mStartingValue, mStartPathDistance, mEndValue, mEndPathDistance) = (mEndValue, mEndPathDistance, value, distance);
 
-        /// <summary>Keeps the last value until the end of the path, because no later point changes it.</summary>
+        /// <summary>Makes the value stay the same until the end of the path. Call if no later point of the path changes it.</summary>
         public void FinishToEnd() => (mStartingValue, mEndPathDistance) = (mEndValue, 1);
         public void Clear() => isInitialized = false;
 
@@ -160,8 +160,8 @@ public sealed class TutorialVehicleStateController
     }
 
     /// <returns>
-    /// How many real seconds the car needs to drive the next <paramref name="metres"/>. If this stage's path is too short for them, the car
-    /// continues on the next stage's path. If there is no next stage, the time for the last metres of this path is returned.
+    /// How many real seconds the car needs to drive this distance. If the path of the current stage ends before, the car
+    /// drives the rest on the path of the next stage. In the last stage, the time is estimated from the end of its path.
     /// </returns>
     public float GetSecondsToDrive(float metres)
     {
@@ -186,7 +186,10 @@ public sealed class TutorialVehicleStateController
         return seconds;
     }
 
-    /// <summary>Moves the car to its position on the path. Call in every frame, because the car on screen follows with a delay.</summary>
+    /// <summary>
+    /// Moves the car to its position on the path. Call in every frame, even if the car stands
+    /// still, because the car on screen follows with a delay and may not have arrived yet.
+    /// </summary>
     public void PlaceCar(float speed)
     {
         if (mSplineController.Spline == null) return;

@@ -91,7 +91,7 @@ public interface IScreenWithModes
     int Mode { get; set; }
 }
 
-/// <summary>Only lists the race sessions for which its object is meant. It neither shows nor hides the object.</summary>
+/// <summary>A list of the race sessions for which an object is meant. Nothing uses this list: the object is the same in all sessions.</summary>
 public class ActivateForSession : UIWidget
 {
     public enum Type { EnableObject, SetInteractable }

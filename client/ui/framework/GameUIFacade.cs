@@ -24,7 +24,7 @@ public class GameUIFacade
     public virtual int StaffUnlockTier { get; set; } = 2;
     public virtual int PlayerVehicleId { get; set; }
 
-    /// <summary>The mode of the current match; 0 if there is none.</summary>
+    /// <summary>The number of the current match's mode, such as 1 for championship races and 4 for events; 0 if there is no match.</summary>
     public virtual int GameMode { get; set; }
     public const int EventGameMode = 4;
 

@@ -41,8 +41,8 @@ public abstract class QuestionDialogBox : UIDialogBox
     }
 
     /// <summary>
-    /// Closes the dialog and runs the action for the chosen answer. Both actions are
-    /// cleared first, because the action may ask the next question in this dialog.
+    /// Closes the dialog and runs the action for the chosen answer. The dialog forgets its actions
+    /// before that, because the chosen action may use the same dialog for another question.
     /// </summary>
     private void CloseAndRun(Action? chosenAction)
     {

@@ -15,7 +15,7 @@ public class TalkingToPlayfabDialogBox : UIDialogBox
     /// </summary>
     public override bool hasSound => false;
 
-    /// <summary>The dialog is updated before the page below it, which is only refreshed once the dialog has closed.</summary>
+    /// <summary>Updates the dialog before the page below it, so that the page can be refreshed as soon as the dialog closes.</summary>
     public override int FrameOrder => -15;
 
     /// <summary>Shows this dialog until the wait is over. Does nothing if there is no interface, so it can be called from anywhere.</summary>
@@ -29,8 +29,8 @@ public class TalkingToPlayfabDialogBox : UIDialogBox
     }
 
     /// <summary>
-    /// Whether the game is still waiting. False as soon as the wait is over, even if the
-    /// dialog hasn't closed yet, so that the dialog doesn't block what the caller does next.
+    /// Whether the game is still waiting. When the wait is over, this is false at once, although the dialog
+    /// closes a moment later. This way, the dialog doesn't block what the caller does next.
     /// </summary>
     public override bool IsActive() => base.IsActive() && mPendingConditions.Exists(static isWaiting => isWaiting());
 

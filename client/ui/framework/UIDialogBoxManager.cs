@@ -157,7 +157,7 @@ public sealed class UIDialogBoxManager : UIElement
 
     private const float BarHeight = 64;
 
-    /// <summary>Whether a dialog hides the navigation bars, because it has a wallet of its own, or is so high that it would overlap them.</summary>
+    /// <summary>Whether a dialog hides the navigation bars, because it has its own wallet, or is so tall that it would overlap the bars.</summary>
     private bool ShouldHideBars(UIDialogBox dialog) =>
         dialog.showFinanceTopBar || dialog.Node.Find("Dialog") is { } dialogPanel && dialogPanel.Rect.Height > canvas.Size.Y - 2 * BarHeight;
 

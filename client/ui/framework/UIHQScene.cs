@@ -56,7 +56,10 @@ public sealed class UIHQSceneManager
 /// <summary>The buildings of the headquarters: an empty site, and one more building for each level.</summary>
 public class HeadquartersBackground : Component
 {
-    /// <summary>The buildings of each level, the building sites, and the shadows. Entry 0 of the first array is the empty site.</summary>
+    /// <summary>
+    /// <c>hqLevels</c> has the building that each level adds; entry 0 is the empty site before the first one.
+    /// <c>hqUpgradingLevels</c> has the construction sites, and <c>shadowLevels</c> the shadows.
+    /// </summary>
     public Node[] hqLevels = [], hqUpgradingLevels = [], shadowLevels = [];
 
     public Vector3[] hqLevelCentres = [];

@@ -12,7 +12,7 @@ public sealed class UIScreenNavData(UIScreen inScreen)
     public bool IsEqual(UIScreen? inScreen) => inScreen == screen;
 }
 
-/// <summary>Changes from one screen to another.</summary>
+/// <summary>This part of the manager changes from one screen to another.</summary>
 public sealed partial class UIManager
 {
     public enum ScreenTransition { None, Fade, FadeFrom, FadeIn, Wipe, TutorialWipe }
@@ -26,7 +26,10 @@ public sealed partial class UIManager
     private NavigationType mNavigationType;
     private bool mHasDeferredCommand, mIsChangingScreen, mIsPageOutOfDate;
 
-    /// <summary>How many changes of page have been requested, and the number of the one that began last.</summary>
+    /// <summary>
+    /// Changes of page are numbered as they are requested. These are the numbers of the last requested
+    /// and of the last started change. A change that is still loading is dropped if a later one has started.
+    /// </summary>
     private int mRequestedPageChangeCount, mLastStartedPageChangeNumber;
 
     public UIScreen? currentScreen => mCurrentScreen;
@@ -223,8 +226,8 @@ public sealed partial class UIManager
     {
         mIsChangingScreen = false;
         if (mDesiredNavigation is not { screen: var next }) return;
-        // While the game is being left, every change leads to the loading screen,
-        // because any other page would still be open after its game has ended.
+        // If the player is leaving the game, open the loading screen, whichever page was
+        // requested. Any other page needs a running game, and would stay open after its end.
         if (App.IsLeavingGame && GetScreen<TitleLoadingScreen>() is { } title) (next, inScreenChangingAction) = (title, null);
 
         dialogBoxManager?.CloseDialogsOfPage();
@@ -246,7 +249,8 @@ public sealed partial class UIManager
         mOnScreenChange?.Invoke();
         next.hasFocus = true;
         mDesiredNavigation = null;
-        // Removes help texts whose page no longer exists. If the page was never shown, they couldn't unregister themselves.
+        // Remove the help texts of pages that no longer exist. Most of them have
+        // removed themselves, but those on pages that were never shown can't do that.
         textHelpInfos.RemoveAll(static helpInfo => !helpInfo.IsAlive());
         foreach (var helpInfo in textHelpInfos.ToArray()) helpInfo.Setup();
         // The page is visible before its next frame, so its clocks and the like are updated now.
@@ -269,7 +273,7 @@ public sealed partial class UIManager
     private void EnterPage(UIScreen page)
     {
         page.OnEnter();
-        // Doesn't refresh a page that has already opened another one.
+        // Refresh the page only if it is still open. It may have just opened another page instead of itself.
         if (mCurrentScreen == page) page.Refresh();
     }
 
@@ -288,7 +292,8 @@ public sealed partial class UIManager
             && !(mForwardStack.TryPeek(out var ahead) && ahead.IsEqual(mCurrentScreen)))
             mBackStack.Push(CreateNavigationData(mCurrentScreen));
         if (mNavigationType != NavigationType.Back && mForwardStack.TryPeek(out var nextForwardPage) && nextForwardPage.IsEqual(next)) mForwardStack.Pop();
-        // If the player opens the page from which he came, this counts as going back.
+        // If the player opens the page from which he came, remove that page from the
+        // history. Otherwise, the back button would open the same page once more.
         if (mBackStack.TryPeek(out var last) && last.IsEqual(next)) mBackStack.Pop();
     }
 

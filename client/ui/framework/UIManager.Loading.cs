@@ -1,6 +1,6 @@
 /// <summary>
-/// Loads screens, in sets or one at a time. In each frame, only one of
-/// them begins to load or is started, so that a loading bar keeps moving.
+/// This part of the manager loads screens, in sets or one at a time. In each frame,
+/// it loads or starts only one of them, so that a loading bar keeps moving.
 /// </summary>
 public sealed partial class UIManager
 {

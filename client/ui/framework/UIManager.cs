@@ -24,7 +24,7 @@ public sealed partial class UIManager : Component
     private UIHQSceneManager? mFrontendHQ;
     private SKColor mFadeColour = Theme.Dark0;
 
-    /// <summary>Pages are updated before the rest of the interface.</summary>
+    /// <summary>Updates the pages before the rest of the interface, which can then show their changes in the same frame.</summary>
     public override int FrameOrder => -10;
 
     public UIBackground UIBackground => background;

@@ -36,7 +36,8 @@ public abstract class UIScreenWipeBase : UIElement
 
     public void Play(UIScreenType inTargetScreenType, Action? inOnScreenChanging)
     {
-        // If the wipe is already uncovering the page, it has to start again: otherwise the change would never happen.
+        // A wipe changes the page halfway, when it covers the whole screen. If it is
+        // already past that point, start it again, because the page would never change.
         if (mIsActive && mAnimator.Time >= .5f) Node.SetActive(false);
         mTargetScreenType = inTargetScreenType;
         mOnScreenChange = inOnScreenChanging;
@@ -59,7 +60,7 @@ public abstract class UIScreenWipeBase : UIElement
 
     protected override void OnDeactivate()
     {
-        // If the wipe ends before the page has changed, keep the target page, because the animator opens it right after this call.
+        // Forget the target page only if it has been opened already. Otherwise, the animator still opens it right after this call.
         if (mAnimator.Time >= .5f) Reset();
         mIsActive = false;
     }

@@ -24,8 +24,7 @@ public static class RaceDisplay
     public static IEnumerable<ICarView> PlayersCars(this IRaceView race) => race.Cars.Where(car => car.IsPlayerCar).OrderBy(car => car.TeamCarIndex);
 
     /// <summary>
-    /// The winner, whom the camera shows once the player's cars have finished; null
-    /// before that. A retired car counts as finished when all cars ahead of it have.
+    /// The winner of the race, whom the camera shows as soon as both of the player's cars have finished; null before that.
     /// </summary>
     public static ICarView? GetWinnerToShow(this IRaceView race) => race.Flag == RaceFlag.Chequered && race.PlayersCars().All(static car => car.HasFinished)
         && race.Standings is [{ DrawnPosition: not null } winner, ..] ? winner : null;
@@ -98,8 +97,8 @@ public static class RaceDisplay
     public static string FormatGap(IRaceView race, ICarView car) => FormatGap(car.Position, GapToLeader(race, car));
 
     /// <summary>
-    /// The gap to the leader in seconds; null if unknown. Gaps are measured at
-    /// different moments, so a car never gets a smaller one than the cars ahead of it.
+    /// The car's gap to the leader in seconds; null if unknown. The gaps of different cars are measured at different moments, so a car
+    /// could seem closer to the leader than the car ahead of it. If so, it gets the gap of the car ahead.
     /// </summary>
     public static float? GapToLeader(IRaceView race, ICarView car)
     {

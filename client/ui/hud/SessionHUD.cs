@@ -41,8 +41,8 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     public ChatWidget chat;
 
     /// <summary>
-    /// In this order: the top edge of the row of buttons; the width of the buttons to the right of the chat button; and the top edge
-    /// of the first widget below the map.
+    /// Positions and sizes in canvas units. <c>ButtonsTop</c> is the top edge of the row of buttons, <c>ButtonsWidthBesideChat</c> the
+    /// width of the buttons to the right of the chat button, and <c>WidgetsBelowMapY</c> the top edge of the first widget below the map.
     /// </summary>
     private const float ButtonsTop = 16, ButtonsWidthBesideChat = 3 * 56, WidgetsBelowMapY = 204;
 
@@ -214,7 +214,8 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         commentaryWidget.OnUpdate();
         foreach (var driverWidget in sessionDriverWidgets) driverWidget.OnUpdate();
         foreach (var widget in eventWidgets) widget.CheckForEvent(race);
-        // Show the announcement of the last lap before the banners are limited, because it leaves room for only two of them.
+        // Show the announcement of the last lap before calling LimitBanners, because only two banners fit on the screen beside the
+        // announcement.
         if (race.LeaderLap != mLap && race.Flag != RaceFlag.None) OnNewLap(race);
         LimitBanners();
         SetTargetToWinnerVehicle(race);
@@ -290,7 +291,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     internal static CarLockCameraBehaviour? CarLock => Camera is { type: SessionCameraController.Behaviour.CarLock } camera
         ? (CarLockCameraBehaviour)camera.GetBehaviour(SessionCameraController.Behaviour.CarLock) : null;
 
-    /// <summary>Whether the camera is so far away that plates with the places are shown above the cars instead of name labels.</summary>
+    /// <summary>Whether only the cars' places are shown above them, and not their names, because the camera is far away.</summary>
     private static bool ShowsPlacePlates => Camera != null && Game.instance.vehicleManager.GetVisualVehicleManager is { isShowingIcons: true };
 
     /// <summary>The zoom of the camera that follows a car: 0 is close to the car, 1 far away.</summary>
@@ -310,7 +311,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     {
         const float secondsToShow = 2;
         var stoppedCar = race.Cars.FirstOrDefault(car => car is { IsOutOfRace: true, IsFollowedByCamera: true, Speed: < 1 });
-        // If another car is followed now and has stopped as well, start the time again, so that each stopped car is shown for two seconds.
+        // Restart the timer if the camera now follows a different stopped car, so that each stopped car is shown for two seconds.
         if (stoppedCar != mStoppedCar) (mStoppedCar, mSecondsSinceCarStopped) = (stoppedCar, 0);
         else if (stoppedCar != null && (mSecondsSinceCarStopped += Clock.CappedDelta) > secondsToShow) (race.PlayersCars().FirstOrDefault(car => !car.IsOutOfRace) ?? race.Standings[0]).FollowWithCamera();
     }

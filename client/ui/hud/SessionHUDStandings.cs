@@ -175,8 +175,8 @@ public class SessionHUDStandings : UIElement
     private readonly record struct Team(ICarView First, ICarView? Second, int Points);
 
     /// <summary>
-    /// Orders the teams by the points that they would get now, or by the
-    /// money in races for money. With equal points, the better car decides.
+    /// Sorts the teams by the points or prize money that they would get if the race ended now. If two teams are equal, the team
+    /// whose best car has the better place comes first.
     /// </summary>
     private void UpdateTeamPoints(IRaceView race, IReadOnlyList<ICarView> standings, int lastPlaceWithPoints, bool initial)
     {

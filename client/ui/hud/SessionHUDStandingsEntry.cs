@@ -133,7 +133,7 @@ public class SessionHUDStandingsEntry : UIElement
             Sign(row, out eliminationDanger, "warning");
             Sign(row, out chequeredFlag, "chequered");
             row.Plate(out pointsLabel, "", isSlantedText: true).Height(18).Pad(4, 0, 4, 0).GetNode(out pointsObject).Hidden();
-            // Prize money has no plate round it, because it is long, and the driver's name needs the room.
+            // Show prize money without a background, unlike points. It is a long text, and the driver's name needs the room.
             row.Text(out exhibitionLabel, "", TextStyles.SlantedNameSmall).Hidden();
         }, showsBattery ? 4 : 6).Fill(46, 0, mValuesWidth = right + GapLabelWidth).GetNode(out mNames);
         ui.Small(out teamNameLabel, "", TextColour.Soft).AlongBottom(18, 4, 46, mValuesWidth).Hidden();

@@ -123,7 +123,7 @@ public class UISessionDriverWidget : UIElement
             row.Order(out engineButton, Texts.Medium, "").With<UIEngineModeIcon>(out engineModeIcon).Icon(out engineModeIcon.engineModeIcon);
             row.Order(out styleButton, Texts.StyleNeutral, "").With<UIDrivingStyleIcon>(out drivingStyleIcon).Icon(out drivingStyleIcon.drivingStyleIcon);
             row.Add(out driverActions).Size(64, 96);
-            // Cover the pit button while the car is in its garage, because it can't be called in then.
+            // Cover the pit button while the car is in its garage, because a car in the garage can't be called to the pits.
             new Ui(driverActions.Node).Add(out inGarageWidget).Fill().Hidden();
         }, 8, Align.End).Right(10, 10, 284, 96).GetNode(out modesContainer);
 
@@ -437,8 +437,8 @@ public class UISessionDriverWidget : UIElement
         var isCallToPits = RadioMessagesManager.IsAboutPitStop(source);
         if (isCallToPits && RaceDisplay.Race?.Rules.IsRuleActive(RaceRules.RuleType.Pitting) != true) return;
 
-        // Always show calls to the pits as tyre messages. Otherwise they could replace a weather message, because when the rain
-        // ends, both come at the same moment.
+        // Always show a call to the pits in the place for tyre messages. When the rain ends, a weather message comes at the same
+        // moment, and the call would otherwise replace it.
         radioMessages[(int)(isCallToPits ? RadioMessagesManager.Category.Tyres : category)]
             .SetupNewMessage(vehicle, text, GetMessageSubject(category, source), isCallToPits, isReplyToOrder: source == RadioMessagesManager.Source.PitCallTooLate);
     }
@@ -449,8 +449,8 @@ public class UISessionDriverWidget : UIElement
         (RadioMessagesManager.Category.Condition, _) or (_, RadioMessagesManager.Source.TeamOrdersTellDriverToRetire) => Texts.Car,
         (_, RadioMessagesManager.Source.WeatherChangeToRainy or RadioMessagesManager.Source.WeatherChangeRainStops) => Texts.Weather,
         (_, RadioMessagesManager.Source.PitCallTooLate) => Texts.Pit,
-        // The message PostPitStopQueuedCars comes right after a pit stop for which the car had to wait for its team-mate. Its
-        // subject is "Team", because "Pit" would look like another call to the pits.
+        // Use the subject "Team" for the message that a car had to wait for its team-mate in the pits (PostPitStopQueuedCars). It
+        // comes right after the pit stop, so the subject "Pit" would look like another call to the pits.
         (_, RadioMessagesManager.Source.TeamOrdersLetTeammateThrough or RadioMessagesManager.Source.TeamOrdersTeammateOvertaken
             or RadioMessagesManager.Source.PostPitStopQueuedCars) => Texts.Team,
         (_, RadioMessagesManager.Source.RaceEndP1 or RadioMessagesManager.Source.RaceEndPodium or RadioMessagesManager.Source.RaceEndBeatRival) => Texts.Finish,

@@ -83,10 +83,10 @@ internal sealed class ResultNumberScaler : Component
     }
 }
 
-/// <summary>Hides the least important part of a panel if the window is low.</summary>
+/// <summary>Hides the least important part of a panel if the window isn't tall enough for all of it.</summary>
 internal sealed class LowWindowHider : Component
 {
-    /// <summary>The part that is hidden. This component belongs to the part's parent.</summary>
+    /// <summary>The node that is hidden while the window isn't tall enough. It is a child of this component's node.</summary>
     public Node Target { get; set; } = null!;
 
     protected override void OnActivate() => UpdateVisibility();
@@ -101,7 +101,7 @@ internal sealed class LowWindowHider : Component
 
 public static class LowWindowExtensions
 {
-    /// <summary>Hides this part of a panel if the window is low.</summary>
+    /// <summary>Hides this element if the window isn't tall enough for the whole panel.</summary>
     public static PlacedElement HideInLowWindow(this PlacedElement element)
     {
         element.Node.Parent!.Add<LowWindowHider>().Target = element.Node;

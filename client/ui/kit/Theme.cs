@@ -105,5 +105,5 @@ public static class Theme
     private static SKColor[] ParseColours(string colours) => [.. colours.Split(' ').Select(FromHex)];
 }
 
-/// <summary>The colours of one step of quality: light, middle and deep, and the colour of its name on a light background.</summary>
+/// <summary>The colours for one level of quality, such as "legendary": three shades, and a colour for text on a light background.</summary>
 public readonly record struct QualityColours(SKColor Light, SKColor Mid, SKColor Deep, SKColor TextOnLight);

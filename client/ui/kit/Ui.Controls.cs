@@ -80,7 +80,7 @@ public sealed partial class Ui
 
     // ---- Tabs and other choices ----
 
-    /// <summary>A row of tabs, of which one is on.</summary>
+    /// <summary>A row of tabs. Exactly one of them is selected.</summary>
     public PlacedElement Tabs(Action<Ui> layoutContent, float gap = 4)
     {
         var element = Row(layoutContent, gap, name: "Tabs");
@@ -190,7 +190,7 @@ public sealed partial class Ui
         return pips ? element.Size(count * 13, 16) : element.Height(10);
     }
 
-    /// <summary>A short text on a slanted plate, such as a position, a car's number or a discount.</summary>
+    /// <summary>A short text on a slanted, coloured background, such as a place in the race, a car's number or a discount.</summary>
     public PlacedElement Plate(out Label label, string text = "", SKColor? colour = null, bool isSlantedText = false)
     {
         var element = Put<PlateGraphic>("Plate", out var plate);

@@ -68,7 +68,9 @@ public sealed class DialogFrame
         _column = new Ui(node);
     }
 
-    /// <summary>The whole dialog, for elements with a position of their own, such as pictures.</summary>
+    /// <summary>
+    /// The area of the whole dialog. Use it for elements that aren't part of the column of texts, such as pictures behind them.
+    /// </summary>
     public Ui Panel { get; }
 
     /// <summary>The column between the title and the buttons.</summary>
@@ -147,8 +149,8 @@ public sealed class DialogFrame
 }
 
 /// <summary>
-/// The buttons at the bottom of a dialog. Each takes up half the row;
-/// if the text of the main one is longer, the other one gets narrower.
+/// The buttons at the bottom of a dialog. Each of two buttons takes up half of the row. If the main button needs more room for its
+/// text, the second button gets narrower.
 /// </summary>
 public sealed class DialogButtons(Ui row, float halfWidth)
 {

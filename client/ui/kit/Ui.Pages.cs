@@ -35,11 +35,12 @@ public abstract class Page(Ui ui)
 {
     private Ui? _buttonRow;
 
-    /// <summary>The whole page, for elements with a position of their own.</summary>
+    /// <summary>The area of the whole page. Use it for elements that this kind of page has no method for.</summary>
     public Ui Ui { get; } = ui;
 
     /// <summary>
-    /// The height that panels leave free for the buttons at the bottom of the page, and the one that they leave free for the top bar.
+    /// Panels keep this distance from the edges of the page: <c>SpaceForButtons</c> from the bottom edge, where the buttons are, and
+    /// <c>Top</c> from the top edge, where the top bar is.
     /// </summary>
     protected const float SpaceForButtons = 96, Top = 88;
 

@@ -74,7 +74,7 @@ public sealed partial class Ui
         shade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Dark1.Alpha(0), Theme.Dark1.Alpha(.78f)));
     }
 
-    /// <summary>A country's flag, 30 by 21 or in the same proportions.</summary>
+    /// <summary>Adds a country's flag. Its height is 0.7 times its width.</summary>
     public PlacedElement Flag(out Flag flag, float width = 30) => Add(out flag).Size(width, width * .7f);
 }
 
@@ -94,8 +94,8 @@ public sealed class ShrinkingText : Component
     public bool ShouldHideIfTooLong { get; set; }
 
     /// <summary>
-    /// Whether the label always keeps the width that the text needs at full size. Otherwise, smaller letters would get less room,
-    /// and shrink again.
+    /// Whether the label keeps its width when its letters get smaller. Set this for a label that is as wide as its text. Otherwise the
+    /// label would get narrower with its text, and the letters would shrink again and again.
     /// </summary>
     public bool ShouldKeepFullWidth { get; set; }
 
@@ -112,8 +112,8 @@ public sealed class ShrinkingText : Component
         if (_fittedText == _label.Text && _fittedWidth == _label.Node.Rect.Width) return;
         _label.Style = _originalStyle;
         if (ShouldKeepFullWidth) Get<LayoutElement>()!.PreferredWidth = _label.PreferredWidth;
-        // A new text still has the width of the old one, so it would seem too long. Lay out the label before checking if the text
-        // fits.
+        // Lay out the label before checking if a new text fits. Otherwise the label would still be as wide as its previous text, and
+        // the new one would seem too long.
         if ((ShouldKeepFullWidth || _fittedText != _label.Text) && _label.IsTruncated) _label.Node.Rect.UpdateLayout();
         (_fittedText, _fittedWidth) = (_label.Text, _label.Node.Rect.Width);
         for (var size = _originalStyle.Size; (_label.IsTruncated || _label.HasSplitWord) && size > MinFontSize;)

@@ -116,7 +116,7 @@ public sealed partial class Ui(Node node)
 
     // ---- Widgets with a layout of their own ----
 
-    /// <summary>A widget, row or card that lays itself out.</summary>
+    /// <summary>Adds a widget, row or card that creates its own content.</summary>
     public PlacedElement Add<T>(out T element) where T : Component, new()
     {
         element = Make<T>(Node);
@@ -152,7 +152,9 @@ public sealed partial class Ui(Node node)
     public T[] CreatePerEnumValue<TEnum, T>(Func<TEnum, T> create) where TEnum : struct, Enum =>
         [.. Enum.GetValues<TEnum>().Where(v => Convert.ToInt32(v) >= 0 && v.ToString() is not ("Count" or "NotSet")).Select(create)];
 
-    /// <summary>A template for a row or card, from which a list makes as many as it needs.</summary>
+    /// <summary>
+    /// Creates a template for the rows or cards of a list. The list uses it to create one row or card for each of its items.
+    /// </summary>
     public Template<T> Template<T>() where T : Component, new() => new(Make<T>);
 
     /// <summary>Creates a component and its layout. The node is inactive meanwhile, so that all fields are set before any callback runs.</summary>
@@ -220,9 +222,9 @@ public readonly struct PlacedElement(Node node)
     public PlacedElement AlongRight(float width, float right = 0, float top = 0, float bottom = 0) { Node.Rect.PlaceAlongRight(width, right, top, bottom); return this; }
 
     /// <summary>
-    /// Places each edge of the element at a share of its parent's width or height, from 0 at the left or bottom to 1 at the right
-    /// or top. For an element of a fixed <paramref name="height"/>, set <paramref name="bottom"/> and <paramref name="top"/> to the
-    /// same share. Its middle is then at that share, or higher by <paramref name="up"/>.
+    /// Sets the element's edges relative to its parent: 0 is the parent's left or bottom edge, 1 its right or top edge. To give the
+    /// element a fixed <paramref name="height"/>, set <paramref name="bottom"/> and <paramref name="top"/> to the same value, which is
+    /// then the middle of the element. <paramref name="up"/> moves the element up.
     /// </summary>
     public PlacedElement Anchor(float left, float bottom, float right, float top, float height = 0, float up = 0, float paddingLeft = 0, float paddingRight = 0)
     {
@@ -233,7 +235,7 @@ public readonly struct PlacedElement(Node node)
         return this;
     }
 
-    // The background and the space inside the element.
+    // These methods set the element's background, its padding, and whether it fits its content.
 
     public PlacedElement On(Surface surface) { Node.Add<SurfaceGraphic>().Kind = surface; return this; }
 
@@ -246,7 +248,7 @@ public readonly struct PlacedElement(Node node)
         return this;
     }
 
-    /// <summary>Makes the element as large as its content.</summary>
+    /// <summary>Makes the element as high as its content; with <paramref name="width"/>, also as wide.</summary>
     public PlacedElement Fit(bool width = false, bool height = true)
     {
         var group = Node.Get<LayoutGroup>()!;

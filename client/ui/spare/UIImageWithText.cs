@@ -1,6 +1,9 @@
 using SkiaSharp;
 
-/// <summary>A coloured area whose icon stays visible: dark on light colours, light on dark ones.</summary>
+/// <summary>
+/// A coloured area with a text. When the area's colour changes, the text
+/// becomes dark on a light colour and light on a dark one.
+/// </summary>
 public class UIImageWithText : Image
 {
     public Graphic? textToChange;

@@ -54,7 +54,7 @@ public class UISessionDriverTimerHUD : UIElement
     }
 }
 
-/// <summary>A button that opens the qualifying page before an online race, and the race display during it.</summary>
+/// <summary>A button for online races. Before the start, it opens the qualifying page; during the race, the race display.</summary>
 public class UIDataCenterButton : UIElement
 {
     public UIScreenType goToScreenQualifying = UIScreenType.QualifyingScreen, goToScreenRace = UIScreenType.SessionHUD;

@@ -1,4 +1,4 @@
-/// <summary>Hides its node on telephones with a notch, of which a desktop has none.</summary>
+/// <summary>Hides its node on phones with a notch. On desktops, the node stays visible.</summary>
 public class iPhoneXDisableObject : Component
 {
     protected override void OnActivate()

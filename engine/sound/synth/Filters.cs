@@ -157,7 +157,7 @@ public static class Loudness
 
     private static float ToLufs(double power) => (float)(-0.691 + 10 * Math.Log10(power + 1e-12));
 
-    /// <summary>The loudness of the loudest tenth of a second. For single sounds.</summary>
+    /// <summary>The loudness of the loudest tenth of a second, in LUFS. Use it to compare single sounds.</summary>
     public static float GetLoudestMoment(ReadOnlySpan<float> samples)
     {
         var parts = GetWeightedPower(samples, SoundClip.SampleRate / 50);
@@ -171,7 +171,7 @@ public static class Loudness
         return ToLufs(max);
     }
 
-    /// <summary>The average loudness, without silent parts. For music and loops.</summary>
+    /// <summary>The average loudness in LUFS, without silent parts. Use it to compare music and loops.</summary>
     public static float GetAverage(ReadOnlySpan<float> samples)
     {
         var parts = GetWeightedPower(samples, SoundClip.SampleRate / 10);

@@ -14,7 +14,7 @@ internal sealed class SoundLayer
 
     public bool Has(string key) => _settings.ContainsKey(key);
 
-    /// <summary>The text of a key. If it has several values, separated by semicolons, each variant of the sound uses another one.</summary>
+    /// <summary>The text of a key. If the recipe gives several texts for it, separated by semicolons, each variant of the sound uses a different one.</summary>
     public string Text(string key, string fallback = "")
     {
         if (!_settings.TryGetValue(key, out var text)) return fallback;

@@ -66,7 +66,7 @@ public sealed class SoundStudio
         RemoveRumble(samples);
         if (sound.Loop) samples = Close(samples, frameCount);
         else FadeOut(samples);
-        // Limiting the peaks makes the sound a little quieter, so the second pass raises it again.
+        // Set the loudness twice, because limiting the peaks makes the sound a little quieter after the first time.
         for (var pass = 0; pass < 2; pass++)
         {
             Loudness.Scale(samples, sound.Loudness - (sound.Loop ? Loudness.GetAverage(samples) : Loudness.GetLoudestMoment(samples)));

@@ -226,8 +226,8 @@ internal sealed partial class Synth
     }
 
     /// <summary>
-    /// Renders a car that drives past. Sound takes time to reach the listener, so the engine is rendered first and
-    /// then read at the moments when the sound left the car. This alone makes the pitch fall (Doppler effect).
+    /// Renders the sound of a car that drives past the listener. First, it renders the engine. Then it delays each moment of that
+    /// sound by its way to the listener. The delay changes with the distance, which makes the pitch fall (Doppler effect).
     /// </summary>
     private void Pass(SoundLayer layer, PlayedNote playedNote, Span<float> sound)
     {

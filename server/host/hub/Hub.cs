@@ -54,7 +54,8 @@ public sealed class Hub
         _loginHandler = new(this, server, options, socket, key);
         _queue = new(this, server, options);
         _lobbies = new(this, server, options);
-        // The rooms receive messages first: while a room's race is being set up, its players send the same pings as those in the race queue.
+        // The rooms receive messages before the race queue. While a room's race is being set up, its players send the
+        // same pings as players in the race queue, and the queue would answer that they aren't in it.
         _services = [_lobbies, _queue];
     }
 
@@ -64,7 +65,7 @@ public sealed class Hub
     /// <summary>Matches that are not over yet.</summary>
     public IReadOnlyCollection<Match> Matches => [.. _matchesByPlayer.Values.Distinct().Where(match => !match.IsOver)];
 
-    /// <summary>The number of matches a few seconds ago. Any thread may read it.</summary>
+    /// <summary>The number of matches that aren't over, updated every few seconds. Any thread may read it.</summary>
     public int MatchCount { get; private set; }
 
     /// <summary>Whether a race is running, or ended so recently that its players may still ask for the result.</summary>
@@ -121,7 +122,7 @@ public sealed class Hub
         var now = _server.Now;
         if (!_sessions.TryGetValue(id, out var session))
         {
-            // The session is unknown, for example because the server was restarted.
+            // Asks for a new login, because the session is unknown, for example after a restart of the server.
             AskToLogIn(from);
             return;
         }
@@ -207,8 +208,8 @@ public sealed class Hub
     internal bool IsInQueue(string player) => _queue.Contains(player);
 
     /// <summary>
-    /// Whether a player is in a room, in a match or in the race queue. Only for a server
-    /// that is advanced by <see cref="MatchServer.Step"/>, and only between two steps.
+    /// Whether a player is in a room, in a match or in the race queue. Only call this between two calls of
+    /// <see cref="MatchServer.Step"/>, because a server that runs by itself could change the data at the same time.
     /// </summary>
     public PlayerLocation GetPlayerLocation(string player) => new(_lobbies.FindRoom(player), FindMatch(player), IsInQueue(player));
 

@@ -31,7 +31,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
     /// <returns>The code of the player's room, and the room as he sees it; null if he is in none.</returns>
     public (string Code, RSPGroupData Room)? FindRoom(string player) => _lobbiesByPlayer.GetValueOrDefault(player) is { } room ? (room.Code, CreateGroupData(room, player)) : null;
 
-    /// <summary>Does nothing, because a member keeps his place when his connection is lost. After a while he is shown as disconnected.</summary>
+    /// <summary>Does nothing, because a player who loses his connection stays in his room. After a while, he is shown as disconnected.</summary>
     public void OnSessionEnded(PlayerSession session) { }
 
     private static long ToMilliseconds(double time) => (long)(time * 1000);
@@ -81,7 +81,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
 
     private void SetReady(PlayerSession session, ORDReadyPlayerGroup order)
     {
-        // Once the countdown is running, nobody can hold up the race any more.
+        // Ignores changes once the countdown is running, so that no player can hold up the race any more.
         if (FindOwnLobby(session, order.groupID) is { State: GroupState.Lobby or GroupState.Race } room && !room.IsHost(session.PlayerId))
             (room.FindMember(session.PlayerId)!.IsReady, room.HasChanges) = (order.isPlayerReady, true);
         SendReply(session, MessageType.GROUP_response_Ready, new RSPReadyPlayerGroup());
@@ -120,7 +120,8 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
     {
         var player = session.PlayerId;
         if (RoomCodeSuffix == "" || _playersEntering.Contains(player)) return;    // the backend hasn't answered yet; the player's game will ask again
-        // If the server's reply was lost, the game repeats its request for a new room. The player is then already alone in his new room.
+        // If the player is already alone in a room of his own, his game has probably missed the reply
+        // to its last request. So sends that reply again instead of creating another room.
         if (_lobbiesByPlayer.GetValueOrDefault(player) is { } previousLobby && previousLobby.IsHost(player) && previousLobby.Members.Count == 1) SendCreatedLobby(previousLobby);
         else if (IsRacingOrQueued(player)) SendReply(session, MessageType.GROUP_response_CreateGroup, new RSPCreateGroup());
         else
@@ -203,7 +204,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         }
         RequestLobbyPass(session, code, (lobbyPass, failure) =>
         {
-            // Another player may have taken the last place meanwhile.
+            // Checks again whether the player may join, because the room may have filled up in the meantime.
             var errorStatus = lobbyPass != null ? GetJoinError(_lobbiesByCode.GetValueOrDefault(code), player)
                 : failure == null ? RSPJoinGroupStatus.Failed_PlayfabError : RSPJoinGroupStatus.Failed_ServerInternalError;
             if (errorStatus != null)
@@ -284,7 +285,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         if (FindOwnLobby(session, ping.groupID) is not { } lobby)
         {
             if (_lobbiesByCode.Values.FirstOrDefault(other => other.Id == ping.groupID) is { } left && (left.BannedPlayers.Contains(player) || left.KickedPlayers.Contains(player))) SendRemovalMessage(left, session);
-            // The room no longer exists, or the player is no longer in it. His game learns that by logging in again.
+            // Asks the player to log in again, because his game then notices that he is no longer in this room.
             else session.Send(MessageType.HUB_response_RequestAuth, new NetworkMessage(NetworkMessage.empty));
             return;
         }
@@ -303,7 +304,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         var member = lobby.FindMember(session.PlayerId)!;
         if (!member.ReceivedChatLineNumbers.Contains(order.chatMessageID))
         {
-            // The player sends too many chat lines at once. His game sends this one again a little later.
+            // Ignores the line if the player sends too many at once. His game will send it again a little later.
             if (!member.ChatLimit.TryTakeToken(server.Now)) return;
             member.ReceivedChatLineNumbers.Add(order.chatMessageID);
             lobby.AddChatLine(session.PlayerId, order.chatOption, ToMilliseconds(server.Now));
@@ -375,7 +376,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
             case GroupState.Queue:
                 lobby.RaceParticipants = [.. lobby.RaceParticipants.Where(lobby.Members.Contains)];
                 if (!CanStart(lobby.RaceParticipants) || server.IsClosedToNewRaces) CancelStart(lobby);
-                // The last race's result has to be stored first, because the next match takes its place.
+                // Waits until the last race's result has been stored, because a player can only be in one match at a time.
                 else if (now >= lobby.Start && !Array.Exists(lobby.RaceParticipants, member => hub.FindMatch(member.Player) is { IsOver: false })) Open(lobby);
                 break;
             case GroupState.Race when lobby.Match!.IsRaceFinished:

@@ -13,15 +13,15 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
     private const int MaxPlayers = SimulationLibrary.PlayerManager.maxPlayers;
 
     /// <summary>
-    /// Seconds to wait after the last player has joined. A lost request to join is
-    /// repeated after five seconds, so friends who come together still race each other.
+    /// How many seconds a race waits after the last player has joined the queue. A game repeats a lost request to
+    /// join after five seconds. The race waits longer than that, so that friends who join together race each other.
     /// </summary>
     private const double WaitAfterLastJoinSeconds = 8;
     private const double MaxWaitAfterFirstJoinSeconds = 20, DisconnectedAfterSeconds = 15;
 
     /// <summary>
-    /// Seconds to wait for more players even when there are ten: tournaments and
-    /// events open for everybody at the same moment, but some machines are slower.
+    /// How many seconds to wait for more players even if there are already ten. When a tournament
+    /// opens, players with slow machines join a little later, and would otherwise race alone.
     /// </summary>
     private const double WaitWhenFullSeconds = 2;
 
@@ -73,7 +73,7 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
         else if (_joiningPlayers.Add(player))
             server.RunInBackground(() => options.Backend.GetCriteria(player, (GameModes)order.gameMode), (criteria, failure) =>
             {
-                // The player may have cancelled in the meantime.
+                // Does nothing if the player has cancelled joining the queue in the meantime.
                 if (!_joiningPlayers.Remove(player)) return;
                 if (failure != null) SendReply(session, RSPQueueJoinStatus.InternalServerError);
                 else if (criteria == null) SendReply(session, RSPQueueJoinStatus.InvalidGameModeSettings);

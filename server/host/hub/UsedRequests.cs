@@ -17,7 +17,9 @@ internal sealed class UsedRequests
     private readonly Lock _fileLock = new();
     private HashSet<UInt128> _latestFingerprints = [], _previousFingerprints = [];
 
-    /// <param name="folder">The folder of the server's key; null if every run makes a new key.</param>
+    /// <param name="folder">
+    /// The folder in which to save the used requests. Null if the server makes a new key for each run, because old requests are then useless.
+    /// </param>
     public UsedRequests(string? folder, Action<string> log)
     {
         (_filePath, _log) = (folder == null ? null : Path.Combine(folder, "matchserver.logins"), log);
@@ -49,7 +51,7 @@ internal sealed class UsedRequests
             lock (_fileLock)
             {
                 using var file = new FileStream(_filePath, FileMode.OpenOrCreate);
-                // A crash may have left an incomplete entry at the end.
+                // Writes after the last complete entry, because a crash may have left an incomplete one at the end.
                 var end = file.Length / FingerprintSize * FingerprintSize;
                 if (end >= 2 * Max * FingerprintSize)
                 {

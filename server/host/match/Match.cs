@@ -10,7 +10,7 @@ namespace MatchServer;
 /// <summary>How long the stages of a match last, in seconds.</summary>
 public sealed record MatchStageDurations
 {
-    /// <summary>How long the match waits at most for players who are still loading.</summary>
+    /// <summary>The maximum time in seconds that the match waits for players who are still loading.</summary>
     public double Loading { get; init; } = 60;
 
     /// <summary>
@@ -23,7 +23,7 @@ public sealed record MatchStageDurations
     /// <summary>How long the match waits for tyre choices that were sent at the last moment and are still on their way.</summary>
     public double LateTyreChoicesWaitSeconds { get; init; } = 2;
 
-    /// <summary>How long the cars are still shown on their qualifying laps once everybody has chosen tyres.</summary>
+    /// <summary>For how many more seconds the cars are shown on their qualifying laps after the last player has chosen tyres.</summary>
     public double Qualifying { get; init; } = 6;
     public double Grid { get; init; } = 11;
 
@@ -33,7 +33,7 @@ public sealed record MatchStageDurations
     /// </summary>
     public double GridFadeOutSeconds { get; init; } = 0.7;
 
-    /// <summary>The duration of the start lights, from the first one until all go out.</summary>
+    /// <summary>The duration of the start lights in seconds, from the moment when the first one lights up until all go out.</summary>
     public double Lights { get; init; } = 5.5;
 
     /// <summary>How long the match still answers its players after the race.</summary>
@@ -387,7 +387,7 @@ public sealed class Match
             case >= MessageType.MATCH_command_SyncRaceData and <= MessageType.MATCH_command_GameModeRegularData:
             case >= MessageType.MATCH_order_PitVehicle and <= MessageType.MATCH_order_QuitGame:
             case MessageType.DEBUG_command_SetSimSpeed or MessageType.DEBUG_command_EndSession when _options.Development:
-                // The sender is known from his session, never from the packet.
+                // Sets the sender to the player of this session, because the packet itself could name another player.
                 packet.mPlayerID = seat.Team;
                 _simulation.input.ReceiveMessage(packet);
                 break;
@@ -418,7 +418,8 @@ public sealed class Match
     /// <summary>Sends a player the data that his game still needs for the start, in its current state.</summary>
     private void SendSetupData(Seat seat, PlayerSession to, PingSetupStage stage)
     {
-        // The player may have missed that the race starts earlier than planned, and would then be late for the grid.
+        // If the race starts earlier than planned, sends the new times again,
+        // because a player who has missed them would be late for the grid.
         if (_isTimetableBroughtForward) SendTimetable(seat, to);
         if (_teamsSetupMessage == null) return;
         (_teamsSetupMessage.frequentUpdateData, _teamsSetupMessage.regularUpdateData) = (_simulation.GetRaceState(NetworkState.NetworkStateType.FrequentData), _simulation.GetRaceState(NetworkState.NetworkStateType.RegularData));

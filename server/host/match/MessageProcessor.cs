@@ -14,7 +14,10 @@ public sealed class MessageProcessor
     private readonly Simulation mSimulation;
     private readonly MessageMerger mMessageMerger = new();
 
-    /// <summary>The number of the newest order and its confirmation, by team, group of orders and car.</summary>
+    /// <summary>
+    /// The newest order and its confirmation, for each team, group of orders and car. A game repeats an order until
+    /// it is confirmed. A repeated order gets the stored confirmation again and isn't carried out twice.
+    /// </summary>
     private readonly Dictionary<(long Team, MultiplayerOrder.Group, short Car), (short Number, MSG_ORDER_Acknowledgement Answer)> mLatestOrders = [];
 
     /// <summary>

@@ -37,7 +37,8 @@ public sealed class PlayerManager
     /// <returns>Whether there is such a player.</returns>
     public bool DisconnectPlayer(string inID, Player inSender) => SetConnectionState(inID, inSender, Player.State.Disconnected);
 
-    /// <inheritdoc cref="DisconnectPlayer"/>
+    /// <param name="inSender">The player who sent the message. Nothing changes unless the id is his own.</param>
+    /// <returns>Whether there is such a player.</returns>
     public bool ReconnectPlayer(string inID, Player inSender) => SetConnectionState(inID, inSender, Player.State.Connected);
 
     private bool SetConnectionState(string inID, Player inSender, Player.State inState)

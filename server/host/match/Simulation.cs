@@ -6,7 +6,7 @@ namespace SimulationLibrary;
 /// <summary>The ids by which messages name a sender or receiver that isn't a team.</summary>
 public static class MultiplayerServer
 {
-    /// <summary>The host of the match.</summary>
+    /// <summary>The id by which messages name the host of the match.</summary>
     public const long serverTeamID = 100;
     public const long allPlayersTeamID = 101;
 }
@@ -47,7 +47,7 @@ public sealed partial class Simulation : TutorialSimulation
     protected override GameDatabase CreateGameDatabase() => new MultiplayerGameDatabase(players);
 
     /// <summary>Places all cars on the grid.</summary>
-    /// <returns>The grid, even if the cars had already been placed on it.</returns>
+    /// <returns>A message with the state of the race on the grid. A repeated call moves no car, but returns the message again.</returns>
     public NetworkMessage SetupSimulationConfig(MSG_Wrapper_SetupTeamsConfig config)
     {
         SetupSimulationConfig(config, teams => qualifyingManager.GenerateQualifyingResults(teams.qualifyingResults));
@@ -71,7 +71,7 @@ public sealed partial class Simulation : TutorialSimulation
         }
     }
 
-    /// <inheritdoc cref="MessageProcessor.ForgetOrders"/>
+    /// <summary>Call when a team's game loads the race again, because it then numbers its orders from 1 again.</summary>
     public void ForgetOrders(int team)
     {
         messageProcessor.ForgetOrders(team);

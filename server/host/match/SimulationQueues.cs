@@ -4,7 +4,7 @@ using MessageType = VLTShared.NetworkPacketMessage.MessageType;
 
 namespace SimulationLibrary;
 
-/// <summary>The messages that wait for the race. Any thread may add to them.</summary>
+/// <summary>The messages to the race that it hasn't read yet. Any thread may add a message.</summary>
 public sealed class SimulationInput
 {
     internal readonly ConcurrentQueue<NetworkPacket> inputMessages = [];

@@ -63,7 +63,7 @@ public sealed class DatagramSocket : IDisposable
         }
         catch (SocketException)
         {
-            // Some containers don't know this option.
+            // Some containers don't support the option to prefer a permanent address. The server then runs without it.
         }
     }
 
@@ -105,7 +105,7 @@ public sealed class DatagramSocket : IDisposable
             }
             catch (SocketException)
             {
-                // A datagram was too long, or the system reports that a player's machine no longer listens.
+                // Goes on with the next datagram. This one was too long, or a player's machine no longer listens.
             }
             catch (ObjectDisposedException)
             {
@@ -115,8 +115,8 @@ public sealed class DatagramSocket : IDisposable
     }
 
     /// <summary>
-    /// Whether a listening thread can receive now; waits up to 50 ms on a Mac, and answers at once elsewhere.
-    /// On a Mac, closing the socket doesn't wake a thread that is already waiting for a datagram.
+    /// On a Mac, waits up to 50 ms for a datagram and returns whether there is one. A thread can't wait in the receiving
+    /// call itself there, because closing the socket wouldn't wake it. On other systems it can, so this is always true.
     /// </summary>
     public static bool CanReceive(Socket socket) => !OperatingSystem.IsMacOS() || socket.Poll(TimeSpan.FromMilliseconds(50), SelectMode.SelectRead);
 
@@ -137,7 +137,7 @@ public sealed class DatagramSocket : IDisposable
             }
             catch (SocketException)
             {
-                // Ignores the same harmless errors as <c>Listen</c>.
+                // Goes on with the next datagram. This one was too long, or a player's machine no longer listens.
             }
         var hasDatagram = _receivedDatagrams.TryDequeue(out var datagram);
         (bytes, from) = datagram;

@@ -20,8 +20,8 @@ public sealed class PlayerSession(long id, string playerId, byte[] key, IPEndPoi
     private short _newestPacketNumber;
 
     /// <summary>
-    /// Remembers which packets the player's earlier session has already received if the
-    /// key is still the same, so that recorded packets can't be used a second time.
+    /// Takes over the list of used packet numbers from the player's earlier session. Otherwise packets that somebody recorded
+    /// then could be sent again now. This is only needed if both sessions have the same key.
     /// </summary>
     public void CopyUsedPacketNumbers(PlayerSession previousSession)
     {

@@ -12,7 +12,7 @@ public sealed record SeasonPrizes(LeaderboardRewardEntry? League, LeaderboardRew
 
     public static SeasonPrizes Of(IReadOnlyDictionary<string, List<LeaderboardRewardEntry>> tables, EndSeasonResults results)
     {
-        // In the results, global positions start at 1, but positions among friends at 0.
+        // Convert the global position to a place that starts at 0. The position among friends already starts at 0.
         var (globalPlace, friendsPlace) = (results.PlayerGlobalPosition - 1, results.PlayerFriendsPosition);
         var globalPercentage = LeaderboardBrackets.Percentage(globalPlace, results.GlobalPlayerCount);
         var (globalPrize, percentageBrackets) = (Prize("GlobalPos", globalPlace), (tables.GetValueOrDefault("Global") ?? []).Where(entry => globalPercentage <= entry.positionPercEnd));

@@ -55,8 +55,8 @@ public static class DriverRules
         ApplyDiscount(cost, FindFirstTraitBonus(content, driver, card, "CONTRACT_COST_PCT", card.TemporaryTraits.Where(trait => trait.IsActive(now))));
 
     /// <summary>
-    /// What it costs to renew the contract. A temporary trait that
-    /// has expired still lowers the price until the next race.
+    /// What it costs to renew the driver's contract. A trait can lower the price. This includes expired
+    /// temporary traits, because they are only removed from the driver's card after the next race.
     /// </summary>
     public static int GetRenewalCost(CareerContent content, string driver, DriverCardState card) =>
         ApplyDiscount(card.Contract?.Cost ?? 0, FindFirstTraitBonus(content, driver, card, "CONTRACTCOST", card.TemporaryTraits));

@@ -93,7 +93,10 @@ public sealed class DriverCardState
     }
 }
 
-/// <summary>A driver who refuses to negotiate for a number of races. Old records contain the short keys D and R.</summary>
+/// <summary>
+/// A driver who refuses to negotiate for a number of races. The properties D and R
+/// only read older records, in which the two fields are stored under these short names.
+/// </summary>
 public class DriverCooldownData
 {
     public string DriverID = "";

@@ -43,7 +43,7 @@ public static class EventSchedule
         if (repeatingEvents.Length == 0) return new();
         var week = Calendar.WeekIndex(now);
         var eventData = Json.Read<EventDataEntry>(Json.Write(repeatingEvents[week % repeatingEvents.Length]));
-        // This copy of the event doesn't repeat, otherwise the same event would be held again next week.
+        // Mark the copied event as not repeating, otherwise the same event would be held again next week.
         (eventData.repeatable, eventData.startDateUTCMS) = (false, Calendar.ToMilliseconds(Calendar.WeekStart(week).AddDays(GetDaysSinceMonday(eventData.repeatDayOfWeek))));
         return new() { data = eventData };
     }

@@ -30,8 +30,8 @@ public class PWFInviteData
 public sealed class PlayerReconnectGroupData { public string groupCode = "", gameVersion = ""; }
 
 /// <summary>
-/// The address of a match server. Its <see cref="PWFCodeResolverDataEntry.code"/> consists
-/// of the two letters with which the codes of its rooms end.
+/// The address of a match server. The game uses it to find the server of a room: the last
+/// two letters of a room's code are the <see cref="PWFCodeResolverDataEntry.code"/> of its server.
 /// </summary>
 public class PWFCodeResolverDataEntry
 {

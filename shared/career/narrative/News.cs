@@ -14,7 +14,10 @@ public sealed class TitleNewsBody
     /// <summary>The text of the news item, or the key of a translated text.</summary>
     public string Body = "";
 
-    /// <summary>The game version for which the item is shown; empty for all versions.</summary>
+    /// <summary>
+    /// The game versions that show the news item; empty for all. <c>Version</c> stands for
+    /// a whole series of versions, such as "2024.1.0", and <c>FullVersion</c> for a single one, such as "2024.1.7".
+    /// </summary>
     public string Version = "", FullVersion = "";
 
     /// <summary>The URL of a picture, or the name of a built-in one, such as "sign:trophy" or "circuit:4:0".</summary>

@@ -12,7 +12,7 @@ public class Part
 {
     public const int MAX_RELIABILITY = 100;
 
-    /// <summary>Returns what the race engineer would add to a stat. Only set while a screen shows that effect.</summary>
+    /// <summary>Returns how much the race engineer adds to a part's stat. Null unless a screen is showing that effect.</summary>
     [ThreadStatic] public static Func<CarStat, int>? EngineerBonusPreview;
 
     private int _performance, _reliability;

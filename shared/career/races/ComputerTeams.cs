@@ -149,7 +149,8 @@ public sealed class ComputerTeams(CareerContent content)
         Engines = [.. team.Cars.Select(car => new EngineSerialized
         {
             ItemId = car.Engine.ID, Upgrades = [car.TopSpeedLevel, car.ReliabilityLevel, car.FuelEfficiencyLevel],
-            // List the upgraded traits: an upgrade switches a good trait on and a bad trait off.
+            // The upgraded traits are the good ones that are active and the bad ones that aren't,
+            // because an upgrade switches a good trait on and a bad trait off.
             EngineTraitSlots = [.. car.Engine.Traits.Index().Where(trait => car.EngineTraitIds.Contains(trait.Item) != content.IsBadTrait(trait.Item)).Select(trait => trait.Index)],
             EngineModeChoices = [.. car.EngineModes.Select(_ => 0)],
         })],

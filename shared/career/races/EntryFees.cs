@@ -22,10 +22,16 @@ public sealed class PaidFee
     public GameModes Mode;
     public int MN, PT, EC;
 
-    /// <summary>Identifies the fee. Null for races with friends, and for fees that were paid before games stored this number.</summary>
+    /// <summary>
+    /// A random number that identifies the fee. Null for races with friends,
+    /// and for fees that an older version of the game stored without it.
+    /// </summary>
     public long? Number;
 
-    /// <summary>The ID of the championship; null for fees from before games stored it.</summary>
+    /// <summary>
+    /// The ID of the championship in which the player raced when he paid. Null
+    /// for fees that an older version of the game stored without it.
+    /// </summary>
     public int? Championship;
 
     /// <summary>The number of the event for which the fee was paid; null outside events.</summary>

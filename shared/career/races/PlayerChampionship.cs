@@ -27,5 +27,5 @@ public class ChampionshipRaceData
 
 public class ExhbitionData { public int Index = -1, Reward; }
 
-/// <summary>The address of the server on which the player's match is running, so that he can return to it.</summary>
+/// <summary>The running match to which the player's game returns when it is restarted: its game mode and its server's address.</summary>
 public class RunningMatchData { public bool raceFlag; public int gameMode; public string clusterIPAddress = ""; }

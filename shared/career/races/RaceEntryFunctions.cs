@@ -34,8 +34,8 @@ public class PayForRaceResult : PlayerRewardResult
     /// <summary>Whether nothing was paid because the player's last match is still running, and he can go back to it.</summary>
     public bool IsInMatch;
     /// <summary>
-    /// How many more seconds the player's last race takes at least. If
-    /// above 0, he can't enter another race yet, and nothing was paid.
+    /// How many seconds the player has to wait before he can enter another race, because his last
+    /// race can't be over yet. If it is above 0, the entry fee wasn't paid.
     /// </summary>
     public int RaceStillOn;
 }

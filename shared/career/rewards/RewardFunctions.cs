@@ -21,8 +21,8 @@ public class RetentionFreeClaimResponse
     public List<GlobalPlayerResult> rewards = [];
 
     /// <summary>
-    /// The player's drivers who are willing to renew their contracts. This list and <see cref="DriverCooldown"/>
-    /// may have changed, because the free reward also helps a player who has too little money or no drivers left to race.
+    /// The item IDs of the player's drivers who are willing to renew their contracts. Drivers who had
+    /// refused may be willing again, because the free reward also helps players who lack the money or the drivers to race.
     /// </summary>
     public List<string>? WillRenew;
     public List<DriverCooldownData>? DriverCooldown;

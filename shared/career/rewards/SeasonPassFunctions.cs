@@ -22,7 +22,8 @@ public class SeasonPassClaimResult
     public List<GlobalPlayerResult> rewardsClaimed = [];
 
     /// <summary>
-    /// If the previous season pass has ended: the rewards that the player hadn't claimed from it. This call has paid them.
+    /// The rewards of the previous season pass that the player had earned but not claimed. He gets
+    /// them automatically after that season pass has ended. Empty if there are none.
     /// </summary>
     public List<GlobalPlayerResult> lastPass = [];
 }

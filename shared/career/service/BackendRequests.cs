@@ -32,13 +32,19 @@ public sealed class LoginReply
 public sealed class LoginPayload
 {
     public PlayerProfile Profile = new();
-    /// <summary>All values of the remote configuration, by their stored keys. Some of the keys contain a version.</summary>
+    /// <summary>
+    /// All values of the remote configuration, by key. Most keys end with the
+    /// game version, such as "_2024.1.0", so that each version has its own values.
+    /// </summary>
     public Dictionary<string, string> TitleData = [];
     public Dictionary<string, string> ReadOnlyData = [];
     public int ReadOnlyDataVersion;
     public List<Statistic> Statistics = [];
     public List<ItemInstance> Inventory = [];
-    /// <summary>Balances by currency id: MN, PT, EC, TT, IR.</summary>
+    /// <summary>
+    /// How much the player has of each currency: money (MN), paddock tokens (PT), event
+    /// currency (EC), tournament tokens (TT) and tokens for instant research (IR).
+    /// </summary>
     public Dictionary<string, int> VirtualCurrency = [];
 }
 
@@ -49,7 +55,10 @@ public sealed class LoginPayload
 /// <param name="Moves">Whether the identity opens this account from now on even if it opened another one before.</param>
 public sealed record LinkIdentityRequest(string Identity, bool Moves = false) : BackendRequest<EmptyReply>;
 
-/// <summary>Unlinks an identity from the account. The last one can't be removed.</summary>
+/// <summary>
+/// Unlinks an identity from the account, so that the player can no longer log in with
+/// it. Refused if it is the account's only identity, because the player would be locked out.
+/// </summary>
 public sealed record UnlinkIdentityRequest(string Identity) : BackendRequest<EmptyReply>;
 
 /// <summary>Makes a recovery key, which opens the career on any machine. The previous key stops working.</summary>
@@ -140,7 +149,7 @@ public sealed class PlayerProfile
     public bool Secured;
 }
 
-/// <summary>Asks for the download address of an asset bundle; a file address when the game runs without a server.</summary>
+/// <summary>Asks for the address of an asset bundle: a web address, or that of a local file if the game runs without a server.</summary>
 public sealed record GetContentAddressRequest(string Key) : BackendRequest<ContentAddressReply>;
 public sealed class ContentAddressReply { public string Url = ""; }
 
@@ -215,8 +224,8 @@ public sealed record PurchaseItemRequest(string ItemId, string VirtualCurrency, 
 public sealed class PurchaseReply : PlayerRewardResult
 {
     /// <summary>
-    /// The materials, cosmetics, liveries and currencies that the player has bought, each with the
-    /// amount that was added. If it also has a new total, the price has already been subtracted.
+    /// The materials, cosmetics, liveries and currencies that the player has bought, each with the amount that was
+    /// added. Currencies also have a new balance, from which the price of the purchase has already been subtracted.
     /// </summary>
     public List<GlobalPlayerResult> Contents = [];
     public List<int> Vehicles = [];

@@ -9,7 +9,10 @@ public readonly record struct RequestIdentity(string Version, string PlayerId, l
 /// <summary>The base class of all server-function arguments.</summary>
 public class RequestBase
 {
-    /// <summary>Returns the identity of the game that runs on this thread. Set by the client when it starts.</summary>
+    /// <summary>
+    /// Returns the version, player and race of the game that runs on this thread.
+    /// The client sets this function when it starts, so that every request contains these values.
+    /// </summary>
     [ThreadStatic] public static Func<RequestIdentity>? IdentityProvider;
 
     public string version, currentPlayerId;

@@ -24,7 +24,7 @@ public class StoreItemDetails
     public DateTime? SaleEndTime;
     public GameEnums.StorePlatform Platform;
 
-    // Some catalogues call the properties above by these shorter names.
+    // Some catalogues contain the store section, the platform and the end of the sale under these shorter names.
     public GameEnums.StoreSections S { set => SS = value; }
     public GameEnums.StorePlatform SP { set => Platform = value; }
 
@@ -42,8 +42,8 @@ public class StoreBundle
     public List<StoreBundleItem>? items;
 
     /// <summary>
-    /// The short name of <see cref="items"/> in catalogues. The JSON
-    /// reader ignores a list without a getter, so this one returns null.
+    /// Only reads the bundle's items from catalogues, which call them "I", and stores them in <see cref="items"/>.
+    /// The getter always returns null. It is needed because the JSON reader ignores a list without a getter.
     /// </summary>
     [JsonIgnore(Condition = JsonIgnoreCondition.WhenWritingNull)] public List<StoreBundleItem>? I { get => null; set => items = value; }
 
@@ -57,5 +57,5 @@ public class DealEndTime { public string StoreID = "", ItemID = ""; public DateT
 public class LiveryStoreEntry { public int ID; public int[] Liveries = []; }
 public class LiveryStoreSettings { public bool showLockedItems; }
 
-/// <summary>The version of the developers' current gift. Each player gets it once.</summary>
+/// <summary>A gift from the developers to all players. Each player gets it once per version, so a new version means a new gift.</summary>
 public static class DeveloperGift { public const string CurrentVersion = "1.05"; }

@@ -5,8 +5,8 @@ public static class SponsorTarget
 {
     private const int Field = 20;
 
-    /// <param name="offset">How many places the target lies behind the player's
-    /// weaker car, if all cars are ranked by qualifying power.</param>
+    /// <param name="offset">How many places the target is behind the place that the player's weaker
+    /// car would reach if all cars finished in the order of their qualifying power.</param>
     /// <returns>The place, from 1; 0 if the player isn't in the race.</returns>
     public static int GetTargetPlace(IReadOnlyCollection<PrepareTeamData> teams, string player, int offset)
     {

@@ -15,5 +15,8 @@ public class RequestPurchaseCosmetic : RequestBase { public int cosmeticType; pu
 
 public class PlayfabPurchaseCosmeticResult { public int TT; public string ID = ""; public int CT; }
 
-/// <summary>The rewards for career statistics. Contains only new cosmetics; for those that the player already had, he got tokens.</summary>
+/// <summary>
+/// The cosmetics that the player gets because his career statistics, such as wins, have reached new
+/// levels. It doesn't contain those that he already had, because he gets tokens for them instead.
+/// </summary>
 public class AcheivementRewardResponse { public PlayerAchievementLevels levels = new(); public StatReward[] rewards = []; public int? PT; }

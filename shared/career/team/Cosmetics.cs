@@ -29,7 +29,10 @@ public class PlayerAchievementLevels
 
 public class AchievementLevel { public CareerStat stat; public int level; }
 
-/// <summary>The cosmetics for career statistics: the asset "CosmeticRewards".</summary>
+/// <summary>
+/// The cosmetics that players get when their career statistics, such as
+/// wins, reach certain levels. Read from the asset "CosmeticRewards".
+/// </summary>
 public class StatAchievementsRewardsAsset
 {
     public List<StatAchievementsRewards> StatAchievementsRewards = [];

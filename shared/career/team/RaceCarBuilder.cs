@@ -14,7 +14,7 @@ public static class RaceCarBuilder
         return [.. traits];
     }
 
-    /// <summary>The IDs of an engine's active traits. A good trait works once it is upgraded, a bad one until it is.</summary>
+    /// <summary>The IDs of an engine's active traits. An upgrade switches a good trait on and a bad trait off.</summary>
     public static int[] GetActiveTraitIds(CareerContent content, EngineBalanceData engine, EngineCardState card) =>
         [.. engine.Traits.Where((trait, index) => card.UpgradedTraitIndices.Contains(index) != content.IsBadTrait(trait))];
 
@@ -26,7 +26,7 @@ public static class RaceCarBuilder
             ? chosenModes[i] : 0])];
     }
 
-    /// <summary>Replaces a car's engine with the player's custom engine, converted to the form of all other engines.</summary>
+    /// <summary>Puts the player's custom engine into a car, by copying its stats, modes and traits.</summary>
     public static void UseCustomEngine(RaceCar car, int index, CustomEngineData engine)
     {
         car.Engine = new()

@@ -18,7 +18,7 @@ public sealed class ScriptedStage
     /// <summary>The stage's name. Only for people who read the file.</summary>
     public string Name = "";
 
-    /// <summary>The car that the camera follows.</summary>
+    /// <summary>The number of the car that the camera follows.</summary>
     public int Follow;
 
     /// <summary>The recorded path of each car, indexed by the car's number.</summary>
@@ -40,8 +40,9 @@ public sealed class ScriptedCarChange
     public int Point;
 
     /// <summary>
-    /// The fuel, and the fuel that will be left at the end of the race, both in laps; the condition
-    /// of the tyres and of the car in per cent. Between two changes, the values are interpolated.
+    /// <c>Fuel</c> is the fuel in the car, and <c>FuelDelta</c> the fuel that will be left at the end of the race, both in
+    /// laps. <c>Tyres</c> and <c>Condition</c> are the condition of the tyres and of the car, in per cent.
+    /// Between two changes, the values are interpolated.
     /// </summary>
     public float? Fuel, FuelDelta, Tyres, Condition;
     public int? Compound, EngineMode, DrivingStyle;

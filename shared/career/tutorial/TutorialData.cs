@@ -36,7 +36,10 @@ public class TutorialData
 
 public class TutorialOptionData { public int optionId; public string nextHeaderId = "", nextBodyId = ""; public List<string>? itemIds; }
 
-/// <summary>Experience for a driver ("D1XP", "D2XP") or development materials ("DI0" to "DI8").</summary>
+/// <summary>
+/// A reward for a tutorial step. The ID says what the player gets: experience for his first or second driver
+/// ("D1XP", "D2XP"), one of the nine materials ("DI0" to "DI8"), money ("MN") or paddock tokens ("PT").
+/// </summary>
 public class TutorialRewardData { public string RewardID = ""; public int Amount; }
 
 public class VersionedTutorialData { public long Version; public List<TutorialData> Data = []; }

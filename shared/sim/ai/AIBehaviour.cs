@@ -20,7 +20,7 @@ public abstract class AIBehaviour
     public virtual SpeedManager.Controller[] speedControllers => [];
     public virtual SteeringManager.Behaviour[] steeringBehaviours => [];
 
-    /// <summary>The race car. Only use it in behaviours that the safety car doesn't have.</summary>
+    /// <summary>The race car that has this behaviour. Don't use it in behaviours of the safety car, because it is null there.</summary>
     protected RacingVehicle car => mRacingVehicle!;
 
     public virtual void Start(Vehicle vehicle)

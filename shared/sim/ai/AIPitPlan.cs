@@ -155,8 +155,8 @@ public class AIPitPlan
     }
 
     /// <summary>
-    /// Plans the rest of the race from the car's current tyres. When the computer takes over a
-    /// player's car, the car may have different tyres from those in the plan, or more worn ones.
+    /// Plans the remaining pit stops anew, starting from the car's current tyres. This is necessary when the computer
+    /// takes over a player's car, because the player may have chosen other tyres than the plan, or worn them more.
     /// </summary>
     private void PlanFromCurrentTyres()
     {

@@ -159,7 +159,7 @@ public class AITeamOrderBehaviour : AIBehaviour
 
     public static bool ShouldAllowTeamMateThrough(RacingVehicle car)
     {
-        // While overtaking is forbidden, the team-mate can't pass, so slowing down would cost both cars time.
+        // Don't slow down for the team-mate while overtaking is forbidden. He couldn't pass, so both cars would only lose time.
         if (car.mStrategy.teamOrders != SessionStrategy.TeamOrders.AllowTeamMateThrough || car.race.sessionManager.isOvertakingForbidden) return false;
 
         var path = car.mPathController;

@@ -160,7 +160,7 @@ public static class GameUtility
     /// <summary>The missing coordinate of a point on a line, given the slope m of the line and another point on it.</summary>
     public static float GetY(float x, float pointX, float pointY, float m) => x * m + (pointY - pointX * m);
 
-    /// <inheritdoc cref="GetY(float, float, float, float)"/>
+    /// <summary>The x coordinate at y, on the line with slope m through a given point.</summary>
     public static float GetX(float y, float pointX, float pointY, float m) => (y - (pointY - pointX * m)) / m;
 
     /// <summary>The y coordinate at x, on the line through two points; NaN if the line is vertical.</summary>

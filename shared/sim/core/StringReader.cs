@@ -26,7 +26,7 @@ public class StringReader
         readerPosition = end + 1;
     }
 
-    // The strings are written by programs, so numbers have the same format on every machine.
+    // Read numbers in the same format on every machine, whatever its language, because the strings are written by programs.
     public int ReadInt() => int.Parse(ReadString(), CultureInfo.InvariantCulture);
 
     public float ReadFloat() => float.Parse(ReadString(), CultureInfo.InvariantCulture);

@@ -9,7 +9,7 @@ public class MSG_Wrapper_SetupDesignDataConfig
     public short layout;
     /// <summary>The index of the weather curve; -1 for a dry race.</summary>
     public short weatherCurve;
-    /// <summary>A <see cref="RaceSessionLength"/>.</summary>
+    /// <summary>The length of the race, as the number of a <see cref="RaceSessionLength"/>.</summary>
     public short raceLengthType;
     /// <summary>The numbers of the active race rules, as a JSON array.</summary>
     public string rulesetJSON = "";
@@ -80,7 +80,7 @@ public class PWFRaceDetails
     /// <summary>The weather setting: wet, dry or random.</summary>
     public short weatherSetup;
 
-    /// <summary>A <see cref="RaceSessionLength"/>.</summary>
+    /// <summary>The length of the race, as the number of a <see cref="RaceSessionLength"/>.</summary>
     public short raceLength;
 
     public PWFRaceDetails Setup(bool inMysteryTrack, int inCircuitNumber, int inCircuitLayout, int inWeatherSetup, int inRaceLength)

@@ -6,7 +6,7 @@ public class FuelDesignData : PerformanceDesignData
 {
     [XmlElement("MaxEngineModeTimeCost")] public float maxEngineModeTimeCost = 1;
     [XmlElement("OutOfFuelTimeCost")] public float outOfFuelTimeCost = 30;
-    /// <summary>The time that each lap of fuel on board costs, in seconds a lap.</summary>
+    /// <summary>How many seconds per lap a car loses through the weight of the fuel for one lap.</summary>
     [XmlElement("TimeCostPerLapOfFuel")] public float timeCostPerLapOfFuel = 0.3f;
     [XmlElement("FuelEfficiencyRangeMin")] public float fuelEfficiencyRangeMin = -0.25f;
     [XmlElement("FuelEfficiencyRangeMax")] public float fuelEfficiencyRangeMax = 0.25f;

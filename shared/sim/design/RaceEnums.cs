@@ -34,7 +34,7 @@ public enum DrivingStyle
 
 public partial class TyreSet
 {
-    /// <summary>The tyre compounds. Their numbers aren't in order of softness.</summary>
+    /// <summary>The tyre compounds. Don't compare their numbers to find the softer one, because they aren't in order of softness.</summary>
     public enum Compound
     {
         UltraSoft = 0,

@@ -104,7 +104,7 @@ public static partial class SimContent
     }
 
     /// <param name="Life">How long the tyres last, as a share of the race distance.</param>
-    /// <param name="Phases">The shares of the tyres' life that they spend in their first and second phase.</param>
-    /// <param name="TimeCosts">The time costs of the three phases, in seconds a lap.</param>
+    /// <param name="Phases">How long the first and the second of three phases of wear last, as shares of the tyres' life.</param>
+    /// <param name="TimeCosts">How many seconds per lap the tyres lose in each of the three phases.</param>
     private sealed record TyreLife(float Life, float[] Phases, float[] TimeCosts);
 }

@@ -20,13 +20,13 @@ public class TrackData
     [XmlElement("RainChance")] public float rainChance;
     [XmlElement("SafetyCarFlagChance")] public float safetyCarFlagChance;
     [XmlElement("VirtualSafetyCarChance")] public float virtualSafetyCarChance;
-    /// <summary>A bonus on every driver's overtaking skill. The next two fields are bonuses on other skills.</summary>
+    /// <summary>How much higher every driver's overtaking skill is on this circuit.</summary>
     [XmlElement("DriverOvertakingStatBonus")] public float driverOvertakingStatBonus;
     [XmlElement("DriverDefendingStatBonus")] public float driverDefendingStatBonus;
     [XmlElement("DriverRaceStartStatBonus")] public float driverRaceStartStatBonus;
     /// <summary>Reduces the difference in top speed between the best and the worst car.</summary>
     [XmlElement("EngineTimeCostBonus")] public float engineTimeCostBonus;
-    /// <summary>How much more condition cars lose on this circuit, as a share.</summary>
+    /// <summary>How much faster than usual cars wear out on this circuit, as a share: 0.1 means 10 per cent faster.</summary>
     [XmlElement("RealibilityTickRate")] public float realibilityTickRate;
 }
 

@@ -6,7 +6,7 @@ namespace VLTShared;
 [XmlRoot("DesignData")]
 public class TrackLayoutTyresDesignData
 {
-    /// <summary>The tyre table of the current race.</summary>
+    /// <summary>How long each type of tyre lasts in the current race. The table for the race's length replaces it, if there is one.</summary>
     [XmlElement("TyreData")] public TrackTyreData trackTyreData = new();
     [XmlElement("ShortRaceTyreData")] public TrackTyreData shortRaceTyreData = new();
     [XmlElement("MediumRaceTyreData")] public TrackTyreData mediumRaceTyreData = new();

@@ -62,8 +62,8 @@ public class EliminationModeDirector
     }
 
     /// <summary>
-    /// Call when a car has completed a lap. When only one place in the race is left, the next
-    /// car in the standings gets this place, and all cars behind that car are eliminated.
+    /// Call when a car has completed a lap. After each lap, only a certain number of cars stays in the race. When all of them
+    /// but one have completed the lap, the next car in the standings stays as well, and all cars behind it are eliminated.
     /// </summary>
     public void TryEliminateVehicles(int inStandingsPosition, int inLap)
     {

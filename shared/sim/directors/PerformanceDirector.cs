@@ -71,8 +71,8 @@ public class PerformanceDirector
         }
     }
 
-    // The lowest performance rating is 0 from the start, and no car's rating is lower.
-    // So races with friends compare each car's rating only with the highest one.
+    // Extends the range of performance ratings with which races with friends compare each car.
+    // The lower end of this range always stays 0, because it starts at 0 and no rating is negative.
     public void RegisterPerformanceStat(float inStat)
     {
         if (inStat > mHighestPerformanceStat) mHighestPerformanceStat = inStat;
@@ -100,8 +100,8 @@ public class PerformanceDirector
         var stopwatch = global::System.Diagnostics.Stopwatch.StartNew();
         var circuit = RaceManager.instance.sessionManager.circuit;
 
-        // Factor 0 means that the car isn't slowed down. For short times, the factor is interpolated
-        // between 0 and the first calculated one, and is then often too low to slow a car down.
+        // Begin the table with factor 0, which doesn't slow a car down. Factors for short time losses are interpolated
+        // between 0 and the first calculated factor, so they are often too low to have an effect.
         mTimeImpactVsCarStatsFactor.Clear();
         mTimeImpactVsCarStatsFactor.Add(new(0, 0));
         var temporaryStats = new CarStats();

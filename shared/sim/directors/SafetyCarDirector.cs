@@ -41,7 +41,7 @@ public class SafetyCarDirector
         else if (randomNumber < mDesignData.oneVSCTriggerChance) mTargetTriggerCount = 1;
         else if (SimRandomUtility.GetRandom01() < mDesignData.noActionRequiredChance)
         {
-            // Debris will lie on the track once, but it will be cleared under a yellow flag, without a safety car.
+            // Put debris on the track once, but don't start the safety car for it: it is cleared under a yellow flag.
             mTargetTriggerCount = 1;
             mHasTriggeredSafetyCar = true;
         }

@@ -98,7 +98,8 @@ public class SimAnimationCurve(params SimKeyframe[] keys)
 
     public void RemoveKey(int index) => mFrames = [.. mFrames[..index], .. mFrames[(index + 1)..]];
 
-    /// <inheritdoc cref="AddKey(SimKeyframe)"/>
+    /// <summary>Replaces a key with another one, which may have a different time.</summary>
+    /// <returns>The index of the new key; -1 if there already is one at that time.</returns>
     public int MoveKey(int index, SimKeyframe key)
     {
         RemoveKey(index);

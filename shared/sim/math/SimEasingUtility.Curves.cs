@@ -1,6 +1,6 @@
 namespace VLTShared;
 
-// A separate method for each easing curve.
+// Each of these methods applies one easing curve, for callers that always use the same curve.
 public static partial class SimEasingUtility
 {
     public static float Linear(float start, float end, float t) => Ease(Easing.Linear, start, end, t);

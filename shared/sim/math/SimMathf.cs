@@ -55,7 +55,7 @@ public static partial class SimMathf
     /// <summary>Rounds to the nearest whole number. Halves are rounded to the nearest even number.</summary>
     public static float Round(float f) => MathF.Round(f);
 
-    /// <inheritdoc cref="Round"/>
+    /// <summary>Rounds to the nearest whole number. Halves are rounded to the nearest even number.</summary>
     public static int RoundToInt(float f) => (int)MathF.Round(f);
 
     public static int ClampToInt(float inValue, int inMinValue, int inMaxValue) =>
@@ -88,7 +88,7 @@ public static partial class SimMathf
         return inValue % inMultiple != 0 ? inMultiple * Ceil(inValue / inMultiple) : inValue + inMultiple;
     }
 
-    /// <inheritdoc cref="NextMultipleOf(float, float)"/>
+    /// <summary>Rounds a value up to a multiple. If the value already is a multiple, returns the next one.</summary>
     public static int NextMultipleOf(int inValue, int inMultiple)
     {
         if (inMultiple == 0) inMultiple = 1;
@@ -102,7 +102,7 @@ public static partial class SimMathf
         return inValue % inMultiple != 0 ? inMultiple * Floor(inValue / inMultiple) : inValue - inMultiple;
     }
 
-    /// <inheritdoc cref="PreviousMultipleOf(float, float)"/>
+    /// <summary>Rounds a value down to a multiple. If the value already is a multiple, returns the one before it.</summary>
     public static int PreviousMultipleOf(int inValue, int inMultiple)
     {
         if (inMultiple == 0) inMultiple = 1;
@@ -208,7 +208,7 @@ public static partial class SimMathf
 
     public static float InverseLerp(float a, float b, float value) => a == b ? 0 : Clamp01((value - a) / (b - a));
 
-    /// <summary>The position of a value within a range, 0 to 1. Note that the maximum comes before the minimum.</summary>
+    /// <summary>The position of a value within a range, from 0 at the minimum to 1 at the maximum. Pass the maximum first.</summary>
     public static float NormaliseValue(float inValue, float inMax, float inMin) =>
         inMax == inMin ? 1 : Clamp01((inValue - inMin) / (inMax - inMin));
 

@@ -21,17 +21,17 @@ public static class SimRandomUtility
         return low + (inMax - low) * GetRandom01(inRandom);
     }
 
-    /// <summary>A whole number below <paramref name="inMax"/>.</summary>
+    /// <summary>A random whole number from <paramref name="inMin"/> to less than <paramref name="inMax"/>.</summary>
     public static int GetRandom(int inMin, int inMax) => GetRandom(inMin, inMax, globalRandomInstance);
 
-    /// <inheritdoc cref="GetRandom(int, int)"/>
+    /// <summary>A random whole number from <paramref name="inMin"/> to less than <paramref name="inMax"/>.</summary>
     public static int GetRandom(int inMin, int inMax, Random inRandom) =>
         inRandom.Next(Math.Min(inMin, inMax), inMax);
 
-    /// <summary>A whole number up to and including <paramref name="inMax"/>.</summary>
+    /// <summary>A random whole number from <paramref name="inMin"/> to <paramref name="inMax"/>, both included.</summary>
     public static int GetRandomInc(int inMin, int inMax) => GetRandomInc(inMin, inMax, globalRandomInstance);
 
-    /// <inheritdoc cref="GetRandomInc(int, int)"/>
+    /// <summary>A random whole number from <paramref name="inMin"/> to <paramref name="inMax"/>, both included.</summary>
     public static int GetRandomInc(int inMin, int inMax, Random inRandom) =>
         (int)inRandom.NextInt64(Math.Min(inMin, inMax), inMax + 1L);
 
@@ -42,7 +42,10 @@ public static class SimRandomUtility
     public static float GetRandomDistribution(float inMinValue, float inMaxValue, int inNumberOfRolls) =>
         GetRandomDistribution(inMinValue, inMaxValue, inNumberOfRolls, globalRandomInstance);
 
-    /// <inheritdoc cref="GetRandomDistribution(float, float, int)"/>
+    /// <summary>
+    /// Returns the mean of several random values. The more values,
+    /// the closer their mean usually is to the middle of the range.
+    /// </summary>
     public static float GetRandomDistribution(float inMinValue, float inMaxValue, int inNumberOfRolls, Random inRandom)
     {
         var sum = 0f;

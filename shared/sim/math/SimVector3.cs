@@ -96,7 +96,7 @@ public struct SimVector3(float x, float y, float z) : IEquatable<SimVector3>
         SimVector3 current, SimVector3 target, ref SimVector3 currentVelocity, float smoothTime, float maxSpeed) =>
         SmoothDamp(current, target, ref currentVelocity, smoothTime, maxSpeed, SimTime.deltaTime);
 
-    /// <inheritdoc cref="SimMathf.SmoothDamp(float, float, ref float, float, float, float)"/>
+    /// <summary>Moves a position a little closer to the target. It slows down near the target and doesn't overshoot it.</summary>
     public static SimVector3 SmoothDamp(
         SimVector3 current, SimVector3 target, ref SimVector3 currentVelocity, float smoothTime, float maxSpeed,
         float deltaTime)

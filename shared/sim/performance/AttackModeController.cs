@@ -8,7 +8,7 @@ public class AttackModeController
 {
     public enum Mode
     {
-        /// <summary>Also the state between two uses.</summary>
+        /// <summary>The car isn't using its attack mode at the moment, for example between two uses.</summary>
         Disabled = 0,
         ArmOnNextAttackZone = 1, Arming = 2, Active = 3, Depleted = 4,
     }

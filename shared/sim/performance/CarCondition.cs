@@ -153,8 +153,8 @@ public class CarCondition : PerformanceImpact
         return mCarConditionNormalized - GetAverageConditionLoss() * remainingLossCount < 0;
     }
 
-    // The loss of condition that the crews expect per step. It is half the difference between the highest and the lowest
-    // possible loss. That is less than the true average, so the crews are too optimistic.
+    // Despite its name, this is half the difference between the highest and the lowest possible loss. That is less
+    // than the average, so computer-driven teams expect a car's condition to last longer than it does.
     public float GetAverageConditionLoss()
     {
         var data = mCarConditionDesignData;

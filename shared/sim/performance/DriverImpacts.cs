@@ -96,5 +96,8 @@ public class RaceTraitPerformance : PerformanceImpact
         mTimeCost = -mVehicle.raceTraits.GetBonusModifier(RaceTraitShared.TraitBonus.LAP_TIME);
 }
 
-/// <summary>The time that a car loses because of its team. It is always 0.</summary>
+/// <summary>
+/// The time that a car loses because of its team. It is always 0. The class only
+/// exists because each value of <see cref="SessionPerformance.Impacts"/> needs one.
+/// </summary>
 public class TeamPerformance : PerformanceImpact;

@@ -1,8 +1,8 @@
 namespace VLTShared;
 
 /// <summary>
-/// Controls a car's boost in races between two sides. The boost lasts a
-/// whole lap. A player earns it for his car by voting for a car of his side.
+/// Controls a car's boost in races between two groups of teams. A player earns the
+/// boost for his car by voting for a car of his group. It lasts a whole lap.
 /// </summary>
 public class TeamModeBoostController
 {

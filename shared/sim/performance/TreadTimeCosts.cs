@@ -44,8 +44,8 @@ public readonly record struct TreadTimeCosts(float Slick, float Light, float Hea
     public static TyreSet.Tread GetBestTreadForStart(int lapCount, Func<float, float> getTrackWaterAt) => GetBestTreadForLaps(3, 0, lapCount, getTrackWaterAt);
 
     /// <summary>
-    /// Finds the tread that loses the least time over the next laps. Stops looking ahead at the lap by which this tread has
-    /// gained more time than a pit stop costs: if another one is better after that, the car can change tyres.
+    /// Finds the tread that loses the least time over the next laps. Ignores the laps after the one by which this tread
+    /// has gained more time than a pit stop costs, because the car can then afford to change to another tread.
     /// </summary>
     /// <param name="progress">The current progress of the race, 0 to 1.</param>
     public static TyreSet.Tread GetBestTreadForLaps(int laps, float progress, int lapCount, Func<float, float> getTrackWaterAt)

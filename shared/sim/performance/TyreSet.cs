@@ -132,8 +132,8 @@ public partial class TyreSet
     public float GetCliffCondition() => 0;
 
     /// <summary>
-    /// The estimated time cost, in seconds, of the last lap that the car drives if
-    /// it covers this distance on the tyres. A started lap counts as a whole one.
+    /// Estimates how many seconds per lap the tyres will cost because of their wear when the car
+    /// has driven this many more metres on them. The distance is rounded up to whole laps.
     /// </summary>
     public float GetEstimatedTimeCostForDistance(float inDistance)
     {

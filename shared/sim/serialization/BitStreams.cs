@@ -40,7 +40,7 @@ public sealed class BitWriter
     public void WriteInt(int bits, int value, bool signed) => WriteLong(bits, value, signed);
     public void WriteShort(int bits, short value, bool signed) => WriteLong(bits, value, signed);
 
-    /// <summary>Writes a count, or the number of a null value, in 17 bits: a sign and 16 bits.</summary>
+    /// <summary>Writes a whole number in 17 bits: a sign and 16 bits. Used for counts and for the indices of null values.</summary>
     public void WriteShort(short value) => WriteLong(16, value, true);
 
     public void WriteInt(int value) => WriteLong(32, value, true);
@@ -53,7 +53,7 @@ public sealed class BitWriter
         foreach (var part in BitConverter.GetBytes(MathF.Abs(value))) WriteByte(part);
     }
 
-    /// <inheritdoc cref="WriteFloat(float)"/>
+    /// <summary>Writes a number with full precision. The overload with a multiplier only keeps a few decimals.</summary>
     public void WriteDouble(double value)
     {
         WriteBool(value > 0);

@@ -3,8 +3,8 @@ using System.Text;
 namespace VLTShared;
 
 /// <summary>
-/// Serialises messages and data files. The format has no names or tags: first the
-/// numbers of the null values, then all other values in order, little-endian.
+/// Serialises messages and data files. The format contains no field names: it begins with a list
+/// of the values that are null, followed by all other values in order, little-endian.
 /// </summary>
 public static class Serializer
 {
@@ -24,6 +24,9 @@ public static class Serializer
         ? default
         : (T?)(_reader ??= new()).Read(target, bytes, SerializerHeaderGenerator.GetHeader(target));
 
+    /// <summary>
+    /// Fills the target with a message of this type and returns it. If the type is a single value, array or list, a new one is returned.
+    /// </summary>
     /// <inheritdoc cref="Deserialize{T}(T, byte[])"/>
     public static T? Deserialize<T>(T? target, byte[]? bytes, SerializerType type) => bytes == null
         ? default

@@ -3,8 +3,8 @@ using System.Collections;
 namespace VLTShared;
 
 /// <summary>
-/// Serialises an object, which is called "to parse" here. All values are numbered, and a null
-/// value is only stored by its number; <see cref="SerializerReader"/> numbers them in the same way.
+/// Serialises an object, which is called "to parse" here. Each value has an index, counted from 1 in the order of writing.
+/// Of a null value, only the index is stored; <see cref="SerializerReader"/> counts in the same way to find it.
 /// </summary>
 internal abstract class SerializerParser
 {
@@ -106,7 +106,7 @@ internal abstract class SerializerReader
 
     protected virtual string ErrorText => "[SerializerReader] ExecuteFieldInstruction -> Error Details";
 
-    /// <summary>Starts reading a message, and fills <see cref="NullValueNumbers"/> with the numbers of its null values.</summary>
+    /// <summary>Starts reading a message, and fills <see cref="NullValueNumbers"/> with the indices of its null values.</summary>
     protected abstract void Start(byte[] bytes);
 
     /// <summary>Reads a single value: anything but an object, array or list.</summary>
@@ -119,7 +119,7 @@ internal abstract class SerializerReader
 
     protected abstract byte[] ReadBytes(int count);
 
-    /// <summary>Whether existing objects of the target are filled instead of replaced.</summary>
+    /// <summary>Whether to fill the objects that the target already contains, instead of creating new ones.</summary>
     protected virtual bool ShouldReuseObjects => false;
 
     private void ReadObject(object target, SerializerHeader header)

@@ -1,6 +1,9 @@
 namespace VLTShared;
 
-/// <summary>One player's vote for a car of his side. By voting, he gets a boost for one of his own cars for a lap.</summary>
+/// <summary>
+/// A player's vote for a car in a race between two groups of teams. He can only vote for cars
+/// of his own group. As a reward for voting, one of his own cars gets a boost for a lap.
+/// </summary>
 public class DriverVoteEvent(string inVoter, List<short> inVoteOptions, int inCarID)
 {
     private short mVoteID = -1;

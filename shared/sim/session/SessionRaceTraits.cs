@@ -137,7 +137,8 @@ public class SessionRaceTraits : SessionRaceTraitsShared
     {
         if (mTraitCache.Count == 0 && !mHasStatModifiers && !mHasNewTeamMateBonuses) return;
 
-        // The bonuses only change with the traits' conditions, the energy mode and the team-mate's bonuses.
+        // Recalculates the bonuses only if the energy mode, the traits whose conditions are
+        // met or the team-mate's bonuses have changed, because nothing else affects them.
         var state = (int)mVehicle.ERSController.mode | mUnconditionalTraitBits;
         foreach (var (trait, bit) in mConditionalTraits)
             if (trait.IsAllConditionsMet(mVehicle)) state |= bit;

@@ -23,14 +23,14 @@ public partial class SessionStrategy
     private float mPitOrdersOutdatedUntil;
 
     /// <summary>
-    /// Whether the car made a pit stop while its player was disconnected.
-    /// A pit order that his game now resends was meant for that stop.
+    /// Whether to ignore the player's pit orders at the moment. If his car made a pit stop while he was disconnected,
+    /// this is true for some seconds after he has returned, because his game may resend the order for that stop.
     /// </summary>
     public bool HasPittedWhilePlayerWasAway => mVehicle.timer.sessionTime < mPitOrdersOutdatedUntil;
 
     /// <summary>
-    /// Whether a car can still make a pit stop at the end of this lap.
-    /// It can't after its last lap, and lapped cars drive fewer laps.
+    /// Whether a car can still make a pit stop at the end of this lap. It can't at
+    /// the end of its last lap, which comes earlier for a car that has been lapped.
     /// </summary>
     /// <param name="inLap">The lap at whose end the car would stop.</param>
     public static bool HasTimeToPit(int inLap, int inLapCount, int inLapsBehindLeader) => inLap < inLapCount - inLapsBehindLeader;
@@ -72,8 +72,8 @@ public partial class SessionStrategy
     public bool OrderPitCancellation()
     {
         var previousGate = mVehicle.pathController.GetPreviousGate()?.id ?? 0;
-        // A car in the pits can't cancel its stop any more. Its gate's number doesn't show
-        // that it is in the pits, because the gates of the pit lane are numbered from 0 again.
+        // It is too late to cancel the stop once the car has left the track. This is checked by the car's path and
+        // not only by its gate, because the gates of the pit lane are numbered from 0 again.
         if (!IsGoingToPit() || !isOnTrackPath || !HasTimeToCancelPit(previousGate, mSession.circuit.pitlaneEntryTrackPathID)) return false;
 
         mVehicle.setup.CancelSetup();
@@ -89,7 +89,7 @@ public partial class SessionStrategy
         SetTeamOrders(inTeamOrders);
     }
 
-    /// <summary>Remembers the player's orders, because the computer gives orders to his car while he is away.</summary>
+    /// <summary>Stores the player's orders, so that they can be restored when he returns. Until then, the computer controls his car.</summary>
     public void OnPlayerLeft() => mPlayerOrders = (mVehicle.performance.fuel.engineMode, mVehicle.performance.drivingStyle.mode, mVehicle.ERSController.mode, mVehicle.timer.stops);
 
     /// <summary>

@@ -336,7 +336,10 @@ public partial class SessionStrategy
         if (mStatus == Status.NoActionRequired && mSession.flag == SessionManager.Flag.Green) SetStatus(Status.PitThruPenalty);
     }
 
-    /// <summary>Queues a status if the car currently has one of the given ones; otherwise returns false.</summary>
+    /// <summary>
+    /// Stores a status that the car gets as soon as it is on the track and has nothing else to do. Returns
+    /// false and stores nothing if its current status isn't one of <paramref name="inActiveStatuses"/>.
+    /// </summary>
     public bool QueueStatus(Status inStatus, IReadOnlyList<Status> inActiveStatuses)
     {
         if (!inActiveStatuses.Contains(mStatus)) return false;

@@ -59,7 +59,7 @@ public static partial class SimulationLapTimeModel
             SetupZones(startSpeed, distance, stats);
         }
 
-        /// <summary>Sets up a straight on which the car accelerates as far as it can.</summary>
+        /// <summary>Sets up a straight on which the car accelerates until it reaches its top speed or the end of the straight.</summary>
         public void SetupStraightZoneData(float startSpeed, float distance, CarStats stats)
         {
             mEndSpeed = SimMathf.Min(stats.topSpeed, SimPhysicsUtility.GetCappedSpeedReachedOverDistance(

@@ -90,7 +90,8 @@ public static class StandingsUpdater
     {
         var path = vehicle.pathController;
         var distance = path.GetDistanceAlongPath01(PathController.PathType.Track);
-        // Adds a lap if the car's nearest point on the racing line is already past the start line, but the car isn't.
+        // Just before the start line, the nearest point on the racing line can already lie beyond the start line.
+        // Adds a lap then, because the car would otherwise count as being at the beginning of the lap.
         return distance < 0.5f && path.GetPath(PathController.PathType.Track).nextGateId == 0 ? distance + 1 : distance;
     }
 

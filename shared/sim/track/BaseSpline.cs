@@ -44,7 +44,9 @@ public abstract class BaseSpline
             return halfRange * sum;
         }
 
-        /// <summary>Measures this segment. Takes the curve's length up to the start of the segment, and returns that up to its end.</summary>
+        /// <summary>
+        /// Measures the length of this segment. Takes the length of the curve before the segment, and returns the length including it.
+        /// </summary>
         public float ProcessLength(float currentLength)
         {
             Length = EvalLength();

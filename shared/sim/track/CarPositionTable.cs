@@ -16,7 +16,7 @@ internal sealed class CarPositionTable
     /// </summary>
     internal const int SafetyCarSlot = VehicleManager.maxVehicleCount;
 
-    /// <summary>The number of slots, rounded up to whole vectors.</summary>
+    /// <summary>The number of slots: enough for all cars, rounded up to a multiple of 8, because 8 cars are compared at a time.</summary>
     internal const int SlotCount = 24;
 
     internal readonly Vehicle[] vehicles = new Vehicle[SlotCount];
@@ -69,8 +69,8 @@ internal sealed class CarPositionTable
     /// </summary>
     internal uint FindPossibleObstacleBits(PathType path, int first, int last)
     {
-        // For the track, compares the gates of the track instead of those of each car's
-        // own path, because the pit-lane entry and exit number their gates separately.
+        // For the track, compares the track gates beside the cars. Cars in the pit-lane entry
+        // or exit can also be in the way, but the gates of their own paths are numbered separately.
         var gates = path == PathType.Track ? mTrackGateIds : mGates;
         var isAcrossStartLine = first > last;
         var low = Vector256.Create(isAcrossStartLine ? last + 1 : first);

@@ -22,7 +22,10 @@ public class CircuitScene
     public TeamPitGarage[] teamPitGarages = [];
     public Matrix4x4 matrix = Matrix4x4.identityMatrix;
 
-    /// <summary>IDs of track gates: where the pit-lane exit joins the track, where the entry leaves it, and ten gates before the entry.</summary>
+    /// <summary>
+    /// IDs of track gates: where the pit-lane exit joins the track, where the pit-lane entry leaves it,
+    /// and where racing resumes after a safety car phase, which is ten gates before the pit-lane entry.
+    /// </summary>
     public int pitlaneExitTrackPathID, pitlaneEntryTrackPathID, safetyCarEndGateID;
 
     /// <summary>The share of the lap up to which a player can still call his car in.</summary>
@@ -154,8 +157,8 @@ public class CircuitScene
             var gate = track.gates[previous];
             position -= gate.normal * step;
 
-            // Moving back by one box can pass a gate. So find the previous
-            // gate again, because the search on the centre line starts there.
+            // The next grid box can lie behind another gate. So finds the gate
+            // before it again, because the search on the centre line starts there.
             (previous, _) = PathController.FindGatesAround(track, position);
             gate = track.gates[previous];
             track.centerLineSpline.FindSplinePositionForPoint(

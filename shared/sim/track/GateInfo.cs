@@ -76,9 +76,9 @@ public class GateInfo
     }
 
     /// <summary>
-    /// The time at which the leader passed this gate. That is normally the time of the first car, even if the standings
-    /// name another leader, because they can be a second out of date. If the leader passed more than a second
-    /// after the first car, that car has stopped or retired. The leader's own time is returned then.
+    /// The time at which the leader passed this gate. Normally the first car here counts as the leader, because the
+    /// standings can be a second out of date. But if the leader in the standings passed more than a second
+    /// later, his time is returned, because the first car must have stopped or retired.
     /// </summary>
     private static float GetLeaderTime(in LapData lapCrossings, RacingVehicle? leader)
     {

@@ -67,7 +67,7 @@ public partial class PathController
     {
         // While overtaking is forbidden, even a car that is only a metre ahead must not be passed.
         var carBits = (mRace.sessionManager.isOvertakingForbidden ? mNearbyCarOnTrackBits & FindCarBitsFurtherAheadThan(0f) : mCarInFrontBits) & FindCarBitsCloserThan(maxDistance);
-        // If a near car is ignored, leaves out that car and all cars with a higher ID.
+        // The list ends before the first near car that is to be ignored, so all cars with a higher ID than that one are left out, too.
         var ignoredCarBits = mNearbyCarOnTrackBits & mCarPositions.ignoredCarBits;
         return carBits & (ignoredCarBits & 0 - ignoredCarBits) - 1;
     }
@@ -83,8 +83,8 @@ public partial class PathController
         for (var remainingCarBits = mCarPositions.FindPossibleObstacleBits(mCurrentPathType, min, max); remainingCarBits != 0; remainingCarBits &= remainingCarBits - 1)
             if (ShouldAddObstacle(GetNearbyObstacle(BitOperations.TrailingZeroCount(remainingCarBits)))) mNearbyCarBits |= remainingCarBits & 0 - remainingCarBits;
 
-        // The cars ahead, beside and behind are found by their distances in the
-        // last step. The distance of a car that has just come near can be older.
+        // Sorts the near cars by their distances in the last step, because the new ones are only calculated below.
+        // A car that has just come near has an even older distance, so it can be sorted wrongly until the next gate.
         mNearbyCarOnTrackBits = mCurrentPathType == PathType.Track
             ? mNearbyCarBits & mCarPositions.GetCarBitsOnPath(PathType.Track) & ~(1u << CarPositionTable.SafetyCarSlot)
             : 0;
@@ -169,8 +169,8 @@ public partial class PathController
     }
 
     /// <summary>
-    /// Converts distances on a lap to the shorter way round; positive if the other car is
-    /// ahead. Cars less than a tenth of a millimetre apart count as being at the same position.
+    /// Converts distances along a lap to distances the shorter way round the circuit; positive if
+    /// the other car is ahead. Distances of less than a tenth of a millimetre become 0.
     /// </summary>
     private static Vector256<float> GetShorterLapDistances(Vector256<float> distance, Vector256<float> length)
     {

@@ -229,7 +229,7 @@ public partial class PathController
             position, gate.racingLineStart, gate.racingLineEnd, ref racingPosition, racingPosition.id);
         path.OnMoved();
 
-        // Only the sideways part of the offset counts, so remove the part along the line.
+        // Removes the part of the offset along the racing line, because <c>pathSpace</c> only says how far beside the line the car is.
         var offset = position - racingPosition.position;
         offset -= racingPosition.forward * SimVector3.Dot(offset, racingPosition.forward);
         var offsetInWidths = offset.magnitude / data.width;
@@ -338,7 +338,8 @@ public partial class PathController
         var distance = track.data.length * mCar!.timer.lap;
         if (mCar.timer.hasCrossedStartLine)
         {
-            // The start line has ID 0, but the lap only counts once the car has crossed the line.
+            // Before the start line, whose gate has ID 0, counts the last gate of the lap instead.
+            // Otherwise the distance would drop by a whole lap until the car crosses the line.
             var gate = track.nextGateId == 0 ? track.data.gateCount - 1 : track.nextGateId;
             distance += SimMathf.Clamp01((float)gate / track.data.gateCount) * track.data.length;
         }
@@ -390,7 +391,7 @@ public partial class PathController
             path.previousGateId = path.nextGateId;
             path.nextGateId = next;
         }
-        // Passing a gate can switch the car to another path, where it may have passed a gate as well.
+        // Checks again if the gate has switched the car to another path, because the car may already have passed a gate there.
         while (mCurrentPathTypeInt > type);
 
         if (mCar != null && mCurrentPathTypeInt != (int)PathType.Track) ReportTrackGatesBesidePits(mCar);

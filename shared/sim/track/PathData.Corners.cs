@@ -218,8 +218,8 @@ public partial class PathData
     }
 
     /// <summary>
-    /// Calculates each gate's distance to the next braking zone. The distance is
-    /// measured from the following gate, because the cars' braking expects that.
+    /// Calculates each gate's distance to the next braking zone. Leaves out the
+    /// stretch up to the following gate, so that cars begin to brake a gate early.
     /// </summary>
     public void CalculateGateDistanceToBrakingGates()
     {

@@ -355,7 +355,7 @@ public partial class PathData
             lengthShares[k] = segment.length;
             previous = position;
         }
-        // Skips a segment of length 0, which two equal points make, because its table can't be divided by the length.
+        // Two equal points make a segment of length 0. Skips the division for it, because dividing by 0 gives no valid numbers.
         if (segment.length > 0)
             for (var k = 1; k <= mStepCount; k++) lengthShares[k] /= segment.length;
         parameters[mStepCount] = lengthShares[mStepCount] = 1;
@@ -370,7 +370,7 @@ public partial class PathData
         var loop = mTrackType == Type.Loop;
         var sampleCount = Math.Max((int)(layout.length / GateSpacing), MinSampleCount);
         var spline = new PathSpline(ToWorldPositions(layout.points, matrix), mTrackType, sampleCount);
-        // On a loop, the last sample is the same point as the first.
+        // On a loop, leaves out the last sample, because it is the same point as the first.
         var count = loop ? sampleCount - 1 : sampleCount;
         mGates = new(count);
         for (var i = 0; i < count; i++)
@@ -431,7 +431,8 @@ public partial class PathData
 
     private float MeasureTurnAngle(PathSpline.SplinePosition[] samples, int from, int to)
     {
-        // On a path that isn't a loop, the end of the range can lie before its start. The direction then counts as unchanged.
+        // On a path that isn't a loop, the range can end before it starts. Returns 0 then, because
+        // the loop below would go on from the end of the path to its beginning.
         if (mTrackType == Type.Line && to < from) return 0;
 
         var angle = 0f;

@@ -114,7 +114,8 @@ public class PathSpline
         var targetDistance = loop ? distance % mLength : SimMathf.Min(distance, mLength);
         var searchEndIndex = GetSearchEndIndex(endID);
         var index = startID;
-        // On a loop, the index at which the search should end can be too high. So the search also ends after one lap.
+        // Also ends the search after one lap. On a loop, <c>searchEndIndex</c> can be higher
+        // than the last index, and <c>index</c> would then never reach it.
         for (var steps = 0; index != searchEndIndex && steps < mSplinePositions.Length; steps++)
         {
             var sampleDistance = mSplinePositions[index].pathDistance;

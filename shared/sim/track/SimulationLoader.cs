@@ -47,7 +47,7 @@ public static class SimulationLoader
             var scene = new CircuitScene();
             scene.Initialize();
             CircuitConverter.ParseCircuit(config, scene);
-            // If parsing has failed, it has logged the error and left the scene incomplete.
+            // If the circuit data couldn't be read, doesn't prepare the scene, because it is incomplete. The error is already in the log.
             if (scene.loadFailure == null) scene.PrepareCircuitData(config.layout);
             return layouts[config.layout] = scene;
         }

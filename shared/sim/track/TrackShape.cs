@@ -9,8 +9,8 @@ namespace VLTShared;
 public sealed class TrackShape
 {
     /// <summary>
-    /// The distance in metres between the points of the centre
-    /// line, and between the points from which a path is built.
+    /// <c>CenterLineSpacing</c> is the distance in metres between the points of the centre line.
+    /// <c>PathPointSpacing</c> is that between the points from which a path is built.
     /// </summary>
     private const float CenterLineSpacing = 2, PathPointSpacing = 14;
 
@@ -88,7 +88,8 @@ public sealed class TrackShape
 
         var offsets = new float[count];
         var racingLine = (Vector2[])centerLine.Clone();
-        // Move each point to where the line bends least. Long bends need many rounds.
+        // Move each point to where the line bends least. This is repeated many times,
+        // because each point's best position depends on the points beside it.
         for (var round = 0; round < 400; round++)
         {
             for (var i = 0; i < count; i++)
@@ -96,7 +97,8 @@ public sealed class TrackShape
                 var adjacentSum = racingLine[(i + 1) % count] + racingLine[(i + count - 1) % count];
                 var outerSum = racingLine[(i + 2) % count] + racingLine[(i + count - 2) % count];
                 var best = Vector2.Dot((4 * adjacentSum - outerSum) / 6 - centerLine[i], sideDirections[i]) / (1 + RacingLineCenterPull / 6);
-                // Moving the point further than the best offset makes the line settle sooner.
+                // Moves the point 1.6 times as far as calculated, because the
+                // line then needs fewer iterations to reach its final shape.
                 offsets[i] = Math.Clamp(offsets[i] + 1.6f * (best - offsets[i]), -MaxRacingLineOffset, MaxRacingLineOffset);
                 racingLine[i] = centerLine[i] + sideDirections[i] * offsets[i];
             }
@@ -177,7 +179,7 @@ public sealed class TrackShape
                 points[next] = edgeLength == 0 ? from : Vector2.Lerp(from, to, (next * step - behind) / edgeLength);
             behind += edgeLength;
         }
-        // Because of rounding, the last point may not have been set.
+        // If the last point is missing because of rounding, sets it halfway between its neighbours.
         if (points[^1] == default) points[^1] = Vector2.Lerp(points[^2], line[0], 0.5f);
         return points;
     }

@@ -62,7 +62,8 @@ public sealed class PitLane
     public const float GarageSpacing = 26, LaneOffset = 14.75f, BoxOffset = 21.1f, DoorOffset = 25.5f;
 
     /// <summary>
-    /// The length of the way from the racing line into the pit lane, and of the pit lane before the first and after the last garage.
+    /// <c>RampLength</c> is the length of the road from the track into the pit lane, and of the one back to the track.
+    /// <c>LaneMargin</c> is the length of the pit lane before the first garage, and after the last one.
     /// </summary>
     public const float RampLength = 160, LaneMargin = 50;
 
@@ -149,7 +150,10 @@ public sealed class Scenery
     public string Kerbs = "#c8202e";
     public TreeKind[] Trees = [TreeKind.Round];
 
-    /// <summary>How much there is of each, from 0 to 1: single trees, dense woods, height of the hills, houses, grandstands.</summary>
+    /// <summary>
+    /// How many single trees and woods there are, how high the hills are, and how
+    /// many houses and grandstands there are. Each value goes from 0 to 1.
+    /// </summary>
     public float TreeCover = 0.4f, Woods = 0.2f, Hills = 0.4f, Buildings = 0.1f, Stands = 0.5f;
 
     /// <summary>The compass direction in which water lies, in degrees; null if there is none.</summary>

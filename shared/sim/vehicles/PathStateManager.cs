@@ -130,7 +130,8 @@ public class PathStateManager
 
     public void OnEnterCorner(PathData.Corner corner) => mCurrentState?.OnEnterCorner(corner);
 
-    // For some states, the group depends on the path that the car is on before it enters the state.
+    // Finds the part of the circuit to which a state belongs, such as the track or the pit lane.
+    // For some states, this depends on the path that the car is on before it enters the state.
     private PathStateGroup FindPathStateGroup(PathState state) => state.stateType switch
     {
         StateType.Grid => PathStateGroup.OnGrid,

@@ -285,7 +285,7 @@ public sealed class PathTypeSpeedController : SpeedController
         var time = distanceLeft / speed;
         if (time >= (speed - limit) / mVehicle.GetBraking()) return topSpeed;
 
-        // With no time left, brake as hard as one step allows.
+        // Allows at least one step for braking. With almost no time left, the braking would otherwise be infinitely strong.
         mVehicle.SetBraking((speed - limit) / SimMathf.Max(time, GameTimer.baseSimulationDeltaTime));
         return limit;
     }
@@ -308,8 +308,8 @@ public sealed class SafetyCarSpeedController : SpeedController
     {
         SessionManager.Flag.VirtualSafetyCar or SessionManager.Flag.SafetyCarEnding =>
             GameStatsConstants.virtualSafetyCarSpeedLimit * VehicleConstants.kMilesPerHourToMetersPerSecond,
-        // Behind a real safety car, <c>topSpeed</c> is converted although it is already
-        // in metres per second. The queue depends on the very low speed that results.
+        // Converts <c>topSpeed</c> from miles per hour although it is already in metres per second. This
+        // isn't corrected, because the queue behind the safety car depends on the very low speed that results.
         SessionManager.Flag.SafetyCar => topSpeed * VehicleConstants.kMilesPerHourToMetersPerSecond,
         _ => mVehicle.GetTopSpeed(),
     };

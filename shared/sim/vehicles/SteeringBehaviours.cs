@@ -105,8 +105,8 @@ public sealed class AvoidanceSteeringBehaviour : SteeringBehaviour
             SteeringManager.WriteDanger(dangerMap, mVehicle, obstacle);
             last = obstacle;
         }
-        // Marks the side on which the last obstacle can be passed. That of the others
-        // needn't be marked, because each mark would replace the one before.
+        // Marks on which side to pass the last obstacle. Doesn't do so for the
+        // other obstacles, because each mark would replace the one before.
         if (last != null) SteeringManager.WriteInterestOnOpenSide(interestMap, mVehicle, last);
     }
 

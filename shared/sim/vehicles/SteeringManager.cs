@@ -156,8 +156,8 @@ public class SteeringManager
     }
 
     /// <summary>
-    /// Blocks a slot that is dangerous or lies beyond a dangerous one. A car that is itself in danger
-    /// may cross dangerous slots. Returns whether the next slot further out lies beyond a dangerous one.
+    /// Blocks a slot if it is dangerous, or if the car could only reach it through a dangerous slot. A car that is in
+    /// danger itself may cross dangerous slots. Returns whether the slots beyond this one can only be reached through danger.
     /// </summary>
     public bool SetDangerMaskOnSlot(int slot, bool isBlocked, bool isInDanger)
     {
@@ -206,7 +206,8 @@ public class SteeringManager
             if (danger > 1f) danger = 1f - 0.75f * width;
             else if (danger < -1f) danger = 0.75f * width - 1f;
         }
-        // Slot positions go from 0 to 1 and path space from -1 to 1, so this radius is one car's width on each side.
+        // Marks one car's width on each side as dangerous. The width is halved, because it is measured in
+        // path space, which goes from -1 to 1, while the positions of the slots go from 0 to 1.
         dangerMap.WriteToSlots(danger, 1f, width * 0.5f, 0.03f);
     }
 

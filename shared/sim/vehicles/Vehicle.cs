@@ -207,7 +207,8 @@ public class Vehicle
 
         if (desiredSpeed > newSpeed)
         {
-            // In the first step after braking, the timer still holds the time spent braking, so the car can start at full throttle.
+            // The throttle opens gradually from the moment when the car begins to accelerate. Only the first step after long
+            // braking has full throttle, because the timer then still contains the time spent braking.
             var throttleShare = mPedalStateTimer > kSecondsToFullThrottle ? 1f : (mPedalStateTimer / kSecondsToFullThrottle + 1f) * 0.5f;
             newSpeed = SimMathf.Min(newSpeed + step * acceleration * throttleShare, desiredSpeed);
             SetPedalState(PedalState.Accelerating);

@@ -16,7 +16,7 @@ public class VehicleManager
     public int vehicleCount => mVehicleCount;
     public SafetyVehicle? safetyVehicle => mSafetyVehicle;
 
-    /// <summary>The race cars of the session, by their IDs. Not a copy.</summary>
+    /// <summary>The race cars of the session, indexed by their IDs.</summary>
     public ReadOnlySpan<RacingVehicle> vehicles => mVehicles.AsSpan(0, mVehicleCount);
 
     public void Start() { }
@@ -165,7 +165,7 @@ public class VehicleManager
 
     public RacingVehicle?[] GetPlayerVehicles() => mPlayerVehicles;
 
-    /// <summary>Call once per frame, before its simulation steps.</summary>
+    /// <summary>Updates how many laps each car is behind the leader. Call once per frame, before its simulation steps.</summary>
     public void Update()
     {
         foreach (var vehicle in vehicles)
@@ -185,7 +185,9 @@ public class VehicleManager
         mSafetyVehicle?.PostSimulationUpdate();
     }
 
-    /// <summary>Call once per frame, after its simulation steps.</summary>
+    /// <summary>
+    /// Calculates where each car is shown in this frame, between its last two positions. Call once per frame, after its simulation steps.
+    /// </summary>
     public void PostUpdate()
     {
         foreach (var vehicle in vehicles)

@@ -166,7 +166,7 @@ public class SessionWeatherDetails
         SimulateNextChangeInRain(time);
     }
 
-    /// <summary>Looks ahead for the moment when rain starts or stops. The forecast stands until that moment has passed.</summary>
+    /// <summary>Finds out when rain will next start or stop. Does nothing until the time that was found last has passed.</summary>
     public void SimulateNextChangeInRain(float inNormalizedTime)
     {
         if (inNormalizedTime <= mNextRainChangeTimeNormalized) return;
@@ -249,7 +249,8 @@ public class SessionWeatherDetails
             GetDryWeather(out outCloud, out outRain);
             return;
         }
-        // One sample per unit of the curve's time, or 11 for a curve that is too short for that.
+        // Takes one sample per unit of the curve's length. A curve shorter than two
+        // units gets 11 samples, because one sample isn't enough for an average.
         var sampleCount = mWeatherCurveLength >= 2 ? SimMathf.FloorToInt(mWeatherCurveLength) : 11;
         var (sum, count) = (0f, 0);
         for (var i = 0; i < sampleCount; i++)

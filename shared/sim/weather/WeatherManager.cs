@@ -14,8 +14,8 @@ public class WeatherCurves
     public List<WeatherCurve> wetWeather = [];
 
     /// <summary>
-    /// Converts how fast the weather changes to a value from 0 to 1: below
-    /// the minimum if the weather improves, above it if it gets worse.
+    /// Converts how fast the weather changes to a value from 0 to 1. Steady weather gives <paramref name="inMinimum"/>,
+    /// improving weather gives less than that, and worsening weather gives more.
     /// </summary>
     public static float GetWeatherValueFromGradient(float inGradient, float inMinimum) => inGradient <= 0
         ? SimMathf.Lerp(0, inMinimum, SimMathf.InverseLerp(-10, 0, inGradient))

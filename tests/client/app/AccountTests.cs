@@ -53,7 +53,8 @@ public sealed class AccountTests : IDisposable
             var tier = Localisation.Format(Texts.Tier, 1);
             RunUntil(game, () => Dialog<GenericConfirmationDialogBox>() is { text.Text: var text } messageDialog && messageDialog.IsActive() && text.Contains(tier));
             var (previousGame, own) = (Game.instance, GameUIFacade.Current.PlayerId);
-            // These changes are still waiting to be sent when the player switches to his other career. They must not change that one.
+            // When the player opens the recovered career, these changes to the local career are
+            // still waiting to be sent. They must not affect the recovered career.
             for (var i = 0; i < 100; i++) previousGame.userDataManager.SetHideTeamInfo(true);
             PressButton(game, Dialog<GenericConfirmationDialogBox>().continueButton!);
             RunUntil(game, () => StartedGame.ScreenName == "HomeScreen" && Game.IsActive() && Game.instance != previousGame && GameUIFacade.Current.PlayerId == player);
@@ -63,7 +64,7 @@ public sealed class AccountTests : IDisposable
         Assert.Equal(localPlayerId, PlayWithoutService("second"));
 
         // When a game uses a service for the first time, it asks whether the player already has a team there,
-        // even if he has played without a service before. He then enters the same recovery key as on the second machine.
+        // even if he has played without a service before. If he has one, he can open it with its recovery key.
         PlayWithoutService("third");
         using (var game = new StartedGame(Path.Combine(_folder, "third"), new() { BackendAddress = service.Address, HasWindow = true, StartsWithTutorial = true }))
         {
@@ -157,8 +158,8 @@ public sealed class AccountTests : IDisposable
     }
 
     /// <summary>
-    /// Runs frames until the condition holds. Replies take real
-    /// time, however fast the frames pass, so the limit is a minute.
+    /// Runs frames until the condition holds, for up to a minute. The
+    /// limit isn't a number of frames, because replies take real time.
     /// </summary>
     private static void RunUntil(StartedGame game, Func<bool> condition)
     {

@@ -141,8 +141,8 @@ public sealed class GameStartTests : IDisposable
     }
 
     /// <summary>
-    /// A game that was minimised for long restarts when the player opens it again. Many
-    /// players close it at that moment, and their reminders must still be scheduled.
+    /// If the game was minimised for a long time, it restarts when the player opens it again.
+    /// Many players close it at that moment, and their reminders must still be scheduled.
     /// </summary>
     [Fact]
     public void Reminders_are_scheduled_even_if_the_game_is_closed_while_it_restarts()
@@ -291,7 +291,7 @@ public sealed class GameStartTests : IDisposable
             player = GameUIFacade.Current.PlayerId;
         }
 
-        // Without these files, the game starts as on another machine, which doesn't know the account's key.
+        // Without these files, the game starts as if it were on another machine, because it has lost the key to the player's account.
         File.Delete(Path.Combine(_profileFolder, "account.key"));
         File.Delete(Path.Combine(_profileFolder, "preferences.json"));
         File.Delete(Path.Combine(_profileFolder, "preferences.json.old"));
@@ -398,7 +398,7 @@ public sealed class GameStartTests : IDisposable
         using var back = new Backend.BackendService(server, port);
         Pass(() => hasReply && !connectionDialog.IsActive());
 
-        // Runs frames until the condition holds. Replies take real time, however fast the frames pass.
+        // Runs frames until the condition holds, for up to a minute. The limit isn't a number of frames, because replies take real time.
         void Pass(Func<bool> condition)
         {
             var stopwatch = System.Diagnostics.Stopwatch.StartNew();
@@ -453,8 +453,8 @@ public sealed class GameStartTests : IDisposable
         UIManager.instance.ChangeScreenFull(UIScreenType.StoreScreen, transition, 1);
         game.World.RunFrames(Math.Max(0, framesUntilRestart));
         if (framesUntilRestart >= 0) App.instance.RestartGame(false, true);
-        // From here on, the backend's replies aren't delayed any
-        // more, otherwise the next login would overtake the purchase.
+        // The connection works normally again. Only the calls that were
+        // sent before, such as the purchase, still reach the backend late.
         FaultyBackend.Repair();
         Assert.True(game.World.RunUntil(() => App.instance.stateManager.currentState is BootAppState));
         Assert.Equal(nameof(TitleLoadingScreen), StartedGame.ScreenName);
@@ -462,7 +462,7 @@ public sealed class GameStartTests : IDisposable
         Assert.Equal(tokens - moneyPack!.price.Amount, Game.instance.financeManager.tokens);
     }
 
-    /// <summary>A game is logged out when its career is opened on another machine while this one sleeps.</summary>
+    /// <summary>The game was logged out because the player opened his career on another machine while this machine was asleep.</summary>
     [Fact]
     public void A_logged_out_game_does_not_request_the_server_time_in_every_frame()
     {

@@ -11,7 +11,7 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
 {
     private readonly string _profileFolder = Directory.CreateTempSubdirectory("undercut-reminders").FullName;
 
-    /// <summary>Also deletes the list of reminders, which ends a notifier process that is still running.</summary>
+    /// <summary>Deletes the profile folder with the list of reminders. Without the list, a notifier process that is still running ends.</summary>
     void IDisposable.Dispose()
     {
         Dispose();

@@ -15,8 +15,8 @@ public sealed class UsageEventTests : IDisposable
     private static T QueryStorage<T>(Func<ISession, T> query) => ((EmbeddedBackend)Services.Current.Backend!).Server.Storage.Transaction(query);
     private static List<StoredUsageEvent> StoredEvents => QueryStorage(UsageEventCollector.All);
     /// <summary>
-    /// Whether the event is about the code that sends usage events, not
-    /// about the player. Only a random share of such events is sent.
+    /// Whether the event is about the code that sends usage events, not about the player.
+    /// The test ignores such events, because the game sends only a random share of them.
     /// </summary>
     private static bool IsAboutEventSender(StoredUsageEvent entry) => entry.Type.StartsWith("hbtallyhorn.");
     /// <summary>Whether this is one of the copies of usage events that the game stores in its backend.</summary>

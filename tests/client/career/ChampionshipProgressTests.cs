@@ -33,7 +33,7 @@ public class ChampionshipProgressTests
         Assert.Equal("Tournament", ((SeriesSelectScreen)UI.currentScreen!).series[4].series.otherUnlocksText.Text);
         SeriesItemButton? next = null;
         run.RunUntil(() => (next = UI.currentScreen!.Node.GetAllBelow<SeriesItemButton>(shouldIncludeInactive: false).FirstOrDefault(item => item.joinButton.Node.Active)) != null);
-        // A player who has paid for a race of the old championship has to drive it first.
+        // While the player waits for a race of his old championship, he can't join the new one, because he has already paid for that race.
         var queue = Game.instance.raceQueueManager;
         MultiplayerClient.instance.data.SetGameMode(GameModes.Championship);
         queue.AddToQueue();

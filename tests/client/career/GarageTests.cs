@@ -431,7 +431,7 @@ public class GarageTests : InterfaceTest
     [Fact]
     public void A_top_series_team_develops_its_engine_for_a_week_and_then_starts_a_new_one()
     {
-        // The test only updates the pages, so it has to update the engine manager itself.
+        // Updates the engine manager. The whole game does this in every frame, but this test only runs the pages.
         static bool UpdateEngineAndReturn(bool done)
         {
             Game.instance.customEngineManager.Update();
@@ -470,7 +470,8 @@ public class GarageTests : InterfaceTest
         Assert.True(RunUntil(() => name.invalidNameReason.Text.Length > 0));
         name.Hide();
 
-        // The first upgrade is finished while the player is on another page, and he is told when he comes back. The second one is rushed.
+        // The first upgrade is finished while the player is on another page, so a dialog announces it when he comes back.
+        // He speeds up the second upgrade with the rush button.
         for (var column = 0; column < 2; column++)
         {
             page.tree.SelectStep(column * 10);

@@ -242,7 +242,7 @@ public class OpenPageUpdateTests : InterfaceTest
         else GenericConfirmationDialogBox.ShowMessage(Texts.NotPossibleNowTitle, Texts.NotPossibleNow, Texts.Ok);
         Assert.True(Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
 
-        // The message about the refund is dropped when the player enters another race. By paying for it, he has already got the old fee back.
+        // When the player enters another race, he automatically gets the fee for the previous one back, so the message about the refund is dropped.
         Game.instance.raceQueueManager.EnterRace(VLTShared.GameModes.Championship);
         Assert.False(Game.instance.popupNotificationQueue.IsNotificationInQueue(PopupNotificationQueue.NotificationType.RaceRefund));
     }

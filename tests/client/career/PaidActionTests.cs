@@ -59,7 +59,7 @@ public class PaidActionTests : InterfaceTest
         button.OnButton();
         Assert.True(RunUntil(() => Dialogs.openDialogs.LastOrDefault() is GenericConfirmationDialogBox));
         Dialogs.openDialogs[^1].OnContinueButton();
-        // A social media post about the new staff may have opened in the meantime.
+        // All dialogs must close, except for a social media post that may have opened in the meantime.
         Assert.True(RunUntil(() => Dialogs.openDialogs.All(dialog => dialog is TweetDialogBox)));
     }
 
@@ -247,7 +247,7 @@ public class PaidActionTests : InterfaceTest
         Assert.Equal(80, AfterRaceTests.Amount(dialog.drivers[0].renewButton!.currency));
         Assert.Equal(80, AfterRaceTests.Amount(financeDialog.transactionEntry.money));
 
-        // If the player can't afford a new contract, he can renew the old one for all the money he has left, even if the driver wants new terms.
+        // If the player can't afford the new terms that a driver wants, he can renew the present contract instead, for all the money he has left.
         driver.state.Renew = false;
         Game.instance.financeManager.SetTokens(0, false);
         Assert.False(dialog.drivers[0].renewButton!.Node.Active);

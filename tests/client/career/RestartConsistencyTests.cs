@@ -50,8 +50,8 @@ public class RestartConsistencyTests
             run.PressContinueUntil(() => IsOnHomeScreen);
             CheckDifferencesAfter("a race that was given up");
 
-            // The player closes the game during the race, and the computer finishes it.
-            // After the restart he collects another reward before he looks at the result.
+            // The player closes the game during the race, and the race is finished without him.
+            // After the restart, he collects another reward before he looks at the result.
             run.MoveClock();
             run.StartCareerRace();
             run.RunUntil(() => RaceRun.View.LeaderLap == 1);
@@ -148,7 +148,7 @@ public class RestartConsistencyTests
             run.MoveClock(TournamentSchedule.GetRaceDayStart(TournamentSchedule.At(Services.Current.Clock.UtcNow).ID + 1, 0).AddHours(5) - Services.Current.Clock.UtcNow);
             ReopenHomeScreen();
             CheckDifferencesAfter("the first day of a tournament");
-            // Gives the match server time to report that it is still running.
+            // Waits until the match server has reported again that it is running. The backend only uses match servers with a recent report.
             for (var frame = 0; frame < 300; frame++) run.RunFrame();
             run.StartCareerRace(GameModes.Tournament);
             run.RunToPodium();
@@ -189,17 +189,17 @@ public class RestartConsistencyTests
     /// <summary>Fields that may differ, because they aren't part of the career.</summary>
     private static readonly string[] IgnoredFields =
     [
-        // These fields describe the current page, and the race that is running or was entered.
+        // These fields may differ, because they only describe the open page, and the race that is running or was entered.
         "stateManager", "sessionManager", "vehicleManager", "localSimManager", "championship", "weatherManager", "teamManager", "carRaceTraits",
         "mRivalID", "mPlayerData", "mQualifyingData", "mSimulationTeam", "Q1", "Q2", "raceIndex", "paidFee", "isInQueue", "mIsShowingCountdownDialog",
-        // These fields belong to messages that the game shows only once.
+        // These fields may differ, because they belong to messages that the game shows only once.
         "popupNotificationQueue", "newsManager", "tweetManager", "upsellManager", "untoldParts", "numSessionRaces", "mPreviousPoints",
-        // These fields hold data that pages request again whenever they open, such as leaderboards, shop offers and applicants.
+        // These fields may differ, because pages request their data again whenever they open: leaderboards, shop offers and applicants.
         "leaderboards", "tournamentLeaderboards", "mPlayerLeaderboard", "mLeaderboardPlayerCount", "mLeaderboardEntries", "mReplyCount", "numberOfOnlinePlayers",
         "mPublicVoteCounts", "statistics", "Money Spent", "PartsBuilt", "PrizeMoney", "PrizeMoneyBronze", "HoFPoints", "Masters", "GMAOptionA", "Applicants", "ApplicantRefreshTime",
-        // These fields are loaded once at the start, or computed when they are needed.
+        // These fields may differ, because they are loaded only at the start, or computed only when they are needed.
         "_texts", "loginData", "playerDeck", "headquartersData", "UpsellPriorities", "mFullName", "mCarParts", "mRoutines",
-        // The values of these fields depend on the current time.
+        // These fields may differ, because their values depend on the current time.
         "time", "timeUTCMS", "mLastCheck", "daysUntilEnd", "mScheduledRaceIndex", "mHasEventData", "mNextT7BanEvent", "nextEventRaceIndex", "mAskedForCycle",
     ];
 

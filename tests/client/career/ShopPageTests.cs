@@ -124,7 +124,7 @@ public class ShopPageTests : InterfaceTest
         Assert.True(page.applyObject.Active);
         Assert.False(page.purchaseObject.Active);
 
-        // The player wins another livery while this page is open. The "Use" button of the dialog about it selects that livery on the page.
+        // The player wins another livery while this page is open. If he presses "Use" in the dialog that announces the livery, the page selects it.
         var other = page.variantEntries.Find(widget => widget.Node.Active && !InventoryManager.IsLiveryOwned(widget.GetLivery()!.ID))!.GetLivery()!;
         Dialogs.GetDialog<PurchaseCompleteDialogBox>()!.Show(Payout.Apply(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.Livery, rewardValue = other.ID }));
         RunSeconds(1);
@@ -253,7 +253,7 @@ public class ShopPageTests : InterfaceTest
         var card = AddToEmptyPage<StoreScreenItem>();
         card.Setup(new() { Owned = true, EndTime = TitleDataManager.GetNextDailyTickTime() });
         Assert.True(card.timerObject.Active);
-        // If the player can use the item, a button for that replaces the timer.
+        // If the player can use the item that he has bought, its card shows a button for using it instead of the timer.
         card.Setup(new() { Owned = true, EndTime = TitleDataManager.GetNextDailyTickTime(), OnUse = static () => { } });
         Assert.False(card.timerObject.Active);
     }

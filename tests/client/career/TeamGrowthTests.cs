@@ -11,7 +11,7 @@ public class TeamGrowthTests : InterfaceTest
 {
     private static PlayerTeam Team => Game.instance.player.team;
 
-    /// <summary>The team's race statistics, as the backend would send them to a race.</summary>
+    /// <summary>The team's race statistics, as the backend would send them to the server that runs a race.</summary>
     private TeamRaceStats RaceDeck()
     {
         TeamRaceStats? deck = null;
@@ -304,7 +304,7 @@ public class TeamGrowthTests : InterfaceTest
         Assert.True(RunUntil(() => Manager.currentScreen is DriverDetailsScreen && !Manager.isChangingScreen));
         ((DriverDetailsScreen)Manager.currentScreen!).hireButton.Clicked.Raise();
         Assert.True(RunUntil(() => Manager.currentScreen is ReplaceStaffScreen && !Manager.isChangingScreen));
-        // A player who can no longer afford the driver isn't sent to sign him, but can race first.
+        // The game only leads the player to the signing page if he can still afford the driver. Otherwise, he can race first to earn money.
         var finances = Game.instance.financeManager;
         foreach (var (money, isAskedToSign) in new[] { (0, false), (finances.money, true) })
         {

@@ -62,7 +62,8 @@ public sealed class TutorialTests : IDisposable
             var isResumed = game.World.RunUntil(CanContinue, 30 * 30);
             if (!isResumed || Clock.Time > 5) faults.Add($"behind {step?.Id} {step?.Label}: {StartedGame.ScreenName} after {Clock.Time:0.0} s");
 
-            // Prepares the account for the next start: stores the following checkpoint, and the championship to which it belongs.
+            // Stores the tutorial's next checkpoint in the account, and the championship
+            // that belongs to it, so that the next start continues from there.
             var index = step == null ? 0 : TutorialSteps.IndexOf(step) + 1;
             if (TutorialSteps.Skip(index).FirstOrDefault(row => row.isCheckpoint) is not { } next) break;
             ((EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call =>

@@ -72,7 +72,8 @@ public class WidgetSetterTests : TestRun
         for (var i = 0; i < 50; i++) Refresh();
         var bytesBefore = GC.GetAllocatedBytesForCurrentThread();
         for (var i = 0; i < 1000; i++) Refresh();
-        // The .NET runtime may allocate some bytes meanwhile. If the texts were created anew, a thousand refreshes would take at least 30,000.
+        // A thousand refreshes that create new texts would allocate at least 30,000 bytes. The
+        // limit is lower, but not 0, because the .NET runtime itself may allocate a few bytes.
         Assert.InRange(GC.GetAllocatedBytesForCurrentThread() - bytesBefore, 0, 10_000);
     }
 

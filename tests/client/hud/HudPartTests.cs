@@ -80,8 +80,8 @@ public sealed class HudPartTests : InterfaceTest
     }
 
     /// <summary>
-    /// The puddles dry within a third of the lap. They still cost a car on the grid time for the
-    /// whole first lap, because after a slow start other cars are in its way.
+    /// The puddles dry within a third of the lap. On dry tyres, a car that starts from the grid still loses time
+    /// on the whole first lap, because it starts slowly and then gets stuck behind other cars.
     /// </summary>
     [Theory]
     [InlineData(true, Compound.Intermediate)]
@@ -207,7 +207,7 @@ public sealed class HudPartTests : InterfaceTest
         message.SetupNewMessage(driverWidget.vehicle!, "Box, box.", Texts.Tyres);
         Run.World.RunFrames(9 * 30);
         Assert.True(message.Node.IsSwitchedOn);
-        // A second radio message replaces the text of the first one, but isn't shown for any longer.
+        // A second radio message replaces the text of the first one. Even so, the panel closes when the first message's time is over.
         message.SetupNewMessage(driverWidget.vehicle!, "The tyres are gone.", Texts.Tyres, isCallToPits: true);
         Assert.Equal("The tyres are gone.", message.messageText.Text);
         Run.World.RunFrames(2 * 30);
@@ -246,7 +246,7 @@ public sealed class HudPartTests : InterfaceTest
             weather.SelectWeatherCurve(curve);
             var row = new Engine.Node("Row");
             new ForecastPlate(new Ui(row)).Setup();
-            // If no text names a lap, the weather changes later than the team can foresee.
+            // Skips forecasts without a text such as "from lap 5", because their weather changes later than the team can foresee.
             if (row.GetAllBelow<Engine.Label>().Find(label => label.Text.Contains("from lap")) is not { } change) continue;
             Assert.Equal(Enumerable.Range(1, laps).First(lap => IsRaining(lap) != IsRaining(1)), int.Parse(change.Text.Split(' ')[^1]));
             forecastCount++;
@@ -262,7 +262,8 @@ public sealed class HudPartTests : InterfaceTest
         Run.Open(nameof(UIScreenType.SessionHUD));
         var hud = (SessionHUD)Manager.currentScreen!;
         var notices = hud.eventWidgets.OfType<UISessionNoticeWidget>().ToArray();
-        // Waits until the notice about the sponsor's target has come and gone. It appears once the standings haven't changed for a while.
+        // Waits until the notice about the sponsor's target has appeared and disappeared by itself. Otherwise it
+        // would take up some of the room for the notices that this test shows.
         Assert.True(Run.World.RunUntil(() => FindNotice<UISessionTargetWidget>().Node.IsSwitchedOn, 900));
         Assert.True(Run.World.RunUntil(() => !notices.Any(notice => notice.Node.IsSwitchedOn), 900));
         var laps = FindNotice<UISessionRemainingLapsWidget>();

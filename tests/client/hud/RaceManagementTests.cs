@@ -56,7 +56,8 @@ public sealed class RaceManagementTests
             foreach (var driverWidget in Display.sessionDriverWidgets) ManageCar(driverWidget);
             foreach (var car in RaceRun.View.PlayersCars()) stops[car.TeamCarIndex] = Math.Max(stops[car.TeamCarIndex], car.PitStopCount);
 
-            // Only a car that is far behind counts as lapped, even while the leader crosses the line in the pit lane.
+            // Only a car that is more than 30 seconds behind the leader may count as lapped. This must
+            // be so even at the moment when the leader crosses the finish line in the pit lane.
             Assert.All(RaceRun.View.Cars, car => Assert.True(car.LapsBehindLeader == 0 || car.IsOutOfRace || car.GapToLeader > 30, $"{car.LastName} +{car.GapToLeader}"));
         });
         Assert.All(stops, count => Assert.True(count >= 2));
@@ -137,8 +138,8 @@ public sealed class RaceManagementTests
         {
             run.StartCareerRace();
 
-            // Opens the menu, which pauses the race, while cars are in the pit lane. Cars
-            // that drive there change every few frames to another path, such as that into their pit box.
+            // Pauses the race by opening the menu while cars are in the pit lane. Cars there change every few frames to
+            // another path, for example into their pit box. They must not do so during the pause.
             run.RunUntil(() => RaceRun.View.Cars.Count(car => car.IsInPitLane) > race);
             var (driverWidget, radioMessage) = (Display.sessionDriverWidgets[0], Display.sessionDriverWidgets[0].radioMessages[0]);
             radioMessage.SetupNewMessage(driverWidget.vehicle!, "Box, box.", Texts.Tyres);
@@ -200,8 +201,8 @@ public sealed class RaceManagementTests
         Assert.False(car.Orders.HasPassedPitEntry, "There is time left to call him in.");
         Assert.True(car.TyreCondition > .1f);
 
-        // The pit stop must cost about as much time as forecast. The test compares the car with the one that gained most time
-        // on it without a stop. Compared with a slower car, the stop would seem to cost less than it did.
+        // The car must lose about as much time through the pit stop as the game has forecast. The time is measured against the
+        // fastest car that made no pit stop. Measured against a slower car, the loss would seem smaller than it was.
         car.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, false, null);
         var previousGaps = RaceRun.View.Cars.ToDictionary(other => other.Number, other => other.GapToLeader - car.GapToLeader);
         run.RunUntil(() => car is { PitStopCount: > 0, IsInPitLane: false });
@@ -517,7 +518,8 @@ public sealed class RaceManagementTests
                 }
             });
         }
-        // The forecast place may be far off for a few cars, for reasons that nobody can foresee, in some races more than in others.
+        // Two thirds of the forecasts must be right to within two places. The others may be
+        // further off, because nobody can foresee everything that happens in a race.
         Assert.True(placeErrors.Count > 240 && placeErrors.Count(places => places <= 2) > placeErrors.Count * 2 / 3, $"{placeErrors.Count(places => places <= 2)} of {placeErrors.Count} stops are told to two places.");
     }
 

@@ -3,7 +3,7 @@ using DriverStats = Career.DriverBalanceData.DriverStats;
 
 namespace Tests;
 
-/// <summary>The player's career data as the game reads it, from a real account.</summary>
+/// <summary>Checks how the game reads the player's career data. The data comes from an account that the backend has created.</summary>
 public class CareerDataTests : TestRun
 {
     private readonly SampleGame _sampleGame;

@@ -25,7 +25,7 @@ public class FiveRacesTests
         run.CurrentScreen<HomeScreen>();
         races = Contract();
 
-        // The player closes the game during the third race. The computer finishes it, and the result counts.
+        // The player closes the game during the third race. The game simulates the rest of the race without him, and the result counts.
         run.MoveClock();
         run.StartCareerRace();
         run.RunUntil(() => RaceRun.View.LeaderLap == 1);

@@ -140,7 +140,7 @@ public class FriendsRaceTests
             }
             Assert.DoesNotContain(game.Warnings, warning => !warning.StartsWith("The game stood still"));
         });
-        // Both players have seen the same two races.
+        // Each of the two games has recorded the result and the weather of two races. Both games must agree on them.
         Assert.Equal((4, 2), (seenRaces.Count, seenRaces.Distinct().Count()));
     }
 
@@ -180,7 +180,8 @@ public class FriendsRaceTests
     [Fact]
     public void A_player_who_was_ready_when_the_service_restarted_can_leave_the_closed_lobby()
     {
-        // The last letters of a lobby's code identify its match server. With this seed, the old and the new server have different ones.
+        // The last letters of a lobby's code identify its match server. This seed gives the old and
+        // the new match server different letters, so that the old lobby's code doesn't fit the new server.
         using var run = new RaceRun(seed: 6, hasExperiencedTeam: true);
         OpenLobby(run);
         var oldServer = Services.Current.EmbeddedMatchServer!;
@@ -221,7 +222,10 @@ public class FriendsRaceTests
         Assert.Equal((chosenRace.circuitName, chosenRace.raceLength), (serverRace.circuitName, serverRace.raceLength));
     }
 
-    /// <summary>The server answers the host's first choice when he has already made another one.</summary>
+    /// <summary>
+    /// The host changes the lobby's options twice. The server's reply to the first change arrives
+    /// after the second one, and must not keep the game from sending the second change.
+    /// </summary>
     [Fact]
     public void Of_two_quick_choices_of_the_host_the_last_one_counts()
     {

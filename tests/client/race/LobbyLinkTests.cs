@@ -115,7 +115,8 @@ public class LobbyLinkTests
         Assert.Contains(own + "7", GetNextMessage(run));
         Open("ABC", own);
         Assert.Equal(Localisation.Localise(Texts.JoinInvalidCode), GetNextMessage(run));
-        // A terminal cuts a link at the first &, unless it is in quotes.
+        // A link that is typed into a terminal without quotes is cut off at its first "&".
+        // The player must get a message even if he follows such an incomplete link.
         DeeplinkListener.instance!.OnDeeplink(ShareWrapper.CreateLobbyLink(DeeplinkListener.LinkPrefix, "ABC", own).Split('&')[0]);
         Assert.Equal(Localisation.Localise(Texts.JoinInvalidCode), GetNextMessage(run));
         Assert.IsType<HomeScreen>(UIManager.instance.currentScreen);
@@ -146,7 +147,8 @@ public class LobbyLinkTests
         Open("ABCDEFGH", own);
         run.CurrentScreen<RaceWithFriendsLoadingScreen>();
         Assert.Empty(UIManager.instance.dialogBoxManager.openDialogs);
-        // While the game looks for the lobby to which a link leads, the server may report that the player was removed from a lobby.
+        // The server reports that the player was removed from a lobby, while his game still looks for
+        // the lobby to which a link leads. Even so, he must return to his own lobby.
         PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket().Setup(0, VLTShared.NetworkPacketMessage.MessageType.GROUP_response_Kicked, [0]));
         run.CurrentScreen<LobbyScreen>();
         run.RunUntil(() => run.CurrentScreen<LobbyScreen>().lobbyCode.Text == ownLobbyCode, 60);
@@ -175,7 +177,7 @@ public class LobbyLinkTests
         Assert.False(lobbyManager.actionManager.readyAction.IsRunning);
         lobbyManager.Start();
 
-        // If a race never begins, the player returns to the lobby, and receives its messages again.
+        // If a race never begins, the player returns to the lobby, and his game handles the match server's messages again.
         run.CurrentScreen<LobbyScreen>().RaceStarted();
         run.RunUntil(() => RaceRun.Game.stateManager.IsInState(EGameState.MultiplayerMatchmaking), 300);
         run.RunUntil(() => RaceRun.Game.stateManager.IsInState(EGameState.Frontend), 3000);

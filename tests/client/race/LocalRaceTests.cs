@@ -74,7 +74,8 @@ public class LocalRaceTests
     }
 
     /// <summary>
-    /// The game is restarted while a car drives to the pits. The match server doesn't tell the game again which work was ordered.
+    /// The game is restarted while a car drives to the pits. The match server doesn't tell the game again which
+    /// work was ordered for the pit stop, so the game shows the most usual work: a tyre change.
     /// </summary>
     [Fact]
     public void A_pit_stop_that_was_ordered_before_a_restart_is_shown_as_a_tyre_change()
@@ -186,7 +187,8 @@ public class LocalRaceTests
         run.RunToPodium();
         var own = RaceRun.View.Cars.Where(car => car.IsPlayerCar).Select(car => car.Position).ToArray();
         var isScored = false;
-        // The podium page has already asked for the rewards, and may still be waiting for the reply.
+        // Requests the rewards a second time. This must do no harm, although the podium page
+        // has already requested them, and may still be waiting for the reply.
         PostRaceRewards.TryAndProcessRaceResults();
         PostRaceRewards.WaitForRaceResults(() => isScored = true, () => Assert.Fail("The race was not judged."));
         run.RunUntil(() => isScored);
@@ -239,7 +241,9 @@ public class LocalRaceTests
         run.RunUntil(() => RaceRun.Game.financeManager.Get(Career.CurrencyType.Money) == money);
     }
 
-    /// <summary>Another career must not take the unsent result for an old one of its own, and delete it.</summary>
+    /// <summary>
+    /// If a second career is opened on the same machine, the game must not delete the first career's unsent race result.
+    /// </summary>
     [Fact]
     public void An_unsent_race_result_is_kept_while_another_career_is_open_on_the_machine()
     {

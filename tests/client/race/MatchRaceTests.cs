@@ -46,7 +46,10 @@ public class MatchRaceTests
         run.RunToPodium(() => run.CheckShownValues(Invariants.Cars(RaceRun.View, race), 120));
     }
 
-    /// <summary>Uses a drying track, and a strategy with which the team can see the weather further ahead.</summary>
+    /// <summary>
+    /// The track is drying, and the team can see the weather further ahead than usual. Even so, the tyre
+    /// page must show the qualifying power that the cars really get.
+    /// </summary>
     [Fact]
     public void If_the_countdown_runs_out_the_player_qualifies_on_the_tyres_that_are_shown()
     {
@@ -73,8 +76,8 @@ public class MatchRaceTests
         run.StartCareerRace(GameModes.Exhibition, shouldChooseTyres: false);
         isDisconnected = true;
         run.CurrentScreen<TyreSelectScreen>().driverTyreWidgets[0].SetTyre(global::TyreSet.Compound.Wet);
-        // Waits until the cars are on the grid. The game's last message with the tyre choice was
-        // lost, so the game receives the grid before it can send the choice again.
+        // Restores the connection only when the cars are on the grid. The game's message with the tyre
+        // choice was lost, so the server learns of the choice only after it has set up the grid.
         var framesLeft = 120;
         run.RunUntil(() => MultiplayerTime.instance.sync.IsStageComplete(MultiplayerTimeSyncStage.SetupEnd) && framesLeft-- == 0);
         isDisconnected = false;
@@ -243,7 +246,8 @@ public class MatchRaceTests
         var (max, previousPosition) = (0f, car.position);
         for (var frame = 0; frame < 120; frame++)
         {
-            // The safety car drives at 60 metres per second. As soon as it turns off the pit lane, its updates say that it is in the garage.
+            // The safety car drives at 60 metres per second. As soon as it turns off the pit lane, the updates already
+            // contain its position in the garage. The game must show the way there by itself.
             var distance = garageTurnInDistance + (frame - 40) * 2;
             var position = distance < garageTurnInDistance ? pitLane.PathDistanceToPosition(distance, 0, pitLane.splinePositions.Length - 1).position : garage;
             if (frame % 4 == 0) car.AddNetworkState(new(MultiplayerTime.instance.time, new SafetyCarFrequentNetworkState { positionX = position.x, positionZ = position.z }));
@@ -305,7 +309,8 @@ public class MatchRaceTests
     }
 
     /// <summary>
-    /// An earlier login to a match server is still running, for a lobby that the player couldn't reach and has left.
+    /// The player couldn't reach the match server of a lobby, and has left the lobby. When he
+    /// enters a race, his game is still trying to log in to that server.
     /// </summary>
     [Fact]
     public void An_abandoned_login_does_not_keep_a_player_from_his_race()
@@ -405,7 +410,8 @@ public class MatchRaceTests
         run.RunUntil(() => RaceRun.View.LeaderLap > 1);
         if (hasGivenUpRace)
         {
-            // The player gives up the race, but neither the backend nor the match server is told before it is over.
+            // The player gives up the race while his game has no connection, so the
+            // backend and the match server learn of it only after the race.
             var server = Services.Current.EmbeddedMatchServer!;
             Services.Current.EmbeddedMatchServer = null;
             FaultyBackend.Break();

@@ -67,7 +67,8 @@ public class NetworkRaceTests
             realPositions.Add([.. SimulatedRace.vehicleManager.vehicles.ToArray().Select(car => car.transformInterpolator.position)]);
             for (var car = 0; frame > 3 * displayDelayFrames && car < 20; car++)
                 if (car != latePittingCar) deviations.Add(Distance(realPositions[frame - displayDelayFrames][car], GetShownCar(car).position));
-            // The game shows changes late. A value that changes twice in a short time may be wrong for twice as long.
+            // The game shows each change with a delay. If a value changes again during
+            // this delay, the game may show a wrong value for twice as long.
             run.CheckShownValues(Invariants.Cars(RaceRun.View, SimulatedRace), 2 * framesUntilAllUpdatesArrive);
             return !RaceRun.Session.hasSessionEnded || ++framesAfterEnd < framesUntilAllUpdatesArrive;
         });
@@ -86,7 +87,10 @@ public class NetworkRaceTests
         }
     }
 
-    /// <summary>The match server doesn't report a car's lap and its position at the same moment.</summary>
+    /// <summary>
+    /// The match server reports a car's lap and its position at different moments. Until the game
+    /// has both, it must not show a car as lapped by mistake.
+    /// </summary>
     [Theory]
     [InlineData(100, 200, true)]
     [InlineData(61, 100, false)]
@@ -94,7 +98,7 @@ public class NetworkRaceTests
     {
         using var run = new RaceRun();
         run.Race(new(4, LapCount: 10, Weather: QuickRaceWeather.Dry));
-        // One car stops in every lap, for so long that the leader must lap it.
+        // One car makes a pit stop on every lap. Each pit stop takes so long that the leader soon laps the car.
         var team = SimulatedRace.vehicleManager.GetVehicle(9)!.driver.GetTeam();
         team.car1Stats.PIT = team.car2Stats.PIT = 20;
         var wasLappedCarShown = false;
@@ -363,8 +367,8 @@ public class NetworkRaceTests
             }
             if (frame == confirmationFrame) Client.network.orders.ProcessAcknowledgement(new() { orderID = 1 });
 
-            // The simulation never gets the order, so its updates contain the old driving style. The
-            // game ignores them until the order is confirmed, and then shows the old style again.
+            // The test confirms the order without giving it to the simulation, so all updates still contain the old driving style.
+            // The game must ignore them until shortly after the confirmation. Only then may it show the old style again.
             if (frame is > orderFrame and < updateFrame) Assert.Equal((int)DrivingStyle.Conserve, car.vehicleData.drivingStyle);
             return frame < endFrame;
         });

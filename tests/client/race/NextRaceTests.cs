@@ -56,7 +56,7 @@ public class NextRaceTests
         using (var run = new GameRun(new() { Profile = profile.FullName, Seed = 5 }))
         {
             run.StartRaceAtOnce(new(4, LapCount: 5));
-            // On a slow machine, the last page is still closing when the next race begins.
+            // Runs only ten frames per second, as on a slow machine. The previous page is then still closing when the race begins.
             for (var i = 0; i < 2000 && UIManager.instance.currentScreenName != nameof(SessionHUD); i++) run.World.RunFrame(.1f);
             Assert.Equal(nameof(SessionHUD), UIManager.instance.currentScreenName);
         }
@@ -344,7 +344,7 @@ public class NextRaceTests
         run.MoveClock(startTime.AddHours(-1) - clock.UtcNow);
         run.Restart();
         var events = Game.eventManager;
-        // The game's clock and the service's have drifted apart since the start.
+        // Makes the game believe that the backend's clock is a second ahead, as if the two clocks had drifted apart since the start.
         Services.Current.ServerTimeOffset = TimeSpan.FromSeconds(1);
         events.TryUpdateData(true);
         run.RunUntil(() => !events.IsUpdating);

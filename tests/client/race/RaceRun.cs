@@ -95,7 +95,9 @@ public sealed class RaceRun : IDisposable
         RunUntil(() => Game.stateManager.IsInState(EGameState.LocalSimRaceState));
     }
 
-    /// <summary>Switches the safety car off, so that a test can predict what a pit stop costs, or where a car will be.</summary>
+    /// <summary>
+    /// Switches the safety car off. Otherwise a test couldn't predict how much time a pit stop costs, or where a car will be.
+    /// </summary>
     public void DisableSafetyCar() => SimulatedRace.sessionManager.raceDirector.safetyCarDirector.SetState(VLTShared.SafetyCarDirector.State.InActive);
 
     /// <summary>Connects the game to its next match over a faulty network.</summary>

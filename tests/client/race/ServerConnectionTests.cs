@@ -88,7 +88,10 @@ public sealed class ServerConnectionTests : TestRun
         Assert.Equal(isAccepted, Status.clientStatus == NetworkClientStatusType.Connected);
     }
 
-    /// <summary>The socket refuses to send to the broadcast address, as it refuses every address when there is no network.</summary>
+    /// <summary>
+    /// Simulates a missing network by sending to the broadcast address. The socket refuses this
+    /// address, just as it refuses every address when there is no network.
+    /// </summary>
     [Fact]
     public void Without_a_network_the_player_does_not_wait_in_the_queue_for_ever()
     {

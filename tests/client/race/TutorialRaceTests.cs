@@ -49,7 +49,7 @@ public class TutorialRaceTests
         Assert.All([1, 2, 4], stageIndex => Assert.True(places[stageIndex + 1].First < places[stageIndex].First, string.Join(", ", places)));
         Assert.True(places[6].Second < places[5].Second, string.Join(", ", places));
         Assert.Equal((3, 14), (places[^1].First, RaceRun.View.LeaderLap));
-        // The car on screen drives on after the finish line.
+        // The car on screen must not stop at the finish line, so a moment later it has begun another lap.
         Assert.InRange(RaceRun.View.Cars[0].LapProgress, .01f, .2f);
     }
 

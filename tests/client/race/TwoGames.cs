@@ -18,7 +18,7 @@ public sealed class TwoGames(TimeSpan startDelay = default) : IDisposable
     private readonly DateTimeOffset _startTime = RaceRun.StartTime + startDelay;
 
     /// <summary>
-    /// Lets the test's script control one of the two games. Both games run the same script, one of them a little earlier than the other.
+    /// Lets the test's script control one of the two games. The same script runs in both games at the same time.
     /// </summary>
     public sealed class Player(TwoGames games, GameRun run)
     {

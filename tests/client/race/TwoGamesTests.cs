@@ -61,10 +61,11 @@ public class TwoGamesTests
         Assert.Equal(serverOrder, tables[0].Cars);
         Assert.Equal(serverOrder, tables[1].Cars);
         Assert.Equal(tables[0].Crews, tables[1].Crews);
-        // Both teams have begun with the same two drivers, and one team has replaced one of them.
+        // Both players' teams began with the same two drivers, and one team has replaced one of them. So
+        // one driver races for both teams, except in an event, where each team has drivers of its own.
         Assert.Equal(mode == GameModes.Event ? 20 : 19, tables[0].Crews.Select(description => description.Split(',')[0]).Distinct().Count());
         if (hasBadConnection) Assert.True(network!.LostDatagramCount > 50);
-        // The warning that the game stood still is allowed, because the machine may have been busy.
+        // Ignores warnings that the game stood still, because they may only mean that the machine was busy.
         else Assert.DoesNotContain(warnings, text => !text.StartsWith("The game stood still"));
     }
 

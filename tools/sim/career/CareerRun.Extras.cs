@@ -4,10 +4,8 @@ using VLTShared;
 
 namespace SimTool;
 
-/// <summary>
-/// Rewards and races besides the championship: daily rewards, leaderboards,
-/// the season pass, the tournament and the weekly event.
-/// </summary>
+// These methods let the simulated player collect daily rewards and prizes of leaderboards
+// and the season pass, and drive races in the tournament and the weekly event.
 public sealed partial class CareerRun
 {
     private const int TournamentRacesPerDay = 2, EventRacesPerDay = 2;

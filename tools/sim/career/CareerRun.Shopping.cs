@@ -3,7 +3,7 @@ using VLTShared;
 
 namespace SimTool;
 
-/// <summary>Makes the purchases of a simulated player in the shop.</summary>
+// These methods let the simulated player buy things in the shop.
 public sealed partial class CareerRun
 {
     private const int MinTokenReserve = 10;

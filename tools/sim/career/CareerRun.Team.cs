@@ -4,7 +4,7 @@ using VLTShared;
 
 namespace SimTool;
 
-/// <summary>What the player does for his team between two races.</summary>
+// These methods decide what the simulated player does for his team between two races.
 public sealed partial class CareerRun
 {
     private void LookAfterTeam()
@@ -216,7 +216,10 @@ public sealed partial class CareerRun
         }
     }
 
-    /// <summary>Whether the player can buy the missing materials with a third of his spare tokens.</summary>
+    /// <summary>
+    /// Whether the missing materials cost at most a third of the player's spare tokens, so that he has
+    /// some left for other purchases. All tokens above 20 are spare.
+    /// </summary>
     private bool CanBuyMissingMaterials(int[] price, int[] materials) =>
         PartsRules.GetMissingMaterialsPrice(_content, price, materials) <= Math.Max(0, (_balances["PT"] - 20) / 3);
 
@@ -266,7 +269,10 @@ public sealed partial class CareerRun
             && TryCall(function);
     }
 
-    /// <summary>Upgrades the engine's traits first, and then its modes, which both cars can use.</summary>
+    /// <summary>
+    /// Upgrades one of the engine's traits. If no trait can be upgraded,
+    /// unlocks a new engine mode instead, and chooses it for both cars.
+    /// </summary>
     private void UpgradeTraitsAndModes(ItemInstance engine, EngineBalanceData data, EngineCardState state, int[] materials)
     {
         var bonuses = new FrontendBonuses(CurrentHeadquarters);

@@ -2,7 +2,7 @@ using Career;
 
 namespace SimTool;
 
-/// <summary>Checks whether the player has too much money, and whether there is always something to save up for.</summary>
+// These methods check whether the simulated player has too much money, and whether there is always something to save up for.
 public sealed partial class CareerRun
 {
     /// <summary>

@@ -37,7 +37,10 @@ public sealed class FieldWithReferenceTeam
             new() { OR = rating, OV = rating, DF = rating, SM = rating, SP = rating, QL = rating, RS = rating };
     }
 
-    /// <summary>All teams. Callers may change their statistics before they call <see cref="Prepare"/>.</summary>
+    /// <summary>
+    /// All teams. To test other teams, change their statistics here
+    /// before you call <see cref="Prepare"/>, which creates the race.
+    /// </summary>
     public List<(string Id, TeamRaceStats Stats)> Teams { get; }
 
     public HeadlessRace Prepare(int race)

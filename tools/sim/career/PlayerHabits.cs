@@ -40,7 +40,7 @@ public sealed class SimulatedCareerStatistics
     /// <summary>The finishing places of the team's better car in the first twenty races.</summary>
     public readonly List<int> PlacesInFirstRaces = [];
 
-    /// <summary>The final place in each tournament, in per cent of the teams on its leaderboard.</summary>
+    /// <summary>The final place in each tournament, as a percentage of the number of teams: 10 means 10th of 100 teams.</summary>
     public readonly List<int> TournamentPlacePercentages = [];
 
     /// <summary>The points won in each event. The number distinguishes events of the same name, because events are repeated.</summary>

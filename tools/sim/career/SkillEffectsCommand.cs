@@ -60,7 +60,7 @@ public sealed class SkillEffectsCommand : ISimCommand
         var recorder = new RaceRecorder(race);
         race.RunToEnd(recorder.Update);
         statistics.AddRace(race, recorder, entry.Championship.ID);
-        // Makes the following comparison only for every fourth race of each championship.
+        // Measures the effect of skills only after every fourth race, because this takes two more races.
         if (seed / entries.Length % 4 != 0) return;
 
         // Runs the race twice with changed skills. The second time, each change is reversed, so that other differences between

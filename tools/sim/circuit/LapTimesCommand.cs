@@ -41,8 +41,8 @@ public sealed partial class LapTimesCommand : ISimCommand
         foreach (var car in race.Race.vehicleManager.vehicles)
             lapTimes.AddRange(car.timer.lapData.Skip(1).Select(lap => lap.time));
         lapTimes.Sort();
-        // Laps with pit stops or safety cars are the slowest third of all laps. So the
-        // median of the other laps is at one third of the list.
+        // Assumes that a third of all laps have a pit stop or a safety car. These laps are the
+        // slowest, so the median of the other laps is at one third of the sorted list.
         return lapTimes.Count == 0 ? 0 : lapTimes[lapTimes.Count / 3];
     }
 

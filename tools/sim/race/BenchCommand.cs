@@ -36,7 +36,7 @@ public sealed class BenchCommand : ISimCommand
         for (var seed = 1; seed <= Races; seed++) oneCoreMeasurement += MeasureRace(seed);
         var oneCoreSeconds = ProcessorSeconds - start;
 
-        // Runs half as many races per core as in the measurement with a single core.
+        // Runs only half as many races per core as in the measurement with a single core, to save time.
         var cores = Environment.ProcessorCount;
         var stopwatch = Stopwatch.StartNew();
         Parallel.For(0, Races * cores / 2, new ParallelOptions { MaxDegreeOfParallelism = cores }, i => MeasureRace(1 + i % Races));

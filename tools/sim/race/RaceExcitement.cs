@@ -44,12 +44,15 @@ public sealed class RaceExcitement
     public string[] Strategies { get; }
 
     /// <summary>
-    /// Counts the pairs of close cars in which the car behind made its pit stop a lap before the car ahead (<c>All</c>), and how
-    /// often this car was in front after both stops (<c>Won</c>). <see cref="LaterPitStopResults"/> counts the pairs in which
-    /// the car behind stopped a lap later.
+    /// Shows whether an earlier pit stop gains a place. <c>All</c> is how often a car made its pit stop one lap before
+    /// the car just ahead of it. <c>Won</c> is how often it was in front after both cars had stopped.
     /// </summary>
     public (int Won, int All) EarlierPitStopResults { get; private set; }
 
+    /// <summary>
+    /// Shows whether a later pit stop gains a place. <c>All</c> is how often a car made its pit stop one lap after
+    /// the car just ahead of it. <c>Won</c> is how often it was in front after both cars had stopped.
+    /// </summary>
     public (int Won, int All) LaterPitStopResults { get; private set; }
 
     private static string DescribeStrategy(RacingVehicle car) => string.Join(", ",

@@ -195,8 +195,8 @@ public sealed class RaceRecorder
         RaceEvents.Add(new(Math.Max(_race.Session.lap, 1), _race.Seconds, text));
 
     /// <summary>
-    /// Two cars whose order is watched: whether the first one counts as ahead, and for how many seconds the
-    /// real order has been the opposite. After some seconds, this counts as a pass.
+    /// Stores which of two cars is ahead. If the other car gets in front, <c>Seconds</c>
+    /// measures for how long. Only after some seconds does this count as a pass.
     /// </summary>
     private record struct Pair(bool IsFirstCarAhead)
     {

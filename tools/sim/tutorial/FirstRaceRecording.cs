@@ -30,11 +30,11 @@ public sealed class FirstRaceRecording
     public readonly record struct RecordedCarState(SimVector3 Coordinates, int Path, int Position, int Lap, float Tyres, float Fuel, float FuelDelta, float Condition,
         int Compound, int Engine, int Style);
 
-    /// <summary>A section of the planned story. It ends when the race has reached the planned state.</summary>
-    /// <param name="Name">Null if this act continues the previous one, without a new task for the player.</param>
+    /// <summary>A stage of the planned story. It ends when the race has reached the planned state.</summary>
+    /// <param name="Name">Null if this stage continues the previous one, without a new task for the player.</param>
     public sealed record Act(string? Name, int FollowedCar, float MinSeconds, float MaxSeconds, Action<FirstRaceRecording> GiveOrders, Func<FirstRaceRecording, bool> IsDone);
 
-    /// <summary>An act of the story as it was recorded. Each frame has the state of all cars.</summary>
+    /// <summary>A stage of the story as it was recorded. Each frame has the state of all cars.</summary>
     public sealed record RecordedAct(Act Act, List<RecordedCarState[]> Frames, List<float> RaceProgressByFrame)
     {
         public float Seconds => Frames.Count * Step / RaceSecondsPerScreenSecond;
@@ -52,11 +52,11 @@ public sealed class FirstRaceRecording
 
     /// <summary>
     /// For how many seconds the player's first car is at a place that doesn't fit
-    /// the story: it must never lead, and has to be third in the last two acts.
+    /// the story: it must never lead, and has to be third in the last two stages.
     /// </summary>
     public float SecondsInWrongPlace => RecordedActs.Sum(recordedAct => recordedAct.Frames.Count(carStates => carStates[PlayerCar].Position == 1 || recordedAct.Act.Name is "Second car" or "Flag" && carStates[PlayerCar].Position != 3)) * Step / RaceSecondsPerScreenSecond;
 
-    /// <summary>The act of the planned story in which the race went differently; null if the race followed the whole story.</summary>
+    /// <summary>The stage of the planned story in which the race went differently; null if the race followed the whole story.</summary>
     public string? FailedActName { get; private set; }
 
     public FirstRaceRecording(int seed)

@@ -37,8 +37,8 @@ public class BuildPointsPopup : UIDialogBox
     }
 
     /// <summary>
-    /// Opens the page with the races, because races earn research points. If a
-    /// driver has no contract, shows the drivers without a contract instead.
+    /// Opens the page with the races, where the player can earn research points. If one of his drivers has
+    /// no contract, shows the list of these drivers instead, because the team can't race without them.
     /// </summary>
     public override void OnContinueButton()
     {

@@ -18,7 +18,7 @@ public abstract class UIWalletBox : UIElement
         (row.PaddingLeft, row.PaddingRight, row.Spacing, row.CrossAxisAlignment, row.ShouldStretchChildren) = (13, 14, 8, Align.Centre, false);
         ui.Node.Rect.Height = 40;
         layoutContents(ui);
-        // Replaces the usual animation of this name, which would fade the box in again.
+        // Let the box grow for a moment when it is animated. The usual animation "Play" would fade it in again instead.
         animator = ui.Node.Add<Animator>().Add("Play", Motions.Bulge);
         button.Clicked.AddPermanent(OnDialogButton);
         return button;

@@ -17,8 +17,8 @@ public class UITopBar : UIBarBase
     public Node moneyObject, tokensObject, tournamentTokensObject, instantResearchTokensObject, staffObject, materialsObject, buildPointsObject, tournamentStandingsObject, menuButton;
 
     /// <summary>
-    /// The boxes that show the player's balances: money, tokens, event currency,
-    /// tournament tokens and instant research; and the box for the staff.
+    /// The boxes of the wallet: <c>financeWidgets</c> shows money, tokens, event currency,
+    /// tournament tokens and instant research, and <c>staffWidget</c> shows the staff.
     /// </summary>
     [NotBuilt("Event currency has no place in the bar.")] public UINavBarFinanceWidget?[] financeWidgets;
     public UINavBarStaffWidget staffWidget;

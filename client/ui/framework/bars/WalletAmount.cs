@@ -2,9 +2,8 @@ using Career;
 using Particle = UINavigationParticleEffects.ParticleType;
 
 /// <summary>
-/// The amount of one currency, as all wallets on screen show it. It is the player's real balance,
-/// except while a change is being counted: a price is counted down before the backend has taken it,
-/// and a gain is counted up when its first icon has arrived. Several changes can be counted at once.
+/// The amount of one currency, as all wallets on screen show it. Usually, this is the player's balance. After a
+/// payment or a gain, the amount counts down or up to the new balance. Several such changes can run at once.
 /// </summary>
 public sealed class WalletAmount(Func<int> getBalance)
 {
@@ -107,7 +106,7 @@ public sealed class WalletChange
         mRemainingAmount.SetValue(amount, 0, AnimatedFloat.Animation.Animate, CountDelaySeconds, CURRENCY_LERP_TIME, EasingUtility.Easing.InOutQuad);
     }
 
-    /// <summary>Whether the counting waits for an icon to arrive.</summary>
+    /// <summary>Whether the amount on screen doesn't change yet, because the first icon is still flying to the wallet.</summary>
     public bool IsWaiting { get; private set; }
     public bool IsFinished => mRemainingAmount.state == AnimatedFloat.State.Idle;
     public int Left => (int)MathF.Round(mRemainingAmount.value);

@@ -63,7 +63,7 @@ public class ChatWidget : UIElement
         Chat.OnChatDataUpdated -= OnChatDataUpdate;
     }
 
-    /// <summary>Chooses computer teams at random, and when each of them sends its only smiley.</summary>
+    /// <summary>Chooses at random which computer teams send a smiley, and when. Each of them sends only one.</summary>
     private void SetupBotEmotes()
     {
         if (mSetupBotEmotes) return;
@@ -91,7 +91,7 @@ public class ChatWidget : UIElement
         chatSelectionWidget.SetActive(isSelectionOpen);
         playerChatEntryOptionsRoot.GetOrAdd<CanvasGroup>().Alpha = isSelectionOpen && ReceivedSmileysOffset == null ? 0 : 1;
         if (isSelectionOpen) return;
-        // Hides smileys that have almost faded away, because they would only flash up again.
+        // The received smileys are visible again now. Hide those that have almost faded away, because they would only flash up.
         foreach (var chatEntry in mPlayerChatEntries)
             if (chatEntry.animator.Time > .7f) chatEntry.SetActive(false);
     }

@@ -26,7 +26,7 @@ public class UICanvasAlphaAsActive : Component
         mOnAlpha = forceAlphaValues ? onAlpha : mCanvasGroup.Alpha;
     }
 
-    /// <summary>Can be called before this component was ever active.</summary>
+    /// <summary>Shows or hides the object. This also works if the object has never been active before.</summary>
     public new void SetActive(bool active)
     {
         RememberOriginalSettings();

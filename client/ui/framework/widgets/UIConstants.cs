@@ -13,7 +13,7 @@ public static class UIConstants
     public const string EVENT_CURRENCY_ICON = "<sprite name=\"EventIcon01\">", RESEARCH_POINTS_ICON = "<sprite name=\"ResearchIcon\">";
     public const string TOURNAMENT_TOKEN_ICON = "<sprite name=\"EventCurrency\">", INSTANT_RESEARCH_TOKEN_ICON = "<sprite name=\"InstantIcon\">";
 
-    /// <summary>Amounts of money are stored in thousands.</summary>
+    /// <summary>Multiply an amount of money by this before showing it, because amounts are stored in thousands.</summary>
     public const int MONEY_MULTIPLIER = 1000;
 
     /// <summary>
@@ -37,7 +37,7 @@ public static class UIConstants
     public static readonly SKColor teamStatBest = new(95, 195, 104), teamStatMediumHigh = new(149, 197, 94), teamStatMediumLow = new(204, 201, 92), teamStatLow = new(216, 164, 76);
     public static readonly SKColor[] youngDriverLevelColors = [new(223, 48, 28), new(223, 97, 28), new(223, 145, 28), new(238, 200, 40), new(255, 239, 109)];
 
-    /// <param name="opinion">The opinion as a number: none, very poor, poor, OK, good, great, perfect.</param>
+    /// <param name="opinion">The opinion: 0 for none, then from 1 (very poor) to 6 (perfect).</param>
     public static SKColor GetOpinionColor(int opinion) => opinion switch
     {
         1 => colorSetupOpinionVeryPoor,
@@ -48,7 +48,7 @@ public static class UIConstants
         _ => colorSetupOpinionNone,
     };
 
-    /// <param name="happiness">The mood as a number: jealous, angry, unhappy, content, happy, delighted.</param>
+    /// <param name="happiness">The mood: 0 jealous, 1 angry, 2 unhappy, 3 content, 4 happy, 5 delighted.</param>
     public static SKColor GetHappinessColor(int happiness) => happiness switch
     {
         0 or 1 => colorSetupOpinionVeryPoor,
@@ -75,7 +75,7 @@ public static class UIConstants
 
     public static SKColor GetYoungDriverLevelColour(int level) => youngDriverLevelColors[level];
 
-    /// <param name="level">The level as a number, from very low to very high.</param>
+    /// <param name="level">The level, from 0 (very low) to 4 (very high).</param>
     public static SKColor GetLevelColor(int level) => level switch
     {
         0 or 1 => negativeColor,

@@ -79,7 +79,7 @@ public sealed class UICurrencyPopWidget : UIElement
     }
 }
 
-/// <summary>Counts a currency value and plays the sound of a gain or a loss.</summary>
+/// <summary>Animates an amount of money on screen: it counts up or down to its new value, with the sound of a gain or a loss.</summary>
 public sealed class UIAnimatedCurrencyHelper(UIAnimatedCurrencyHelper.Currency type, UIAnimatedCurrencyHelper.Usage usage)
 {
     public enum Currency { TotalMoney, CostPerRace, Influence }

@@ -230,8 +230,8 @@ public class UIGridList : UIWidget
 }
 
 /// <summary>
-/// A list of any length with a fixed number of rows.
-/// <see cref="firstActivatedIndex"/> is the index of the item in the first row.
+/// A long list with only a few rows, which show other items while the player scrolls.
+/// <see cref="firstActivatedIndex"/> is the index of the item that the first row shows.
 /// </summary>
 public class UILoadList : UIGridList
 {

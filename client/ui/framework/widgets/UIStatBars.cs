@@ -143,7 +143,10 @@ public class UIFrontendStatBar : UIElement
 
     public void SetCarStatModifierActive(int car) => SetArrowDirection(GetChangeByTraits(car, mCarStat).Sum);
 
-    /// <summary>Shows how traits change the stat: by arrows, and in the list that a press opens.</summary>
+    /// <summary>
+    /// Shows by arrows whether traits raise or lower this stat of the car.
+    /// The player can press the stat to see the list of these traits.
+    /// </summary>
     public void SetModifierActive(int car)
     {
         var (sum, text) = GetChangeByTraits(car, mCarStat);

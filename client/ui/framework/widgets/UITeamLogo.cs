@@ -2,8 +2,9 @@ using Career;
 using SkiaSharp;
 
 /// <summary>
-/// A small picture of a team: the player's own profile picture if he has one, otherwise the team's badge. Players with a
-/// VIP membership have a frame round it. A profile picture that arrives when another player is already shown is ignored.
+/// A small picture of a team: the profile picture of its player, or the team's badge if he has none.
+/// If the player has a VIP membership, there is a frame round the picture. Profile
+/// pictures are downloaded; one that arrives after the team has changed is ignored.
 /// </summary>
 public class UITeamLogo : UIElement
 {

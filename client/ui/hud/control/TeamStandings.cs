@@ -35,7 +35,8 @@ public class TeamStandingsCommentaryWidget : UIElement
         if (Clock.Time < mNextUpdateTick || RaceDisplay.Race is not { } race || AreNoticesPaused(race)) return;
         mNextUpdateTick = Clock.Time + 1;
 
-        // Changes for the leaders and the player's own team are always shown, those for other teams only from time to time.
+        // Always show when the player's team moves up or a team takes the lead. Show other teams only now and then, because
+        // otherwise there would be too many notices.
         var now = Clock.Time;
         var isLimitedToImportantChanges = now < mNextNonCriticalUpdate;
         foreach (var team in Game.instance.teamManager.teams)

@@ -13,7 +13,10 @@ public abstract class UISessionEventWidget : UIElement
 /// <summary>A one-line notice below the flags that stays for some seconds. If there is no room for it yet, it waits.</summary>
 public abstract class UISessionNoticeWidget : UISessionEventWidget
 {
-    /// <summary>After this many seconds on screen, a notice counts as read.</summary>
+    /// <summary>
+    /// After this many seconds on screen, the player has probably read a notice. If a more important one then takes its place, it
+    /// isn't shown again.
+    /// </summary>
     private const float MinSecondsToRead = 2;
 
     protected RaceControlBox box = null!;
@@ -40,8 +43,8 @@ public abstract class UISessionNoticeWidget : UISessionEventWidget
         SetActive(false);
     }
 
-    /// <summary>Call in each frame. Shows the notice if there is room.</summary>
-    /// <returns>Whether the notice takes up the room.</returns>
+    /// <summary>Shows the notice if there is room for it on the screen; otherwise hides it. Call this method in each frame.</summary>
+    /// <returns>Whether the notice is on the screen now, so that there is less room for others.</returns>
     public bool ShowIfRoom(bool hasRoom)
     {
         if (!hasRoom && mShownSeconds > MinSecondsToRead) mSecondsToShow = 0;
@@ -83,7 +86,7 @@ public class UISessionRemainingLapsWidget : UISessionNoticeWidget
 
     public void Show()
     {
-        // The lap that has just begun is also one of the laps that are left.
+        // Add 1, because the lap that has just begun also counts as one of the laps that are left.
         var left = RaceDisplay.Race!.LapCount - RaceDisplay.Race.LeaderLap + 1;
         box.Setup(Theme.Bone, "lap", Localisation.Format(left == 1 ? Texts.OneLapLeft : Texts.LapsLeft, left), "");
         Show(Seconds);

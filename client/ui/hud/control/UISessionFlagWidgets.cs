@@ -168,7 +168,7 @@ public class UISessionEndingWidget : UISessionFlagWidget
         base.OnFrame();
         if ((mUpdateTimer -= Clock.CappedDelta) > 0 || RaceDisplay.Race is not { } race) return;
         mUpdateTimer = Refresh;
-        // The scripted first race ends for all cars at once, so there is nothing to count.
+        // Don't count the cars that are still racing in the scripted first race, because it ends for all cars at once.
         if (RaceDisplay.IsScriptedRace) return;
         var racingCarCount = 0;
         foreach (var car in race.Cars) if (!car.HasFinished && !car.IsOutOfRace) racingCarCount++;

@@ -97,8 +97,8 @@ public class UISessionDriverTargetHUD : UIElement
     }
 
     /// <summary>
-    /// Shows name labels for these cars. Each car keeps its label as long as it is
-    /// shown, because a name that moves to another label would look like another car.
+    /// Shows name labels for these cars, and hides those of all others. A car that already has a label keeps it: if its name moved to
+    /// another label, it would look like the name of another car.
     /// </summary>
     private void ShowNameLabels(params ReadOnlySpan<ICarView?> cars)
     {
@@ -160,7 +160,7 @@ public abstract class UISessionInfoAvoidance : UIElement
     public UISessionDriverTargetHUD widget = null!;
     protected Vector2 CarPositionOnCanvas;
 
-    /// <summary>How high above its car the label is if there is room.</summary>
+    /// <summary>The usual height of the label above its car, in canvas units. If other labels are in the way, the label is lower.</summary>
     protected float mDefaultAnchorPosition = 46;
     protected float Width = 100, Alpha = 1;
     private float mTargetAnchorPosition, mOffset, mVisibility, mSecondsUntilLabelReturns;

@@ -1,6 +1,6 @@
 /// <summary>
-/// Opens and closes the panels above the controls of the player's cars. At most one panel in which he can choose something is open
-/// at a time, for both cars together.
+/// Opens and closes the panels above the controls of the player's two cars. Of the panels in which the player can choose something,
+/// only one is open at a time, for either car.
 /// </summary>
 public class UIDriverPanelManager : Component
 {

@@ -147,12 +147,13 @@ public class UIPitOptionsWidget : UIElement
         var (advice, isAnyWorkChosen) = (race.PitAdvisor.GetAdvice(car), confirmPitButton.Interactable);
         if (!isAnyWorkChosen && advice.ShouldWait) return advice.GetWaitText();
         var forecast = PitForecast.Create(race, car, isAnyWorkChosen ? orders.EstimatePitTime(tyreWidget.chosenCompound != null, carCondition.repairToggle.On) : null);
-        // Just before the pit entry, tell the player to decide now or on the next lap, because a late decision costs
-        // a whole lap on worn tyres. Don't say so on the last lap on which a stop is possible.
+        // Shortly before the pit entry, warn the player that the car has to stop now or a lap later, because another lap on worn
+        // tyres costs time. Don't warn him if the car can't stop on the next lap any more.
         var isLastChanceToDecide = new NextPitStop(race, car).LapsAfterStop > 1 && car.LapProgress > orders.PitCallDeadline - LastMomentLapShare;
         var text = orders.HasPassedPitEntry ? Localisation.Localise(Texts.RadioNextLap) : isLastChanceToDecide ? Localisation.Localise(Texts.RadioNowOrNextLap) : forecast.ToRadioText();
 
-        // Also say from which lap on the recommended tyres will be the right ones, because the track doesn't show that yet.
+        // If the recommended tyres don't suit the track yet, add from which lap on they will. Otherwise the player would take them
+        // for a mistake.
         return !advice.ShouldWait && forecast.Queue < 1 && PitAdvice.GetTreadChangeText(race, advice.Tyres) is { } change ? $"{text} {change}" : text;
     }
 

@@ -82,8 +82,8 @@ public class UIPitPanelInfoWidget : UIElement
     private void StartPitStop(float[] stepTimes, float total, int compound)
     {
         (isPitting, mCurrentPitTimer, mCurrentPitStep, mSecondsUntilClose) = (true, 0, UIPitStep.Count, SecondsOpenAfterStop);
-        // Give each step a proportional share of the progress bar, because the whole stop takes a little more or less time than the
-        // sum of its steps.
+        // Divide the progress bar among the steps in proportion to their times. Don't use the times themselves, because the whole
+        // stop takes a little more or less time than its steps together.
         var totalStepTime = stepTimes.Sum();
         mCurrentPitDuration = Math.Max(total, .1f);
         var stepStart = 0f;

@@ -11,7 +11,7 @@ public class UIRadioMessage : UIElement
     /// <summary>Whether the message disappears when the car has finished, because it is of no use any more.</summary>
     public bool hideWhenSeenChequeredFlag = true;
 
-    /// <summary>The icon beside the face, which shows what the message is about.</summary>
+    /// <summary>The name of the icon beside the speaker's face. The icon shows what the message is about.</summary>
     public string iconName = "radio";
     public HeadPortrait head;
     public Label messageText, subjectLabel;

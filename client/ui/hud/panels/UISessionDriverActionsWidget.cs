@@ -58,8 +58,8 @@ public class UISessionDriverActionsWidget : UIElement
     }
 
     /// <summary>
-    /// Whether the tutorial doesn't allow a stop yet: its lesson about stops waits
-    /// until the tyres are worn, unless the car is on tyres for other weather.
+    /// Whether the tutorial still forbids a pit stop. Its lesson about pit stops only begins when the tyres are worn, or when they don't
+    /// suit the weather.
     /// </summary>
     private static bool IsTooEarlyForPitLesson(IRaceView race, ICarView car) => Game.IsActive() && car.TeamCarIndex == 0 && car.TyreCondition > tyreConditionForPitLesson
         && Game.instance.tutorialManager.IsInTutorialQueue(unchecked((int)RadioMessagesManager.tutorialStepId), 1) && !race.PitAdvisor.GetAdvice(car).NeedsOtherTread(car);

@@ -172,8 +172,8 @@ public class UISessionDriverStrategyPanel : UIElement
     /// <summary>Updates the tyre wear and the car's condition while the panel is open.</summary>
     public void OnUpdate()
     {
-        // Hide the banner when another panel is open above it. If it disappeared later, that panel would move down while the
-        // player wants to press a button on it.
+        // Hide the banner at once if another panel has opened above it. If the banner disappeared later, the panel would move down,
+        // and the player might press the wrong button on it.
         if (mPanelManager.isAnyClosablePanelOpen) mBanner.SetActive(false);
         engineModeMask.SetActive(containers[(int)Mode.EngineMode].IsSwitchedOn);
         drivingStyleMask.SetActive(containers[(int)Mode.DrivingStyle].IsSwitchedOn);

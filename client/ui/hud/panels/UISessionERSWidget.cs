@@ -50,7 +50,9 @@ public class UISessionERSWidget : UISessionInfoWidget
         }, 3).Fill(0, Charge + 3).GetNode(out mModeColumn);
     }
 
-    /// <summary>The height of the battery charge display, and how many toggles for energy modes fit below it.</summary>
+    /// <summary>
+    /// <c>Charge</c> is the height of the battery charge display. <c>MaxModes</c> is how many toggles for energy modes fit below it.
+    /// </summary>
     private const int Charge = 24, MaxModes = 3;
 
     /// <summary>Whether each energy mode has a toggle below the battery charge, so that the player needn't open the panel.</summary>
@@ -385,7 +387,8 @@ public class UISessionAttackModeWidget : UIElement
             SetActive(false);
             return;
         }
-        // After the order, keep showing the way to the attack zone until the car has received the order, a moment later.
+        // Don't take over the car's attack mode before the car has received the player's order. That takes a moment, and this widget
+        // would be hidden again until then.
         if (mMode != AttackModeController.Mode.ArmOnNextAttackZone || car.AttackMode is AttackModeController.Mode.Arming or AttackModeController.Mode.Active) SetState(car.AttackMode);
         if (armed.IsSwitchedOn) UpdateArmedVehiclePositionSlider(car);
         if (!active.IsSwitchedOn) return;

@@ -194,7 +194,7 @@ public class UITyreEntry : UIElement
     {
         Setup(car.Tyres, car);
         tyreSetName.SetLocalisedText(Texts.FittedTyres);
-        // The water level that tyres are made for only matters for a new set.
+        // Hide the water level that the tyres are made for, because the player only needs it to choose a new set.
         waterLevelContainer.SetActive(false);
         mCarWithSet = car;
         UpdateCondition(car);

@@ -1,4 +1,7 @@
-/// <summary>A read-out about one car. Its owner calls <see cref="UpdateWidget"/>, which does nothing while it is hidden.</summary>
+/// <summary>
+/// Shows some values of one car, such as its fuel or its tyres. The panel that contains this widget has to call
+/// <see cref="UpdateWidget"/>, which does nothing while the widget is hidden.
+/// </summary>
 public abstract class UISessionInfoWidget : UIElement
 {
     protected ICarView? mVehicle;
@@ -98,8 +101,8 @@ public class UISessionTyreInfoWidget : UISessionInfoWidget
 }
 
 /// <summary>
-/// For how many laps the fuel lasts, and how many laps more or less than needed that is. In races with refuelling, a gauge shows how
-/// full the tank is instead. An arrow tells whether the engine mode saves or spends fuel.
+/// Shows for how many laps the fuel lasts, and how many laps too many or too few that is for the rest of the race. In races with
+/// refuelling, shows a fuel gauge instead. An arrow tells whether the engine mode saves or spends fuel.
 /// </summary>
 public class UISessionFuelInfoWidget : UISessionInfoWidget
 {
@@ -202,8 +205,8 @@ public class UISessionFuelInfoWidget : UISessionInfoWidget
 }
 
 /// <summary>
-/// The battery charge of an electric car, and how many laps more or less than needed
-/// it lasts. The colour of the lower icon shows the engine mode.
+/// Shows the battery charge of an electric car, and how many laps too many or too few it lasts for the rest of the race. The colour
+/// of the lower icon shows the engine mode.
 /// </summary>
 public class UISessionBatteryInfoWidget : UISessionInfoWidget
 {
@@ -254,7 +257,7 @@ public class UISessionLapTimeInfoWidget : UISessionInfoWidget
         else UpdateRaceTimings(mVehicle!);
     }
 
-    /// <summary>In qualifying, only the gap to the leader counts.</summary>
+    /// <summary>Shows only the gap to the leader. The gaps to the cars ahead and behind don't matter in qualifying.</summary>
     private void UpdateQualifyingTimings(ICarView car)
     {
         firstTimeLabel.Text = "";

@@ -1,4 +1,6 @@
-/// <summary>How much lap time a car gains from its set-up. Always shows "-", because cars come to their races already set up.</summary>
+/// <summary>
+/// Meant for the lap time that a car gains from its set-up. Always shows "-", because players can't change the set-up at the track.
+/// </summary>
 public class UISessionSetupImpactWidget : UISessionInfoWidget
 {
     public Label setupTimeText;

@@ -52,7 +52,7 @@ internal static class WeatherGraph
 /// <summary>One lap of the graph: twelve columns for the water level, in the colours of the tyres that suit it.</summary>
 public class WeatherLapForecast : UIElement
 {
-    /// <summary>The smallest width of a lap.</summary>
+    /// <summary>The minimum width of one lap in the weather graph, in canvas units.</summary>
     public const float MinWidth = 42;
 
     public Label lapTitle;
@@ -210,7 +210,9 @@ public class NewWeatherForecastWidget : UIElement
         if (mHasOpened) Open(race);
     }
 
-    /// <summary>Opens the graph. Updates the recommended tyres first, because they haven't been updated since the start.</summary>
+    /// <summary>
+    /// Opens the weather graph, and updates the recommended tyres at once. Otherwise they are only updated twelve times a lap.
+    /// </summary>
     private void Open(IRaceView race)
     {
         mHasOpened = true;
@@ -249,7 +251,7 @@ public class NewWeatherForecastWidget : UIElement
         return sectorCount - 1;
     }
 
-    /// <summary>Scrolls the graph until the current moment is at the needle.</summary>
+    /// <summary>Scrolls the weather graph, so that its needle points to the current part of the race.</summary>
     private void UpdateWeatherGraph(IRaceView race, int lapIndex, int sector)
     {
         (mPreviousLap, mPreviousSector) = (lapIndex, sector);

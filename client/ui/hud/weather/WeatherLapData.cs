@@ -49,8 +49,8 @@ public sealed class WeatherLapData
 public class UIWeatherIcon : UIElement
 {
     /// <summary>
-    /// The icons for clear weather; for overcast weather without and with rain; for cloudy weather with light rain, with more rain and
-    /// without rain; and for storms.
+    /// One icon for each kind of weather, in this order: clear, overcast, overcast with rain, cloudy with light rain, cloudy with
+    /// more rain, cloudy, stormy.
     /// </summary>
     public string[] weatherIcons = ["sun", "cloud", "rain", "rain", "rain", "cloud", "storm"];
     private Icon mImage = null!;

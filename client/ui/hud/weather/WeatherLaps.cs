@@ -46,7 +46,7 @@ public class WeatherLapInformationBar : UIElement
         waterLevelSlider.Color = WeatherGraph.GetTreadColour(water);
     }
 
-    /// <summary>Call for a lap that is further ahead than the team's forecast reaches.</summary>
+    /// <summary>Hides the water level and the tyres of a lap that is further ahead than the team's forecast reaches.</summary>
     public void SetEmpty()
     {
         waterLevelSlider.Value = 0;

@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>Draws engines and car parts from flat shapes with one lit edge, standing on y 0 and centred on x 0.</summary>
+/// <summary>Draws engines, car parts and trophies as flat shapes. They stand on the canvas's origin, and are centred on it.</summary>
 public static class MachineArt
 {
     private static readonly SKColor Steel = Theme.FromHex("8088A3"), DarkMetal = Theme.FromHex("232637"), Copper = Theme.FromHex("B98A58");

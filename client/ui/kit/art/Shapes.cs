@@ -3,7 +3,7 @@ using SkiaSharp;
 /// <summary>Basic shapes from which the whole interface is drawn.</summary>
 public static class Shapes
 {
-    /// <summary>A closed polygon with a radius at every corner.</summary>
+    /// <summary>Creates a closed polygon with rounded corners. Each corner has its own radius; 0 makes a sharp corner.</summary>
     public static SKPath Polygon(params ReadOnlySpan<(float X, float Y, float Radius)> corners)
     {
         using var path = new SKPathBuilder();
@@ -20,7 +20,7 @@ public static class Shapes
         return path.Detach();
     }
 
-    /// <summary>A box with its sides slanted to the right, as wide as the given one.</summary>
+    /// <summary>Creates a box with slanted sides: its top is shifted to the right, and its bottom to the left.</summary>
     public static SKPath SlantedBox(SKRect box, float radius = Theme.SlantedCorner)
     {
         var shift = box.Height * Theme.Slant / 2;

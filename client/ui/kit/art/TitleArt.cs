@@ -37,7 +37,7 @@ public static class TitleArt
             canvas.Restore();
         }
 
-        // The line along the cut gets thicker and brighter towards the right.
+        // Draw a line between the two halves of the game's name. The line gets thicker and brighter towards the right.
         var (from, to) = (x - width * .62f, x + width * .66f);
         using var cutLine = Shapes.Polygon((from, At(from), 0), (to, At(to) - gap * .62f, 0), (to + gap * 3, At(to), 0), (to, At(to) + gap * .62f, 0));
         canvas.Fill(cutLine, Shapes.HorizontalGradient(new SKRect(from, 0, to, 0), [Theme.Amber.Alpha(0), Theme.Amber, Theme.Amber], [0, .4f, 1]));

@@ -33,7 +33,7 @@ public static class TyreArt
         canvas.Restore();
     }
 
-    /// <summary>Draws a whole wheel in a square of 264, with two coloured arcs, the maker's name and ten spokes.</summary>
+    /// <summary>Draws a whole wheel with its tyre: two arcs in the colour of the compound, the maker's name, and ten spokes.</summary>
     public static void DrawWheel(SKCanvas canvas, int compound, SKRect box)
     {
         var colour = Theme.Tyres[compound];

@@ -5,7 +5,8 @@ using SkiaSharp;
 public sealed record DriverCardData(string First, string Last, string Country, int Rating, int Quality, int Level, int[] Stats, PortraitLook Portrait)
 {
     /// <param name="isOwn">
-    /// Whether the driver drives for the player; null to look it up. Set it where another team may have the same driver.
+    /// Whether the driver wears the colours of the player's team. If null, he does if he is one of the player's drivers. Set it to
+    /// false for another team that has the same driver.
     /// </param>
     public static DriverCardData Of(DriverBalanceData driver, int level = 1, bool? isOwn = null)
     {
@@ -62,7 +63,9 @@ public sealed class HeadPortrait : CachedGraphic
     public SKColor? Team { get; set { if (field != value) { field = value; Invalidate(); } } }
     public float Corner { get; set { field = value; Invalidate(); } } = Theme.Corner;
 
-    /// <summary>Whether the row's text is below the portrait instead of to its right, which decides which corners are round.</summary>
+    /// <summary>
+    /// Whether the portrait is above its text instead of to the left of it. Only the corners away from the text are round.
+    /// </summary>
     public bool IsAboveText { get; set { field = value; Invalidate(); } }
 
     protected override void Paint(SKCanvas canvas, SKRect box)
@@ -121,7 +124,7 @@ public sealed class DriverPanelHeader : UIElement
     }
 }
 
-/// <summary>The card of a driver, 196 by 300 to 224 by 312.</summary>
+/// <summary>The card of a driver: his portrait, name, level and stats.</summary>
 public sealed class DriverCard : UIElement
 {
     public PanelSkyGraphic sky;

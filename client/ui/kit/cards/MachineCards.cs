@@ -94,7 +94,7 @@ public sealed class UIEngineInfoWidget : PictureCard
             new Ui(FactRows[2]).Icon(out traitLocks[i], "lock", 12, TextColour.Soft);
             new Ui(FactRows[2]).Icon(out traitIcons[i], "star", 22);
         }
-        // Two columns, so that two modes that can replace each other are side by side.
+        // Show the engine modes in two columns. An engine has two modes for each slot, so both modes of a slot are side by side.
         ui.Grid(grid => modes = grid.AddMany<UIEngineModeSlot>(6), 142, 26, 2, 4, true).AlongBottom(86, 16, 16, 16);
     }
 
@@ -126,7 +126,7 @@ public sealed class UIEngineModeSlot : UIElement
 {
     public Label name;
 
-    /// <summary>The number of the car that has the mode, if each of the two cars has modes of its own; otherwise empty.</summary>
+    /// <summary>Shows which of the team's two cars uses this engine mode: 1 or 2. Empty if both cars have the same modes.</summary>
     public Label car;
     public Icon icon;
     private bool _isUnlocked;

@@ -42,7 +42,10 @@ public sealed class MachineView : UIElement
     public float SwingAngle { get; set; } = 14;
     public float Pitch { get; set; } = 16;
 
-    /// <summary>Whether the machine is drawn only once, as on tiles and cards, of which there are many.</summary>
+    /// <summary>
+    /// Whether the machine is drawn only once, and then stands still. Set this on tiles and cards: there are so many of them that
+    /// drawing all in each frame would take too long.
+    /// </summary>
     public bool IsDrawnOnce { get; set; }
 
     /// <summary>Whether the player can turn the machine and look at it from any side.</summary>
@@ -96,7 +99,7 @@ public sealed class MachineView : UIElement
         _shownMachine = (kind, first, second, variant);
         (_drawing.Kind, _drawing.MainColour) = (kind, first);
         SetMesh(null);
-        // The large machine of a page is prepared before the small ones on its tiles.
+        // Create the large model of a page before the small ones on its tiles, because the player looks at the large one first.
         _meshTask = World.Current.HasWindow ? BackgroundWork.Start(() => MachineShapes.CreateMesh(kind, first, second, variant), first: !IsDrawnOnce) : null;
     }
 
@@ -187,7 +190,8 @@ public sealed class MachineView : UIElement
         var width = MathF.Max(high.X - low.X, high.Z - low.Z) * 1.12f;
         var tan = MathF.Tan(_camera.FieldOfView * MathF.PI / 360);
         var (sin, cos) = MathF.SinCos(Pitch * MathF.PI / 180);
-        // Because the camera looks down, the near end of a long machine is lower in the picture, so it needs more height.
+        // Leave more height for a machine that turns round. The camera looks down at it, so an end that points to the viewer is lower
+        // in the picture.
         var height = (high.Y - low.Y) * 1.14f + (IsRotating ? width * sin : 0);
         var distance = MathF.Max(width / (size.Width / size.Height), height) / 2 / tan + width * .4f;
         var target = _sceneRoot.Transform.Position + new Vector3(0, middle.Y, 0);

@@ -21,7 +21,7 @@ public sealed class ResearchTree : UIElement
     /// <summary>The colour of completed steps: the team's colour for factory projects, the engine's colour for engine research.</summary>
     public SKColor Colour { get; set; } = Theme.Bone;
 
-    /// <summary>The colours of the plates behind the column headers; empty if there are no plates.</summary>
+    /// <summary>The background colour of each column header; empty if the headers have no background.</summary>
     public SKColor[] PlateColours { get; set; } = [];
     public float NodeSize { get; set; } = 60;
     public float MinColumnWidth { get; set; } = 84;
@@ -117,8 +117,8 @@ public sealed class ResearchTree : UIElement
 
     public void SelectStep(int id)
     {
-        // When the card of a step is closed, no step is selected. So allow all toggles to be off here; otherwise the last one would
-        // stay on, and the player couldn't open the same step again.
+        // Allow all toggles to be off for a moment, because no step is selected after the player has closed a step's card. Otherwise
+        // the toggle of that step would stay on, and the player couldn't open the card again.
         _toggleGroup.CanAllBeOff = true;
         foreach (var node in nodes) node.toggle.SetWithoutEvent(node.Step.Id == id);
         _toggleGroup.CanAllBeOff = false;
@@ -129,7 +129,7 @@ public sealed class ResearchTree : UIElement
         _selectedId = id;
     }
 
-    /// <summary>Shows the progress of the current step, from 0 to 1.</summary>
+    /// <summary>Shows how far the running research step is: the time left, and the finished share, from 0 to 1.</summary>
     public void ShowProgress(string timeLeftText, float done)
     {
         foreach (var node in nodes)

@@ -11,7 +11,9 @@ public sealed class StrategyCard : UIElement
     public Label title, text, hint;
     private Node _footer = null!, _textArea = null!;
 
-    /// <summary>The heights of the texts and of the bottom part with the hint. The picture gets the rest of the card.</summary>
+    /// <summary>
+    /// The height of the area with title and text, and the height of the hint below it. The picture fills the rest of the card.
+    /// </summary>
     private const float TextsHeight = 117, FooterHeight = 57;
 
     protected override void Layout(Ui ui)

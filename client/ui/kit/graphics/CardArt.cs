@@ -112,7 +112,9 @@ public sealed class CarPicture : CachedGraphic
     public int Number { get; set { if (field != value) { field = value; Invalidate(); } } } = 1;
     public string Sponsor { get; set { if (field != value) { field = value; Invalidate(); } } } = "";
 
-    /// <summary>Whether a driver sits in the car. False where the car itself is the exhibit.</summary>
+    /// <summary>
+    /// Whether a driver sits in the car. Set it to false for pictures that present only the car, such as those of liveries.
+    /// </summary>
     public bool HasDriver { get; set { if (field != value) { field = value; Invalidate(); } } } = true;
     public bool ShowsSponsors { get; set { if (field != value) { field = value; Invalidate(); } } } = true;
 

@@ -16,10 +16,13 @@ public static class CosmeticLooks
 
     private static readonly string[] FieldNames = [.. LogoArt.FieldNames], EmblemNames = [.. LogoArt.EmblemNames], FieldDivisionNames = ["half", "band", "lean", ""];
 
-    /// <summary>A badge in the colours of its team. For emblems with high IDs, the first and the third colour are swapped.</summary>
+    /// <summary>
+    /// Creates a team's badge from the IDs of its emblem and its background. There are more IDs than emblems: for the highest IDs,
+    /// emblems are used again with the team's first and third colour swapped.
+    /// </summary>
     public static LogoLook Logo(string logo, string background, LogoLook colours)
     {
-        // The IDs begin at 1, and the emblem and the background with ID 1 make up the badge that every team starts with.
+        // Convert the IDs to indices. The IDs begin at 1, so ID 1 is the first emblem or background.
         var (charge, field) = (Number(logo) + EmblemNames.Length - 1, Number(background) + FieldNames.Length - 1);
         var look = colours with { Charge = EmblemNames[charge % EmblemNames.Length], Field = FieldNames[field % FieldNames.Length], FieldDivision = FieldDivisionNames[(charge / EmblemNames.Length + field / FieldNames.Length) % FieldDivisionNames.Length] };
         return charge / EmblemNames.Length <= FieldDivisionNames.Length ? look : look with { Primary = colours.Tertiary, Tertiary = colours.Primary };
@@ -28,8 +31,8 @@ public static class CosmeticLooks
     /// <summary>The picture of a single cosmetic item: an emblem on the plain background, or a background without an emblem.</summary>
     public static LogoLook Logo(CosmeticType type, string id)
     {
-        // Show an emblem in the team's usual colours, even if they are swapped in the current badge, and a background in the
-        // colours of the current badge.
+        // Some badges swap the team's colours. Show a background with the swapped colours if the team's current badge has them,
+        // but an emblem always with the usual ones.
         var look = type == CosmeticType.logo ? Logo(id, "1", UICharacterPortraitBody.GetPlayersLogo([])) : Logo("1", id, UICharacterPortraitBody.GetPlayersLogo());
         return type == CosmeticType.logo ? look : look with { Charge = "" };
     }

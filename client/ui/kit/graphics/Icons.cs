@@ -47,7 +47,10 @@ public sealed class ClassBadge : Graphic
     /// <summary>The class, from 0 for A, the top one, to 8 for I.</summary>
     public int Class { get; set { if (field != value) { field = value; Repaint(); } } }
 
-    /// <summary>Shows the class that the player needs to unlock something. Hides the badge if he only needs to reach a tier.</summary>
+    /// <summary>
+    /// Shows the championship class in which something is unlocked. Hides the badge if no particular class is needed
+    /// (<c>ChampionshipClass.Count</c>).
+    /// </summary>
     public void Show(int place)
     {
         Node.SetActive(place < (int)Career.ChampionshipData.ChampionshipClass.Count);
@@ -72,7 +75,7 @@ public sealed class Badge : Graphic
     public int Count { get; set { if (field != value) { field = value; Repaint(); } } }
     public bool Waiting { get; set { if (field != value) { field = value; Repaint(); } } }
 
-    /// <summary>Whether the badge is on a tab, where its disc is amber.</summary>
+    /// <summary>Whether the badge is on a tab. It is then smaller, and amber instead of white.</summary>
     public bool IsOnTab { get; set; }
 
     /// <summary>Whether the badge is also shown if its count is 0.</summary>
@@ -101,7 +104,9 @@ public sealed class TyreIcon : Graphic
     public int Compound { get; set { if (field != value) { field = value; Repaint(); } } }
     public float Left { get; set { if (MathF.Abs(field - value) >= 1 / 360f || value is 0 or 1) { field = value; Repaint(); } } } = 1;
 
-    /// <summary>Whether the icon is drawn for narrow rows, with a larger letter.</summary>
+    /// <summary>
+    /// Whether the icon is in a narrow row. The letter of the tyre compound is then larger, so that it can still be read.
+    /// </summary>
     public bool Small { get; set; }
     public bool ShowsWholeWheel { get; set; }
 

@@ -2,7 +2,7 @@ using SkiaSharp;
 
 public enum Surface { Panel, Dialog, Tile, Well, Row, Plain }
 
-/// <summary>The background of elements: panels with a light top edge, sunken wells, and rows.</summary>
+/// <summary>Draws the background of an element, depending on its kind: for example, panels have a shadow and a light top edge.</summary>
 public sealed class SurfaceGraphic : OpaqueGraphic
 {
     public Surface Kind { get; set { field = value; Repaint(); } }
@@ -58,7 +58,8 @@ public sealed class SkyGraphic : CachedGraphic
     protected override void Paint(SKCanvas canvas, SKRect box) => SkyArt.DrawBackdrop(canvas, box.Width, box.Height, Sky);
 
     /// <summary>
-    /// Keeps the painted image while the sky isn't on screen, because it is the largest image of all, and most pages show it.
+    /// Does nothing, so that the painted image stays in memory while the sky is hidden. Most pages show the same sky, and painting
+    /// such a large image again would take long.
     /// </summary>
     protected override void OnDeactivate() { }
 }

@@ -30,8 +30,8 @@ public static class EngineLooks
         [new("spanner", Texts.Reliability, $"{reliability}/{maxReliability}%", LevelColours.GetLevelColour(reliability / 100f)), new("fuel", Texts.FuelEfficiency, $"{fuel}/{maxFuelEfficiency}%", LevelColours.GetLevelColour(fuel / 100f))];
 
     /// <summary>
-    /// All modes of an engine, and whether they are unlocked. Slot by slot: first
-    /// the mode that the engine comes with, then those that can replace it.
+    /// All modes of an engine, and whether they are unlocked. They are ordered by slot. In each slot,
+    /// the first mode is the one that the engine comes with, and the others can replace it.
     /// </summary>
     public static (EngineMode Mode, bool IsOpen)[] GetModes(EngineBalanceData engine, EngineInventoryItem? owned) =>
     [

@@ -45,7 +45,7 @@ public class EngineSelectionScreen : UIScreen
         UpgradeEngine.ShowUpgradeResultUI();
     }
 
-    /// <summary>Scrolls to the wanted engine at the end of the frame, because the row of engines has no length before that.</summary>
+    /// <summary>Scrolls to the wanted engine at the end of the frame, because the row of engines isn't laid out before that.</summary>
     private IEnumerator<Wait> ScrollToTarget()
     {
         yield return Wait.EndOfFrame;

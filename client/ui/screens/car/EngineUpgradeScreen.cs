@@ -86,7 +86,7 @@ public class EngineUpgradeScreen : UIScreen
         }
     });
 
-    /// <summary>Keeps the light behind the engine, because the engine's position depends on the height of the window.</summary>
+    /// <summary>Moves the light behind the engine in each frame, because the engine moves when the height of the window changes.</summary>
     protected override void OnLateFrame()
     {
         base.OnLateFrame();
@@ -98,7 +98,7 @@ public class EngineUpgradeScreen : UIScreen
 
     public static void OpenWithEngine(EngineInventoryItem inEngine, bool inOpenAtModes = false) => OpenWithCarIndexAndEngine(0, inOpenAtModes, inEngine);
 
-    /// <param name="inCarIndex">The car whose engine "Swap" replaces. If only the other car has this engine, "Swap" replaces it there.</param>
+    /// <param name="inCarIndex">The car that gets another engine if the player presses "Swap". Ignored if only one car has this engine.</param>
     public static void OpenWithCarIndexAndEngine(int inCarIndex, bool inOpenAtModes, EngineInventoryItem inEngine) => UIManager.instance.ChangeScreen(UIScreenType.EngineUpgradeScreen, () =>
     {
         if (UIManager.instance.GetScreen<EngineUpgradeScreen>() is { } screen) (screen.mCarIndexForEngineSwap, screen.mOpenAtModes, screen.mCurrentEngine) = (inCarIndex, inOpenAtModes, inEngine);

@@ -208,8 +208,8 @@ public class FitPartsScreen : UIScreen
     {
         if (!mHasSentRequest)
         {
-            // This is the reply to an earlier request, and has reset the parts. If the player has exchanged them on this page,
-            // exchange them again.
+            // If the player has exchanged the parts on this page, exchange them again, because the reply to an earlier request
+            // has put them back.
             if (mSwapped) Parts.carParts.SwapParts((int)mPartType);
             Refresh();
             return;
@@ -241,10 +241,13 @@ public class FitPartsScreen : UIScreen
     }
 }
 
-/// <summary>The two stats of a car that depend on its parts. One part determines only a quarter of the car's reliability.</summary>
+/// <summary>
+/// The two stats of a car that depend on its parts. Each of the three parts contributes a quarter of the car's reliability, and
+/// the engine the last quarter.
+/// </summary>
 public readonly record struct PartDependentStats(int Speed, int Reliability)
 {
-    /// <summary>Reads a car's current stats. If the player has chosen the car for a new part, they already include the new part.</summary>
+    /// <summary>Reads a car's current stats. If the player is about to fit a new part to this car, the stats already include that part.</summary>
     public static PartDependentStats Of(int car) => new(Game.instance.player.team.GetStat(CarStat.Performance, car), Game.instance.player.team.GetStat(CarStat.Reliability, car));
 }
 

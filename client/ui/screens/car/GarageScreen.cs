@@ -231,7 +231,7 @@ public class GarageScreen : UIScreen
     private void UpdateActionButtons(GarageVehicleWidget widget)
     {
         var (vehicle, state) = (widget.GetVehicleData(), widget.State);
-        // While the player joins a championship, "Continue" confirms his choice, so this button is only for cars that he doesn't own yet.
+        // While the player joins a championship, hides this button for cars that he owns, because he chooses those with "Continue".
         var isJoiningChampionship = mMode == Mode.SeriesSelect;
         // Beginners can't buy anything until they have finished their first races.
         var isBeginner = Game.instance.tutorialManager.tutorialFirstCoreLoop;

@@ -99,8 +99,8 @@ public class LiveryScreen : UIScreen
         });
 
     /// <summary>
-    /// Remembers which car the page shows, so that the player sees the same car when he comes back. In the meantime, he may open this
-    /// page from the shop for another car.
+    /// Remembers which car the page shows, so that the player sees the same car when he comes back, even if he has opened this page
+    /// from the shop for another car in the meantime.
     /// </summary>
     public override Action CreateRestoreAction()
     {
@@ -207,7 +207,7 @@ public class LiveryScreen : UIScreen
         mLiverySourceLabel.SetActive(openShopButton.Interactable);
     }
 
-    /// <summary>Puts the chosen livery on the car if the player owns it, and leaves the page.</summary>
+    /// <summary>Puts the chosen livery on the car if the player owns the livery, and then leaves the page.</summary>
     private void OnApplyButton()
     {
         if (mSelectedLivery is not { } livery || LiveryPreview.IsInUse(livery) || !InventoryManager.IsLiveryOwned(livery.ID)) UIManager.instance.OnBackButton();

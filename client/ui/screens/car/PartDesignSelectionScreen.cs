@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>The three departments that build parts for the cars, one at a time.</summary>
+/// <summary>The page for the three departments that build parts for the cars. It shows one department at a time.</summary>
 public class PartDesignSelectionScreen : UIScreen
 {
     public CarStage stage;
@@ -431,7 +431,7 @@ public class UIBuildPartWidget : Component
     public void Show(PartType type)
     {
         if (!Node.Active) return;
-        // The player may have paid to finish the part at once. While the button shows how much time this has saved, don't refresh yet.
+        // If the player has paid to finish the part, the button shows for a moment how much time this has saved. Refresh after that.
         if (rushButton.IsShowingSavedTime) mNeedsRefresh = true;
         else Setup(type);
     }

@@ -33,7 +33,7 @@ public class PartUnlockedDialogBox : UIDialogBox
         });
     }
 
-    /// <returns>Always true.</returns>
+    /// <returns>Always true, because this dialog always has a part to show.</returns>
     public bool Show()
     {
         var (table, series) = (Game.instance.titleDataManager.balanceDataTable, Game.instance.player.playerChampionshipData.currentSeriesID);

@@ -190,7 +190,7 @@ public sealed class UICustomEngine : UIElement
         newCycleButton.Clicked.AddPermanent(() => Game.instance.customEngineManager.MarkEngineAsSeen());
     }
 
-    /// <summary>Keeps the light behind the engine, because the engine's position depends on the height of the window.</summary>
+    /// <summary>Moves the light behind the engine in each frame, because the engine moves when the height of the window changes.</summary>
     protected override void OnLateFrame() => _sun.SunCentre = new(stage.Node.Rect.AreaInParent.MidX, stage.Node.Rect.AreaInParent.MidY + 101);
 
     public void Setup(CustomEngine engine)
@@ -205,7 +205,7 @@ public sealed class UICustomEngine : UIElement
         research.Setup(engine);
         var isNew = CustomEngineRules.IsNewEngine(engine.Data);
         newCycleObject.SetActive(isNew);
-        // Make room above the engine for the panel that says that a new engine can be started.
+        // Make room above a new engine for the panel with the button to begin work on it.
         new PlacedElement(stage.Node).Fill(-36, isNew ? 76 : 24, -36, 230);
         countdownObject.SetActive(!isNew);
         _weekCountdown.Set(CustomEngineManager.GetEngineExpiryTime(), UITextCountdown.TextUpdateRate.Seconds);

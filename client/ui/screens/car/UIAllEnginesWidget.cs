@@ -11,7 +11,7 @@ public sealed class UIAllEnginesWidget : UIElement
     private Template<UICarosselEngineEntry> mTemplate = null!;
     private ToggleGroup mToggleGroup = null!;
 
-    /// <summary>Called with the chosen engine and the team's card of it, which is null if the team doesn't have the engine.</summary>
+    /// <summary>Called with the chosen engine and with the team's own copy of it. The copy is null if the team doesn't have the engine.</summary>
     public Action<EngineBalanceData, EngineInventoryItem?> OnSelected { get; set; } = (_, _) => { };
 
     protected override void Layout(Ui ui)
@@ -52,7 +52,7 @@ public sealed class UIAllEnginesWidget : UIElement
 
     public void BringIntoView(EngineBalanceData? engine) => Run(ScrollToEngine(engine));
 
-    /// <summary>Scrolls to an engine at the end of the frame, because the row of engines has no length before that.</summary>
+    /// <summary>Scrolls to an engine at the end of the frame, because the row of engines isn't laid out before that.</summary>
     private IEnumerator<Wait> ScrollToEngine(EngineBalanceData? engine)
     {
         yield return Wait.EndOfFrame;

@@ -27,7 +27,7 @@ public sealed class UICarAndDriver : UIElement
         var team = Game.instance.player.team;
         (car.presetAngle, car.number) = (angle, inCar + 1);
 
-        // Enlarge a picture from the front, which has empty space round the car. A picture from the side is as wide as the car.
+        // Enlarge a picture from the front, because it has empty space round the car. From the side, the car fills the whole width.
         if (angle is SideCamera.Angles.RightSide or SideCamera.Angles.LeftSide) car.Node.Rect.Fill(16, 40, 16, 4);
         else car.Node.Rect.Fill(-18, 14, -18, -12);
         DrawCar();
@@ -53,7 +53,7 @@ public sealed class UICarAndDriver : UIElement
     protected override void OnDeactivate() => _drawnSizeAndCar = default;
 }
 
-/// <summary>The background of a car: evening light behind it, and its own colour on the floor.</summary>
+/// <summary>The background of a car: evening light behind the car, and the colour of its livery on the floor.</summary>
 public sealed class CarAndDriverBackground : CachedGraphic
 {
     public LiveryLook Livery { get; set { if (field != value) { field = value; Invalidate(); } } } = LiveryLook.Default;

@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Buttons for the team's own engine on any page: to name it, to paint it, and to start the engine of a new week.</summary>
+/// <summary>Buttons for the team's own engine on any page: to name it, to paint it, and to begin work on each week's new engine.</summary>
 public sealed class UICustomEngineTools : UIElement
 {
     public const float Height = 44, Width = 140;
@@ -43,7 +43,7 @@ public sealed class UICustomEngineTools : UIElement
         new PlacedElement(newCycleButton.Node).BottomRight(0, 6, Width, Height);
     }
 
-    /// <summary>Whether a new week's engine can be started.</summary>
+    /// <summary>Whether the player can begin work on a new week's engine.</summary>
     public bool IsNewEngineReady => Node.IsSwitchedOn && newCycleButton.Node.IsSwitchedOn;
 
     /// <summary>The width that the buttons take up at the bottom of the card.</summary>
@@ -69,14 +69,17 @@ public sealed class UICustomEngineTools : UIElement
         _weekCountdownRow.SetActive(!isNew);
         research.SetActive(!isNew || _isSpreadOverCard);
         research.Setup(engine);
-        // Until the new engine is started, the card shows no drivers, so put the buttons at the top.
+        // Put the buttons at the top if the player hasn't begun work on the new engine yet, because the card then shows no drivers there.
         if (_isSpreadOverCard && isNew) new PlacedElement(_editButtons).Right(10, 10, 2 * Button + 6, Button);
         else if (_isSpreadOverCard) new PlacedElement(_editButtons).BottomRight(0, 8, 2 * Button + 6, Button);
         _weekCountdown.Set(CustomEngineManager.GetEngineExpiryTime(), UITextCountdown.TextUpdateRate.Seconds);
     }
 }
 
-/// <summary>How long the research for the team's own engine still takes; if there is none, whether anything is left to research.</summary>
+/// <summary>
+/// Shows how long the research for the team's own engine still takes. If no research is running, shows whether anything is left
+/// to research.
+/// </summary>
 public sealed class UICustomEngineResearch : UIElement
 {
     public Icon stateIcon;

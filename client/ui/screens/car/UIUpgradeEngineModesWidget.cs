@@ -71,8 +71,8 @@ public sealed class UIUpgradeEngineModesWidget : UIElement
         && savedModes.Take(SlotCount).Where((modeIndex, slot) => modeIndex != mChosenModes[car][slot]).Any();
 
     /// <summary>
-    /// Sends the player's choice at once, because he may close the game on this page. The engine's card only changes when the
-    /// backend replies. A choice without a reply is sent again with the next one.
+    /// Sends the player's choice to the backend at once, because he may close the game on this page. If the backend doesn't
+    /// reply, this choice is sent again together with the next one.
     /// </summary>
     private void SaveModes(EngineInventoryItem engine)
     {
@@ -183,7 +183,7 @@ public sealed class UIEngineModeSlotEntry : UIElement
         modeDescriptionText.SetLocalisedText(SimLocalisation.GetEningeModeDescriptionID(mode));
         engineInfo.Setup(mode);
         engineInfo.SetActive(open);
-        // The player can only choose once all modes of the slot are unlocked.
+        // Until all modes of the slot are unlocked, the player can't choose between them.
         var modeCount = engine.allEngineModes[slot].Ids.Length;
         var canSwitch = modeCount > 1 && Enumerable.Range(1, modeCount - 1).All(other => engine.IsEngineModeSlotUnlocked(slot, other));
         for (var car = 0; car < toggleCars.Length; car++)

@@ -4,8 +4,8 @@ using Career;
 public class UpgradePartDepartmentDialogBox : UIDialogBox
 {
     /// <summary>
-    /// The tutorial step after the one that teaches levelling up. While the
-    /// player is at either of them, he isn't asked to confirm the price.
+    /// The tutorial step in which the player builds a part. In this step and in the one before, he
+    /// doesn't have to confirm the price of an upgrade.
     /// </summary>
     private const int BuildPartTutorialStep = 53;
 

@@ -50,7 +50,7 @@ public class ConstructorScreen : UIScreen
     {
         base.OnEnter();
         Switch(State.WaitingOnEntityToken);
-        // The player is logged in already, so his ID is known.
+        // Goes on at once instead of waiting for the player's ID, because he is logged in already.
         playerIDLabel.Text = mPlayerEntity = MultiplayerClient.instance.data.mPlayfabPlayerID;
         Switch(State.RequestPlayerGroup);
     }

@@ -44,7 +44,7 @@ public class EventStoreDialogBox : UIDialogBox
         foreach (var card in cards) card.carRender.Release();
     }
 
-    /// <summary>Offers that the player already owns come last.</summary>
+    /// <summary>Shows the player's stars and all offers. Those that he already owns come last.</summary>
     private void Refresh()
     {
         stars.Text = $"{UIConstants.EVENT_CURRENCY_ICON} {Game.instance.financeManager.eventCurrency:N0}";

@@ -216,8 +216,8 @@ public class GMAOverviewScreen : UIScreen
     {
         foreach (var widget in voteOptions) widget.Refresh();
         var (a, b) = (mGmaManager.GetPublicVoteCount(0), mGmaManager.GetPublicVoteCount(1));
-        // Adds the player's vote at once, unless the other votes aren't
-        // known yet; otherwise the chart would show 100% for his option.
+        // Adds the player's vote to the chart at once if the other votes are known. Otherwise, the chart would show 100% for
+        // his option.
         if (a + b > 0) ShowVoteCounts(a + (option == 0 ? 1 : 0), b + (option == 1 ? 1 : 0), true);
         voteCountedPopupObject.SetActive(true);
         ShowVoteCounted(true);
@@ -234,8 +234,8 @@ public class GMAOverviewScreen : UIScreen
         if (instant)
         {
             mRadialFillLerp.SetValue(share, AnimatedFloat.Animation.DontAnimate, 0, 0, EasingUtility.Easing.Linear);
-            // Also sets the chart directly, because the animation only updates it in the next frame. New vote counts may
-            // arrive before that.
+            // Also sets the chart directly, because the animation only updates it in the next frame. If new vote counts
+            // arrived before that, the chart would begin to move from an outdated share.
             optionBRadial.FillAmount = share;
         }
         else mRadialFillLerp.SetValue(optionBRadial.FillAmount, share, AnimatedFloat.Animation.Animate, .5f, 2, EasingUtility.Easing.InOutSin);

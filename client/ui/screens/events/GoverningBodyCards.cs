@@ -109,7 +109,7 @@ public class UITier7BannedStrategy : UIStrategy
         bannerTypeObjects[0].SetActive(isTeamKnown);
         bannerTypeObjects[1].SetActive(!isTeamKnown);
         playerName.Text = isTeamKnown ? TeamNameOf(stratData) : "";
-        // The description ends where the team's name and logo begin.
+        // Ends the description where the team's name and logo begin, so that they don't overlap.
         description.Node.Parent!.Rect.Fill(108, 0, isTeamKnown ? Math.Min(260, playerName.PreferredWidth + 44) + 28 : 56);
         if (!isTeamKnown) return;
         var (id, profile) = (stratData.PlayerId, stratData.PlayerProfile!);

@@ -16,7 +16,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
     private Action? mOnPlayerDataLoaded;
     private Node mPanel = null!;
 
-    /// <summary>The height of the dialog with the results of each tournament day, and without them.</summary>
+    /// <summary>Two heights of the dialog: one with room for the results of each tournament day, and a smaller one without them.</summary>
     private const float HeightWithTournamentDays = 596, Low = 544;
 
     protected override void Layout(Ui ui) => ui.WideDialog(912, HeightWithTournamentDays, dialog =>

@@ -76,13 +76,13 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         base.OnUpdate();
         if (mLobbyManager == null)
         {
-            // If the room no longer existed when the player entered it, sends him to the home screen. This is only
-            // possible once this page has opened.
+            // Sends the player to the home screen, because the room no longer existed when he entered it. Waits until
+            // this page has finished opening, because the game can't change to another page before that.
             if (App.IsActive() && UIManager.instance is { isChangingScreen: false, canChangeScreen: true } ui)
                 ui.ChangeScreenFull(UIScreenType.HomeScreen, UIManager.ScreenTransition.FadeFrom, Fade);
             return;
         }
-        // A player who has been removed from the room gets his other messages on the home screen.
+        // Shows no messages if the player has been removed from the room. He gets them on the home screen.
         if (UIManager.instance is not { isChangingScreen: false, isScreenFadeActive: false } || !FriendsLobby.mIsPlayerInLobby) return;
         LobbyHostTier.Update();
         UpdateOptionsIfNewHost();
@@ -178,8 +178,8 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     }
 
     /// <summary>
-    /// When the player becomes the host, and the speed of the cars depends on the host's tier, sets how many seconds a
-    /// lap the worst car is slower than the best one.
+    /// If the player has just become the host, sets the gap in lap time between the best and the worst car to that of his
+    /// tier. Changes nothing if the previous host had chosen the gap himself.
     /// </summary>
     private void UpdateOptionsIfNewHost()
     {
@@ -214,7 +214,10 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         TalkingToPlayfabDialogBox.ShowWhile(static () => FriendsLobby.lobbyManager.actionManager.readyAction.IsRunning);
     }
 
-    /// <summary>Called by two switches that are opposites: either only friends race, or computer teams fill the free places.</summary>
+    /// <summary>
+    /// Sets whether only friends race, or whether computer teams fill the free slots. The page has a switch for each of the two
+    /// options. Both switches call this method, because one is always the opposite of the other.
+    /// </summary>
     private void OnFriendsOnlyToggle(bool on)
     {
         if (mLobbyManager is not { } lobbyManager) return;
@@ -240,7 +243,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
     {
         Refresh();
         if (FriendsLobby.lobbyManager.dataManager.mState != GroupState.Lobby) return;
-        // The room is back in its normal state although a race was about to start: it was called off, or a player wasn't ready.
+        // Finds out whether a race was about to start. If so, it has been cancelled, because the room is back in its normal state.
         var isRaceCancelled = false;
         if (DialogManager.TryGetCachedDialog<RaceStartDialogBox>() is { } countdown && countdown.IsActive())
         {

@@ -2,8 +2,8 @@ using Career;
 
 public enum LobbyPlaceState { Bot, Player, Disconnected, Reserved, Invited, Empty }
 
-/// <summary>One of the ten places in a room, each of which can hold a team.</summary>
-/// <param name="ChatMessage">The chat message that is shown above this place; empty if there is none.</param>
+/// <summary>One of the ten slots of a room, each of which can hold a team.</summary>
+/// <param name="ChatMessage">The chat message that is shown above this slot; empty if there is none.</param>
 public sealed record LobbyPlace(LobbyPlaceState State, string Name = "", LogoLook Logo = default, bool Ready = false, bool IsHost = false, bool IsOwn = false, string ChatMessage = "", string Id = "")
 {
     /// <summary>The address of the player's profile picture; empty if he has none.</summary>
@@ -93,11 +93,11 @@ public static class LobbyTexts
         return tier == 0 ? "" : Localisation.Format(Texts.Tier, tier);
     }
 
-    /// <summary>How many seconds a lap the worst car is slower than the best one in the player's tier.</summary>
+    /// <summary>The gap in lap time between the best and the worst car of the player's tier, in seconds.</summary>
     public static int SecondsBetweenBestAndWorstCar => Game.instance.titleDataManager.performanceBalanceData?
         .ElementAtOrDefault(Game.instance.player.playerChampionshipData.currentSeriesID)?.FieldSpreadInSeconds ?? 1;
 
-    /// <summary>A text on how many seconds a lap the worst car is slower than the best one.</summary>
+    /// <summary>A text that says how large the gap in lap time between the best and the worst car is.</summary>
     public static string GetSpeedDifferenceText(float normalized) =>
         Localisation.Format(Texts.FieldSpread, Math.Max(.1f, PWFLobbyOptions.performanceMaxRange * Math.Clamp(normalized, 0, 1)).ToString("0.0", Localisation.numberFormatter));
 }

@@ -277,7 +277,10 @@ public class UIDayEntry : UIElement
         else if (entryDay < currentDay) result.SetLocalisedText(Texts.NotRaced);
     }
 
-    /// <summary>Shows a day of a weekly event. Unlike a tournament, an event doesn't have separate results for each day.</summary>
+    /// <summary>
+    /// Shows a day of a weekly event with the name of its circuit. There are no results to show, because an event isn't scored
+    /// day by day.
+    /// </summary>
     public void Setup(Circuit? circuit, int currentDay, int entryDay)
     {
         dayText.SetLocalisedText(Texts.DayNumber, entryDay + 1);

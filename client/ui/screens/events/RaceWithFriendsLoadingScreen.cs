@@ -34,7 +34,7 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
         dontAddToBackStack = true;
         mJoinStepLabel.SetLocalisedText(Texts.FindingRoom);
         if (!App.IsActive()) return;
-        // Closes all dialogs, because the player can follow a link from any page.
+        // Closes all dialogs. Some may be open, because the player can follow a friend's link at any time.
         UIManager.instance.dialogBoxManager.CloseAll();
         mPreviousRoomCode = PlayWithFriends.IsPlayerInLobby() ? FriendsLobby.dataManager.GetUniqueCode() : "";
         // Ignore all further updates from the previous room. If it removed the player now, he would wait on this page for ever.

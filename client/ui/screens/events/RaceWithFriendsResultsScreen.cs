@@ -53,7 +53,7 @@ public class RaceWithFriendsResultsScreen : UIScreen
 {
     public const int MaxTeams = 10;
 
-    /// <summary>The list always has room for at least eight rows, so that a few rows don't get too high.</summary>
+    /// <summary>The rows share the height of the list. It is divided by at least eight, so that a few rows don't become too tall.</summary>
     private const int MinRowCountForHeight = 8;
 
     public UIRaceWithFriendsResultsDriver[] drivers;

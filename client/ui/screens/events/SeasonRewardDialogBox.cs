@@ -98,8 +98,8 @@ public class SeasonRewardDialogBox : UIDialogBox
     public override void OnContinueButton()
     {
         continueButtonInteractable = false;
-        // Keeps showing the winner of the player's old league. After the prizes are collected, he may be in another
-        // league with another winner.
+        // Keeps showing the winner of the player's old league, although collecting the prizes may move the player to
+        // another league.
         Game.instance.leaderboards.Updated -= ShowWinner;
         SeasonRewards.CollectSeasonEndAwards(OnCollectedAwards);
     }
@@ -151,7 +151,7 @@ public class SeasonRewardPage : UIElement
         else
         {
             positionLabel.Text = GameUtility.OrdinalString(position);
-            // Shows which range of places gets this prize, unless it is a single place. That place is already shown.
+            // Shows the range of places that gets this prize, unless it is only the player's own place, which is already shown.
             bracketLabel.Text = prize != null && Leaderboards.GetName(prize) is var bracket && bracket != positionLabel.Text ? bracket : "";
         }
         prizeLabel.Text = string.Join("   ", new[]

@@ -23,7 +23,7 @@ public sealed class TournamentWinnerScene : UIElement
 
     public static string ImageFolder => Path.Combine(World.Current.Options.DataFolder!, FolderName);
 
-    /// <summary>Opens the scene in front of everything else, where it stays until the last image is saved.</summary>
+    /// <summary>Opens the scene in front of everything else. It stays open until the images of all winners are saved.</summary>
     public static TournamentWinnerScene Open()
     {
         var root = UIScenes.CreateCanvas(nameof(TournamentWinnerScene), null, UIScenes.Fade);

@@ -1,6 +1,6 @@
 using SkiaSharp;
 
-/// <summary>The ten places in a room for races with friends, laid out like a starting grid.</summary>
+/// <summary>The ten slots of a room for races with friends, laid out like a starting grid.</summary>
 public class UILobbyMembersDetails : UIElement
 {
     public UILobbyMember[] members;
@@ -17,9 +17,9 @@ public class UILobbyMembersDetails : UIElement
         if (lobby.Places.Count != members.Length) return;
         var places = lobby.Places.ToList();
         var free = places.FindIndex(place => place.State is LobbyPlaceState.Bot or LobbyPlaceState.Empty);
-        // Even if all free places are held for invited friends, the player can invite another one.
+        // Even if all free slots are held for invited friends, the player can invite another friend.
         if (free < 0 && places.Exists(place => place.State == LobbyPlaceState.Invited)) free = places.Count - 1;
-        // When a player leaves, those behind him move up by one place. Their chat messages have to move with them.
+        // When a player leaves, those behind him move up by one slot. Their chat messages have to move with them.
         var shownMessages = Array.ConvertAll(members, static member => (member.playfabID, Message: member.chat.currentMessage));
         for (var i = 0; i < members.Length; i++)
         {
@@ -51,7 +51,7 @@ public class UILobbyMembersReady : UIElement
 }
 
 /// <summary>
-/// One of the room's ten places, drawn like a slot on the starting grid. Its line turns green when the player in it is
+/// One of the room's ten slots, drawn like those on a starting grid. Its line turns green when the player in it is
 /// ready. The local player's own name has a light strip behind it.
 /// </summary>
 public class UILobbyMember : UIElement
@@ -88,7 +88,7 @@ public class UILobbyMember : UIElement
         ui.IconButton(out kickButton, "close", 32, ButtonKind.Borderless).Right(0, 8, 32, 32);
         ui.Icon("helmet", 44, TextColour.Faint).Fill(6, 30, 0, 66).GetNode(out _botIcon);
         ui.Button(out inviteButton, Texts.InviteToPlace).AlongBottom(44, 16, 16, 10);
-        // The chat line is drawn over the number and the button that removes a player.
+        // Adds the chat message last, so that it is drawn over the slot's number and the button that removes the player.
         ui.Add(out chat).AlongTop(26, -14, -12, -12);
         infoButton.Clicked.AddPermanent(() => LeaderboardPlayerDialogBox.Open(playfabID, _lobbyPlace.Name, false, _lobbyPlace.ProfilePictureUrl));
         kickButton.Clicked.AddPermanent(OnKickButton);
@@ -127,7 +127,7 @@ public class UILobbyMember : UIElement
         canvas.DrawGridSlotMarking(rect, lineColour);
     }
 
-    /// <param name="canInvite">Whether this place has the button to invite a friend. Only one place has it.</param>
+    /// <param name="canInvite">Whether this slot shows the button to invite a friend. Only one of the room's ten slots shows it.</param>
     public void Setup(LobbyPlace place, int index, bool canInvite, bool isHost)
     {
         _lobbyPlace = place;
@@ -144,7 +144,7 @@ public class UILobbyMember : UIElement
         infoButton.Interactable = place.Id.Length > 0;
         kickButton.SetActive(isHost && player && !place.IsOwn);
         inviteButton.SetActive(canInvite);
-        // If the place is reserved for an invited friend, the button to invite players is where his badge would be.
+        // If the slot is reserved for an invited friend, the button to invite players is where his badge would be.
         new PlacedElement(inviteButton.Node).AlongBottom(44, place.Name.Length > 0 ? 100 : 16, 16, 10);
         _botIcon.SetActive(place.State == LobbyPlaceState.Bot);
         (stateIcon.Name, var stateText) = place switch

@@ -128,7 +128,10 @@ public class UIHomeScreenRaceButton : UIElement
 
     public static bool HasExpiredContract() => Game.instance.player.team is { driver1: null or { contractRunOut: true } } or { driver2: null or { contractRunOut: true } };
 
-    /// <summary>Whether a driver has a skill above the limit and has to be retrained first. If so, the dialog for it has been opened.</summary>
+    /// <summary>
+    /// Checks whether a driver has a skill above the limit and must be retrained before the next race. If so, opens the dialog for
+    /// the retraining.
+    /// </summary>
     public static bool IsRespecNeeded() => UpgradeCard.RespecDriverIfRequired(Game.instance.player.team.driver1, Game.instance.player.team.driver2, false);
 
     // ---- Leaving the queue or the room ----
@@ -156,7 +159,7 @@ public sealed class RaceButtonContent : Component
     internal void Set(ButtonFace buttonFace, Icon icon, Label name, Label text)
     {
         (_buttonFace, _icon, _nameLabel, _descriptionLabel) = (buttonFace, icon, name, text);
-        // The name fades while the button is disabled.
+        // While the button is disabled, its name is paler.
         buttonFace.AddTintedGraphic(name, Theme.Bone);
     }
 
@@ -238,7 +241,7 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         OnFrame();
     }
 
-    /// <summary>Puts the circuit beside the name in low windows, because there is too little room below it.</summary>
+    /// <summary>Shows the circuit's outline below its name or, if the window isn't tall enough for that, beside the name.</summary>
     private void LayoutCircuit()
     {
         var low = Node.Rect.Height < 330;
@@ -254,7 +257,7 @@ public class UIHomeScreenCareerButton : UIHomeScreenRaceButton
         if (!_hasRace || !Game.IsActive()) return;
         var left = mIsInQueue ? Queue.GetTimeToRace() : Queue.GetTimeToNextOpenRace();
         if (!left.HasSecondChanged(ref mLastSecond)) return;
-        // Shows the time as a clock with seconds only if the team waits for the race. The calendar does the same.
+        // If the player has entered the race, shows the time as a clock with seconds, as on the calendar page.
         raceCountdown!.Style = mIsInQueue ? TextStyles.Clock : TextStyles.Title;
         raceCountdown.Text = mIsInQueue ? RaceClock.Text(left) : GameUtility.FormatTimeSpan(left);
         // Updates the number of friends in the room, because friends can join or leave at any time.

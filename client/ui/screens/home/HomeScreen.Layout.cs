@@ -1,4 +1,7 @@
-/// <summary>The layout of the home screen: the car in the middle, the next race at the right, the team at the bottom.</summary>
+/// <summary>
+/// This part of the home screen lays out its widgets: the car in the middle, the next race at the right, and the team at the
+/// bottom.
+/// </summary>
 public partial class HomeScreen
 {
     private const int TournamentRacesPerDay = 2;
@@ -71,7 +74,7 @@ public partial class HomeScreen
             tileRow.Add(out carTile).Width(212).Grow(.5f);
             carTileWidget = carTile.Node.Add<UIHomeScreenCarButton>();
             carTileWidget.LayoutTile(carTile);
-            // Tiles with numbers instead of an image are only half as high.
+            // Tiles that show numbers instead of an image need only half the height.
             tileRow.Grid(smallTileGrid =>
             {
                 smallTileGrid.Add(out factoryTile);
@@ -160,7 +163,7 @@ public partial class HomeScreen
         }, 6).Fill());
         var buttonFace = row.Node.Get<ButtonFace>()!;
         buttonFace.SideMargin = 12;
-        // The icon and the title fade while the button is disabled.
+        // While the button is disabled, its icon and title are paler.
         buttonFace.AddTintedGraphic(iconWidget, Theme.FromHex(colour));
         buttonFace.AddTintedGraphic(title, Theme.Bone);
         text = description;

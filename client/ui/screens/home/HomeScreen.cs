@@ -231,7 +231,7 @@ public partial class HomeScreen : UIScreen
         tournamentDoor.SetActive(UIMastersTournamentRace.IsUnlocked);
         tournamentDoor.Refresh();
         ExhibitionButton.SetActive(availableRaces.IsQueuedFor(GameModes.Exhibition));
-        // If the player waits for a race of an event, only the large button for the next race shows it.
+        // Hides these buttons if the player waits for a race of an event, because the large button already shows that race.
         _raceButtons.SetActive(availableRaces.ShouldShowAllEvents || availableRaces.ShouldShowTournament || availableRaces.IsQueuedFor(GameModes.Exhibition));
         _racesSeparator.SetActive(_raceButtons.IsSwitchedOn);
         LobbyActive.SetActive(availableRaces.Lobby);

@@ -194,7 +194,7 @@ public sealed class UIPartDevInfoWidget : UIElement
         (row.Spacing, row.CrossAxisAlignment, row.ShouldStretchChildren) = (2, Align.Centre, false);
         ui.Node.Rect.Height = 18;
         ui.Icon(out icon, "", 14);
-        // The time is small, because all three departments may show one.
+        // The font is small, because all three departments may show a remaining time side by side.
         ui.Text(out buildingTime, "", TextStyles.NameSmall with { Size = 13 });
         ui.Icon("check", 14, TextColour.Good).GetNode(out completeObject);
         ui.Icon("lock", 12, TextColour.Faint).GetNode(out specObject);
@@ -338,7 +338,7 @@ public class UIHomeScreenHQWidget : Component
             return;
         }
         hqLevel.SetLocalisedText(Texts.Level, Factory.hqLevel);
-        // The factory's level is to the right of the tile's name.
+        // Put the factory's level to the right of the tile's name. The width of the name depends on the language.
         hqLevel.Node.Rect.PlaceAlongTop(18, 9, 60 + tile.name.PreferredWidth, 22);
         hqMaxLevelObject.SetActive(!Factory.isUpgrading && Factory.isMaxLevel);
         projectsComplete.SetActive(!Factory.projects.IsBuilding() && !Factory.projects.CanBuildProject());

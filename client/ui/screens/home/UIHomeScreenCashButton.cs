@@ -5,7 +5,7 @@ public class UIHomeScreenCashButton : HomeScreenShopButton
 {
     private static RetentionRewardsManager Rewards => Game.instance.retentionRewards;
 
-    /// <summary>Whether the player can collect a free reward. If he is waiting for a race, he can collect it after the race.</summary>
+    /// <summary>Whether a free reward is ready. Also true while the player waits for a race, although he can only collect it afterwards.</summary>
     public static bool HasFreeReward => !Rewards.freeRewards.IsInCooldown();
 
     /// <summary>A text on what the free reward contains in the player's tier.</summary>

@@ -11,7 +11,7 @@ public sealed class HeadquartersGraphic : CachedGraphic
     /// <summary>The player's series. It decides which kind of car stands in the factory's doorway: open-wheel, GT or endurance.</summary>
     public int Series { get; set { if (field != value) { field = value; Invalidate(); } } }
 
-    /// <summary>Draws the factory as if the widget were 480 wide, with the ground at y = 396.</summary>
+    /// <summary>Draws the factory at a width of 480 and scales it to the width of the widget. At that width, the ground is at y = 396.</summary>
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         const float groundY = 396;

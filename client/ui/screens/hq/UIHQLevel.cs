@@ -1,4 +1,4 @@
-/// <summary>Shows the number of a factory level on a plate, whose colour depends on the level.</summary>
+/// <summary>Shows a level of the factory on a coloured background. The colour depends on the level.</summary>
 public sealed class UIHQLevel : Component
 {
     public Label levelNumber;

@@ -41,8 +41,8 @@ public class UIDilemmaOption : UIElement
         tokens.currencyType = UIDilemmaOptionCurrency.CurrencyType.Tokens;
         (engineerRel.engineerStat, engineerPit.engineerStat) = (Engineer.Stat.PartReliability, Engineer.Stat.PitstopTime);
 
-        // The dialog's button to answer presses this hidden button, because
-        // this one handles the case that the player can't afford the answer.
+        // This purchase button stays hidden. When the player presses the dialog's own button, the dialog presses
+        // this one, because a purchase button also handles an answer that the player can't afford.
         ui.Add(out button).Hidden();
     }
 

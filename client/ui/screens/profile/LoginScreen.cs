@@ -206,7 +206,7 @@ public class LoginScreen : UIScreen
         return true;
     }
 
-    /// <summary>Shows the next loading text. Each is shown once, and near the end the last one stays.</summary>
+    /// <summary>Shows another loading text, unless all have been shown or loading is almost complete.</summary>
     private void TrySetRandomLoadingText(bool inForce)
     {
         if (mAvailableTextIDS.Count == 0 || (!inForce && mLastProgressValue >= .9f)) return;
@@ -232,8 +232,8 @@ public class LoginScreen : UIScreen
     private void ChooseLoginType(State state)
     {
         mState = state;
-        // If careers are opened with recovery keys, there is nothing more to choose:
-        // a new career begins on this machine, and an existing one asks for its key.
+        // With recovery keys, the player needn't choose how to log in: a new career
+        // begins on this machine at once, and an existing career asks for its key.
         if (SignInService.Current.IsTokenNeededOnlyOnce)
         {
             if (state == State.NewGame) OnDeviceIdButton();
@@ -251,8 +251,8 @@ public class LoginScreen : UIScreen
     }
 
     /// <summary>
-    /// Disables the buttons, because only one login can run at a time. Returns the
-    /// state in which the game starts up, or null if the game has already left it.
+    /// Disables the buttons, because only one login can run at a time. Returns
+    /// the state in which the game starts up; null if the game has already started.
     /// </summary>
     private BootAppState? BeginLogin()
     {

@@ -99,7 +99,7 @@ public class UINewsEntry : UIElement
         headerLabel.Wrap = true;
         texts.Space(4);
         texts.Body(out contentLabel);
-        // News can contain the names of teams, in which nothing should be read as formatting.
+        // Shows the texts without formatting, because the name of a team could contain characters that look like formatting.
         headerLabel.IsPlainText = contentLabel.IsPlainText = true;
     }, 4).Fill();
 

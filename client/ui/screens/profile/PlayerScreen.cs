@@ -97,7 +97,7 @@ public class PlayerScreen : UIScreen
             if (!done) return;
             rewards.collectedTokens!.FlyToBalances(editBanner.Node, () =>
             {
-                // If the player has opened another page meanwhile, he stays there.
+                // Opens the page where the card is edited, unless the player has left this page during the animation.
                 if (Node.Active) UIManager.instance.ChangeScreen(UIScreenType.EditProfileScreen);
             });
         });
@@ -146,7 +146,7 @@ public class UIPlayerProfileCard : UIElement
     /// <summary>Shows the small badge together with the profile picture, which may take some time to load.</summary>
     protected override void OnFrame() => logo.SetActive(!teamLogo.badge.Node.IsSwitchedOn);
 
-    /// <param name="type">What is being edited. If it isn't on the card, nothing is marked.</param>
+    /// <param name="type">What the player is editing, such as the badge. Only this part of the card gets an outline.</param>
     public void EnableHighlights(CosmeticType type)
     {
         foreach (var (kind, outline) in highlightCosmeticContainers) outline.SetActive(kind == type);
@@ -229,7 +229,7 @@ public sealed class UIPlayerProfileBacking : CachedGraphic
                 }
                 break;
             case 2:
-                // Draws these stripes so close to the bottom edge that they don't touch the texts on a small card.
+                // Draws the stripes close to the bottom edge, because they would touch the texts of a small card otherwise.
                 canvas.Fill(Shapes.At(0, box.Height - 18 * scale, box.Width, 18 * scale), Banner.GradientColourData);
                 canvas.Fill(Shapes.At(0, box.Height - 26 * scale, box.Width, 4 * scale), Banner.SlideColourData);
                 break;

@@ -27,7 +27,7 @@ public class PleaseWaitDialogBox : UIDialogBox
             var next = action;
             action = null;
 
-            // Closing the dialog ends this routine, so it is closed last.
+            // Runs the action before the dialog closes, because this routine ends as soon as the dialog is closed.
             next?.Invoke();
             if (mAutoHide) Hide();
         }

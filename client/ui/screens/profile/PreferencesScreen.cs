@@ -141,7 +141,7 @@ public class PreferencesScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        // The language and the picture quality only change when the player leaves the page.
+        // Remembers the current language and picture quality, because the player's choice only takes effect when he leaves the page.
         (mChanged, mLanguage, mCurrentQualitySetting) = (false, Localisation.currentLanguage, ExternalSettings.GraphicsQuality);
         qualitySelection.Setup(Enum.GetValues<Quality>(), OnPreferenceChanged, [Texts.Low, Texts.Medium, Texts.High, Texts.VeryHigh], (int)mCurrentQualitySetting - 1);
     }

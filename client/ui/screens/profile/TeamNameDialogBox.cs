@@ -32,8 +32,8 @@ public class TeamNameDialogBox : UIElement
     public void Show()
     {
         nameInputField.Text = CurrentName;
-        // Treats the text in the field as a new name. If the current name is too long for the field, the field has cut
-        // it off, and the player can take the shorter name.
+        // Checks the text in the field before the player types anything. If the current name is too long for
+        // the field, only its beginning is there, and the player can choose this beginning as the new name.
         OnNameChanged(nameInputField.Text);
     }
 

@@ -173,7 +173,7 @@ public class CalendarScreenDriverStrategy : UIElement
         changeStrategyButton.SetActive(true);
     }
 
-    /// <summary>Shows a driver whom an event lends. The player can't change his strategy.</summary>
+    /// <summary>Shows a driver whom the player only has for this event. The player can't change this driver's strategy.</summary>
     public void Setup(string driverID, string strategyID)
     {
         driver.Setup(Game.instance.inventoryManager.GetDriverOrDefaultCard(driverID));

@@ -81,7 +81,7 @@ public class CalendarScreenRace : UIElement
         var isTutorial = CareerProgress.currentChampionship?.IsTutorialChampionship() == true;
         if (isTutorial) (enterRaceTimer ?? upcomingTimer).Node.Parent!.SetActive(false);
 
-        // The tutorial lists its races in reverse order, so their numbers are reversed, too.
+        // Numbers the tutorial's races backwards, because the tutorial lists them in reverse order.
         position.Text = $"{(isTutorial ? 2 - offset : offset + 1)}";
         pointsLabel.SetLocalisedText(Texts.MaximumPoints, total_available_points);
         if (mCircuit != null)
@@ -201,8 +201,8 @@ public static class RaceClock
 }
 
 /// <summary>
-/// The large slot for the next race: its prize, the time until it starts, and the button
-/// to enter it. If it is locked, the time is that of the next race that isn't locked.
+/// The large slot for the next race: its prize, the time until it starts, and the button to enter it.
+/// If this race is locked, the slot shows when the next unlocked race starts instead.
 /// </summary>
 public sealed class CalendarNextRace : CalendarScreenRace
 {

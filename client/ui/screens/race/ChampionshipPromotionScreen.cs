@@ -21,7 +21,10 @@ public class ChampionshipPromotionScreen : UIScreen
 
     private static PlayerChampionship CareerProgress => Game.instance.player.playerChampionshipData;
 
-    /// <summary>The tier that is celebrated. After its last class, the player's current tier is already the next one.</summary>
+    /// <summary>
+    /// The tier in which the player has just completed a class. After the last class of a tier, this
+    /// is the previous tier, because the player has already been promoted to the next one.
+    /// </summary>
     private static int CelebratedSeriesID => CareerProgress.currentSeriesID - (CareerProgress.wasPromoted && !CareerProgress.HasJoined() ? 1 : 0);
 
     protected override void Layout(Ui ui) => ui.SteppedResult(page =>

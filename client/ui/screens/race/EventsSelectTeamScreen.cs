@@ -1,6 +1,6 @@
 using Career;
 
-/// <summary>Lets the player choose one of the teams that an event lends.</summary>
+/// <summary>Lets the player choose a team for an event in which he doesn't race with his own team.</summary>
 public class EventsSelectTeamScreen : UIScreen
 {
     public EventsSelectTeamEntry[] entries;
@@ -70,7 +70,7 @@ public class EventsSelectTeamScreen : UIScreen
         return NavigationButtonEvent.HandledByScreen;
     }
 
-    /// <summary>Shows the next of the drivers among whom the player can choose for the first car.</summary>
+    /// <summary>Shows another driver for the first car, because the selected team has several drivers for this car.</summary>
     public void OnOtherDriversButton()
     {
         if (mSelectedTeam is not { driversCar1.Length: > 1 } team) return;

@@ -56,7 +56,7 @@ public class MatchmakingSearchingList : UIElement
         var initial = RandomUtility.GetRandomInc(0, 3, random);
         for (var i = 1; i < initial; i++) SetReady(i);
 
-        // The places fill up in groups at first, and the last ones one by one.
+        // Pretends that players join in groups at first, and then one by one until the grid is full.
         var playerCount = initial + RandomUtility.GetRandom(2, _places.Length - initial, random);
         for (int index = initial, group; index < playerCount; index += group)
         {

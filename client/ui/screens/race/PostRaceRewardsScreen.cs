@@ -56,7 +56,10 @@ public class PostRaceRewardsScreen : UIScreen
         return NavigationButtonEvent.HandledByScreen;
     }
 
-    /// <summary>Shows a number that grows to the amount. If that is 0, nothing is shown, and <paramref name="onEnd"/> isn't called.</summary>
+    /// <summary>
+    /// Counts up from 0 to the amount, and shows each number on the way.
+    /// If the amount is 0, does nothing, and doesn't call <paramref name="onEnd"/> either.
+    /// </summary>
     public static IEnumerator<Wait> CountUp(int amount, bool hasSound, Action<int> show, Action? onEnd = null)
     {
         const float delay = 1, duration = 2;
@@ -66,7 +69,7 @@ public class PostRaceRewardsScreen : UIScreen
         for (var time = 0f; time < duration;)
         {
             time += Clock.Delta;
-            // A negative amount is shown at once.
+            // Doesn't count down to a negative amount, but shows it at once.
             show(Math.Min((int)Math.Ceiling(Math.Min(1, time / duration) * (double)amount), amount));
             yield return Wait.NextFrame;
         }

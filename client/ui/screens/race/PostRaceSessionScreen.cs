@@ -128,7 +128,7 @@ public class PostRaceSessionScreen : UIScreen
 /// <summary>All cars in the order of the finish.</summary>
 public class UITyreHistoryWidget : UIElement
 {
-    /// <summary>The smallest number of rows for which the list leaves room. Without it, the rows of a short list would be too high.</summary>
+    /// <summary>The list leaves room for at least this many rows. Otherwise, the few rows of a short list would become too tall.</summary>
     private const int MinRowCapacity = 14;
 
     public UIGridList driversGrid;
@@ -345,7 +345,7 @@ public class UITyreHistoryStrategy : UIElement
         mWidth = Math.Clamp(mLapWidth * mVehicleLaps, Math.Min(Math.Max(MinStintWidth, left * MinReadableWidth), mTotalWidth), mTotalWidth);
         for (var i = 0; i < stints.Count; i++)
         {
-            // A stop without new tyres continues the same stint.
+            // A pit stop without new tyres doesn't begin a new stint, so the laps after it belong to the previous stint.
             if (i > 0 && !stints[i].changedTyres) continue;
             mLaps = stints[i].lapCount;
             for (var next = i + 1; next < stints.Count && !stints[next].changedTyres; next++) mLaps += stints[next].lapCount;

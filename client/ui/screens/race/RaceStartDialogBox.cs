@@ -113,7 +113,7 @@ public class RaceStartDialogBox : UIDialogBox
         if (!pwfTimerContainer.IsSwitchedOn || !Game.IsActive()) return;
         var seconds = Math.Max(0, Mode == GameModes.PlayWithFriends ? (int)PlayWithFriends.instance.lobbyManager.GetRaceStartTimeRemainingSec()
             : (int)Game.instance.raceQueueManager.GetTimeToRace().TotalSeconds);
-        // When the race starts, the clock begins to count down to the next race. That time isn't shown here.
+        // Stops at the start of the race, because the clock then begins to count down to the next race.
         if (mLastSecond >= 0 && seconds >= mLastSecond) return;
         mLastSecond = seconds;
         GameUtility.SetOptionalTextIntValue(countdown, seconds);

@@ -3,7 +3,10 @@ using Career;
 /// <summary>The ranks of the top tier, with a column for each group (such as silver), and how far the player has come.</summary>
 public class RankOverviewScreen : UIScreen
 {
-    /// <summary>The number of rank groups (such as silver), and of ranks in each group. Only the lowest group has a single rank.</summary>
+    /// <summary>
+    /// The number of rank groups (such as silver), and the number of ranks in
+    /// each group. The lowest group is an exception: it has only one rank.
+    /// </summary>
     private const int MetalCount = 6, RanksPerMetal = 3;
     private const float ColumnGap = 16, MinColumnWidth = 176;
 

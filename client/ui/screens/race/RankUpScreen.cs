@@ -308,8 +308,8 @@ public class RankUpScreen : UIScreen
     }
 
     /// <summary>
-    /// Returns the kind of post that a driver writes about his new traits. If one of
-    /// them shows his anger at having the worse car, he always writes about this.
+    /// Returns the kind of post that a driver writes about his new traits. If he
+    /// is angry because he has the worse car, the post is always about his anger.
     /// </summary>
     public static SourceEnum.Source GetTraitPostSource(int[] added)
     {

@@ -68,7 +68,7 @@ public class SeriesSelectScreen : UIScreen
         base.OnUpdate();
         if (!mIsScrollingToClass || mTargetChampionshipColumn is not { } target) return;
 
-        // Once the page has opened, it scrolls to the player's class. In the tutorial, it starts there.
+        // Waits until the page has opened, and then scrolls to the player's class. In the tutorial, jumps there at once.
         if (Tutorial.isRingFenceMode) mTimer = 1;
         else if (screenIntroAnimator.Time < .5f) return;
         mTimer += Clock.Delta * scrollSpeed;
@@ -222,7 +222,7 @@ public class ChampionshipClassColumn : UIElement
         unlocksPanel.SetActive(unlocks.Length > 0 && !(progress.IsCurrentSeries(series_id) && progress.highestClass < championship_class));
 
         var (shownChampionshipCount, previousClassChampionshipCount) = (0, 0);
-        // In the top tier, only the championship that belongs to the player's rank is shown; before he has joined, the first one.
+        // In the top tier, shows only the championship for the player's rank or, if he hasn't joined one yet, the first championship.
         var rankChampionship = series.EndGame ? championships.Find(championship => progress.HasJoined() && progress.IsCurrentChampionship(championship.ID)) ?? championships[0] : null;
         foreach (var championship in championships.Where(championship => rankChampionship == null ? championship.showInSeriesSelect : championship == rankChampionship))
         {
@@ -375,16 +375,16 @@ public class SeriesItemButton : UIElement
             if (race != null) circuits[i].Outline = CircuitPresentation.GetOutline(Game.instance.circuitManager.GetCircuitByLocationNameLayout(race.circuit, race.layout));
             circuits[i].Locked = mIsLocked;
         }
-        // Shows no progress in the first championship of the top tier. All players enter the tier in it, but nobody can complete it.
+        // Shows no progress in the first championship of the top tier, because every player starts there and nobody can complete it.
         var hasProgress = inChampionship.ID != FirstTopTierChampionshipID;
         completeState.SetActive(hasProgress && results != null && isPassed);
         inProgressState.SetActive(hasProgress && isCurrent);
         GameUtility.SetActive(joinObjects, !mIsLocked && !view_mode && !isCurrent && !(results != null && isPassed));
-        // If the player joined while he waits for a race, that race would still belong to his old championship. It would
-        // bring him nothing, but would be listed among the results of the new one.
+        // Disables the button to join while the player waits for a race of his previous championship. Otherwise, this race
+        // would be listed among the results of the new championship, although it brings no points there.
         joinButton.Interactable = !isCarMissing && Game.instance.raceQueueManager.queuedMode != GameModes.Championship;
         lockedState.SetActive(mIsLocked);
-        // A tier's first class is unlocked by class A of the previous tier.
+        // Says which class the player has to complete first. For the lowest class of a tier, this is class A of the previous tier.
         var isFirstClass = CareerProgress.currentSeries?.LowestClass == inChampionship.Class;
         mUnlockInfo.Text = Localisation.Format(Texts.OpensAfterClass, ChampionshipTexts.GetClassLetter(isFirstClass ? Place.A : inChampionship.Class + 1));
         Node.SetGraphicsAlpha(mIsLocked ? .62f : 1);

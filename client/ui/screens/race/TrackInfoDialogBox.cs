@@ -156,7 +156,7 @@ public class TrackInfoDialogBox : UIDialogBox
     }
 }
 
-/// <summary>A race in a list of races. The next one is large, the others are small.</summary>
+/// <summary>A race in a list of races. The race that is driven next is larger than the others.</summary>
 public class UIRaceScreenRosterEntry : Component
 {
     public Node activeObject, inactiveObject, noResultObject;

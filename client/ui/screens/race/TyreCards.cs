@@ -1,7 +1,10 @@
 /// <summary>A tyre compound for one of the player's cars: how fast it is, how long it lasts, and whether it suits the weather.</summary>
 public class UITyreEntryFrontend : UIElement
 {
-    /// <summary>A compound is marked as wrong for the weather if it loses more than this many seconds over the whole race.</summary>
+    /// <summary>
+    /// How many seconds a car may lose over the whole race by starting on this compound instead of the
+    /// best one. If it loses more, the compound may be marked as unsuitable for the weather.
+    /// </summary>
     private const float MaxHarmlessSecondsLost = 5;
 
     public Label tyreSetName, estimatedLapsText, recommendedWaterLevelText, speedText, qualifyingPower;
@@ -72,8 +75,8 @@ public class UITyreEntryFrontend : UIElement
         tyreSetName.SetLocalisedText(TyreSet.GetNameKey(inCompound));
         tyreSetName.Color = UIColors.instance.tyreCompoundColors[(int)inCompound];
         isRecommendedObject.SetActive(IsRecommendedCompound());
-        // The recommendation looks further ahead than the forecast on the page. If
-        // it is a rain tyre although the track is still dry, the text says why.
+        // If a rain tyre is recommended on a dry track, adds that rain is coming. The forecast on
+        // this page may not show this rain yet, because the recommendation takes the whole race into account.
         var weather = Game.instance.sessionManager.eventDetails.weather;
         _recommendedLabel.SetLocalisedText(TyreSet.GetTread(mCompound) == Tread.Slick || weather.GetInitialWetness() > 0 || weather.GetRainAtNormalizedTime(0) != RainType.None ? Texts.Recommended : Texts.RecommendedForRain);
         GameUtility.SetActive(warningObject, IsTooSlippery(mTyrePlan, mCompound));
@@ -87,8 +90,8 @@ public class UITyreEntryFrontend : UIElement
     public static string GetQualifyingBoostText(Compound compound) => Game.instance.sessionManager.GetTyreQualifyingBoost(compound) is var boost && boost < 0 ? $"{boost}" : $"+{boost}";
 
     /// <summary>
-    /// Whether a compound suits the weather at the start. It does if it has the recommended kind of tread, or is hardly
-    /// slower than a tyre that has it.
+    /// Whether a car can start on this compound in the current weather. It can if the compound is of the same
+    /// kind as the best one (such as a rain tyre), or loses less time than <see cref="MaxHarmlessSecondsLost"/>.
     /// </summary>
     private static bool IsWeatherAppropriate(TyrePlan? plan, Compound compound) =>
         plan == null || TyreSet.GetTread(plan.First) == TyreSet.GetTread(compound) || plan.GetSecondsLostIfStartingOn(compound) < MaxHarmlessSecondsLost;
@@ -209,7 +212,7 @@ public class UITyreScreenSelectionWidget : UIElement
 
     public void Open(UITyreScreenTyreWidget inTyreWidget)
     {
-        // If the selection is still being closed for the other car, finishes that first.
+        // Closes the selection for the other car completely before it opens for this car.
         if (mIsClosing) ActuallyClose();
         mTarget = inTyreWidget;
         this.SetActive(true);

@@ -1,7 +1,10 @@
 /// <summary>Lets the player choose the tyres on which his two cars start.</summary>
 public class TyreSelectScreen : UIScreen, ITyreChoiceScreen
 {
-    /// <summary>The height of the area below the two cars: with only the buttons, and while it also lists the tyres to choose from.</summary>
+    /// <summary>
+    /// The height of the area below the two cars. <c>Closed</c> has room for the buttons
+    /// only, <c>Open</c> also for the list from which the player chooses a tyre.
+    /// </summary>
     private const float Closed = 96, Open = 248;
 
     public UITyreScreenTyreWidget[] driverTyreWidgets;
@@ -178,7 +181,7 @@ public class UITyreScreenTyreWidget : UIElement
     public void DisableWidget()
     {
         tyreSelection.ForceClose();
-        // The button becomes invisible but keeps its place; otherwise the tyre above it would move.
+        // Makes the button invisible, but leaves its space empty; otherwise, the tyre above it would move.
         (changeTyresButton.Node.Rect.Fade, changeTyresButton.Interactable) = (0, false);
     }
 }

@@ -86,7 +86,7 @@ public class UIRaceRewardsEvents : UIElement
         if (next != null) (pointsSlider.Value, pointsSlider.RecentChange) = (total / (float)next.pointsRequired, pointsWon / (float)next.pointsRequired);
         if (results?.Rewards?.EC is { } stars && events.GetMainPrize() is { } prize && EventManager.GetPriceInStars(prize) is { } price) ShowStars(stars, pointsWon, price, prize.NameCVNID);
 
-        // Returns an amount of tokens for a cosmetic item that the player already had, because he got tokens instead.
+        // Returns a prize as text. If the player already had the cosmetic item, returns the tokens that he got instead.
         string GetPrizeText(EventLadderLevel step) =>
             results?.Rewards?.CosmeticItems.Find(item => item.IsDuplicate && (item.ItemType, item.ItemID) == ($"{EventRewardItem.GetCosmeticType(step.rewardType)}", step.value)) is { Currency: { } tokens }
                 ? EventPrizesDialogBox.FormatReward(EventRewardType.PaddockTokens, tokens) : EventPrizesDialogBox.FormatReward(step.rewardType, step.value);
@@ -110,7 +110,7 @@ public class UIRaceRewardsEvents : UIElement
         AudioManager.instance.rewardingJingle.Play();
     }
 
-    /// <summary>Shows how many stars the player needs for the livery in the event's shop, for events whose prizes are stars.</summary>
+    /// <summary>In events that pay stars: shows how many stars the player has, and how many the livery in the event's shop costs.</summary>
     private void ShowStars(int stars, int starsWon, int price, string livery)
     {
         ladderProgress.SetActive(true);

@@ -82,7 +82,7 @@ public abstract class UIChampionshipStatComparision : UIElement
 
     protected void Show(int own)
     {
-        // If the lowest and the highest value are the same, the player's team counts as good.
+        // If all teams have the same value, rates the player's team as good.
         var width = Range.ChampionshipMax - Range.ChampionshipMin;
         var level = width <= 0 ? 1 : Math.Clamp((own - Range.ChampionshipMin) / (float)width, 0, 1);
         fill.Value = level;

@@ -83,7 +83,7 @@ public class CosmeticWidget : UIElement
         iconImage.SetActive(!mIsEngineColour && mCosmeticType == CosmeticType.logo);
         mottoText.SetActive(!mIsEngineColour && mCosmeticType == CosmeticType.motto);
         GameUtility.SetActive([colorImage.Node, engineImage.Node], mIsEngineColour);
-        // Adds a motto's text to the name that the player sees when he confirms the purchase. A badge has no name of its own.
+        // Sets the name that the player sees when he confirms the purchase. For a motto, this name includes the motto's text.
         var offerName = mottoText.Node.IsSwitchedOn ? Localisation.Pair(Localisation.Localise(kind), mottoText.Text) : kind;
         purchaseButton.Setup(new Transaction { title = Texts.Buy, itemName = offerName, tournamentTokens = cost }, CreatePurchaseAction(), false);
         purchaseButton.title.SetActive(false);
@@ -91,7 +91,7 @@ public class CosmeticWidget : UIElement
         RefreshInteractiveState();
     }
 
-    /// <summary>Shows that the offer is being replaced: the old one has ended, and the new one hasn't arrived yet.</summary>
+    /// <summary>Shows a notice instead of the offer, because the offer has ended and the next one hasn't arrived yet.</summary>
     public void SetRefreshingState()
     {
         GameUtility.SetActive([purchaseButton.Node, ownedObject, lockedObject], false);

@@ -83,7 +83,10 @@ public class FinanceDialogBox : UIDialogBox
     public Node[] developmentItemsHeaders;
     public Label[] developmentItemTitles;
 
-    /// <summary>The minimum width of the dialog, and the width of the texts to the left of the columns.</summary>
+    /// <summary>
+    /// <c>MinWidth</c> is the minimum width of the dialog. <c>NameWidth</c> is
+    /// the width of the texts at the left that say what each row contains.
+    /// </summary>
     private const float MinWidth = 560, NameWidth = 210;
 
     private readonly int[] mDevItemsTotal = new int[TransactionColumns.MaterialCount];

@@ -97,7 +97,7 @@ public class LiveryStoreWidget : UIElement
     /// <summary>The price of a livery: in money or, if it has no price in money, in tokens.</summary>
     public static string GetPriceText(LiveryPropertiesEntry livery) => livery.CostMoney > 0 ? GameUtility.Cash(livery.CostMoney) : $"{UIConstants.TOKEN_ICON} {livery.PaddockTokens}";
 
-    /// <summary>Shows that the offer is being replaced: the old one has ended, and the new one hasn't arrived yet.</summary>
+    /// <summary>Shows a notice instead of the offer, because the offer has ended and the next one hasn't arrived yet.</summary>
     public void SetRefreshingState()
     {
         SetState(State.Refreshing);

@@ -12,8 +12,8 @@ public class PurchasesDisabledDialogBox : UIDialogBox
     public void Show() => Open();
 
     /// <summary>
-    /// Hides this notice, unless the current page sells something as
-    /// well. Call when a dialog that sells something closes.
+    /// Call when a dialog that sells something closes. Hides this notice, unless the
+    /// page behind that dialog also sells something and therefore still needs the notice.
     /// </summary>
     public static void HideWhenShopCloses()
     {

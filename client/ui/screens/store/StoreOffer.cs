@@ -14,8 +14,8 @@ public class StoreOffer
     public bool CanBeCollected;
 
     /// <summary>
-    /// The experience that a driver would have after the purchase, how much of it is
-    /// new, and how much his next level takes. Null if the offer isn't about experience.
+    /// For offers of experience: how much the driver would have after the purchase (<c>Total</c>), how much of it he
+    /// would gain (<c>Gain</c>), and how much his next level requires (<c>Most</c>). Null for all other offers.
     /// </summary>
     public (int Total, int Gain, int Most)? ExperienceProgress;
 

@@ -33,7 +33,7 @@ public partial class StoreScreen : UIScreen
 
     private List<StoreOffer> mOffers = [];
 
-    /// <summary>The title of the large offer, which stays the same as long as its tab is open.</summary>
+    /// <summary>The title of the large offer. Remembered, so that the same offer stays large when the page is updated.</summary>
     private string mMainOfferTitle = "";
 
     protected override void Layout(Ui ui) => ui.Shop(page =>

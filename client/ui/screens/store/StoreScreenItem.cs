@@ -170,8 +170,8 @@ public class StoreScreenMainOffer : StoreOfferWidget
     {
         Show(newOffer, picture, mainButton);
         title.SetLocalisedText(offer.Title);
-        // Doesn't list the contents if the title already names the only item. If
-        // the contents are listed, leaves out a text that only repeats their icons.
+        // Shows no list if the title already names the only item. Next to a list, hides
+        // a description that consists of icons, because the list shows the same icons.
         var listedCount = offer.Contents is [var singleItem] && offer.Title.Contains(singleItem.Text) ? 0 : Math.Min(offer.Contents.Count, Max);
         text.SetLocalisedText(listedCount > 0 && offer.Text.StartsWith('<') ? "" : offer.Text);
         new PlacedElement(_countdownRow).At(24, text.Text.Length > 0 ? 95 : 64, 300, 24);

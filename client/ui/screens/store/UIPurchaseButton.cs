@@ -163,7 +163,10 @@ public class UIPurchaseButton : UIElement
         else SetText(label, $"{iconName}\n{Short(neededAmount)}", isEnough);
     }
 
-    /// <summary>Returns the amount of a material that the player has. It is red if it is too small, unless the button is disabled.</summary>
+    /// <summary>
+    /// Returns a text with the amount of a material that the player has. The
+    /// text is red if he needs more, except on a button that is disabled.
+    /// </summary>
     private string Owned(int amount, bool isEnough) => isEnough || !button.Interactable ? Short(amount)
         : $"<color=#{cannotAffordCurrency.Red:X2}{cannotAffordCurrency.Green:X2}{cannotAffordCurrency.Blue:X2}>{Short(amount)}</color>";
 

@@ -121,7 +121,7 @@ public class ContractNegotiationScreen : UIScreen
         SetupWidgets();
         SetTerms(GetLastOffer());
         AnimateOfferGauge();
-        // Asks the backend what the driver wants, if no talks with him have begun yet. That is the case for the team's own drivers.
+        // Begins the contract talks if they haven't begun yet. The backend then says what the driver wants.
         if (mDriver.dealPoint == 0) DriverContracts.ResetDriverContract(mDriver, () =>
         {
             if (!Node.Active) return;

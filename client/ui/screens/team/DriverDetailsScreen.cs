@@ -286,7 +286,7 @@ public class DriverDetailsScreen : UIScreen
         patienceText.SetLocalisedText(card.patience == 1 ? Texts.LastChance : Texts.PatienceLeft, card.patience);
     }
 
-    /// <summary>Begins contract talks with a driver from outside the team, who then has his full patience.</summary>
+    /// <summary>Begins contract talks with a driver from outside the team, and restores the driver's full patience.</summary>
     private void BeginContractTalks()
     {
         if (mState != State.OwnedDriver || mDriverInventoryItem is not { dealPoint: 0 } card || UserData.IsDriverInCooldown(card, out _)) return;
@@ -337,7 +337,7 @@ public class DriverDetialsScreenModifiers : UIElement
         }
         else
         {
-            // For a driver outside the team, lists only the temporary traits that are the same in the careers of all players.
+            // For a driver outside the team, lists only the temporary traits that he has in every player's career.
             foreach (var temporaryTrait in Game.instance.titleDataManager.GetRealWorldTemporaryTraits(driver) ?? [])
                 if (temporaryTrait.IsActive(ServerTime.GetCurrentServerTime()) && Game.instance.traitManager.GetTrait(temporaryTrait.ID) is StatsTrait trait) GenerateEntriesFromTrait(trait);
         }
@@ -356,7 +356,7 @@ public class DriverDetialsScreenModifiers : UIElement
             if ((int)MathF.Round(trait.GetBonusValue(StatsTraitBonus.GetBonusTypeForDriverStat(stat))) is var value and not 0) AddEntry(trait.name, value, stat);
     }
 
-    /// <summary>First <c>Count</c>, which stands for all skills together, then each single skill.</summary>
+    /// <summary>The order in which changes of skills are listed. <c>Count</c> stands for changes of all skills, which come first.</summary>
     private static readonly DriverStat[] SkillsInDisplayOrder =
         [DriverStat.Count, DriverStat.Overtaking, DriverStat.Defending, DriverStat.Qualifying, DriverStat.Race, DriverStat.Smoothness, DriverStat.Starts];
 
@@ -422,7 +422,7 @@ public class DriverDetailsScreenModifierEntry : UIElement
         }).Fill();
     }
 
-    /// <param name="driver_stat">The skill that the trait or bonus changes; <c>Count</c> if it changes all skills.</param>
+    /// <param name="driver_stat">The skill that the trait or bonus changes. <c>Count</c> means that it changes all skills.</param>
     public void Setup(string modifier_loc_id, int value, DriverStat driver_stat)
     {
         modifier.SetLocalisedText(modifier_loc_id);

@@ -82,7 +82,7 @@ public class DriverStrategyOptionsScreen : UIScreenLHSToggleableCarStats
             : new() { showHomeButton = !wasOpenedFromCalendar, showMoney = !wasOpenedFromCalendar, showTokens = !wasOpenedFromCalendar, showContinueButton = wasOpenedFromCalendar };
         if (IsSelectingBan) BanManager.T7VoteStateChanged += OnBanVoteStateChanged;
         base.OnEnter();
-        // If the player opened this page to choose a strategy to ban, the back button doesn't lead to it again.
+        // Keeps this page out of the back button's history if the player only chooses a strategy to ban here.
         dontAddToBackStack = IsSelectingBan;
         // The strategies are listed in the order in which a career unlocks them.
         osaList.SetItems(Game.instance.balanceDataManager.GetAllValidStrategyCards()

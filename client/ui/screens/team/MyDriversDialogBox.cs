@@ -82,8 +82,8 @@ public class MyDriversDialogBox : UIDialogBox
     }
 
     /// <summary>
-    /// Updates the drivers when the player's money changes, because a driver who demands new
-    /// terms renews his old contract after all if the player can't afford its full price.
+    /// Updates the drivers whenever the player's money changes. When he can no longer afford the full price of
+    /// a contract, the driver accepts less and renews it, even if he has demanded new terms before.
     /// </summary>
     protected override void OnActivate()
     {

@@ -51,7 +51,7 @@ public class RenewContractDialogBox : UIDialogBox
     public void IncrementIgnoreBackButton() => backButtonInteractable = ++mIgnoreBackButton < 1;
     public void DecrementIgnoreBackButton() => backButtonInteractable = --mIgnoreBackButton < 1;
 
-    /// <summary>Disables the buttons for contracts that the player can no longer afford after he has paid for the other one.</summary>
+    /// <summary>After the player has paid for one contract, disables the buttons for contracts that he can no longer afford.</summary>
     public void UpdateInteractibility(int remaining)
     {
         Array.ForEach(driverEntries, entry => entry.UpdateButtonInteractabilityForMoney(remaining));
@@ -133,8 +133,8 @@ public class UIRenewDriverEntry : UIElement
     }
 
     /// <summary>
-    /// Shows either the button to renew the contract or the one to negotiate new terms. A driver who
-    /// demands new terms renews his old contract after all if the player can't afford its full price.
+    /// Shows the button to renew the contract or, if the driver demands new terms, the button to negotiate.
+    /// If the player can't afford the full price, every driver accepts a cheaper renewal.
     /// </summary>
     private void ShowRenewalOptions(DriverInventoryItem card)
     {

@@ -104,8 +104,8 @@ public class ReplaceStaffScreen : UIScreen
         contractRacesRemaining.SetLocalisedText(Texts.ContractRacesLeft, DriverContracts.GetContractLength());
         contractSlider.Count = contractSlider.FilledCount = DriverContracts.GetContractLength();
 
-        // The player can choose which of his two drivers leaves. But the staff of the one who leaves, together with the
-        // free staff, must be enough for the new driver. If only one of the two can make this possible, he has to leave.
+        // Lets the player choose which of his two drivers leaves. If only one of them
+        // would free enough staff for the new driver, this one has to leave.
         var canChooseDriver = CanDriverBeReplaced(0, mRequiredStaffCount) && CanDriverBeReplaced(1, mRequiredStaffCount);
         if (!canChooseDriver) mCarIndex = CanDriverBeReplaced(0, mRequiredStaffCount) ? 0 : 1;
         string[] places = canChooseDriver ? ["1/2", "2/2"] : ["1/1"];
@@ -165,8 +165,8 @@ public class ReplaceStaffScreen : UIScreen
             TeamNews.ShowPost(SourceEnum.Source.DriverHired, mDriverToHire);
             return;
         }
-        // After the player's first signing, the new driver writes a post about it himself.
-        // The post also shows the temporary traits of the driver in the first car.
+        // After the first signing of the career, shows a post by the new driver himself,
+        // together with the temporary traits of the driver in the first car.
         var traitPostData = new TweetAccesssoryData(TweetAccesssoryData.TweetDecoration.PersonalityTrait);
         Game.instance.player.team.driver1?.GetTemporaryTraits(traitPostData.traits, false);
         TeamNews.ShowPost(SourceEnum.Source.TraitNewTeamExcitement, mDriverToHire, null, traitPostData);

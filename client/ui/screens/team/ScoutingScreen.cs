@@ -18,7 +18,7 @@ public class ScoutingScreen : UIScreen
 
     public static readonly Dictionary<Sorts, SortColumn> SortColumns = new()
     {
-        // Returns the same number for all drivers, so that they are sorted by name.
+        // Returns the same number for all drivers, because drivers with equal numbers are sorted by name.
         [Sorts.Name] = new(Texts.Name, 106, true, (_, _) => 0),
         [Sorts.Overall] = new(Texts.Overall, 246, true, (driver, card) => card?.GetOverallStat() ?? driver.GetOverallStat()),
         [Sorts.Quality] = new(Texts.Rarity, 326, false, (driver, _) => driver.GetQuality()),
@@ -84,7 +84,7 @@ public class ScoutingScreen : UIScreen
         osaList.SetItems(SortDrivers(interestedToggle.On ? interestedDrivers.Select(card => card.data) : allDrivers));
     }
 
-    /// <summary>Selects the first driver of the list that opens, even if the selected driver is in both lists.</summary>
+    /// <summary>Selects the first driver of the newly opened list, instead of keeping the driver selected in the other list.</summary>
     private void OnToggle(bool on)
     {
         if (!on) return;
@@ -154,18 +154,21 @@ public class UIScoutingScreenTableSort : UIElement
     }
 }
 
-/// <summary>The list of drivers. The driver below the mouse is shown next to the list; a click opens his page.</summary>
+/// <summary>The list of drivers. Details of the driver under the mouse pointer appear next to the list; a click opens his page.</summary>
 public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchEntry>
 {
     private DriverBalanceData? _selectedDriver;
     private Control? _previousFocus;
 
-    /// <summary>The position of the mouse when the keyboard last moved the focus. Until the mouse moves, the row below it isn't selected.</summary>
+    /// <summary>
+    /// The position of the mouse pointer when the keyboard last selected a row. This row
+    /// stays selected until the mouse moves, even if the pointer is over another one.
+    /// </summary>
     private Vector2 _mousePositionAtLastFocus;
 
     /// <summary>
-    /// For how many seconds the list has to stand still before the mouse selects
-    /// a row; otherwise, scrolling would select every row that passes below it.
+    /// For how many seconds the list has to stand still before the row under the mouse pointer is
+    /// selected. Otherwise, scrolling would select every row that passes under the pointer.
     /// </summary>
     private const float MinSecondsWithoutScrolling = .15f;
     private Vector2 _scrollOffset;
@@ -181,8 +184,8 @@ public class ScoutingListAdapter : UIListView<DriverBalanceData, UIDriverSearchE
     }
 
     /// <summary>
-    /// Doesn't select the row below the mouse until the mouse moves. After the
-    /// click that opened this page, the mouse may be above that row by chance.
+    /// Doesn't select the row under the mouse pointer until the mouse moves, because
+    /// the pointer is only there by chance after the click that opened this page.
     /// </summary>
     public override void OnScreenEnter()
     {

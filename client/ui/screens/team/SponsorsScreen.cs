@@ -96,7 +96,7 @@ public class SponsorsScreen : UIScreen
     }
 }
 
-/// <summary>Calculates what a sponsor pays this team.</summary>
+/// <summary>Calculates how much money and how many tokens a sponsor pays the player's team.</summary>
 public static class SponsorPayment
 {
     public static int GetMoney(SponsorSeriesData reward) => reward.GetMoney(Game.instance.headquarters.bonuses);
@@ -259,7 +259,7 @@ public class SponsorObjectiveWidget : UIElement
             if (cash.Node.IsSwitchedOn) cash.PopParticles(FinishOnce);
             if (!tokens.Node.IsSwitchedOn && !cash.Node.IsSwitchedOn) FinishOnce();
 
-            // Called when the animation of the money ends and when that of the tokens ends. Does nothing the second time.
+            // Runs when the first animation (of money or of tokens) has ended, and ignores the end of the second one.
             void FinishOnce()
             {
                 if (hasFinished) return;

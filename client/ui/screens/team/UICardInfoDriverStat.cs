@@ -42,7 +42,8 @@ public class UICardInfoDriverStat : UIElement
     }
 
     /// <summary>
-    /// Shows a skill of this driver. If the player distributes all skill points again, the skill starts at its original value.
+    /// Shows one of the driver's skills. If the player is distributing all of the driver's skill points
+    /// again, shows the original value, without the points that the driver has gained.
     /// </summary>
     public void Setup(DriverInventoryItem driver_card, int driver_stat, Mode mode)
     {
@@ -125,7 +126,7 @@ public class UpgradeFill : UIElement
     private float mNewPointsFraction;
     private readonly AnimatedFloat mLerp = new();
 
-    /// <summary>The number of segments.</summary>
+    /// <summary>The number of segments into which the bar is divided.</summary>
     public int divides { get; private set; } = MaxSegments;
     public float FillAmount { get; private set; }
     public SKColor Colour { get; set; } = Theme.Bone;

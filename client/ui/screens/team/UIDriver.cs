@@ -197,8 +197,8 @@ public class UIDriver : Component
     }
 
     /// <summary>
-    /// Returns the first series and class in which a card is unlocked. Takes the last series
-    /// and class in which the card is still locked, because that is what its data contains.
+    /// Returns the first series and class in which a card is unlocked. The parameters are the
+    /// last series and class in which it is still locked, because this is what the card's data contains.
     /// </summary>
     public static (int Series, int Class) GetFirstUnlockedClass(int series, int championshipClass)
     {
@@ -272,7 +272,7 @@ public class UIDriverContractDetails : UIElement
         ui.ValueRow(out carQuality, Texts.Car).Grow();
     }
 
-    /// <summary>Shows the agreed terms. For a driver without a contract, shows that both cars are equal and that he costs nothing.</summary>
+    /// <summary>Shows the agreed terms. For a driver without a contract, shows that he gets an equal car and costs nothing.</summary>
     public void Setup(DriverInventoryItem driver)
     {
         var details = driver.contractDetails ?? new() { CarQuality = GameEnums.CarQuality.Equal };
@@ -317,7 +317,7 @@ public class UIPromisedBestCar : UIElement
         row.Plate(out _, Texts.Broken, Theme.DangerTop).Fit(true, false).GetNode(out doesntHaveBestCar);
     }).Fill();
 
-    /// <summary>Shows whether the promise to the driver of this car is kept.</summary>
+    /// <summary>Shows whether the team keeps its promise to give this driver the better car.</summary>
     public void Setup(Team team, int car_index)
     {
         if (team.GetCar(car_index).driver is { } driver) Setup(driver, team, car_index);

@@ -64,7 +64,7 @@ public class TutorialChooseCarScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        // Remembers the last tutorial step on this page, in which the player chooses his car. The steps before it only show texts.
+        // Finds the tutorial step in which the player chooses his car. It is the last one on this page; the others only show texts.
         chooseCarTutorialStep = Tutorial.tutorialHolder?.GetCurrentScreen()?.tutorialSteps.LastOrDefault();
         AddStartingCars();
         mCurrentOption = CultureInfo.CurrentUICulture.Name == "en-US" ? 1 : 0;
