@@ -11,7 +11,7 @@ public static class CareerUpkeep
     public static void OnLogin(ServerCall call)
     {
         ShortenWaitingTimes(call);
-        call.Player.Remove(MatchBackend.LostRaceKey);
+        call.Player.Remove(MatchBackend.InterruptedRaceKey);
         call.Server.Matches.RemoveFromStoppedMatch(call);
         call.Server.Matches.RemoveFromOldRoom(call);
         AccountFunctions.StoreFirstVersion(call);
@@ -58,8 +58,8 @@ public static class CareerUpkeep
         }
         var store = call.Player.Store;
         store.RankEndTime = GetEarlierTime(store.RankEndTime, 48 * 60);
-        foreach (var (slot, deal) in store.DealEndTimes.ToArray())
-            if (deal.End > call.Now.AddDays(MaxDealDays)) store.DealEndTimes.Remove(slot);
+        foreach (var (slot, boughtDeal) in store.DealEndTimes.ToArray())
+            if (boughtDeal.End > call.Now.AddDays(MaxDealDays)) store.DealEndTimes.Remove(slot);
         foreach (var temporaryTrait in call.CurrentTeam.Drivers.Select(driverInCar => call.Player.Driver(driverInCar.ItemId)).OfType<Owned<DriverCardState>>().SelectMany(driver => driver.State.TemporaryTraits))
             temporaryTrait.ET = Math.Min(temporaryTrait.ET, call.MinutesFromNow(GetTemporaryTraitMinutes(call, temporaryTrait.ID)) / 1000);
         if (call.Player.OwnEngine?.Data is { Building: { } step } engine) step.EndTime = GetEarlierTime(step.EndTime, CustomEngineFunctions.GetUpgradeMinutes(call, engine, step));

@@ -170,7 +170,7 @@ public sealed partial class GameServer : IDisposable
             return request switch
             {
                 GetServerTimeRequest => new ServerTimeReply { Time = Clock.UtcNow },
-                GetTitleDataRequest title => new DataReply { Data = Matches.AddMatchServer(session, player, TitleData.Get(session, title.Keys, Clock.UtcNow, player)) },
+                GetTitleDataRequest title => new DataByKeyReply { Data = Matches.AddMatchServer(session, player, TitleData.Get(session, title.Keys, Clock.UtcNow, player)) },
                 GetContentAddressRequest addressRequest => new ContentAddressReply { Url = TitleData.GetContentAddress(addressRequest.Key) },
                 GetTitleNewsRequest newsRequest => RunOnRecord(session, player, call => new TitleNewsReply { News = NewsGenerator.At(call, newsRequest.Count) }),
                 GetCatalogItemsRequest => new CatalogReply { Catalog = Shop.GetCatalogue() },
@@ -223,9 +223,9 @@ public sealed partial class GameServer : IDisposable
             case GetInventoryRequest:
                 return new InventoryReply { Inventory = player.Valid(Clock.UtcNow), VirtualCurrency = player.GetBalances() };
             case GetPlayerTagsRequest:
-                return new NamesReply { Names = [.. player.Tags] };
+                return new TagOrSegmentNamesReply { Names = [.. player.Tags] };
             case GetPlayerSegmentsRequest:
-                return new NamesReply();    // always empty, because nobody pays with real money
+                return new TagOrSegmentNamesReply();    // always empty, because nobody pays with real money
             case GetPlayerProfileRequest { PlayerId: { } other } when other != player.Id:
                 return Leaderboards.Profile(player.Session, other);
             case GetPlayerProfileRequest:
@@ -258,7 +258,7 @@ public sealed partial class GameServer : IDisposable
 
     private const int MaxImageUrlLength = 500, MaxCallIdLength = 64;
 
-    private static DataReply CreateDataReply(IReadOnlyList<string>? keys, Dictionary<string, string> data, int version) => new()
+    private static DataByKeyReply CreateDataReply(IReadOnlyList<string>? keys, Dictionary<string, string> data, int version) => new()
     {
         Data = keys == null ? data : data.Where(entry => keys.Contains(entry.Key)).ToDictionary(), DataVersion = version,
     };
@@ -273,7 +273,7 @@ public sealed partial class GameServer : IDisposable
     {
         PlayerId = player.Id, DisplayName = own ? player.Name : player.NameForOthers, AvatarUrl = player.AvatarUrl,
         Tags = own ? [.. player.Tags] : player.Tags.FindAll(tag => tag != AccountFunctions.DeletionTag),
-        Created = player.Created,
+        Created = player.CreationTime,
         LastLogin = own ? player.LastLogin : null, ContactEmail = own ? player.Email : null, Secured = own && player.Has(RecoveryKeyHashKey),
     };
 

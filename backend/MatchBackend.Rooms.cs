@@ -53,13 +53,13 @@ public sealed partial class MatchBackend
 
     public IReadOnlyList<CircuitEntry> LobbyCircuits => field ??= [.. _circuits.Value.Circuits.Where(circuit => circuit.PWFSelectable)];
 
-    public LobbyPass? EnterLobby(string player, string code) => server.RunAs(player, call =>
+    public LobbyPermissions? EnterLobby(string player, string code) => server.RunAs(player, call =>
     {
         // A player whose paid race is still running on another server can't enter: a race from
         // this room would replace it, and he would lose both its result and his entry fee.
         if (call.CareerProgress.Series < EventSchedule.FirstSeriesWithEvents || !RemoveFromStoppedMatch(call)) return null;
         call.Player.Set(CurrentRoomKey, new PlayerReconnectGroupData { groupCode = code, gameVersion = server.GameVersion });
-        return new LobbyPass(call.CareerProgress.Series, call.Player.Membership == VIPStatus.GoldVIP, call.Random.NextBits());
+        return new LobbyPermissions(call.CareerProgress.Series, call.Player.Membership == VIPStatus.GoldVIP, call.Random.NextBits());
     });
 
     public void LeaveLobby(string player, string code) => server.RunAs(player, call =>
@@ -98,7 +98,7 @@ public sealed partial class MatchBackend
     private static void PlaceComputerTeamsLast(List<PlayfabQualifyingPlayerResult> cars)
     {
         var place = (short)0;
-        foreach (var car in cars.OrderBy(car => ComputerTeams.TryParse(car.playfabID, out _, out _)).ThenBy(car => car.gridPos).ToArray()) car.gridPos = ++place;
+        foreach (var car in cars.OrderBy(car => ComputerTeams.TryParseTeamID(car.playfabID, out _, out _)).ThenBy(car => car.gridPos).ToArray()) car.gridPos = ++place;
     }
 
     /// <summary>Makes players who race from the same room friends of each other.</summary>

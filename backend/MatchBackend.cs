@@ -18,7 +18,7 @@ public sealed class PlayerMatch
 /// <summary>The backend's side of races between players: sets them up for the match servers, keeps the entry fees and takes the results.</summary>
 public sealed partial class MatchBackend(GameServer server, string? contentFolder) : IMatchBackend
 {
-    public const string MatchKey = "$match", LostRaceKey = "$lostRace", OpponentTeamsKey = "$teams";
+    public const string MatchKey = "$match", InterruptedRaceKey = "$lostRace", OpponentTeamsKey = "$teams";
     private const string MatchServerKeyPrefix = "matchserver/", PlayerInRaceKey = "PlayerInRace", VersionDataKey = "VersionData";
     private const int MaxTeamsPerRace = 10;
 
@@ -39,7 +39,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
 
     private readonly Lazy<CircuitDataAsset> _circuits = new(() => Json.ReadFile<CircuitDataAsset>(
         Path.Combine(contentFolder ?? ContentFolder.Root, "bundles", "circuitdata", "CircuitData.json")));
-    private readonly Lazy<ClimateDesignData> _climates = new(() => ClimateDesignData.Read(SimContent.GetFile("Climates_DesignData.xml")));
+    private readonly Lazy<ClimateDesignData> _climates = new(() => ClimateDesignData.Read(SimContent.GetBalancingFile("Climates_DesignData.xml")));
 
     /// <summary>
     /// The match servers of this process, with their last report and its
@@ -169,7 +169,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
 
     public bool IsTicketOfPlayer(string id, string ticket) => server.IsTicketOfPlayer(id, ticket);
 
-    public MatchCriteria? GetCriteria(string player, GameModes mode) => server.RunAs(player, call => FindMatchCriteria(call, mode));
+    public MatchCriteria? GetMatchCriteria(string player, GameModes mode) => server.RunAs(player, call => FindMatchCriteria(call, mode));
 
     private MatchCriteria? FindMatchCriteria(ServerCall call, GameModes mode)
     {
@@ -288,7 +288,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
             sponsorObjective = IsComputerTeam(id) || criteria.Lobby != null || criteria.Mode == GameModes.Event ? (short)0 : (short)SponsorTarget.GetTargetPlace(teamPowers, id, offset),
         })];
 
-        static bool IsComputerTeam(string id) => ComputerTeams.TryParse(id, out _, out _);
+        static bool IsComputerTeam(string id) => ComputerTeams.TryParseTeamID(id, out _, out _);
     }
 
     /// <summary>For each team the index of its rival: the team nearest to it in strength.</summary>
@@ -429,7 +429,7 @@ public sealed partial class MatchBackend(GameServer server, string? contentFolde
         if (own is { IsAtHome: true, Ticket.Mode: GameModes.Tournament })
         {
             TournamentFunctions.RecordForfeitedRace(call, own.Ticket);
-            call.Player.Set(LostRaceKey, 1);
+            call.Player.Set(InterruptedRaceKey, 1);
         }
         else RefundFee(call, own);
         End(call);

@@ -124,7 +124,7 @@ public sealed class NewsGenerator
         }
         var from = Calendar.FromMilliseconds(firstRunTime);
         // A player whose account is as old as the version has known no older version, so he gets no news about it.
-        if (_call.Player.Created.AddMinutes(5) < from) AddNews(NewsTopic.Version, from, 31, "sign:star", [_call.Server.ClientVersion]);
+        if (_call.Player.CreationTime.AddMinutes(5) < from) AddNews(NewsTopic.Version, from, 31, "sign:star", [_call.Server.ClientVersion]);
 
         long? FindFirstRunTime() => session.Query("SELECT value FROM meta WHERE key = $1", row => row.GetString(0), key) is [var storedTime] ? long.Parse(storedTime) : null;
     }

@@ -108,13 +108,13 @@ public static class PlayerRewards
 
     // ---- prizes ----
 
-    private const int TokensForCosmetic = 5, TokensForLivery = 15;
+    private const int TokensInsteadOfCosmetic = 5, TokensInsteadOfLivery = 15;
 
     /// <summary>Gives the player a prize, or tokens if he has it already or has no room for it.</summary>
     public static GlobalPlayerResult GiveRewardOrTokens(this ServerCall call, GlobalPlayerReward prize) =>
         call.GiveReward(prize) is { } givenReward && (givenReward.rewardValue > 0 || givenReward.rewardItemID.Length > 0) ? givenReward : call.GiveReward(new GlobalPlayerReward
         {
-            rewardType = RewardType.PaddockTokens, rewardValue = prize.rewardType == RewardType.Livery ? TokensForLivery : TokensForCosmetic,
+            rewardType = RewardType.PaddockTokens, rewardValue = prize.rewardType == RewardType.Livery ? TokensInsteadOfLivery : TokensInsteadOfCosmetic,
         })!;
 
     public static List<GlobalPlayerResult> GiveRewardOrTokens(this ServerCall call, IEnumerable<GlobalPlayerReward> prizes) => [.. prizes.Select(call.GiveRewardOrTokens)];
@@ -122,7 +122,7 @@ public static class PlayerRewards
     /// <returns>The tokens that the player got instead; 0 if the cosmetic item is new to him.</returns>
     public static int GiveCosmeticOrTokens(this ServerCall call, CosmeticType type, string id)
     {
-        var tokens = call.GiveCosmetic(type, id) ? 0 : type == CosmeticType.livery ? TokensForLivery : TokensForCosmetic;
+        var tokens = call.GiveCosmetic(type, id) ? 0 : type == CosmeticType.livery ? TokensInsteadOfLivery : TokensInsteadOfCosmetic;
         call.Player.Earn(CurrencyType.Tokens, tokens);
         return tokens;
     }

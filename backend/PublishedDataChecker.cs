@@ -9,7 +9,7 @@ using RewardType = Career.GlobalPlayerReward.RewardType;
 namespace Backend;
 
 /// <summary>Checks the configuration that operators write by hand, so that a mistake is found at the start, and not by every player.</summary>
-internal sealed class PublishedDataChecker(ICareerTables content)
+internal sealed class PublishedDataChecker(ICareerTableReader content)
 {
     private static readonly Dictionary<string, Type> TypesByKey = new()
     {

@@ -30,10 +30,10 @@ public sealed class ServerLeaderboards(GameServer server)
     // ---- reading ----
 
     /// <summary>
-    /// <see cref="MaxPlace"/> is the highest place that a request can ask for. <see cref="MaxVersion"/>
+    /// <see cref="MaxPlace"/> is the highest place that a request can ask for. <see cref="MaxBoardVersion"/>
     /// is the highest number of a week or tournament; the numbers of events have no limit.
     /// </summary>
-    private const int MaxPlace = 100_000_000, MaxVersion = 100_000;
+    private const int MaxPlace = 100_000_000, MaxBoardVersion = 100_000;
 
     private readonly RankCounter _rankCounter = new();
 
@@ -80,7 +80,7 @@ public sealed class ServerLeaderboards(GameServer server)
     }
 
     private int Version(string board, int? requestedVersion) => board == EventFunctions.LeaderboardName ? Math.Max(0, requestedVersion ?? EventFunctions.GetCurrentEventAndNumber(server).Number)
-        : Math.Clamp(requestedVersion ?? PlayerStatistics.GetVersion(board, server.Clock.UtcNow), 0, MaxVersion);
+        : Math.Clamp(requestedVersion ?? PlayerStatistics.GetVersion(board, server.Clock.UtcNow), 0, MaxBoardVersion);
 
     private static LeaderboardReply CreateReply(string board, int version, List<LeaderboardEntry> rows) =>
         new() { Leaderboard = rows, Version = version, NextReset = board.StartsWith("PrizeMoney") ? Calendar.LeaderboardWeekStart(version + 1) : null };

@@ -36,7 +36,7 @@ public static class TeamBuilder
     public static RaceTeam BuildTeam(ServerCall call, string id, params IEnumerable<string> hiredDrivers)
     {
         if (id == call.Player.Id) return BuildPlayerTeam(call, call.Player);
-        if (ComputerTeams.TryParse(id, out var championship, out var teamNumber)
+        if (ComputerTeams.TryParseTeamID(id, out var championship, out var teamNumber)
             && call.Content.Championship(championship) is { } data)
         {
             var series = call.Content.Ladder.Series.Find(s => s.Championships.Contains(championship))?.ID ?? 0;
@@ -66,7 +66,7 @@ public static class TeamBuilder
         };
         if (player == null)
         {
-            if (ComputerTeams.TryParse(id, out var championship, out var teamNumber) && content.Championship(championship) is { } data)
+            if (ComputerTeams.TryParseTeamID(id, out var championship, out var teamNumber) && content.Championship(championship) is { } data)
                 opponentData.ProfileInfo.LiveryID = new ComputerTeams(content).Livery(series, data, teamNumber, eventData);
             return opponentData;
         }
@@ -87,7 +87,7 @@ public static class TeamBuilder
     /// <param name="race">The race's seed.</param>
     public static PlayFabTeamStats.JsonEntry RaceDeck(string id, RaceTeam team, int series, ulong race)
     {
-        var (isComputerTeam, stats, random) = (ComputerTeams.TryParse(id, out _, out _), team.GetRaceStats(series), new Dice("trouble", race, id));
+        var (isComputerTeam, stats, random) = (ComputerTeams.TryParseTeamID(id, out _, out _), team.GetRaceStats(series), new Dice("trouble", race, id));
         foreach (var car in new[] { stats.Car1Stats!, stats.Car2Stats! })
             if (isComputerTeam && random.Chance(DefectChancePercent)) car.REL = random.NextBetween(MinDefectReliability, MaxDefectReliability);
         return new() { id = id, B = isComputerTeam, RaceDeck = Json.Write(stats) };
@@ -106,5 +106,5 @@ public static class TeamBuilder
     }
 
     public static int GetSkillLevel(string id) =>
-        ComputerTeams.TryParse(id, out var championship, out var teamNumber) ? ComputerTeams.SkillLevel(championship, teamNumber) : 0;
+        ComputerTeams.TryParseTeamID(id, out var championship, out var teamNumber) ? ComputerTeams.SkillLevel(championship, teamNumber) : 0;
 }

@@ -9,7 +9,7 @@ namespace Backend;
 /// The remote configuration: data that games download from the server. Most of it is read from files.
 /// What depends on the date or on the server's version, such as today's offers, is generated once a day.
 /// </summary>
-public sealed class TitleData : ICareerTables
+public sealed class TitleData : ICareerTableReader
 {
     /// <summary>Keys that are shared by all versions of the game. All other keys end with a version, for example 2024.1.0.</summary>
     private static readonly HashSet<string> UnversionedKeys =
@@ -224,8 +224,8 @@ public sealed class TitleData : ICareerTables
             return new ChampionshipData.Tier7ChampionshipData
             {
                 championshipID = id, daysRemaining = 1,
-                races = [.. Enumerable.Range(today * races, races).Select(stop => circuitOrder[stop % circuitOrder.Count])
-                    .Select(stop => new ChampionshipData.CircuitAndLayout { circuit = stop.CircuitEnum, layout = stop.Layout })],
+                races = [.. Enumerable.Range(today * races, races).Select(race => circuitOrder[race % circuitOrder.Count])
+                    .Select(race => new ChampionshipData.CircuitAndLayout { circuit = race.CircuitEnum, layout = race.Layout })],
             };
         })];
     }

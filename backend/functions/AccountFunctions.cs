@@ -15,7 +15,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         {
             Races = dilemma.Races, HasDilemma = dilemma.Open != null, HasRaceFees = RaceEntryFunctions.HasPaidFee(call),
             Fee = RaceEntryFunctions.FindPaidFee(call.Player),
-            HasLostRace = call.Player.Has(MatchBackend.LostRaceKey),
+            HasLostRace = call.Player.Has(MatchBackend.InterruptedRaceKey),
             State = (int)RaceSettlement.GetResultState(call.Player),
             HasImprovedParts = call.Player.GetFlag(PartsFunctions.PartImprovedKey),
             UnreadResult = call.Player.Has(RaceSettlement.UnreadResultKey) ? call.Player.Get<PostRaceProcessingResult>(RaceSettlement.SettledResultKey) : null,
@@ -84,7 +84,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         Version_UpdateUserVersionData(request);
         // The reward for an update is paid once for each version, and only if it is newer
         // than all before. The server's own version counts, because a game could claim any.
-        if (call.Player.GetTime("SoftUpdateRewardDate") > call.NowMs && IsNewer(call.Server.ClientVersion, GetNewestVersion()))
+        if (call.Player.GetTime("SoftUpdateRewardDate") > call.NowMs && IsNewer(call.Server.ClientVersion, GetNewestPlayedVersion()))
         {
             call.Player.Earn(CurrencyType.Tokens, TokenRewardForGameUpdate);
             call.Player.Set(NewestVersionKey, call.Server.ClientVersion);
@@ -98,7 +98,7 @@ public sealed class AccountFunctions(ServerCall call) : IAccountFunctions
         if (!call.Player.Has(NewestVersionKey)) call.Player.Set(NewestVersionKey, call.Server.ClientVersion);
     }
 
-    private string GetNewestVersion() => call.Player.Get(NewestVersionKey, () => call.Server.ClientVersion);
+    private string GetNewestPlayedVersion() => call.Player.Get(NewestVersionKey, () => call.Server.ClientVersion);
 
     private static bool IsNewer(string version, string otherVersion) =>
         Version.TryParse(version, out var one) && Version.TryParse(otherVersion, out var other) && one > other;

@@ -38,7 +38,7 @@ public sealed class BoardFunctions(ServerCall call) : IBoardFunctions
         var (league, week) = (OwnLeague, FindUnpaidWeek());
         if (week < 0 || call.Now < Calendar.LeaderboardPrizeTime(week)) return new() { PlayerLeagueTier = league.Tier.ToString() };
 
-        var prizes = SeasonPrizes.Of(call.Server.TitleData.GetData<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards"), Season_GetResults(request));
+        var prizes = SeasonPrizes.FromResults(call.Server.TitleData.GetData<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards"), Season_GetResults(request));
         PaidWeeks.Add(week);
 
         var left = LeagueBoardNames[(int)league.Tier];

@@ -80,7 +80,7 @@ public sealed class CustomEngineFunctions(ServerCall call) : ICustomEngineFuncti
         if (!CustomEngineRules.CanCompleteStep(node, call.Now, call.Player[CurrencyType.InstantResearchTokens]))
             throw new RefusedException("This upgrade wouldn't be finished before the engine's week ends.");
         var staff = call.Bonuses.GetCustomEngineStaffCost(node.Staff);
-        if (staff > FactoryFunctions.GetFreeStaff(call)) throw new RefusedException("You don't have enough free staff.");
+        if (staff > FactoryFunctions.GetFreeStaffCount(call)) throw new RefusedException("You don't have enough free staff.");
         call.Player.Pay(CurrencyType.Money, node.MN ?? 0);
         call.Player.Pay(CurrencyType.Tokens, node.PT ?? 0);
         call.PayMaterials(node.DevItems);

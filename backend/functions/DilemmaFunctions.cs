@@ -128,7 +128,7 @@ public sealed class DilemmaFunctions(ServerCall call) : IDilemmaFunctions
         var winPrize = call.Content.GetWinPrize(call.CareerProgress);
         var driversByRating = call.CurrentTeam.Drivers
             .OrderBy(driver => call.Player.Driver(driver.ItemId) is { } owned
-                ? DriverRules.GetOverall(call.Content, driver.ItemId, owned.State) : 0).ToArray();
+                ? DriverRules.GetOverallRating(call.Content, driver.ItemId, owned.State) : 0).ToArray();
         var subjectDriver = template.sender switch { Dilemma.Sender.BestDriver => driversByRating[^1], Dilemma.Sender.WorstDriver => driversByRating[0], _ => null };
         return new()
         {

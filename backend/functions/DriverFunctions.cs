@@ -129,7 +129,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
 
         var row = GetContractTerms(driver);
         var crewSize = row.Staff[staff];
-        if (crewSize > FactoryFunctions.GetFreeStaff(call) + (replacedDriver.State.Contract?.Staff ?? 0))
+        if (crewSize > FactoryFunctions.GetFreeStaffCount(call) + (replacedDriver.State.Contract?.Staff ?? 0))
             throw new RefusedException("You don't have enough free staff for this driver's crew.");
         call.Player.Pay(CurrencyType.Money, DriverRules.GetSigningCost(call.Content, driver.Item.ItemId, driver.State,
             row.Costs[pay], call.Now));
@@ -197,7 +197,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     // ---- levels ----
 
     private int Overall(Owned<DriverCardState> driver) =>
-        DriverRules.GetOverall(call.Content, driver.Item.ItemId, driver.State);
+        DriverRules.GetOverallRating(call.Content, driver.Item.ItemId, driver.State);
 
     public DriverXPResults Driver_PurchaseXP(RequestPurchaseDriverXP request)
     {
@@ -295,10 +295,10 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
     public PlayerRewardResult Driver_CollectDriverCompensation(RequestDriverCompensation request)
     {
         var version = call.Player.GetNumber("RemovedDrivers");
-        var removalGroups = call.Server.TitleData.GetData<DriverRemovalGroup[]>("RemovedDrivers")
+        var removedDriverGroups = call.Server.TitleData.GetData<DriverRemovalGroup[]>("RemovedDrivers")
             .Where(group => group.GroupId > version).ToArray();
         float money = 0, boostCount = 0;
-        foreach (var driver in removalGroups.SelectMany(group => group.DriverIds)
+        foreach (var driver in removedDriverGroups.SelectMany(group => group.DriverIds)
             .Select(call.Player.Driver).OfType<Owned<DriverCardState>>())
         {
             var overall = call.Content.Driver(driver.Item.ItemId)!.GetOverallStat();
@@ -318,7 +318,7 @@ public sealed class DriverFunctions(ServerCall call) : IDriverFunctions
 
     public void Driver_UpdateRemovedDriverLevel()
     {
-        var removalGroups = call.Server.TitleData.GetData<DriverRemovalGroup[]>("RemovedDrivers");
-        if (removalGroups.Length > 0) call.Player.Set("RemovedDrivers", removalGroups.Max(group => group.GroupId));
+        var removedDriverGroups = call.Server.TitleData.GetData<DriverRemovalGroup[]>("RemovedDrivers");
+        if (removedDriverGroups.Length > 0) call.Player.Set("RemovedDrivers", removedDriverGroups.Max(group => group.GroupId));
     }
 }

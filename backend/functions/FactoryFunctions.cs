@@ -12,7 +12,7 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
             ProjectBuiltData = builtProject,
         };
 
-    public static int GetFreeStaff(ServerCall call) => StaffRules.GetFreeStaff(call.Content, call.Headquarters, call.Parts,
+    public static int GetFreeStaffCount(ServerCall call) => StaffRules.GetFreeStaffCount(call.Content, call.Headquarters, call.Parts,
         call.CurrentTeam.Drivers.Select(driver => call.Player.Driver(driver.ItemId)?.State), call.Player.OwnEngine);
 
     public static void CheckFactoryUnlocked(ServerCall call)
@@ -50,7 +50,7 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
         var headquarters = call.Headquarters;
         if (headquarters.IsUpgrading && headquarters.UpgradeTime > call.NowMs)
         {
-            call.Player.Pay(CurrencyType.Tokens, RushRules.GetHeadquartersPrice(call.Content, headquarters.UpgradeTime, call.NowMs));
+            call.Player.Pay(CurrencyType.Tokens, RushRules.GetHeadquartersRushPrice(call.Content, headquarters.UpgradeTime, call.NowMs));
             headquarters.UpgradeTime = RushRules.GetShortenedEndTime(headquarters.UpgradeTime, call.NowMs);
         }
         return CreateReply(call, tokens: true, builtProject: CareerUpkeep.CompleteDueWork(call));
@@ -103,7 +103,7 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
         if (project.parent >= 0 && !headquarters.CompletedProjects.Contains(project.parent))
             throw new RefusedException("Finish the project that leads to this one first.");
         var staff = call.Bonuses.GetProjectStaffCost(project.staff);
-        if (staff > GetFreeStaff(call)) throw new RefusedException("You don't have enough free staff.");
+        if (staff > GetFreeStaffCount(call)) throw new RefusedException("You don't have enough free staff.");
 
         call.Player.Pay(CurrencyType.Money, project.cost);
         headquarters.ProjectInProgress = new()
@@ -119,7 +119,7 @@ public sealed class FactoryFunctions(ServerCall call) : IFactoryFunctions
         AdvertPaymentRefusal.RefuseIfAdvertWatched(request.WatchAd);
         if (call.Headquarters.ProjectInProgress is { } project && project.EndTime > call.NowMs)
         {
-            call.Player.Pay(CurrencyType.Tokens, RushRules.GetProjectPrice(call.Content, project.EndTime, call.NowMs));
+            call.Player.Pay(CurrencyType.Tokens, RushRules.GetProjectRushPrice(call.Content, project.EndTime, call.NowMs));
             project.EndTime = RushRules.GetShortenedEndTime(project.EndTime, call.NowMs);
         }
         return CreateReply(call, tokens: true, builtProject: CareerUpkeep.CompleteDueWork(call));

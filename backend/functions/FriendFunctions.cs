@@ -26,7 +26,7 @@ public sealed class FriendFunctions(ServerCall call) : IFriendFunctions
     private static DateTime GetLastSeenTime(PlayerRecord player)
     {
         var lastSessionUse = player.Session.Query("SELECT used FROM sessions WHERE player = $1 ORDER BY used DESC LIMIT 1", row => row.GetInt64(0), player.Id).FirstOrDefault();
-        var lastLogin = player.LastLogin ?? player.Created;
+        var lastLogin = player.LastLogin ?? player.CreationTime;
         return lastSessionUse > Calendar.ToMilliseconds(lastLogin) ? Calendar.FromMilliseconds(lastSessionUse) : lastLogin;
     }
 

@@ -56,7 +56,7 @@ public sealed class PartsFunctions(ServerCall call) : IPartsFunctions
         var level = call.Parts.PartBuilder[(int)type].Level;
         var row = call.Content.Parts.GetPartBalanceData(type, level)!;
         var staff = Math.Max(0, call.Bonuses.GetPartStaffCost(row.Staff));
-        if (staff > FactoryFunctions.GetFreeStaff(call)) throw new RefusedException("You don't have enough free staff.");
+        if (staff > FactoryFunctions.GetFreeStaffCount(call)) throw new RefusedException("You don't have enough free staff.");
         call.Player.Pay(CurrencyType.Money, Math.Max(0, call.Bonuses.GetPartCost(row.BuildCost, (int)type)));
         call.Parts.Building[(int)type] = new()
         {

@@ -122,6 +122,6 @@ public sealed class RaceFunctions(ServerCall call) : IRaceFunctions
         CheckTeamCount(request.PlayFabIds.Count);
         var matchTeams = call.Player.Get<List<OpponentData>>(MatchBackend.OpponentTeamsKey);
         return request.PlayFabIds.ConvertAll(id => matchTeams.Find(team => team.PlayFabId == id)
-            ?? TeamBuilder.CreateOpponentData(call.Content, id, TeamBuilder.BuildTeam(call, id), call.Series, ComputerTeams.TryParse(id, out _, out _) ? null : call.FindPlayer(id)));
+            ?? TeamBuilder.CreateOpponentData(call.Content, id, TeamBuilder.BuildTeam(call, id), call.Series, ComputerTeams.TryParseTeamID(id, out _, out _) ? null : call.FindPlayer(id)));
     }
 }

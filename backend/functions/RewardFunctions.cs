@@ -135,7 +135,7 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
     public MembershipReward VIP_CollectReward()
     {
         if (FindMembership(call) is not { } token) return new();
-        var daysLeft = MembershipRules.DaysLeft(token.Expiration, call.Now);
+        var daysLeft = MembershipRules.GetDaysLeft(token.Expiration, call.Now);
         var isDue = !GetRewardedDays(call).Contains(daysLeft);
         if (isDue)
         {
@@ -162,13 +162,13 @@ public sealed class RewardFunctions(ServerCall call) : IRewardFunctions
     /// </summary>
     public static ItemInstance GiveMembership(ServerCall call, string id, string itemClass, DateTime? expiryTime)
     {
-        var isTodaysRewardPaid = FindMembership(call) is { } own && GetRewardedDays(call).Contains(MembershipRules.DaysLeft(own.Expiration, call.Now));
+        var isTodaysRewardPaid = FindMembership(call) is { } own && GetRewardedDays(call).Contains(MembershipRules.GetDaysLeft(own.Expiration, call.Now));
         foreach (var oldMembership in call.Player.Items.Where(item => expiryTime != null && MembershipRules.IsMembership(item) && item.Expiration != null).ToArray())
             call.Player.Revoke(oldMembership);
         var token = call.Player.Grant(id, itemClass, call.Now, expiryTime: expiryTime);
         GetRewardedDays(call).Clear();
         call.Player.Remove(LastRewardedDayKey);
-        if (isTodaysRewardPaid) RecordRewardedDay(call, MembershipRules.DaysLeft(FindMembership(call)!.Expiration, call.Now));
+        if (isTodaysRewardPaid) RecordRewardedDay(call, MembershipRules.GetDaysLeft(FindMembership(call)!.Expiration, call.Now));
         call.RefreshMembershipTags();
         return token;
     }

@@ -114,7 +114,7 @@ public sealed class TournamentFunctions(ServerCall call) : ITournamentFunctions
             && !Array.Exists(players, player => player.Player.Name == TournamentTeams.Name(team))).ToArray();
         random.Shuffle(teams);
         int[] field = [.. teams.OrderBy(team => Math.Abs(TournamentTeams.Points(team, today.ID, call.Now, opponentResults) - own)).Take(count).Order()];
-        var teamNumbersByStrength = Enumerable.Range(1, ComputerTeams.Count).OrderByDescending(teamNumber => ComputerTeams.StrengthRank(championship.ID, teamNumber));
+        var teamNumbersByStrength = Enumerable.Range(1, ComputerTeams.Count).OrderByDescending(teamNumber => ComputerTeams.GetStrengthRank(championship.ID, teamNumber));
         return [.. field.Zip(teamNumbersByStrength, (team, teamNumber) => ComputerTeams.CreateTournamentTeamID(championship.ID, teamNumber, team))];
     }
 

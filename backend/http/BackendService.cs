@@ -30,12 +30,12 @@ public sealed record ServiceOptions
     /// The highest number of calls a second from all logged-in players at one address together.
     /// Callers at that address who aren't logged in share another limit of the same size.
     /// </summary>
-    public int CallsPerSecondPerAddress { get; init; } = 1000;
+    public int MaxCallsPerSecondPerAddress { get; init; } = 1000;
 
     /// <summary>
     /// The highest number of calls a second from one player, or from one caller who isn't logged in. Only floods of calls reach it.
     /// </summary>
-    public int CallsPerSecondPerPlayer { get; init; } = 200;
+    public int MaxCallsPerSecondPerPlayer { get; init; } = 200;
 
     /// <summary>
     /// The highest number of open connections from one address. It is high because all players in a school or café share an address.
@@ -43,18 +43,18 @@ public sealed record ServiceOptions
     public int MaxConnectionsPerAddress { get; init; } = 2000;
 
     /// <summary>The highest number of new accounts a minute from one address. Players who have an account can still log in.</summary>
-    public int NewAccountsPerMinute { get; init; } = 60;
+    public int MaxNewAccountsPerMinute { get; init; } = 60;
 
     /// <summary>
     /// The highest number of new accounts a day from one address: enough for a whole school, and too few to fill the disk in a month.
     /// </summary>
-    public int NewAccountsPerDay { get; init; } = 1000;
+    public int MaxNewAccountsPerDay { get; init; } = 1000;
 
     /// <summary>
     /// How many bytes of usage events are accepted from one address in a day.
     /// Each account has a limit, too, but anybody can create more accounts.
     /// </summary>
-    public int UsageEventBytesPerDay { get; init; } = 200_000_000;
+    public int MaxUsageEventBytesPerDay { get; init; } = 200_000_000;
 
     /// <summary>Whether new teams may skip the first series and begin in a later one.</summary>
     public bool CanSkipFirstSeries { get; init; }
@@ -110,8 +110,8 @@ public sealed class BackendService : IDisposable
     {
         (_server, _options) = (server, options);
         (_playerRateLimiter, _anonymousRateLimiter) = (CreateRateLimiter(), CreateRateLimiter());
-        _newAccountQuotas = [new(TimeSpan.FromMinutes(1), options.NewAccountsPerMinute), new(TimeSpan.FromDays(1), options.NewAccountsPerDay)];
-        _usageEventQuota = new(TimeSpan.FromDays(1), options.UsageEventBytesPerDay);
+        _newAccountQuotas = [new(TimeSpan.FromMinutes(1), options.MaxNewAccountsPerMinute), new(TimeSpan.FromDays(1), options.MaxNewAccountsPerDay)];
+        _usageEventQuota = new(TimeSpan.FromDays(1), options.MaxUsageEventBytesPerDay);
 
         var builder = WebApplication.CreateEmptyBuilder(new());
         builder.WebHost.UseKestrelCore().ConfigureKestrel(ConfigureWebServer);
@@ -133,7 +133,7 @@ public sealed class BackendService : IDisposable
         public Task StopAsync(CancellationToken cancellationToken) => Task.CompletedTask;
     }
 
-    private AddressRateLimiter CreateRateLimiter() => new(_server.Clock, _options.CallsPerSecondPerAddress, _options.CallsPerSecondPerPlayer);
+    private AddressRateLimiter CreateRateLimiter() => new(_server.Clock, _options.MaxCallsPerSecondPerAddress, _options.MaxCallsPerSecondPerPlayer);
 
     private void ConfigureWebServer(KestrelServerOptions kestrel)
     {
@@ -248,11 +248,11 @@ public sealed class BackendService : IDisposable
             _usageEventQuota.Count(from, (int)request.ContentLength);
         }
 
-        var reply = await _playerConcurrencyLimiter.RunLimited(caller, () => _addressConcurrencyLimiter.RunLimited(from, () => _totalConcurrencyLimiter.RunLimited("", () =>
+        var reply = await _playerConcurrencyLimiter.RunWithinLimit(caller, () => _addressConcurrencyLimiter.RunWithinLimit(from, () => _totalConcurrencyLimiter.RunWithinLimit("", () =>
             Task.FromResult(body is LoginRequest login ? LogIn(login, from) : ExecuteRequest(body, ticket)), cancellationToken), cancellationToken), cancellationToken);
         Interlocked.Increment(ref _answeredCallCount);
         if (reply.Status != 200 && (body is FindCareerRequest || (body is LoginRequest one && RecoveryKeys.IsRecoveryKeyIdentity(one.DeviceId))))
-            await Task.Delay(Math.Min(MaxWrongKeyDelay, 125 << Math.Min(10, _wrongKeyCounts.Count(from))), cancellationToken);
+            await Task.Delay(Math.Min(MaxWrongKeyDelayMs, 125 << Math.Min(10, _wrongKeyCounts.Count(from))), cancellationToken);
         return reply;
 
         bool IsCallOf(string function) => body is ExecuteFunctionRequest call && call.Function.StartsWith(function, StringComparison.Ordinal);
@@ -262,7 +262,7 @@ public sealed class BackendService : IDisposable
     /// The longest time that the reply to a wrong recovery key is delayed, in milliseconds. The
     /// delay doubles with each wrong key from an address, so that nobody can try out many keys.
     /// </summary>
-    private const int MaxWrongKeyDelay = 15_000;
+    private const int MaxWrongKeyDelayMs = 15_000;
 
     private (int Status, string Text, string? Ticket) ExecuteRequest(object request, string? ticket)
     {

@@ -35,8 +35,8 @@ public sealed class CallQuota(TimeSpan period, int max)
 /// of that half are refused. So one computer that floods the service with calls doesn't lock out the rest of a school,
 /// and nobody gets more calls than his address allows by creating a thousand accounts.
 /// </summary>
-/// <param name="maxPerCaller">The highest number of calls from one caller, even if nobody else at his address calls.</param>
-public sealed class AddressRateLimiter(TimeProvider clock, int max, int maxPerCaller)
+/// <param name="maxCallsPerCaller">The highest number of calls from one caller, even if nobody else at his address calls.</param>
+public sealed class AddressRateLimiter(TimeProvider clock, int max, int maxCallsPerCaller)
 {
     private sealed class AddressCalls
     {
@@ -59,7 +59,7 @@ public sealed class AddressRateLimiter(TimeProvider clock, int max, int maxPerCa
             var own = addressCalls.CallCountsByCaller[who] = addressCalls.CallCountsByCaller.GetValueOrDefault(who) + 1;
             // Expect at least as many callers as in the previous second, because most of them will call again.
             var callerCount = Math.Max(addressCalls.CallCountsByCaller.Count, _previousCallsByAddress.GetValueOrDefault(address)?.CallCountsByCaller.Count ?? 0);
-            if (own > maxPerCaller || addressCalls.AcceptedCallCount >= max || addressCalls.AcceptedCallCount >= max / 2 && own > Math.Max(1, max / 2 / callerCount)) return false;
+            if (own > maxCallsPerCaller || addressCalls.AcceptedCallCount >= max || addressCalls.AcceptedCallCount >= max / 2 && own > Math.Max(1, max / 2 / callerCount)) return false;
             addressCalls.AcceptedCallCount++;
             return true;
         }
@@ -80,7 +80,7 @@ public sealed class ConcurrencyLimiter(int maxConcurrentCalls)
 
     private readonly Dictionary<string, CallerQueue> _queues = [];
 
-    public async Task<T> RunLimited<T>(string who, Func<Task<T>> work, CancellationToken cancellationToken)
+    public async Task<T> RunWithinLimit<T>(string who, Func<Task<T>> work, CancellationToken cancellationToken)
     {
         CallerQueue? queue;
         lock (_queues)

@@ -10,7 +10,7 @@ namespace Backend;
 public sealed class CareerBackups : IDisposable
 {
     private const int Count = 3;
-    private const long LargeFileBytes = 64 << 20;
+    private const long MinLargeFileBytes = 64 << 20;
     private static readonly TimeSpan BackupInterval = TimeSpan.FromHours(1);
 
     /// <summary>
@@ -52,7 +52,7 @@ public sealed class CareerBackups : IDisposable
     /// </summary>
     public static string GetDamageMarkerPath(string file) => $"{file}.damaged";
 
-    public static bool IsLargeFile(string file) => new FileInfo(file) is { Exists: true, Length: > LargeFileBytes };
+    public static bool IsLargeFile(string file) => new FileInfo(file) is { Exists: true, Length: > MinLargeFileBytes };
 
     /// <summary>The existing backups in a folder, the newest first.</summary>
     public static IEnumerable<string> All(string folder) => Enumerable.Range(0, Count).Select(age => Path.Combine(folder, Name(age))).Where(File.Exists);

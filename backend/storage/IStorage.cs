@@ -10,8 +10,8 @@ public sealed class StorageException(string message, int code, Exception? inner 
 }
 
 /// <summary>A problem with the storage that the player must be told about.</summary>
-/// <param name="HoursLost">The age in hours of the backup from which the careers were restored; null if there was none.</param>
-public sealed record StorageNotice(string Message, string? KeptDamagedFile, int? HoursLost);
+/// <param name="BackupAgeHours">The age in hours of the backup from which the careers were restored; null if there was none.</param>
+public sealed record StorageNotice(string Message, string? KeptDamagedFile, int? BackupAgeHours);
 
 /// <summary>The storage of all accounts. The game's rules work the same with each implementation.</summary>
 public interface IStorage : IDisposable

@@ -18,7 +18,7 @@ public sealed partial class PlayerRecord
     public ISession Session => _database;
 
     public string Id { get; }
-    public DateTime Created { get; }
+    public DateTime CreationTime { get; }
     public DateTime? LastLogin { get; private set; }
     public string Name { get; private set; }
 
@@ -53,10 +53,10 @@ public sealed partial class PlayerRecord
     private Func<List<(string Key, string Value)>>? _deferredData;
     private Func<List<ItemRow>>? _deferredItems;
 
-    private PlayerRecord(ISession database, DateTime now, string id, DateTime created, DateTime? lastLogin, string name,
+    private PlayerRecord(ISession database, DateTime now, string id, DateTime creationTime, DateTime? lastLogin, string name,
         string avatar, string email, List<string> tags, int dataVersion, int[] balances) =>
-        (_database, _now, Id, Created, LastLogin, Name, AvatarUrl, Email, Tags, DataVersion, _balances) =
-        (database, now, id, created, lastLogin, name, avatar, email, tags, dataVersion, balances);
+        (_database, _now, Id, CreationTime, LastLogin, Name, AvatarUrl, Email, Tags, DataVersion, _balances) =
+        (database, now, id, creationTime, lastLogin, name, avatar, email, tags, dataVersion, balances);
 
     /// <summary>Finds a player together with his data and items, because nearly every call needs all of that.</summary>
     public static PlayerRecord? FindWithData(ISession database, string id, DateTime now)

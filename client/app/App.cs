@@ -185,7 +185,7 @@ public sealed class App : Component
 
         mProcessPlayfabQueue = true;
         notifications.ClearAllNotifications();
-        if (UIManager.InstanceExists && UIManager.instance.currentScreen is PreferencesScreen preferences) preferences.RefreshNotificationState();
+        if (UIManager.InstanceExists && UIManager.instance.currentScreen is PreferencesScreen preferencesScreen) preferencesScreen.RefreshNotificationState();
         if (stateManager.IsCurrentState(AppState.StateType.Playing) && Game.IsActiveAndComplete() && Game.instance.stateManager.IsInState(EGameState.Frontend))
             notifications.Initialize();
     }

@@ -94,7 +94,7 @@ public sealed class BootAppState : AppState
     {
         if (Game.IsActive())
         {
-            if (Game.instance.tutorialManager is { tutorialsActive: true } tutorials) tutorials.tutorialHolder?.ResetTutorialIsOn();
+            if (Game.instance.tutorialManager is { tutorialsActive: true } tutorialManager) tutorialManager.tutorialHolder?.ResetTutorialIsOn();
             Game.instance.Destroy();
         }
         AssetBundleManager.DestroyInstance();

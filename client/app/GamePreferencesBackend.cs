@@ -5,7 +5,7 @@ public sealed class GamePreferencesBackend : PreferencesServices
 
     public override bool HasHaptics => Gamepad.Connected;
     public override bool CanShowNotifications => App.IsActive() && App.instance.notifications.isSupported;
-    public override bool AreNotificationsReady => App.IsActive() && App.instance.notifications.HasInitialized();
+    public override bool AreNotificationsStarted => App.IsActive() && App.instance.notifications.HasInitialized();
     public override bool HasSignIn => SignInService.Current.IsAvailable;
     public override void ResetSeenTooltips() => Game.instance.tutorialManager.ResetSeenTooltips();
     public override bool HasLanguageChoice => !Game.IsActive() || Game.instance.titleDataManager.IsFeatureActive(FeatureToggle.LanguageOptions);
@@ -25,7 +25,7 @@ public sealed class GamePreferencesBackend : PreferencesServices
         set => GraphicsQualitySettings.SetCurrentSetting(Enum.Parse<QualityLevel>(value.ToString()));
     }
 
-    public override void SetSoundChannel(bool music, bool on)
+    public override void SetSoundChannelEnabled(bool music, bool on)
     {
         var channel = music ? AudioBehaviour.AudioType.Music : AudioBehaviour.AudioType.Sfx;
         if (on) AudioManager.instance.UnMute(channel);

@@ -4,17 +4,17 @@ public sealed class ReviewManager
     private const string ReviewRequestToken = "question";
     private string? mPlayReviewInfo;
 
-    public Task<string> RequestReviewFlow() => UsageConsent.IsGiven ? Task.FromResult(ReviewRequestToken)
+    public Task<string> RequestReviewToken() => UsageConsent.IsGiven ? Task.FromResult(ReviewRequestToken)
         : Task.FromException<string>(new NotSupportedException("Nobody is asked who keeps his answers to himself."));
 
-    public void LaunchReviewFlow(string reviewRequestToken) => UIManager.instance.dialogBoxManager.GetDialog<RateUsDialogBox>()?.Show();
+    public void ShowReviewDialog(string reviewRequestToken) => UIManager.instance.dialogBoxManager.GetDialog<RateUsDialogBox>()?.Show();
 
     /// <summary>Prepares to ask the player for a review of the game. Call when a page opens; he is asked when he leaves it.</summary>
     public IEnumerator<Wait> RequestReview()
     {
         mPlayReviewInfo = null;
         if (!RateUsDialogBox.CanShowRateDialog()) yield break;
-        var request = RequestReviewFlow();
+        var request = RequestReviewToken();
         yield return Wait.Until(() => request.IsCompleted);
         if (request.IsCompletedSuccessfully) mPlayReviewInfo = request.GetAwaiter().GetResult();
     }
@@ -23,7 +23,7 @@ public sealed class ReviewManager
     public bool TryToAskForReview()
     {
         if (!RateUsDialogBox.CanShowRateDialog()) return false;
-        if (mPlayReviewInfo != null) LaunchReviewFlow(mPlayReviewInfo);
+        if (mPlayReviewInfo != null) ShowReviewDialog(mPlayReviewInfo);
         RateUsDialogBox.SaveAskingForReview();
         return true;
     }

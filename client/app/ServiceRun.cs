@@ -45,10 +45,10 @@ public sealed record ServiceRunOptions
 public sealed class ServiceRun : IDisposable
 {
     public static string HelpText => $"""
-        {LaunchCommands.Service,-38}  runs a server for games on this machine, and prints how to start them
-        {LaunchCommands.Service + " --public HOST",-38}  runs a server for other machines, which reach this one as HOST; all traffic is encrypted
-        {LaunchCommands.Service + " --backup FILE",-38}  saves all careers and the server's keys to one file, even while the server runs
-        {LaunchCommands.Service + " --restore FILE",-38}  restores them; stop the server first
+        {LaunchCommands.ServiceCommand,-38}  runs a server for games on this machine, and prints how to start them
+        {LaunchCommands.ServiceCommand + " --public HOST",-38}  runs a server for other machines, which reach this one as HOST; all traffic is encrypted
+        {LaunchCommands.ServiceCommand + " --backup FILE",-38}  saves all careers and the server's keys to one file, even while the server runs
+        {LaunchCommands.ServiceCommand + " --restore FILE",-38}  restores them; stop the server first
 
         --port 7300                   the TCP port; keep it, or players need a new address
         --profile DIR                 the folder for careers and keys
@@ -131,12 +131,12 @@ public sealed class ServiceRun : IDisposable
             : new ServiceCertificate(_options.Profile, _options.PublicHost ?? "localhost", _clock.GetUtcNow(), _options.CertificateFile, _log.Info);
         var backendService = DisposeAtEnd(new BackendService(server, new ServiceOptions { Port = _options.Port, Host = _options.PublicHost, Certificate = certificate }));
         var matchServer = DisposeAtEnd(_options.PublicHost is { } host
-            ? new MatchServer.MatchServer(CreateMatchServerOptions(System.Net.IPAddress.Any) with { PublicName = host })
+            ? new MatchServer.MatchServer(CreateMatchServerOptions(System.Net.IPAddress.Any) with { PublicHostName = host })
             : EmbeddedMatchServer.StartOnThisMachine(CreateMatchServerOptions));
-        _log.Info($"Players start the game with: {LaunchCommands.Game} --backend \"{backendService.Address}\"");
+        _log.Info($"Players start the game with: {LaunchCommands.GameCommand} --backend \"{backendService.Address}\"");
         var profile = _options.Profile == DefaultProfile ? "" : $" --profile \"{_options.Profile}\"";
         _log.Info(_options.DatabaseConnection == null
-            ? $"All data is in {_options.Profile}. Back it up with: {LaunchCommands.Service} --backup FILE{profile}"
+            ? $"All data is in {_options.Profile}. Back it up with: {LaunchCommands.ServiceCommand} --backup FILE{profile}"
             : $"The careers are in the database: back it up with pg_dump. The server's keys are in {_options.Profile}: back up this folder once.");
         _log.Info($"Stop the server with Ctrl+C or: kill {Environment.ProcessId}");
         ServeUntilStopped(server, backendService, matchServer, new(_options.Profile, certificate, _clock));
@@ -229,7 +229,7 @@ public sealed class ServiceHealthCheck(string profileFolder, ServiceCertificate?
     private const long LowDiskSpaceBytes = 1 << 30;
     private const int CertificateWarningDays = 14;
 
-    private long _lastReportedFreeSpace = 2 * LowDiskSpaceBytes;
+    private long _lastReportedFreeBytes = 2 * LowDiskSpaceBytes;
     private int _lastReportedCertificateDaysLeft = CertificateWarningDays + 1;
     private TimeSpan _nextClockDifferenceToReport;
 
@@ -244,10 +244,10 @@ public sealed class ServiceHealthCheck(string profileFolder, ServiceCertificate?
         }
 
         var freeSpace = Disk.GetFreeSpace(profileFolder);
-        if (freeSpace >= LowDiskSpaceBytes) _lastReportedFreeSpace = 2 * LowDiskSpaceBytes;
-        else if (freeSpace < _lastReportedFreeSpace && freeSpace <= _lastReportedFreeSpace / 2)
+        if (freeSpace >= LowDiskSpaceBytes) _lastReportedFreeBytes = 2 * LowDiskSpaceBytes;
+        else if (freeSpace < _lastReportedFreeBytes && freeSpace <= _lastReportedFreeBytes / 2)
         {
-            _lastReportedFreeSpace = freeSpace;
+            _lastReportedFreeBytes = freeSpace;
             warn($"The disk with {profileFolder} has only {freeSpace >> 20} MB left. Free some space: when it is full, no career can be saved.");
         }
 

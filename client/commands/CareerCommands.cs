@@ -37,11 +37,11 @@ public sealed class PrintCareerTextsCommand : ICommand
 
     public int? Run(CommandLineOptions options)
     {
-        if (options.Arguments is not ["--paddock", var raceCountText] || !int.TryParse(raceCountText, out var races)) return null;
+        if (options.Arguments is not ["--paddock", var raceCountText] || !int.TryParse(raceCountText, out var raceCount)) return null;
         options.UseTemporaryCareer();
         using var run = options.StartGame();
         if (!run.RunUntil(nameof(UIScreenType.HomeScreen))) return 1;
-        var repetitionCount = CareerTextPrinter.Read(run.World, races);
+        var repetitionCount = CareerTextPrinter.Read(run.World, raceCount);
         Console.WriteLine($"{repetitionCount} were repeated within twenty races.");
         return 0;
     }
@@ -56,7 +56,7 @@ public sealed class BenchmarkCommand : ICommand
     {
         ["--bench-frames", .. var places] => FrameBenchmark.Run(places),
         ["--bench-race", .. var circuits] => RaceBenchmark.Run(circuits),
-        ["--bench-motion", .. var arguments] => MotionBenchmark.Run(arguments, options.GetSeedOrDefault(1)),
+        ["--bench-motion", .. var arguments] => RaceMotionTest.Run(arguments, options.GetSeedOrDefault(1)),
         ["--bench-memory", .. var circuits] => RaceMemoryBenchmark.Run(circuits),
         _ => null,
     };

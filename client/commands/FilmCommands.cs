@@ -7,7 +7,7 @@ public sealed class RunClickScriptCommand : ICommand
     {
         if (options.Arguments is not ["--film", var script, var folder]) return null;
         using var run = options.StartInterface();
-        return Report(new Film(run, folder).Play(script));
+        return Report(new ClickScriptRunner(run, folder).Play(script));
     }
 
     public static int Report(List<string> failures)
@@ -31,7 +31,7 @@ public sealed class RunClickScriptInGameCommand : ICommand
         options.UseTemporaryCareer();
         using var run = options.StartGame(options.IsLive);
         if (options.IsLive) RealTimePacer.Start();
-        else FilmClock.Start(shouldRoundStartTime: true);
+        else FrameDrivenClock.Start(shouldRoundStartTime: true);
         if (options.Race is { } race) run.StartRaceAtOnce(race, skipsPages: false);
         using var window = Environment.GetEnvironmentVariable("DISPLAY") is { Length: > 0 } ? GameWindow.Open(run.World, "Undercut", hidden: true) : null;
         if (window == null && script == "-") Console.WriteLine("Without a display, races are black in the pictures. Put xvfb-run -a in front of the command to see them.");
@@ -40,7 +40,7 @@ public sealed class RunClickScriptInGameCommand : ICommand
         List<string> failures;
         try
         {
-            failures = new Film(run, folder, window).Play(script);
+            failures = new ClickScriptRunner(run, folder, window).Play(script);
         }
         catch (OperationCanceledException stopRequest)
         {
@@ -48,7 +48,7 @@ public sealed class RunClickScriptInGameCommand : ICommand
             window!.Run();
             failures = script == "-" ? [] : [stopRequest.Message];
         }
-        listener?.Save(options.RecordingFile!);
+        listener?.SaveRecording(options.RecordingFile!);
         return RunClickScriptCommand.Report(failures);
     }
 
@@ -58,11 +58,11 @@ public sealed class RunClickScriptInGameCommand : ICommand
     /// </summary>
     private static void EndScriptOnQuitSignal(World world, GameWindow window)
     {
-        var (pace, isEnding) = (world.FrameLengthAdjuster, false);
+        var (originalFrameLengthAdjuster, isEnding) = (world.FrameLengthAdjuster, false);
         world.FrameLengthAdjuster = seconds =>
         {
             if (isEnding) return seconds;
-            if (!window.HasReceivedQuitSignal) return pace?.Invoke(seconds) ?? seconds;
+            if (!window.HasReceivedQuitSignal) return originalFrameLengthAdjuster?.Invoke(seconds) ?? seconds;
             isEnding = true;
             throw new OperationCanceledException("The script was stopped before its end.");
         };

@@ -12,8 +12,8 @@ public static partial class LaunchCommands
 
     private static readonly bool IsPackaged = Path.GetFileNameWithoutExtension(Environment.ProcessPath) != "dotnet";
 
-    public static string Game => IsPackaged ? PackagedGameCommand : GameScript;
-    public static string Service => IsPackaged ? $"{PackagedGameCommand} --serve" : ServiceScript;
+    public static string GameCommand => IsPackaged ? PackagedGameCommand : GameScript;
+    public static string ServiceCommand => IsPackaged ? $"{PackagedGameCommand} --serve" : ServiceScript;
 
     /// <summary>Returns what a process needs to start this program again with other arguments.</summary>
     public static ProcessStartInfo CreateRestartInfo(params string[] arguments) =>
@@ -21,7 +21,7 @@ public static partial class LaunchCommands
 
     /// <summary>Replaces the commands in a help text by those that work in this copy of the game, and keeps its columns aligned.</summary>
     public static string AdaptHelp(string help) =>
-        IsPackaged ? Option().Replace(help, $"{PackagedGameCommand}$1").Replace(GameScript, PackagedGameCommand).Replace(ServiceScript, Service) : help;
+        IsPackaged ? Option().Replace(help, $"{PackagedGameCommand}$1").Replace(GameScript, PackagedGameCommand).Replace(ServiceScript, ServiceCommand) : help;
 
     [GeneratedRegex(@"\./play(.*?) {4}(?=  )")]
     private static partial Regex Option();

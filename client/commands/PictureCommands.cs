@@ -4,7 +4,7 @@ public sealed class GalleryCommand : ICommand
     public string Help => "./play --gallery                    opens a gallery of all widgets in all states";
 
     public int? Run(CommandLineOptions options) => options.Arguments is not ["--gallery"] ? null
-        : PlayCommand.RunInWindow(options, () => options.StartInterface(isRealTime: true), run => run.World, _ => Gallery.OpenAll());
+        : PlayCommand.RunInWindow(options, () => options.StartInterface(isRealTime: true), run => run.World, _ => Gallery.OpenAllPages());
 }
 
 /// <summary>Saves a picture of one page, or of a race.</summary>
@@ -17,7 +17,7 @@ public sealed class ScreenshotCommand : ICommand
         if (options.Arguments is not ["--shot", var name, var file]) return null;
         if (RacePictures.IsPictureName(name))
         {
-            RacePictures.Save(name, file, options.Width, options.Height);
+            RacePictures.SavePicture(name, file, options.Width, options.Height);
             return 0;
         }
         SampleFactory.HasWorkingStaff = true;

@@ -22,12 +22,12 @@ public sealed class PlayCommand : ICommand
     }
 
     /// <summary>Runs the game or the gallery in a window until the player closes it. Returns the exit code.</summary>
-    public static int RunInWindow<TRun>(CommandLineOptions options, Func<TRun> start, Func<TRun, World> world, Action<TRun> onWindowOpened) where TRun : IDisposable
+    public static int RunInWindow<TRun>(CommandLineOptions options, Func<TRun> start, Func<TRun, World> getWorld, Action<TRun> onWindowOpened) where TRun : IDisposable
     {
         try
         {
             using var run = start();
-            using var window = GameWindow.Open(world(run), "Undercut");
+            using var window = GameWindow.Open(getWorld(run), "Undercut");
             if (!options.HasWindowSize) window.RestorePlacement(StoredWindowPlacement.Read());
             onWindowOpened(run);
             window.Run();

@@ -10,10 +10,10 @@ public sealed class RandomPressCommand : ICommand
 
     public int? Run(CommandLineOptions options)
     {
-        if (options.Arguments is not ["--press", var count, .. var places] || !int.TryParse(count, out var pressCount) || places is not ([] or [_])) return null;
-        if (places is [var areaName] && !RandomWalkFactoriesByArea.ContainsKey(areaName)) return null;
+        if (options.Arguments is not ["--press", var count, .. var areaNames] || !int.TryParse(count, out var pressCount) || areaNames is not ([] or [_])) return null;
+        if (areaNames is [var areaName] && !RandomWalkFactoriesByArea.ContainsKey(areaName)) return null;
         var walkRunner = new RandomWalkRunner(options.Seed, Path.Combine(Path.GetTempPath(), "undercut-found"));
-        var faultCount = (places.Count == 0 ? [.. RandomWalkFactoriesByArea.Keys] : places).Sum(place => walkRunner.FindFaults(RandomWalkFactoriesByArea[place](), pressCount));
+        var faultCount = (areaNames.Count == 0 ? [.. RandomWalkFactoriesByArea.Keys] : areaNames).Sum(area => walkRunner.FindFaults(RandomWalkFactoriesByArea[area](), pressCount));
         Console.WriteLine(faultCount == 0 ? $"No faults after {pressCount} presses." : $"{faultCount} faults found.");
         return faultCount == 0 ? 0 : 1;
     }

@@ -13,7 +13,7 @@ public sealed class ServeCommand : ICommand
                 Console.WriteLine(ServiceRun.HelpText);
                 return 0;
             case ["--serve", var unknownOption, ..]:
-                Console.Error.WriteLine($"Unknown server option: {unknownOption}. See {LaunchCommands.Service} --help.");
+                Console.Error.WriteLine($"Unknown server option: {unknownOption}. See {LaunchCommands.ServiceCommand} --help.");
                 return 2;
             default: return null;
         }

@@ -20,15 +20,15 @@ public static class GameStatsConstants
     public static float GetPitStopAverageTimeLoss() => SimGameStatsConstants.GetPitStopAverageTimeLoss();
 
     /// <summary>Rates a title sponsor's initial payment from 1 to 4.</summary>
-    public static int GetTitleSponsorUpFrontLevel(long amount) => Level((float)amount / SimGameStatsConstants.millionScalar, 5, 7, 9);
+    public static int GetTitleSponsorUpFrontLevel(long amount) => GetLevel((float)amount / SimGameStatsConstants.millionScalar, 5, 7, 9);
 
-    public static int GetTitleSponsorPerRaceLevel(long amount) => Level((float)amount / SimGameStatsConstants.millionScalar, 0.5f, 0.7f, 0.9f);
+    public static int GetTitleSponsorPerRaceLevel(long amount) => GetLevel((float)amount / SimGameStatsConstants.millionScalar, 0.5f, 0.7f, 0.9f);
 
     public static int GetTitleSponsorDurationLevel(int races) => races <= 6 ? 1 : races <= 8 ? 2 : 3;
 
     public static void SetPlayerCrashesSeason() =>
         maxPlayerCrashesSeason = RandomUtility.GetRandom(minRandomPlayerCrashesSeason, maxRandomPlayerCrashesSeason);
 
-    private static int Level(float millions, float second, float third, float fourth) =>
-        millions < second ? 1 : millions < third ? 2 : millions < fourth ? 3 : 4;
+    private static int GetLevel(float millions, float minForLevel2, float minForLevel3, float minForLevel4) =>
+        millions < minForLevel2 ? 1 : millions < minForLevel3 ? 2 : millions < minForLevel4 ? 3 : 4;
 }

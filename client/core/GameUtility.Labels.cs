@@ -108,19 +108,19 @@ public static partial class GameUtility
     }
 
     // Passes the value to "append" as an argument, so that callers can use static lambdas, which allocate no memory.
-    private static void SetText<T>(Label? field, T of, Action<StringBuilder, T> append)
+    private static void SetText<T>(Label? field, T value, Action<StringBuilder, T> append)
     {
         if (!field.IsAlive()) return;
         using var wrapper = GlobalStringBuilderPool.GetBuilderSafe();
-        append(wrapper.stringBuilder, of);
+        append(wrapper.stringBuilder, value);
         field.SetText(wrapper.stringBuilder);
     }
 
-    private static void SetText<T>(IReadOnlyList<Label?>? fields, T of, Action<StringBuilder, T> append)
+    private static void SetText<T>(IReadOnlyList<Label?>? fields, T value, Action<StringBuilder, T> append)
     {
         if (fields == null) return;
         using var wrapper = GlobalStringBuilderPool.GetBuilderSafe();
-        append(wrapper.stringBuilder, of);
+        append(wrapper.stringBuilder, value);
         SetAllTextFields(fields, wrapper.stringBuilder);
     }
 }

@@ -39,27 +39,27 @@ public static partial class GameUtility
 
     public static void Format(StringBuilder builder, string format, int value1, int value2, int value3, bool isMilliseconds)
     {
-        int run = 0, finishedGroupCount = 0;
+        int digitCount = 0, finishedGroupCount = 0;
         var isFraction = false;
 
         foreach (var character in format)
         {
             if (character == '0')
             {
-                run++;
+                digitCount++;
                 continue;
             }
-            if (run > 0) AppendGroup(finishedGroupCount++ == 0 ? value1 : value2);
+            if (digitCount > 0) AppendGroup(finishedGroupCount++ == 0 ? value1 : value2);
             builder.Append(character);
             isFraction = character is '.' or ',';
         }
-        if (run > 0) AppendGroup(value3);
+        if (digitCount > 0) AppendGroup(value3);
 
         void AppendGroup(int value)
         {
-            if (isFraction) AppendAsFractional(builder, value, run, isMilliseconds);
-            else Append(builder, value, run);
-            run = 0;
+            if (isFraction) AppendAsFractional(builder, value, digitCount, isMilliseconds);
+            else Append(builder, value, digitCount);
+            digitCount = 0;
         }
     }
 

@@ -37,12 +37,12 @@ public static partial class GameUtility
     /// <summary>Writes a duration in whole weeks, days or hours.</summary>
     public static string FormatTimeSpanWeeks(TimeSpan duration)
     {
-        if (duration.TotalDays >= 7) return Count(Math.Max(1, Math.Round(Math.Round(duration.TotalDays) / 7)), Texts.OneWeek, Texts.Weeks);
-        if (duration.TotalDays >= 1) return Count(Math.Round(duration.TotalDays), Texts.OneDay, Texts.Days);
-        if (duration.TotalHours >= 1) return Count(Math.Round(duration.TotalHours), Texts.OneHour, Texts.Hours);
+        if (duration.TotalDays >= 7) return FormatCount(Math.Max(1, Math.Round(Math.Round(duration.TotalDays) / 7)), Texts.OneWeek, Texts.Weeks);
+        if (duration.TotalDays >= 1) return FormatCount(Math.Round(duration.TotalDays), Texts.OneDay, Texts.Days);
+        if (duration.TotalHours >= 1) return FormatCount(Math.Round(duration.TotalHours), Texts.OneHour, Texts.Hours);
         return Localisation.Localise(Texts.UnderOneHour);
 
-        static string Count(double count, string singularKey, string pluralKey) => Localisation.Format(count == 1 ? singularKey : pluralKey, (int)count);
+        static string FormatCount(double count, string singularKey, string pluralKey) => Localisation.Format(count == 1 ? singularKey : pluralKey, (int)count);
     }
 
     public static string GetLapTimeText(float inLapTime, bool inIsCurrentLap = false)

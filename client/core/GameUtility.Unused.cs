@@ -481,10 +481,10 @@ public static partial class GameUtility
     /// <summary>The text without its tags.</summary>
     public static string StripLinksFromString(string text)
     {
-        for (var open = text.LastIndexOf('<'); open >= 0; open = open == 0 ? -1 : text.LastIndexOf('<', open - 1))
+        for (var openingIndex = text.LastIndexOf('<'); openingIndex >= 0; openingIndex = openingIndex == 0 ? -1 : text.LastIndexOf('<', openingIndex - 1))
         {
-            var closingIndex = text.IndexOf('>', open);
-            if (closingIndex >= 0) text = text.Remove(open, closingIndex + 1 - open);
+            var closingIndex = text.IndexOf('>', openingIndex);
+            if (closingIndex >= 0) text = text.Remove(openingIndex, closingIndex + 1 - openingIndex);
         }
         return text;
     }

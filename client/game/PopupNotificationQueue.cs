@@ -36,7 +36,7 @@ public sealed class PopupNotificationQueue
     private readonly List<object> mOpenRequests = [];
     private NotificationType mShownNotificationType = NotificationType.Count;
     private double mLastRequestTime, mNotificationPauseEndTime;
-    private Action? mOnAllShown;
+    private Action? mOnAllNotificationsShown;
 
     private static UIManager UI => UIManager.instance;
 
@@ -95,10 +95,10 @@ public sealed class PopupNotificationQueue
     private static bool CanOpenNotification => IsHomeScreenOpen && UI is { isChangingScreen: false, isScreenFadeActive: false } && !Game.instance.stateManager.isChangingState
         && !UI.dialogBoxManager.IsDialogOpen() && !Game.instance.tutorialManager.IsAnyTutorialShowing;
 
-    /// <summary>Call when the home screen opens. <paramref name="onAllShown"/> runs when all notifications have been shown.</summary>
-    public void OnHomeScreenOpened(Action onAllShown)
+    /// <summary>Call when the home screen opens. <paramref name="onAllNotificationsShown"/> runs when all notifications have been shown.</summary>
+    public void OnHomeScreenOpened(Action onAllNotificationsShown)
     {
-        mOnAllShown = onAllShown;
+        mOnAllNotificationsShown = onAllNotificationsShown;
         // If the player didn't finish signing a new driver, he is asked again as soon as he has the money and staff for it.
         if (!IsNotificationInQueue(NotificationType.InDriverHireState) && DriverWaitingForCar is { } driver && ReplaceStaffScreen.CanSign(driver)) AddNotificationToQueue(NotificationType.InDriverHireState);
     }
@@ -122,9 +122,9 @@ public sealed class PopupNotificationQueue
         else if (Game.instance.raceQueueManager.isInQueue) ShowSpecificNotification(NotificationType.RaceRefund);
         else
         {
-            (var onAllShown, mOnAllShown) = (mOnAllShown, null);
+            (var onAllNotificationsShown, mOnAllNotificationsShown) = (mOnAllNotificationsShown, null);
             if (HasUnshownNotifications) ShowSpecificNotification(mNextNotification);
-            else onAllShown?.Invoke();
+            else onAllNotificationsShown?.Invoke();
         }
     }
 
@@ -169,7 +169,7 @@ public sealed class PopupNotificationQueue
             case NotificationType.PartsMigrated: ShowMessage(Texts.PartsMovedTitle, Texts.PartsMovedInfo); break;
             case NotificationType.SeasonRewards: Show<SeasonRewardDialogBox>(dialog => dialog.Show()); break;
             case NotificationType.RaceResults: ShowRaceResults(); break;
-            case NotificationType.ChampionshipPromotion or NotificationType.SeriesPromotion: ShowPromotion(); break;
+            case NotificationType.ChampionshipPromotion or NotificationType.SeriesPromotion: ShowCareerPromotion(); break;
             case NotificationType.WornParts when FixPartsScreen.CanRepairAnyPart: Open(UIScreenType.PartsDecayScreen); break;
             case NotificationType.OnVehicleUnlocked when CarUnlockedScreen.Waiting != null: Open(UIScreenType.CarUnlockedScreen); break;
             case NotificationType.PartBuilt: ShowBuiltPart(); break;
@@ -221,7 +221,7 @@ public sealed class PopupNotificationQueue
     {
         var newCosmetics = Game.instance.userDataManager.newCosmeticItems;
         var eventName = Localisation.Localise(Game.instance.eventManager.GetEventLocalData(Game.instance.userDataManager.GetLastPlayedEventID())?.eventName);
-        CosmeticAward[] awards = [.. newCosmetics.Select(item => CosmeticAward.Of(eventName, Enum.Parse<CosmeticType>(item.ItemType, true), item.ItemID))];
+        CosmeticAward[] awards = [.. newCosmetics.Select(item => CosmeticAward.Create(eventName, Enum.Parse<CosmeticType>(item.ItemType, true), item.ItemID))];
         newCosmetics.Clear();
         if (awards.Length > 0) Show<CosmeticAwardedDialogBox>(dialog => dialog.Show(awards));
         else if (Game.instance.eventManager.HasPrize) Show<EventEndedDialogBox>(eventDialog => eventDialog.Show(GameModes.Event));
@@ -256,7 +256,7 @@ public sealed class PopupNotificationQueue
         }
     }
 
-    private static void ShowPromotion()
+    private static void ShowCareerPromotion()
     {
         if (Game.instance.tutorialManager is { tutorialFirstCoreLoop: true, tutorialSandboxActive: false }) return;
         Game.instance.tweetManager.SendTweet(Game.instance.player.playerChampionshipData.wasTierPromoted ? SourceEnum.Source.TierPromotion : SourceEnum.Source.ChampionshipPromotion, null,
@@ -265,8 +265,8 @@ public sealed class PopupNotificationQueue
 
     private static void ShowBuiltPart()
     {
-        var unshownParts = Game.instance.partsManager.untoldParts;
-        unshownParts.RemoveAll(part => !Workshop.IsFinished(part));
+        var unshownParts = Game.instance.partsManager.unannouncedParts;
+        unshownParts.RemoveAll(part => !CarPartUtility.IsFinished(part));
         if (unshownParts is not [var type, ..]) return;
         TeamNews.ShowPartPost(SourceEnum.Source.PartFinished, type, () =>
         {

@@ -24,7 +24,7 @@ public sealed class GameUIAdapter : GameUIFacade
     public override int PlayerVehicleId => Running?.userDataManager.GetPlayerVehicleID() ?? 0;
     public override int GameMode => (int)Player.mGameMode;
 
-    public override bool IsInRingFenceMode => Running?.tutorialManager?.isRingFenceMode == true;
+    public override bool AreControlsLockedByTutorial => Running?.tutorialManager?.isRingFenceMode == true;
     public override int SessionTutorialId => Running?.tutorialManager is { tutorialsActive: true } tutorialManager ? tutorialManager.sessionTutorialId : -1;
 
     public override bool IsInRaceQueue => Running?.raceQueueManager?.isInQueue == true;
@@ -54,7 +54,7 @@ public sealed class GameUIAdapter : GameUIFacade
 
     private static int Staff => Running?.headquarters is { data: { } data } ? Running.titleDataManager.careerContent.Headquarters.staffData[data.StaffLevel - 1].StaffAmount : 0;
 
-    public override int BusyStaffCount => Running is not { headquarters.data: { } data } game ? 0 : Staff - StaffRules.GetFreeStaff(game.titleDataManager.careerContent, data,
+    public override int BusyStaffCount => Running is not { headquarters.data: { } data } game ? 0 : Staff - StaffRules.GetFreeStaffCount(game.titleDataManager.careerContent, data,
         game.partsManager.partsData, [game.player.team.driver1?.state, game.player.team.driver2?.state], game.userDataManager.customEngine);
 
     public override RaceHeaderData? Race => Running?.sessionManager?.mEventDetails is { circuit: { } circuit } details
@@ -98,7 +98,7 @@ public sealed class GameUIAdapter : GameUIFacade
 
     public override void AddToCrashReports(string key, string value) => CrashReport.AddNote(key, value);
 
-    public override void ReloadIntoFrontend()
+    public override void ReturnToHomeScreen()
     {
         // If the player is in the menus already, only open the home screen, so that he keeps his place in the queue for a race.
         if (State == EGameState.Frontend) UIManager.instance.navigationBars.frontendTopBar.OnHomeButton();

@@ -19,12 +19,12 @@ public class FrequentStateController : NetworkStateController
 
     /// <summary>
     /// After a wrong prediction, a car can be some seconds ahead of the other cars on screen, or behind them. It then drives slower or
-    /// faster until this is corrected, within these limits. <c>MaxSecondsAhead</c>: the largest error that is corrected in this way.
+    /// faster until this is corrected, within these limits. <c>MaxSecondsAheadOrBehind</c>: the largest error that is corrected in this way.
     /// <c>MaxCatchUpRate</c>: by what share of its speed the car drives slower or faster at most. <c>MaxInitialSlowdownRate</c>: the
     /// same at the beginning, for a car that was shown too slow, so that it doesn't speed up suddenly.
     /// <c>CatchUpAcceleration</c>: by how much this share can change per second.
     /// </summary>
-    private const double MaxSecondsAhead = 3, MaxCatchUpRate = 0.25, MaxInitialSlowdownRate = 0.8, CatchUpAcceleration = 0.8;
+    private const double MaxSecondsAheadOrBehind = 3, MaxCatchUpRate = 0.25, MaxInitialSlowdownRate = 0.8, CatchUpAcceleration = 0.8;
 
     /// <summary>
     /// For a car that is shown beside its real path. <c>MaxLateralOffset</c>: if it is further away than this, in metres, it must have
@@ -36,7 +36,7 @@ public class FrequentStateController : NetworkStateController
     private readonly DeadReckoning mDeadReckoning = new();
 
     /// <summary>How many seconds the car is shown ahead of the other cars.</summary>
-    private double mSecondsAhead;
+    private double mSecondsAheadOfOtherCars;
     /// <summary>How far beside its real path the car is shown, in metres.</summary>
     private SimVector3 mLateralOffset;
 
@@ -65,21 +65,21 @@ public class FrequentStateController : NetworkStateController
     private bool mIsPositionGuessed;
 
     protected override float networkDelay => 0.4f;
-    protected override double DisplayedRaceTime => GetCurrentClientTimeStamp() + mSecondsAhead;
+    protected override double DisplayedRaceTime => GetCurrentClientTimeStamp() + mSecondsAheadOfOtherCars;
     protected override double LastShownUpdateTime => mUnknownPathStartTime ?? double.MaxValue;
     protected override double LastProcessedUpdateTime => mNewestUpdateTime;
 
     private static ResyncFade Fade => MultiplayerGame.instance.resyncFade;
     private static FrequentNetworkState GetState(NetworkStateEntry entry) => (FrequentNetworkState)entry.networkState;
     private static SimVector3 GetStatePosition(FrequentNetworkState state) => new(state.positionX, 0, state.positionZ);
-    private static (PathController.PathType Path, int Gate) GetStatePath(FrequentNetworkState state) => ((PathController.PathType)state.currentPathType, state.previousGateID);
+    private static (PathController.PathType Path, int Gate) GetPathAndGate(FrequentNetworkState state) => ((PathController.PathType)state.currentPathType, state.previousGateID);
     private static SimVector3 Flatten(SimVector3 vector) => new(vector.x, 0, vector.z);
 
     protected override void SetState(Vehicle inVehicle, NetworkStateEntry inEntry)
     {
         // Until the scene is covered, the car stays where it is on screen.
         if (mUnknownPathStartTime == null) ResetPositionCorrection(inVehicle);
-        SetPosition(inVehicle, GetStatePosition(GetState(inEntry)), GetState(inEntry).heading, GetStatePath(GetState(inEntry)));
+        SetPosition(inVehicle, GetStatePosition(GetState(inEntry)), GetState(inEntry).heading, GetPathAndGate(GetState(inEntry)));
         // If this update is old, for example from the starting grid, the car has probably moved on since.
         // Mark its position as a guess, so that the next update corrects it without a visible jump.
         var secondsSinceUpdate = DisplayedRaceTime - inEntry.serverTime;
@@ -91,7 +91,7 @@ public class FrequentStateController : NetworkStateController
     private void ResetPositionCorrection(Vehicle car)
     {
         car.ClearPositions();
-        (mSecondsAhead, mSlowdownRate, mLateralOffset, mUnknownPathStartTime) = (0, 0, default, null);
+        (mSecondsAheadOfOtherCars, mSlowdownRate, mLateralOffset, mUnknownPathStartTime) = (0, 0, default, null);
         mDeadReckoning.DiscardPath();
     }
 
@@ -100,16 +100,16 @@ public class FrequentStateController : NetworkStateController
     protected override void Prepare(Vehicle inVehicle)
     {
         var currentTime = GetCurrentClientTimeStamp();
-        var secondsPassed = Math.Clamp(currentTime - mLastDisplayedRaceTime, 0, 1);
+        var elapsedSeconds = Math.Clamp(currentTime - mLastDisplayedRaceTime, 0, 1);
         // Only measure the speed in the first step of a frame, because further steps in the same frame don't move the car.
-        if (secondsPassed > 0) (mPace, mShownPosition) = (Flatten(inVehicle.position - mShownPosition).magnitude / secondsPassed, inVehicle.position);
+        if (elapsedSeconds > 0) (mPace, mShownPosition) = (Flatten(inVehicle.position - mShownPosition).magnitude / elapsedSeconds, inVehicle.position);
         if (Fade.ShouldPlaceCars) ResetPositionCorrection(inVehicle);
         else if (mUnknownPathStartTime == null && networkStates[^1].serverTime > mNewestUpdateTime) ProcessNewUpdates(inVehicle);
 
         mLastDisplayedRaceTime = currentTime;
-        if (mLateralOffset.magnitude is > 0 and var lateralDistance) mLateralOffset *= Math.Max(MathF.Exp((float)-secondsPassed / ReturnToPathSeconds), 1 - MaxReturnToPathSpeed * (float)secondsPassed / lateralDistance);
-        mSlowdownRate += Math.Clamp(Math.Clamp(mSecondsAhead, -MaxCatchUpRate, MaxCatchUpRate) - mSlowdownRate, -CatchUpAcceleration * secondsPassed, CatchUpAcceleration * secondsPassed);
-        mSecondsAhead -= mSlowdownRate * secondsPassed;
+        if (mLateralOffset.magnitude is > 0 and var lateralDistance) mLateralOffset *= Math.Max(MathF.Exp((float)-elapsedSeconds / ReturnToPathSeconds), 1 - MaxReturnToPathSpeed * (float)elapsedSeconds / lateralDistance);
+        mSlowdownRate += Math.Clamp(Math.Clamp(mSecondsAheadOfOtherCars, -MaxCatchUpRate, MaxCatchUpRate) - mSlowdownRate, -CatchUpAcceleration * elapsedSeconds, CatchUpAcceleration * elapsedSeconds);
+        mSecondsAheadOfOtherCars -= mSlowdownRate * elapsedSeconds;
     }
 
     private void ProcessNewUpdates(Vehicle car)
@@ -138,17 +138,17 @@ public class FrequentStateController : NetworkStateController
     /// <returns>False if the car is too far from its path, or too far ahead of the other cars or behind them.</returns>
     private bool TryContinueFromShownPosition(Vehicle car, int count)
     {
-        var shownTime = mLastDisplayedRaceTime + mSecondsAhead;
+        var shownTime = mLastDisplayedRaceTime + mSecondsAheadOfOtherCars;
         var last = networkStates[count - 1];
-        var duration = 2 * Math.Max(0, shownTime - last.serverTime) + MaxSecondsAhead;
+        var duration = 2 * Math.Max(0, shownTime - last.serverTime) + MaxSecondsAheadOrBehind;
         List<(double Time, SimVector3 Place)> pathPoints = [.. GetShownPath(count),
             .. IsStillDriving(GetState(last), GetPace(count - 1)) ? PredictPath(car, count - 1, duration) : [(last.serverTime + duration, GetStatePosition(GetState(last)))]];
         var (time, position) = FindNearestPoint(pathPoints, Flatten(car.position), shownTime);
-        (mSecondsAhead, mLateralOffset) = (time - mLastDisplayedRaceTime, Flatten(car.position) - position);
+        (mSecondsAheadOfOtherCars, mLateralOffset) = (time - mLastDisplayedRaceTime, Flatten(car.position) - position);
         var next = pathPoints.Find(point => point.Time > time + UpdateIntervalSeconds);
         var pace = (next.Place - position).magnitude / (next.Time - time);
         if (next.Time > 0 && pace > StandstillSpeed) mSlowdownRate = Math.Clamp(1 - mPace / pace, -MaxCatchUpRate, MaxInitialSlowdownRate);
-        return mLateralOffset.magnitude < MaxLateralOffset && Math.Abs(mSecondsAhead) < MaxSecondsAhead;
+        return mLateralOffset.magnitude < MaxLateralOffset && Math.Abs(mSecondsAheadOfOtherCars) < MaxSecondsAheadOrBehind;
     }
 
     /// <summary>The path on which the car is shown, through its first <paramref name="count"/> updates.</summary>
@@ -170,7 +170,7 @@ public class FrequentStateController : NetworkStateController
     private SimVector3 GetPosition(int updateIndex, float time01)
     {
         var (previousPosition, nextPosition) = (GetStatePosition(GetState(networkStates[updateIndex - 1])), GetStatePosition(GetState(networkStates[updateIndex])));
-        var (t, seconds) = (time01, GetInterval(networkStates[updateIndex - 1], networkStates[updateIndex]));
+        var (t, seconds) = (time01, GetSecondsBetweenUpdates(networkStates[updateIndex - 1], networkStates[updateIndex]));
         if (WasMovedToGarage(updateIndex)) return t < 1 ? previousPosition + GetVelocity(updateIndex - 1) * (t * seconds) : nextPosition;
         return previousPosition + (nextPosition - previousPosition) * (t * t * (3 - 2 * t)) + (GetVelocity(updateIndex - 1) * (1 - t) - GetVelocity(updateIndex) * t) * (t * (1 - t) * seconds);
     }
@@ -187,14 +187,14 @@ public class FrequentStateController : NetworkStateController
     {
         var (velocityBeforeUpdate, velocityAfterUpdate) = (GetVelocityBefore(updateIndex), GetVelocityBefore(updateIndex + 1));
         if (velocityBeforeUpdate is not { } incomingVelocity || velocityAfterUpdate is not { } outgoingVelocity) return velocityBeforeUpdate ?? velocityAfterUpdate ?? default;
-        var (last, next) = (GetInterval(networkStates[updateIndex - 1], networkStates[updateIndex]), GetInterval(networkStates[updateIndex], networkStates[updateIndex + 1]));
+        var (last, next) = (GetSecondsBetweenUpdates(networkStates[updateIndex - 1], networkStates[updateIndex]), GetSecondsBetweenUpdates(networkStates[updateIndex], networkStates[updateIndex + 1]));
         var velocity = SimVector3.Lerp(incomingVelocity, outgoingVelocity, last / (last + next));
         // Limit the velocity, because a car that comes to a stop would otherwise be seen rolling forwards and back.
         return velocity * Math.Min(1, 3 * Math.Min(incomingVelocity.magnitude, outgoingVelocity.magnitude) / Math.Max((float)StandstillSpeed, velocity.magnitude));
     }
 
     private SimVector3? GetVelocityBefore(int updateIndex) => updateIndex < 1 || updateIndex >= networkStates.Count || WasMovedToGarage(updateIndex) ? null
-        : (GetStatePosition(GetState(networkStates[updateIndex])) - GetStatePosition(GetState(networkStates[updateIndex - 1]))) * (1 / GetInterval(networkStates[updateIndex - 1], networkStates[updateIndex]));
+        : (GetStatePosition(GetState(networkStates[updateIndex])) - GetStatePosition(GetState(networkStates[updateIndex - 1]))) * (1 / GetSecondsBetweenUpdates(networkStates[updateIndex - 1], networkStates[updateIndex]));
 
     /// <summary>Predicts the car's path after an update, if it drives on as before.</summary>
     private IEnumerable<(double Time, SimVector3 Place)> PredictPath(Vehicle car, int updateIndex, double duration) =>
@@ -214,7 +214,7 @@ public class FrequentStateController : NetworkStateController
     /// Seconds between two updates, but at least one step of the simulation: if
     /// they were too close together, the car would seem to be immensely fast.
     /// </summary>
-    private static float GetInterval(NetworkStateEntry from, NetworkStateEntry to) => Math.Max((float)(to.serverTime - from.serverTime), (float)GameTimer.baseSimulationDeltaTime);
+    private static float GetSecondsBetweenUpdates(NetworkStateEntry from, NetworkStateEntry to) => Math.Max((float)(to.serverTime - from.serverTime), (float)GameTimer.baseSimulationDeltaTime);
 
     /// <summary>Finds the point of a path that is closest to a position and a time, and when the car is there.</summary>
     private static (double Time, SimVector3 Place) FindNearestPoint(List<(double Time, SimVector3 Place)> pathPoints, SimVector3 position, double expectedTime)
@@ -241,7 +241,7 @@ public class FrequentStateController : NetworkStateController
         var (last, newUpdate, gapSeconds) = (networkStates[updateIndex - 1], networkStates[updateIndex], GetSecondsSincePreviousUpdate(updateIndex));
         var (from, to) = (GetState(last), GetState(newUpdate));
         var (arrivalTime, nearestPosition) = FindNearestPoint([(last.serverTime, GetStatePosition(from)), .. PredictPath(car, updateIndex - 1, gapSeconds * 2)], GetStatePosition(to), newUpdate.serverTime);
-        if ((GetStatePosition(to) - nearestPosition).magnitude > MaxLateralOffset || Math.Abs(arrivalTime - newUpdate.serverTime) > MaxSecondsAhead) return false;
+        if ((GetStatePosition(to) - nearestPosition).magnitude > MaxLateralOffset || Math.Abs(arrivalTime - newUpdate.serverTime) > MaxSecondsAheadOrBehind) return false;
         var (driveSeconds, pace) = ((float)(arrivalTime - last.serverTime), GetPace(updateIndex - 1));
         var offsetAtArrival = GetStatePosition(to) - mDeadReckoning.Predict(car, from, pace, driveSeconds).Position;
         var count = (int)(gapSeconds / UpdateIntervalSeconds);
@@ -265,21 +265,21 @@ public class FrequentStateController : NetworkStateController
     {
         var (updateIndex, from, to) = (IndexOf(inMostRecentEntry), GetState(inPreviousEntry), GetState(inMostRecentEntry));
         mIsPositionGuessed = false;
-        Show(inVehicle, GetPosition(updateIndex, inTime01), Quaternion.Lerp(GetRotation(from.heading), GetRotation(to.heading), WasMovedToGarage(updateIndex) ? 0 : inTime01), GetStatePath(WasMovedToGarage(updateIndex) ? from : to), from, to, inTime01);
+        Show(inVehicle, GetPosition(updateIndex, inTime01), Quaternion.Lerp(GetRotation(from.heading), GetRotation(to.heading), WasMovedToGarage(updateIndex) ? 0 : inTime01), GetPathAndGate(WasMovedToGarage(updateIndex) ? from : to), from, to, inTime01);
     }
 
     protected override void Extrapolate(Vehicle inVehicle, NetworkStateEntry inMostRecentEntry, NetworkStateEntry inPreviousEntry, double inTimeSinceLastPacket)
     {
         var (previousState, last) = (GetState(inPreviousEntry), GetState(inMostRecentEntry));
-        var (interval, pace) = (GetInterval(inPreviousEntry, inMostRecentEntry), GetPace(IndexOf(inMostRecentEntry)));
-        var (position, heading, path) = (GetStatePosition(last), last.heading, GetStatePath(last));
+        var (intervalSeconds, pace) = (GetSecondsBetweenUpdates(inPreviousEntry, inMostRecentEntry), GetPace(IndexOf(inMostRecentEntry)));
+        var (position, heading, path) = (GetStatePosition(last), last.heading, GetPathAndGate(last));
         if (IsStillDriving(last, pace))
         {
             var predictedPosition = mDeadReckoning.Predict(inVehicle, last, pace, (float)inTimeSinceLastPacket);
             (position, heading, path) = (predictedPosition.Position, GetHeading(predictedPosition.Forward), (predictedPosition.Path, predictedPosition.Gate));
         }
         mIsPositionGuessed = true;
-        Show(inVehicle, position, GetRotation(heading), path, previousState, last, 1 + (float)inTimeSinceLastPacket / interval);
+        Show(inVehicle, position, GetRotation(heading), path, previousState, last, 1 + (float)inTimeSinceLastPacket / intervalSeconds);
     }
 
     private void Show(Vehicle car, SimVector3 position, Quaternion heading, (PathController.PathType Path, int Gate) path, FrequentNetworkState from, FrequentNetworkState to, float t)

@@ -15,7 +15,7 @@ public sealed class MultiplayerChatManager : MatchStage
         {
             clientMessageType = MessageType.CHAT_command_SyncChatData, sendMessageIntervalSeconds = 2,
             serverMessageTypes = [MessageType.CHAT_response_SyncChatData, MessageType.MATCH_response_NoMatchFound, MessageType.HUB_response_RequestAuth],
-            sendMessageHandler = type => Network.SendMessage(type, NetworkMessage.Of(new MSG_Chat_SyncChatData { lastServerTime = mLastUpdateTime })),
+            sendMessageHandler = type => Network.SendMessage(type, NetworkMessage.FromBody(new MSG_Chat_SyncChatData { lastServerTime = mLastUpdateTime })),
             receivedMessageHandler = (packet, type) =>
             {
                 if (type == MessageType.CHAT_response_SyncChatData) ReceiveSmileys(packet.ReadBody<RSP_Chat_SyncChatData>());
@@ -26,7 +26,7 @@ public sealed class MultiplayerChatManager : MatchStage
         {
             mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.CHAT_command_SetChatEntry, sendMessageIntervalSeconds = 1, timeoutMessageMaxCounter = 0,
             serverMessageTypes = [MessageType.CHAT_acknowledgement_SetChatEntry, MessageType.MATCH_response_NoMatchFound],
-            sendMessageHandler = type => Network.SendMessage(type, NetworkMessage.Of(new MSG_Chat_SetChatEntry { chatEntry = (short)targetChatEntry })),
+            sendMessageHandler = type => Network.SendMessage(type, NetworkMessage.FromBody(new MSG_Chat_SetChatEntry { chatEntry = (short)targetChatEntry })),
             receivedMessageHandler = (_, _) => true,
         });
     }

@@ -209,7 +209,7 @@ public abstract class MatchStage(MultiplayerClient client)
     protected void LogInAgain(Action onDone, Action? onFailed = null, Action? onQueued = null) =>
         ServerLogin.Login(_ => onDone(), reason =>
         {
-            if (reason == ServerLoginErrorStatus.InvalidSessionID) ReportLogout();
+            if (reason == ServerLoginErrorStatus.InvalidSessionID) ReportIfLoggedOut();
             (onFailed ?? onDone)();
         }, (_, _) => (onQueued ?? onFailed ?? onDone)(), true);
 
@@ -217,9 +217,9 @@ public abstract class MatchStage(MultiplayerClient client)
     /// Tells the player if his career was opened on another machine, which now has his
     /// race. Asks the backend, because a message from the match server could be forged.
     /// </summary>
-    internal static void ReportLogout() => PlayFabUtils.SendRequest(new GetServerTimeRequest(), _ => { }, ReportLogout);
+    internal static void ReportIfLoggedOut() => PlayFabUtils.SendRequest(new GetServerTimeRequest(), _ => { }, ReportIfLoggedOut);
 
-    internal static void ReportLogout(BackendError error)
+    internal static void ReportIfLoggedOut(BackendError error)
     {
         if (error.Code is BackendErrorCode.NotLoggedIn or BackendErrorCode.SessionExpired)
             UIManager.instance.dialogBoxManager.GetDialog<PlayfabErrorDialogBox>()?.Show(StorageMessages.GetProblemText(error.Code)!, true, null, "");

@@ -89,7 +89,7 @@ public sealed class MultiplayerNetwork
         {
             try
             {
-                if (MatchServer.DatagramSocket.CanReceive(socket)) Receive(socket);
+                if (MatchServer.DatagramSocket.CanReceive(socket)) ReceivePacket(socket);
             }
             catch (ObjectDisposedException)
             {
@@ -106,12 +106,12 @@ public sealed class MultiplayerNetwork
         }
     }
 
-    private void ReceiveAll(Socket socket)
+    private void ReceiveAllPackets(Socket socket)
     {
         while (socket.Poll(0, SelectMode.SelectRead))
             try
             {
-                Receive(socket);
+                ReceivePacket(socket);
             }
             catch (SocketException)
             {
@@ -119,7 +119,7 @@ public sealed class MultiplayerNetwork
             }
     }
 
-    private void Receive(Socket socket)
+    private void ReceivePacket(Socket socket)
     {
         EndPoint from = new IPEndPoint(socket.AddressFamily == AddressFamily.InterNetworkV6 ? IPAddress.IPv6Any : IPAddress.Any, 0);
         var length = socket.ReceiveFrom(mReceiveBuffer, ref from);
@@ -141,7 +141,7 @@ public sealed class MultiplayerNetwork
 
     public void OnUpdate()
     {
-        if (mListenerThread == null && mClient is { } socket) ReceiveAll(socket);
+        if (mListenerThread == null && mClient is { } socket) ReceiveAllPackets(socket);
         if (Interlocked.Exchange(ref mRejectionReason, null) is { } fault) PacketValidator.Report(fault);
         if (mOwner.data.isSessionValid && mProcessPackets) orders.OnUpdate();
         // Usually one packet per frame is enough. Process more after a long frame or a pause, because the game would otherwise never catch up.

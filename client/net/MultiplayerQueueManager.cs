@@ -70,7 +70,7 @@ public sealed class MultiplayerQueueManager : MatchStage
     {
         switch (inType)
         {
-            case MessageType.HUB_command_JoinQueue: return Network.SendMessage(inType, NetworkMessage.Of(GetQueueJoinMessage()));
+            case MessageType.HUB_command_JoinQueue: return Network.SendMessage(inType, NetworkMessage.FromBody(GetQueueJoinMessage()));
             case MessageType.PING_Queue: return Network.SendMessage(inType, Network.statusManager.GetNewPingMessage());
             default:
                 if (ServerLogin.hasPlayerLoggedToServers) return Network.SendMessage(inType);

@@ -56,7 +56,7 @@ public sealed class MultiplayerRaceManager : MatchStage
                         : NetworkState.NetworkStateType.RegularData, raceUpdate.serverTimeStamp / 1000);
                 MessagePooling.ReturnTimestampMessage(raceUpdate);
                 break;
-            case MessageType.MATCH_response_NoMatchFound: Game.instance.stateManager.GetState<MultiplayerRaceState>()?.OnMatchLost(); break;
+            case MessageType.MATCH_response_NoMatchFound: Game.instance.stateManager.GetState<MultiplayerRaceState>()?.OnMatchUnknownToServer(); break;
         }
         return true;
     }

@@ -90,7 +90,7 @@ public sealed class MultiplayerSetupManager : MatchStage
     private bool OnSendMessageHandler(MessageType inType) => inType switch
     {
         MessageType.PING_Setup => SendPing(),
-        MessageType.MATCH_command_Setup => Network.SendMessage(inType, NetworkMessage.Of(_tyreChoice)),
+        MessageType.MATCH_command_Setup => Network.SendMessage(inType, NetworkMessage.FromBody(_tyreChoice)),
         _ => Network.SendMessage(inType, Network.statusManager.GetNewPingMessage()),
     };
 

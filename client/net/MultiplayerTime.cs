@@ -5,7 +5,7 @@
 /// </summary>
 public sealed class MultiplayerTime
 {
-    private const double MaxGradualClockCorrection = 0.2, ClockCorrectionRate = 0.05;
+    private const double MaxGradualClockCorrectionSeconds = 0.2, ClockCorrectionRate = 0.05;
 
     /// <summary>
     /// The race is shown with a delay, so that the cars keep moving in the gaps between updates. <c>UsualUpdateGapSeconds</c>: the
@@ -34,7 +34,7 @@ public sealed class MultiplayerTime
     /// The additional delay, in seconds, with which the race is shown on a bad connection. It gives late
     /// updates time to arrive. The delay changes gradually, because all cars would jump otherwise.
     /// </summary>
-    public double extraDisplayDelay { get; private set; }
+    public double extraDisplayDelaySeconds { get; private set; }
 
     /// <summary>Call when an update of the race has arrived.</summary>
     /// <param name="inSecondsSincePreviousUpdate">How many seconds have passed since the previous update.</param>
@@ -47,7 +47,7 @@ public sealed class MultiplayerTime
     {
         mLongestUpdateGap -= Clock.RealDelta * LongestUpdateGapDecayRate;
         var max = Clock.RealDelta * ExtraDelayChangeRate;
-        extraDisplayDelay += Math.Clamp(Math.Max(0, mLongestUpdateGap + UpdateGapMarginSeconds - UsualUpdateGapSeconds) - extraDisplayDelay, -max, max);
+        extraDisplayDelaySeconds += Math.Clamp(Math.Max(0, mLongestUpdateGap + UpdateGapMarginSeconds - UsualUpdateGapSeconds) - extraDisplayDelaySeconds, -max, max);
     }
 
     /// <summary>Advances the clock by the real length of the frame, even if the frame was long because something was loading.</summary>
@@ -70,7 +70,7 @@ public sealed class MultiplayerTime
     {
         var behind = inServerTimeMS / 1000 - time;
         behind -= Math.Clamp(behind, -inUncertaintyMS / 1000, inUncertaintyMS / 1000);
-        if (Math.Abs(behind) > MaxGradualClockCorrection) UpdateNetworkTime(inServerTimeMS);
+        if (Math.Abs(behind) > MaxGradualClockCorrectionSeconds) UpdateNetworkTime(inServerTimeMS);
         else mSecondsBehindServer = behind;
     }
 }
@@ -87,7 +87,7 @@ public sealed class MultiplayerTimeSync
 
     private static double Now => MultiplayerTime.instance.time;
     public double raceStart => mRaceStartTimeSynced;
-    private double SetupDuration => Math.Max(1, mSetupEndTimeSynced - mSetupStartTimeSynced);
+    private double SetupSeconds => Math.Max(1, mSetupEndTimeSynced - mSetupStartTimeSynced);
 
     public void SetupSyncedTime(MSG_Response_ResourceData inData) =>
         (mSetupStartTimeSynced, mSetupEndTimeSynced, mQualifyingEndTimeSynced, mGridLightsStartTimeSynced, mRaceStartTimeSynced) =
@@ -120,5 +120,5 @@ public sealed class MultiplayerTimeSync
         : (float)Math.Clamp(1 - (mRaceStartTimeSynced - Now) / (mRaceStartTimeSynced - mGridLightsStartTimeSynced), 0, 1);
 
     public int GetSecondsLeftToSetupEnd() => (int)Math.Round(Math.Max(0, mSetupEndTimeSynced - Now));
-    public float GetSecondsLeftToSetupEndAsPercentage() => (float)Math.Clamp((mSetupEndTimeSynced - Now) / SetupDuration, 0, 1);
+    public float GetSecondsLeftToSetupEndAsPercentage() => (float)Math.Clamp((mSetupEndTimeSynced - Now) / SetupSeconds, 0, 1);
 }

@@ -20,7 +20,7 @@ public abstract class NetworkStateController
     public IReadOnlyList<NetworkStateEntry> networkStates => mNetworkStates;
 
     /// <summary>How many seconds the race on screen is behind the match server's clock.</summary>
-    protected double GetDisplayDelay() => networkDelay + MultiplayerTime.instance.extraDisplayDelay;
+    protected double GetDisplayDelay() => networkDelay + MultiplayerTime.instance.extraDisplayDelaySeconds;
     public double GetCurrentClientTimeStamp() => MultiplayerTime.instance.time - GetDisplayDelay();
     public void ClearAccumulatedStates() => mNetworkStates.Clear();
 

@@ -20,7 +20,7 @@ public static class BackendCalls
     public static void Send<TReply>(Func<IServerFunctions, TReply> function, Action<TReply, string> onDone, Action? onFailed = null, bool blocksInput = false,
         Action<BackendError>? onError = null, PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal, bool skip_queue = false)
     {
-        var call = FunctionCall.Of(server => function(server));
+        var call = FunctionCall.Record(server => function(server));
         Send(call, reply =>
         {
             if (PlayFabUtils.TryDeserializeCloudScriptResult<TReply>(reply, out var result)) onDone(result, call.FunctionName);
@@ -37,7 +37,7 @@ public static class BackendCalls
     /// <param name="onError">Called if there is no reply; if null, the player is notified.</param>
     public static void Send(Action<IServerFunctions> function, Action<FunctionReply>? onReply = null, bool blocksInput = false, Action<BackendError>? onError = null,
         PlayFabUtils.Priority priority = PlayFabUtils.Priority.Normal) =>
-        Send(FunctionCall.Of(function), onReply, blocksInput, onError ?? PlayFabUtils.OnErrorCallback, priority, skip_queue: false);
+        Send(FunctionCall.Record(function), onReply, blocksInput, onError ?? PlayFabUtils.OnErrorCallback, priority, skip_queue: false);
 
     private static void Send(FunctionCall call, Action<FunctionReply>? onReply, bool blocksInput, Action<BackendError> onError, PlayFabUtils.Priority priority, bool skip_queue)
     {

@@ -67,7 +67,7 @@ public sealed class PeerBackend(string profile, bool shouldFramesWait) : IGameBa
     private readonly Queue<Action<IGameBackend>> _waitingRequests = [];
     private HttpBackend? _backend;
     private Task<string?>? _searchTask;
-    private long _lastAttemptTime = -SearchIntervalMilliseconds;
+    private long _lastContactAttemptMilliseconds = -SearchIntervalMilliseconds;
 
     public bool IsConnected => _backend != null;
     public bool IsReachable => _backend?.IsReachable ?? true;
@@ -81,10 +81,10 @@ public sealed class PeerBackend(string profile, bool shouldFramesWait) : IGameBa
     public void Update()
     {
         if (_backend == null) FindPeer();
-        else if (!shouldFramesWait && _backend.IsReachable && Environment.TickCount64 - _lastAttemptTime >= ConnectionCheckIntervalMilliseconds)
+        else if (!shouldFramesWait && _backend.IsReachable && Environment.TickCount64 - _lastContactAttemptMilliseconds >= ConnectionCheckIntervalMilliseconds)
         {
             // Send a request regularly. During a race, no other request would notice that the other game was closed, and the cars would drive on.
-            _lastAttemptTime = Environment.TickCount64;
+            _lastContactAttemptMilliseconds = Environment.TickCount64;
             _backend.Send(new GetServerTimeRequest(), _ => { }, _ => { });
         }
         _backend?.Update();
@@ -102,9 +102,9 @@ public sealed class PeerBackend(string profile, bool shouldFramesWait) : IGameBa
             }
             _searchTask = null;
         }
-        else if (_searchTask == null && Environment.TickCount64 - _lastAttemptTime >= SearchIntervalMilliseconds)
+        else if (_searchTask == null && Environment.TickCount64 - _lastContactAttemptMilliseconds >= SearchIntervalMilliseconds)
         {
-            _lastAttemptTime = Environment.TickCount64;
+            _lastContactAttemptMilliseconds = Environment.TickCount64;
             _searchTask = Task.Run(FindAddress);
         }
     }

@@ -18,7 +18,7 @@ public static class PlayFabUtils
     }
 
     /// <summary>The state of <see cref="PlayFabUtils"/> in one run of the game.</summary>
-    public sealed class CallState
+    public sealed class BackendCallState
     {
         public readonly Queue<CloudScriptCallRequest> mRequestQueue = [], mRequestQueueLowPriority = [];
         public readonly Queue<double> mRequestTimeLogs = [];
@@ -55,7 +55,7 @@ public static class PlayFabUtils
     private const double RateLimitPeriodSeconds = 15;
     private const int MaxCallsPerPeriod = 7, MaxCallsPerPeriodDuringBoot = 10;
 
-    private static CallState State => Services.Current.BackendCallState;
+    private static BackendCallState State => Services.Current.BackendCallState;
 
     public static string contentUpdateKey => "ContentUpdateSeen_" + GetClientVersion();
 
@@ -384,5 +384,5 @@ public sealed partial class Services
     /// <summary>The connection to the backend; set before the game starts.</summary>
     public IGameBackend? Backend { get; set; }
 
-    public PlayFabUtils.CallState BackendCallState { get; } = new();
+    public PlayFabUtils.BackendCallState BackendCallState { get; } = new();
 }

@@ -37,8 +37,8 @@ public static class PreferenceKeys
     // ---- Keys of the career that is open; each career on this machine has its own ----
 
     public static string WasProjectRunning => GetCareerKey("HasProj");
-    public static string ShouldShowEndGame => GetCareerKey("ShowEndGame");
-    public static string HasShownEndGame => GetCareerKey("HasShownEndGame");
+    public static string ShouldShowEndGameDialog => GetCareerKey("ShowEndGame");
+    public static string HasShownEndGameDialog => GetCareerKey("HasShownEndGame");
     public static string StoredRaceNotificationTime => GetCareerKey("StoredRaceNotificationTime");
 
     /// <summary>The result of a race that ended while the backend couldn't be reached.</summary>

@@ -144,7 +144,7 @@ public sealed partial class UserDataManager : RemoteCache
     // ---- Deals and events ----
 
     public bool HasPlayerPurchasedDeal(string slot_id, string store_id) =>
-        storeData?.DealEndTimes.GetValueOrDefault(slot_id) is { } deal && deal.StoreID == store_id && ServerTime.GetCurrentServerTime() < deal.End;
+        storeData?.DealEndTimes.GetValueOrDefault(slot_id) is { } purchasedDeal && purchasedDeal.StoreID == store_id && ServerTime.GetCurrentServerTime() < purchasedDeal.End;
 
     public void SetPlayerPurchasedDeal(string inSlotID, string inItemID, string inStoreID, DateTime inEndTime) =>
         (storeData ??= new()).DealEndTimes[inSlotID] = new() { ItemID = inItemID, StoreID = inStoreID, End = inEndTime };

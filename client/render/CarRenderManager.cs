@@ -231,7 +231,7 @@ public sealed class CarRenderManager
 
     /// <summary>The name of the sponsor under contract with the player's team; null if there is none.</summary>
     public static string? SignedSponsorName => Game.IsActive() && Game.instance.userDataManager.sponsorData is { state: SponsorState.InProgress or SponsorState.Complete } signed
-        && Game.instance.sponsorManager.GetSponsorByID(signed.sponsorID) is { } objective ? TrackSigns.Sponsor(objective.logoID) : null;
+        && Game.instance.sponsorManager.GetSponsorByID(signed.sponsorID) is { } objective ? CircuitTexturePainter.Sponsor(objective.logoID) : null;
 
     /// <summary>Design and colours of a livery. If the livery is unknown, the car is plain grey and a warning is logged once.</summary>
     /// <param name="inNumber">The number on the car: 1 for a team's first car, 2 for its second one.</param>
@@ -239,8 +239,8 @@ public sealed class CarRenderManager
     {
         var entry = inLivery == null ? null : liveryDatabase.GetLiveryFileData(inLivery);
         var variation = entry?.GetVariation(inLivery!.VariationID) ?? entry?.variations.FirstOrDefault();
-        inSponsor ??= TrackSigns.Sponsor(inLivery?.ID ?? 0);
-        var partnerSponsor = TrackSigns.Sponsor((inLivery?.ID ?? 0) * 5 + 3) is var name && name != inSponsor ? name : TrackSigns.Sponsor((inLivery?.ID ?? 0) * 5 + 4);
+        inSponsor ??= CircuitTexturePainter.Sponsor(inLivery?.ID ?? 0);
+        var partnerSponsor = CircuitTexturePainter.Sponsor((inLivery?.ID ?? 0) * 5 + 3) is var name && name != inSponsor ? name : CircuitTexturePainter.Sponsor((inLivery?.ID ?? 0) * 5 + 4);
         if (entry == null || variation == null)
         {
             Log.WarningOnce($"Could not find meta for: {inLivery?.ID.ToString() ?? "a car without livery"}");

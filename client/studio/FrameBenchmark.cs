@@ -27,7 +27,7 @@ public sealed class FrameBenchmark : IDisposable
         _run = new(new() { Profile = _profileFolder.FullName, Seed = 1, HasExperiencedTeam = true });
         _window = GameWindow.Open(_run.World, "Undercut", hidden: true);
         _window.ShouldAdaptQuality = Services.Current.HasRealTimeFrames = true;
-        FilmClock.Start();
+        FrameDrivenClock.Start();
     }
 
     /// <param name="selectedTests">
@@ -80,7 +80,7 @@ public sealed class FrameBenchmark : IDisposable
     private void Open(UIScreenType page)
     {
         RunUntil(() => IsOnScreen(page));
-        Film.CloseMessages(_run.World);
+        ClickScriptRunner.CloseMessages(_run.World);
     }
 
     /// <summary>
@@ -140,8 +140,8 @@ public sealed class FrameBenchmark : IDisposable
 
     private static bool PrintTimes(string name, FrameTimes frameTimes)
     {
-        Console.WriteLine($"{(frameTimes.AreFast ? ' ' : '!')} {name,-34} {frameTimes}");
-        return frameTimes.AreFast;
+        Console.WriteLine($"{(frameTimes.AreFramesFast ? ' ' : '!')} {name,-34} {frameTimes}");
+        return frameTimes.AreFramesFast;
     }
 
     /// <summary>

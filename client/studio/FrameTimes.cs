@@ -6,13 +6,13 @@ using System.Diagnostics;
 /// </summary>
 public sealed class FrameTimes
 {
-    private const double MaxUsualMilliseconds = 1000 / 30.0, MaxMilliseconds = 100;
+    private const double MaxUsualFrameMilliseconds = 1000 / 30.0, MaxFrameMilliseconds = 100;
 
-    private readonly List<double> _frameTimes = [], _timesOnIdleMachine = [];
+    private readonly List<double> _frameTimes = [], _idleMachineFrameTimes = [];
     private string _slowestFrameDetails = "";
 
     /// <summary>Whether 95 % of the frames took less than 1/30 of a second, and none took more than 1/10.</summary>
-    public bool AreFast => At(_frameTimes, .95) < MaxUsualMilliseconds && At(_frameTimes, 1) < MaxMilliseconds;
+    public bool AreFramesFast => At(_frameTimes, .95) < MaxUsualFrameMilliseconds && At(_frameTimes, 1) < MaxFrameMilliseconds;
 
     /// <param name="playerAction">
     /// An action of the player, such as opening a page, that is measured together with this frame; null if there is none.
@@ -26,13 +26,13 @@ public sealed class FrameTimes
         threadTime = GetThreadTime() - threadTime;
         if (time > _frameTimes.DefaultIfEmpty().Max()) _slowestFrameDetails = $"logic {window.LogicFrameMilliseconds:0}, scene {window.SceneDrawMilliseconds:0}, interface {window.InterfaceDrawMilliseconds:0}";
         _frameTimes.Add(time);
-        _timesOnIdleMachine.Add(threadTime + Math.Max(0, Environment.CpuUsage.TotalTime.TotalMilliseconds - processorTime - threadTime) / Environment.ProcessorCount);
+        _idleMachineFrameTimes.Add(threadTime + Math.Max(0, Environment.CpuUsage.TotalTime.TotalMilliseconds - processorTime - threadTime) / Environment.ProcessorCount);
     }
 
     public void Add(FrameTimes otherTimes)
     {
         _frameTimes.AddRange(otherTimes._frameTimes);
-        _timesOnIdleMachine.AddRange(otherTimes._timesOnIdleMachine);
+        _idleMachineFrameTimes.AddRange(otherTimes._idleMachineFrameTimes);
     }
 
     /// <summary>The processor time of this thread in milliseconds; 0 if the system doesn't report it.</summary>
@@ -46,5 +46,5 @@ public sealed class FrameTimes
 
     private static string FormatTimes(List<double> times) => $"{At(times, .5),5:0.0}, 95 of 100 below {At(times, .95),5:0.0}, slowest {At(times, 1),5:0.0}";
 
-    public override string ToString() => $"{FormatTimes(_frameTimes)}{(_slowestFrameDetails.Length > 0 ? $" ({_slowestFrameDetails})" : "")}; alone {FormatTimes(_timesOnIdleMachine)}";
+    public override string ToString() => $"{FormatTimes(_frameTimes)}{(_slowestFrameDetails.Length > 0 ? $" ({_slowestFrameDetails})" : "")}; alone {FormatTimes(_idleMachineFrameTimes)}";
 }

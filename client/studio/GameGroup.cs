@@ -34,7 +34,7 @@ public sealed class GameGroup : IDisposable
             options = configureMatchServer?.Invoke(options) ?? options;
             _network?.Dispose();
             _network = new(options.Address) { LossShare = 0, DelaySeconds = 0 };
-            return options with { PublicName = $"{_network.Address}" };
+            return options with { PublicHostName = $"{_network.Address}" };
         };
     }
 
@@ -51,7 +51,7 @@ public sealed class GameGroup : IDisposable
     }
 
     /// <summary>Whether no datagram gets through between the games and the match server.</summary>
-    public bool IsCutOff => _network is { IsHoldingDatagrams: true } or { LossShare: 1 };
+    public bool IsCutOffFromMatchServer => _network is { IsHoldingDatagrams: true } or { LossShare: 1 };
 
     public bool IsConnectionUnstable => _network is { IsUnstable: true };
 
@@ -117,7 +117,7 @@ public sealed class GameGroup : IDisposable
     /// <summary>Opens the next game, with a new team in the second series, and waits until it shows the home screen.</summary>
     public void AddGame()
     {
-        var (options, server, matchServer, now) = In(1, PrepareJoining);
+        var (options, server, matchServer, now) = In(1, PrepareJoiningGame);
         var game = new Member();
         _games.Add(game);
         new Thread(() =>
@@ -137,7 +137,7 @@ public sealed class GameGroup : IDisposable
         }
     }
 
-    private (RunOptions Options, GameServer Server, MatchServer.Hub Matches, DateTimeOffset Now) PrepareJoining()
+    private (RunOptions Options, GameServer Server, MatchServer.Hub Matches, DateTimeOffset Now) PrepareJoiningGame()
     {
         var (run, world) = (Services.Current, World.Current);
         if (!run.HasWindow) EmbeddedMatchServer.Open();
@@ -158,7 +158,7 @@ public sealed class GameGroup : IDisposable
         var stopwatch = System.Diagnostics.Stopwatch.StartNew();
         while (!run.RunUntil(nameof(UIScreenType.HomeScreen)))
             if (stopwatch.Elapsed.TotalSeconds > Timeout) throw new InvalidDataException($"The new game is stuck on {UIManager.instance.currentScreenName}.");
-        FilmClock.Start();
+        FrameDrivenClock.Start();
         RunOtherGamesAlongside(run.World);
     }
 

@@ -21,7 +21,7 @@ public sealed class InterfaceRun : IDisposable
         var manager = UIManager.Create();
         manager.Load();
         new Node("Sample game").Add(new BackendUpdater());
-        if (!shouldRunInRealTime) FilmClock.Start();
+        if (!shouldRunInRealTime) FrameDrivenClock.Start();
         if (!World.RunUntil(() => manager.isReady, 60)) throw new InvalidOperationException("The interface does not start.");
         Game.instance.stateManager.SetState(EGameState.Frontend, GameStateManager.StateChangeType.NoScreenChange);
     }
@@ -87,9 +87,9 @@ public sealed class InterfaceRun : IDisposable
             // Updates the displayed balance when the player's money or tokens change, for example after a purchase.
             foreach (var currency in new[] { Career.CurrencyType.Money, Career.CurrencyType.Tokens })
             {
-                var now = Game.instance.financeManager.Get(currency);
-                if (_previousAmounts.TryGetValue(currency, out var previousAmount) && previousAmount != now) GameUIFacade.Current.BalancesByCurrency[currency] = now;
-                _previousAmounts[currency] = now;
+                var currentAmount = Game.instance.financeManager.Get(currency);
+                if (_previousAmounts.TryGetValue(currency, out var previousAmount) && previousAmount != currentAmount) GameUIFacade.Current.BalancesByCurrency[currency] = currentAmount;
+                _previousAmounts[currency] = currentAmount;
             }
             Game.instance.raceQueueManager.Update();
         }

@@ -12,10 +12,10 @@ public sealed class LegibilityChecker
     private const float MinContrast = 3;
 
     /// <summary>
-    /// The brightest and the darkest colour that a 3D scene can have behind texts. <c>Track</c>: in races, white clouds and the
+    /// The brightest and the darkest colour that a 3D scene can have behind texts. <c>RaceSceneColours</c>: in races, white clouds and the
     /// night. <c>TeamPageSceneColours</c>: on pages that show the team's car or factory, a floor in the evening sun and darkness.
     /// </summary>
-    private static readonly SKColor[] Track = [Theme.FromHex("E4E2DC"), Theme.Dark0], TeamPageSceneColours = [Theme.SkyColours[3], Theme.Dark0];
+    private static readonly SKColor[] RaceSceneColours = [Theme.FromHex("E4E2DC"), Theme.Dark0], TeamPageSceneColours = [Theme.SkyColours[3], Theme.Dark0];
 
     /// <summary>Texts that were readable in an earlier run of the game, so that later runs needn't check them again.</summary>
     [ThreadStatic] private static HashSet<(string Path, SKColor Colour, bool On, DeviceLanguage Language)>? _readableTexts;
@@ -86,7 +86,7 @@ public sealed class LegibilityChecker
     {
         var (rect, bounds) = (label.Node.Rect, GetBounds(label.Node));
         var scale = bounds.Width / Math.Max(1, rect.Width);
-        var (width, height) = ((int)(scale * Math.Min(rect.Width, label.GetWidthWithin(rect.Width))), (int)(scale * (label.PreferredHeight(rect.Width) - label.Style.LineHeight + label.Style.Size * .6f)));
+        var (width, height) = ((int)(scale * Math.Min(rect.Width, label.GetTextWidth(rect.Width))), (int)(scale * (label.GetPreferredHeight(rect.Width) - label.Style.LineHeight + label.Style.Size * .6f)));
         var x = label.Horizontal switch { Align.Centre => bounds.MidX - width / 2, Align.End => bounds.Right - width, _ => bounds.Left };
         var y = label.Vertical switch { Align.Centre => bounds.MidY - height / 2, Align.End => bounds.Bottom - height, _ => bounds.Top };
         return SKRectI.Intersect(new(x, y, x + width, y + height), GetBounds(label));
@@ -100,7 +100,7 @@ public sealed class LegibilityChecker
     {
         if (label.Text is "" or "·" || label.Color.Alpha < 255) return false;
         for (var node = label.Node; node != null; node = node.Parent)
-            if (node.Rect.Fade < 1 || node.Get<CanvasGroup>() is { Alpha: < 1 } || node.Get<Control>() is { AcceptsInput: false }) return false;
+            if (node.Rect.Opacity < 1 || node.Get<CanvasGroup>() is { Alpha: < 1 } || node.Get<Control>() is { AcceptsInput: false }) return false;
         return true;
     }
 
@@ -114,13 +114,13 @@ public sealed class LegibilityChecker
     {
         if (labels.Count == 0) return [];
         var (background, page, scenePicture, places) = (UIManager.instance.background, UIManager.instance.currentScreen, ScenePicture, labels.ConvertAll(GetBounds));
-        var sceneColours = scenePicture == null ? Track : TeamPageSceneColours;
+        var sceneColours = scenePicture == null ? RaceSceneColours : TeamPageSceneColours;
         if (scenePicture != null) background.SetBackground(UIBackground.Type.Scene);
         // Hides pictures that no text overlaps, because painting them takes the most time.
         var hidden = ScreenInspector.RootNodes.SelectMany(root => root.GetAllBelow<CachedGraphic>(shouldIncludeInactive: false)).Select(graphic => graphic.Node)
             .Where(picture => picture.Children.Count == 0 && GetBounds(picture) is var bounds && !places.Exists(place => place.IntersectsWith(bounds)))
-            .Concat(scenePicture == null ? [] : [scenePicture]).Distinct().Select(node => (node.Rect, node.Rect.Fade)).ToList();
-        foreach (var (rect, _) in hidden) rect.Fade = 0;
+            .Concat(scenePicture == null ? [] : [scenePicture]).Distinct().Select(node => (node.Rect, node.Rect.Opacity)).ToList();
+        foreach (var (rect, _) in hidden) rect.Opacity = 0;
 
         using var imageWithTexts = DrawScreen(places);
         // Reads the texts' colours only after drawing, because controls set them while they are drawn.
@@ -135,7 +135,7 @@ public sealed class LegibilityChecker
         }
 
         for (var i = 0; i < labels.Count; i++) labels[i].Color = colours[i];
-        foreach (var (rect, fade) in hidden) rect.Fade = fade;
+        foreach (var (rect, fade) in hidden) rect.Opacity = fade;
         if (scenePicture != null) background.SetBackground(page!.backgroundType);
         return contrasts;
     }
@@ -146,7 +146,7 @@ public sealed class LegibilityChecker
     /// </summary>
     private static Node? ScenePicture => UIManager.instance.currentScreen switch
     {
-        HomeScreen home => home.carImage.Node,
+        HomeScreen homeScreen => homeScreen.carImage.Node,
         HQScreen factory => factory.picture.Node,
         HQProjectsScreen => UIManager.instance.background.frontEnd,
         var page => page?.Node.GetFirstBelow<CarStage>()?.Node,

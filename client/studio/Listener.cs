@@ -26,7 +26,7 @@ public sealed class Listener : Component
         Console.WriteLine($"{Clock.RealTime - _startTime,7:0.0} s  lap {Game.instance.sessionManager.lap,2}  {who,-40} {text}");
 
     /// <summary>Ends the recording, and writes it to a file.</summary>
-    public void Save(string file)
+    public void SaveRecording(string file)
     {
         var load = Sound.SaveRecording(file);
         Console.WriteLine($"{file}: mixing takes {load:0.0 %} of a core");

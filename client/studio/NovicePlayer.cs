@@ -84,7 +84,7 @@ public sealed class NovicePlayer(World world, Action<string> onNewPage)
             return true;
         }
         if (screen is SessionHUD race) return Array.Exists(race.sessionDriverWidgets, CallIntoPits);
-        if (screen is HomeScreen home) return Click(home.CareerRaceButton.Node);
+        if (screen is HomeScreen homeScreen) return Click(homeScreen.CareerRaceButton.Node);
         if (ClickMainButton(screen.Node) || ui.navigationBars is { } navBars && ClickMainButton(navBars.Node)) return true;
         // If the player can't leave the page, he waits, because it will continue by itself.
         if (_frameNumber - _lastChangeFrame < FramesUntilGuessing || ui.navigationBars?.GetTopBar(ui.navigationBars.GetActiveTopBar()) is not { } topBar

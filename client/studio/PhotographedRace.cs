@@ -17,7 +17,7 @@ public sealed class PhotographedRace : IDisposable
     {
         _run = new GameRun(new() { Profile = _profileFolder.FullName, Seed = 1, Width = width, Height = height });
         _window = GameWindow.Open(_run.World, "Undercut", hidden: true);
-        FilmClock.Start();
+        FrameDrivenClock.Start();
         if (light is { } hour) CircuitBuilder.GetVenue((ECircuit)race.Circuit).Light.Time = hour;
         _run.StartRaceAtOnce(race);
         Run(() => RaceDisplay.Race != null && UIManager.instance is { isChangingScreen: false, isScreenFadeActive: false, currentScreenName: nameof(UIScreenType.SessionHUD) });
@@ -121,7 +121,7 @@ public sealed class PhotographedRace : IDisposable
         Effects.Camera = _freeCamera;
     }
 
-    public void Save(string file)
+    public void SavePicture(string file)
     {
         for (var i = 0; i < 3; i++) _window.Step(1 / 30f);
         _window.SavePng(file);
@@ -130,7 +130,7 @@ public sealed class PhotographedRace : IDisposable
     public SKBitmap TakePicture()
     {
         var file = Path.Combine(_profileFolder.FullName, "picture.png");
-        Save(file);
+        SavePicture(file);
         return SKBitmap.Decode(file);
     }
 

@@ -29,7 +29,7 @@ public sealed class RaceBenchmark
                 {
                     Console.WriteLine($"{circuit}, {weather}: ms a frame");
                     // Moves the game's clock by the length of each frame, because frames that aren't drawn pass faster than real time.
-                    FilmClock.Start();
+                    FrameDrivenClock.Start();
                     areAllRacesFast &= new RaceBenchmark(run, window).Race(QuickRace.At(circuit, LapCount, weather));
                 }
                 profile.Delete(recursive: true);
@@ -44,21 +44,21 @@ public sealed class RaceBenchmark
         _run.StartRaceAtOnce(race);
         // Also draws the pages before the race, because they prepare what the race has to draw.
         for (var i = 0; i < 9000 && !IsOnScreen(nameof(UIScreenType.SessionHUD)); i++) _window.Step(1 / 30f);
-        Measure("first frames", 10);
-        Measure("start", 240);
+        MeasureFrames("first frames", 10);
+        MeasureFrames("start", 240);
         RunWithoutDrawing(60);
-        Measure("turning", 90, Key.Right);
-        Measure("from above", 90, Key.PageDown);
-        Measure("and back", 90, Key.PageUp);
+        MeasureFrames("turning", 90, Key.Right);
+        MeasureFrames("from above", 90, Key.PageDown);
+        MeasureFrames("and back", 90, Key.PageUp);
         var car = RaceDisplay.Race!.PlayersCars().First();
         car.FollowWithCamera();
         car.Orders!.Pit(Compound.Medium, repair: true, fuelLaps: null);
         RunWithoutDrawing(() => car.IsInPitLane);
-        Measure("pit stop", 240);
+        MeasureFrames("pit stop", 240);
         RunWithoutDrawing(() => RaceDisplay.Race is not { } currentRace || currentRace.LeaderLap >= LapCount);
-        Measure("last lap", 150);
+        MeasureFrames("last lap", 150);
         Console.WriteLine($"  {"whole race",-13} {_raceFrameTimes}");
-        return _raceFrameTimes.AreFast;
+        return _raceFrameTimes.AreFramesFast;
     }
 
     private static bool IsOnScreen(string screen) => UIManager.instance is { isChangingScreen: false } ui && ui.currentScreenName == screen;
@@ -80,15 +80,15 @@ public sealed class RaceBenchmark
             if (Stopwatch.GetElapsedTime(start).TotalSeconds > seconds) throw new InvalidDataException("The race didn't get far enough to be measured.");
     }
 
-    private void Measure(string phaseName, int frameCount, Key? heldKey = null)
+    private void MeasureFrames(string phaseName, int frameCount, Key? heldKey = null)
     {
         var frameTimes = new FrameTimes();
-        var (allocatedBytes, pauseTime) = (GC.GetAllocatedBytesForCurrentThread(), GC.GetTotalPauseDuration());
+        var (allocatedBytes, garbageCollectionTime) = (GC.GetAllocatedBytesForCurrentThread(), GC.GetTotalPauseDuration());
         if (heldKey is { } down) _run.World.PressKey(down);
         for (var i = 0; i < frameCount; i++) frameTimes.Step(_window);
         if (heldKey is { } up) _run.World.ReleaseKey(up);
         _raceFrameTimes.Add(frameTimes);
         Console.WriteLine($"  {phaseName,-13} {frameTimes}; {(GC.GetAllocatedBytesForCurrentThread() - allocatedBytes) / 1024.0 / frameCount:0} KB allocated a frame, "
-            + $"{(GC.GetTotalPauseDuration() - pauseTime).TotalMilliseconds:0.0} ms of collecting");
+            + $"{(GC.GetTotalPauseDuration() - garbageCollectionTime).TotalMilliseconds:0.0} ms of collecting");
     }
 }

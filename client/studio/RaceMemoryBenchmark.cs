@@ -1,7 +1,7 @@
 /// <summary>Measures how much memory the game uses over several races, and whether each race frees what it used.</summary>
 public static class RaceMemoryBenchmark
 {
-    private const int MaxMegabytes = 700;
+    private const int MaxMemoryMegabytes = 700;
 
     private static readonly List<string> DefaultCircuits = ["7", "Monaco", "7", "Monaco"];
 
@@ -13,15 +13,15 @@ public static class RaceMemoryBenchmark
         using (var run = new GameRun(new() { Profile = profile.FullName, Seed = 1, HasExperiencedTeam = true }))
         using (var window = GameWindow.Open(run.World, "Undercut", hidden: true))
         {
-            FilmClock.Start();
+            FrameDrivenClock.Start();
             run.RunUntil(nameof(UIScreenType.HomeScreen), timeoutSeconds: 3000);
             foreach (var circuit in circuits.Count > 0 ? circuits : DefaultCircuits)
             {
                 run.StartRaceAtOnce(QuickRace.At(circuit, 1, QuickRaceWeather.Dry));
                 if (!run.World.RunUntil(() => RaceDisplay.Race is { Cars: [{ Speed: > 30 }, ..] }, 9000)) throw new InvalidDataException("The race didn't begin.");
                 max = Math.Max(max, MeasureMemory($"race at {circuit}"));
-                if (!Film.ContinueToHome(run.World)) throw new InvalidDataException("The race didn't lead back to the home screen.");
-                Film.CloseMessages(run.World);
+                if (!ClickScriptRunner.ContinueToHomeScreen(run.World)) throw new InvalidDataException("The race didn't lead back to the home screen.");
+                ClickScriptRunner.CloseMessages(run.World);
                 MeasureMemory("home");
                 last = run.World.GpuMemory.CurrentUse;
                 first ??= last;
@@ -36,6 +36,6 @@ public static class RaceMemoryBenchmark
             }
         }
         profile.Delete(recursive: true);
-        return max < MaxMegabytes && last.TextureCount <= first!.Value.TextureCount && last.MeshCount <= first.Value.MeshCount + 10 ? 0 : 1;
+        return max < MaxMemoryMegabytes && last.TextureCount <= first!.Value.TextureCount && last.MeshCount <= first.Value.MeshCount + 10 ? 0 : 1;
     }
 }

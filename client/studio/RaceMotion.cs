@@ -19,7 +19,7 @@ public sealed class RaceMotion
     /// For how many seconds after the start the camera isn't checked. During
     /// this time, it introduces the cars or, without a window, isn't set up yet.
     /// </summary>
-    private const float UncheckedSeconds = 3;
+    private const float UncheckedSecondsAfterStart = 3;
 
     private readonly MotionFault
         _carsBesideRoad = new("cars beside the road", "s", 2), _overlapsOnTrack = new("cars in each other on the track", "s", 2.5f), _overlapsInPits = new("cars in each other in the pits", "s", 1.5f),
@@ -72,7 +72,7 @@ public sealed class RaceMotion
                 if (CarMotion.GetOverlap(_visibleCars[i], _visibleCars[k]) is > 0.02f and var overlap)
                     (_visibleCars[i].IsInPits && _visibleCars[k].IsInPits ? _overlapsInPits : _overlapsOnTrack).Add(seconds, overlap, "m", $"{DescribeSituation(_visibleCars[i])}, and {Name(_visibleCars[k])}");
         _cameraMotion ??= new(session.circuit!);
-        if (_cameraMotion.Update(seconds, _raceTime) && _raceTime > UncheckedSeconds) CheckMotion(_cameraMotion, seconds);
+        if (_cameraMotion.Update(seconds, _raceTime) && _raceTime > UncheckedSecondsAfterStart) CheckMotion(_cameraMotion, seconds);
     }
 
     /// <summary>
@@ -83,7 +83,7 @@ public sealed class RaceMotion
 
     private void CheckMotion(CarMotion car, float seconds, bool arePositionsGuessed)
     {
-        const float walkingSpeed = 3, minTurnRadius = 4, highSpeed = 60, braking = 600, maxAcceleration = 330, maxUnexplainedMovement = 1.5f;
+        const float walkingSpeed = 3, minTurnRadius = 4, highSpeed = 60, maxDeceleration = 600, maxAcceleration = 330, maxUnexplainedMovement = 1.5f;
         if (car.UnexplainedMovement > maxUnexplainedMovement) _carJumps.Add(1, car.UnexplainedMovement, "m", DescribeSituation(car));
         if (arePositionsGuessed) return;
         var frame = Math.Max(seconds, Clock.RealDelta);
@@ -92,7 +92,7 @@ public sealed class RaceMotion
         if (MathF.Abs(car.TurnRadians) > car.Movement.Length() / minTurnRadius + 0.2f * RadiansPerDegree) _turnsOnTheSpot.Add(seconds, MathF.Abs(car.TurnRadians) / RadiansPerDegree, "° in a picture", DescribeSituation(car));
         if (car.Speed > highSpeed && car.SwerveJitter > 0) _sidewaysJitter.Add(1, car.SwerveJitter, "m", DescribeSituation(car));
         if (car.TurnJitter > 0) _turnJitter.Add(1, car.TurnJitter / RadiansPerDegree, "°/s", DescribeSituation(car));
-        if (car.SpeedGain > maxAcceleration * frame || car.SpeedGain < -braking * frame) _suddenSpeedChanges.Add(1, MathF.Abs(car.SpeedGain), "m/s", DescribeSituation(car));
+        if (car.SpeedGain > maxAcceleration * frame || car.SpeedGain < -maxDeceleration * frame) _suddenSpeedChanges.Add(1, MathF.Abs(car.SpeedGain), "m/s", DescribeSituation(car));
     }
 
     private void CheckMotion(CameraMotion camera, float seconds)

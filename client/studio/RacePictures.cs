@@ -31,7 +31,7 @@ public static class RacePictures
         return world;
     }
 
-    public static void Save(string name, string file, int width, int height)
+    public static void SavePicture(string name, string file, int width, int height)
     {
         if (name.Split(':') is ["race", var circuit, .. var options])
         {
@@ -65,27 +65,27 @@ public static class RacePictures
         var layout = Array.Find(options, option => option.StartsWith("layout")) is { } number ? int.Parse(number["layout".Length..]) - 1 : 0;
         using var race = new PhotographedRace(QuickRace.At(circuit, 3, weather) with { Layout = layout }, width, height, light == null ? null : Enum.Parse<Daylight.TimeOfDay>(light, true));
         race.GoToMoment(moment ?? "");
-        race.Save(file);
+        race.SavePicture(file);
     }
 
     /// <summary>Draws each circuit three times: from the stands, close to a car, and from above.</summary>
     private static void Circuits(string file)
     {
         const int width = 426, height = 240, circuitsPerRow = 2;
-        string[] moments = ["stands", "car", "above"];
+        string[] cameraViews = ["stands", "car", "above"];
         var venues = Enum.GetValues<ECircuit>().Where(circuit => File.Exists(ContentFolder.Path("circuits", $"{circuit}.json"))).ToArray();
-        using var sheet = new SKBitmap(circuitsPerRow * moments.Length * width, (venues.Length + circuitsPerRow - 1) / circuitsPerRow * height);
+        using var sheet = new SKBitmap(circuitsPerRow * cameraViews.Length * width, (venues.Length + circuitsPerRow - 1) / circuitsPerRow * height);
         using var canvas = new SKCanvas(sheet);
         for (var i = 0; i < venues.Length; i++)
         {
             using var race = new PhotographedRace(new((int)venues[i], 0, 3, QuickRaceWeather.Dry), 1280, 720);
-            for (var k = 0; k < moments.Length; k++)
+            for (var k = 0; k < cameraViews.Length; k++)
             {
-                race.GoToMoment(moments[k]);
+                race.GoToMoment(cameraViews[k]);
                 using var picture = race.TakePicture();
-                var (x, y) = ((i % circuitsPerRow * moments.Length + k) * width, i / circuitsPerRow * height);
+                var (x, y) = ((i % circuitsPerRow * cameraViews.Length + k) * width, i / circuitsPerRow * height);
                 canvas.DrawBitmap(picture, new SKRect(x, y, x + width, y + height), new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear));
-                if (k == 0) TrackSigns.DrawFittedText(canvas, $"{(int)venues[i]} {venues[i]}", SKColors.White, new(x + 8, y + 8, x + 130, y + 26));
+                if (k == 0) CircuitTexturePainter.DrawFittedText(canvas, $"{(int)venues[i]} {venues[i]}", SKColors.White, new(x + 8, y + 8, x + 130, y + 26));
             }
             // Saves the picture after each circuit, because all circuits together
             // take minutes, and a developer can look at the first ones earlier.
@@ -110,7 +110,7 @@ public static class RacePictures
             var root = new Node("Studio", null);
             var rivalTeam = Career.Rivals.All[(i + 1) % 10];
             var carModel = new CarModel(root, CarMeshes.BodyClasses[i]);
-            carModel.SetLivery(liveryTextures.Get(new(LiverySheet.Designs[(i + 5) % LiverySheet.Designs.Length], SKColor.Parse(rivalTeam.PrimaryColour), SKColor.Parse(rivalTeam.SecondaryColour), SKColor.Parse(rivalTeam.TertiaryColour), 7 + i, TrackSigns.Sponsor(i)), carModel.Body, 2048), PaintFinish.Gloss);
+            carModel.SetLivery(liveryTextures.Get(new(LiveryTexturePainter.Designs[(i + 5) % LiveryTexturePainter.Designs.Length], SKColor.Parse(rivalTeam.PrimaryColour), SKColor.Parse(rivalTeam.SecondaryColour), SKColor.Parse(rivalTeam.TertiaryColour), 7 + i, CircuitTexturePainter.Sponsor(i)), carModel.Body, 2048), PaintFinish.Gloss);
             carModel.RollWheels(0, 0);
             var camera = new Node("Camera", root).Add<Camera>();
             camera.Target = new RenderTexture(width, height, 2);

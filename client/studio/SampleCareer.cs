@@ -139,7 +139,7 @@ public static class SampleCareer
                 game.headquarters.data!.LastProject = game.titleDataManager.careerContent.Projects.Projects[0].id;
                 done.Show();
                 return true;
-            case EngineUpgradeDialogBox engineUpgradeDialog: engineUpgradeDialog.Show(game.inventoryManager.Engines[0], new() { UpgradeType = (int)UpgradeEngine.UpgradeType.Performance }, Workshop.GetOvertakenTeamsText(0, 999)); return true;
+            case EngineUpgradeDialogBox engineUpgradeDialog: engineUpgradeDialog.Show(game.inventoryManager.Engines[0], new() { UpgradeType = (int)UpgradeEngine.UpgradeType.Performance }, CarPartUtility.GetOvertakenTeamsText(0, 999)); return true;
             case EngineInfoDialogBox engineInfo: engineInfo.Show(game.inventoryManager.Engines[0]); return true;
             case EngineUnlockedDialogBox engines: return engines.Show(3);
             case UpgradePartDepartmentDialogBox departmentDialog:

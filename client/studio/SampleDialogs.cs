@@ -50,8 +50,8 @@ public static class SampleDialogs
                 break;
             case CosmeticAwardedDialogBox awards:
                 awards.Show([
-                    CosmeticAward.Of("Top 10%", Career.CosmeticType.livery, "86"), CosmeticAward.Of("Top 25%", Career.CosmeticType.logo, "12"),
-                    CosmeticAward.Of("Top 25%", Career.CosmeticType.motto, "5"), CosmeticAward.Of("Top 50%", Career.CosmeticType.banner, "7"),
+                    CosmeticAward.Create("Top 10%", Career.CosmeticType.livery, "86"), CosmeticAward.Create("Top 25%", Career.CosmeticType.logo, "12"),
+                    CosmeticAward.Create("Top 25%", Career.CosmeticType.motto, "5"), CosmeticAward.Create("Top 50%", Career.CosmeticType.banner, "7"),
                 ]);
                 break;
             case DriverLevelUpDialogBox points:
@@ -75,8 +75,8 @@ public static class SampleDialogs
             case NewsDialogBox newsDialog:
                 var items = Game.instance.newsManager.allNewsItems;
                 items.Clear();
-                foreach (var (topic, picture, newsWords) in new[] { (NewsTopic.TournamentAnnounced, "circuit:4:0", "circuit:4:0|circuit:0:0|circuit:6:0|circuit:3:0|circuit:13:0"), (NewsTopic.Ban, "sign:contract", "strategy:MC4") })
-                    items.Add(new(new() { Title = NewsTexts.Title(topic), Timestamp = Services.Current.Clock.UtcNow }, new() { Body = NewsTexts.Text(topic), Words = [newsWords], Number = 54, Image = picture }));
+                foreach (var (topic, picture, textArguments) in new[] { (NewsTopic.TournamentAnnounced, "circuit:4:0", "circuit:4:0|circuit:0:0|circuit:6:0|circuit:3:0|circuit:13:0"), (NewsTopic.Ban, "sign:contract", "strategy:MC4") })
+                    items.Add(new(new() { Title = NewsTexts.Title(topic), Timestamp = Services.Current.Clock.UtcNow }, new() { Body = NewsTexts.Text(topic), Words = [textArguments], Number = 54, Image = picture }));
                 newsDialog.Show(true);
                 break;
             case DailyLoginDialogBox dailyLoginDialog: dailyLoginDialog.Show(); break;

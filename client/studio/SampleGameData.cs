@@ -62,7 +62,7 @@ public static class SampleGameData
         return new DriverBalanceData
         {
             FirstName = first, LastName = again == 0 ? last : last[..^2] + "aeiouy"[again % 6] + "nrls"[again % 4], mNationality = Countries.Index(country),
-            Stats = [.. stats.Select(stat => Math.Max(30, stat - again * 3))], Portrait = PortraitCodeConverter.Write(face, (i + again) % 10), TraitIds = [1],
+            Stats = [.. stats.Select(stat => Math.Max(30, stat - again * 3))], Portrait = PortraitCodeConverter.Encode(face, (i + again) % 10), TraitIds = [1],
             SigningCost = i == 1 ? 38 : 30 + stats[0] % 7 * 9, UnlockSeries = i < 12 ? 2 : i % 6 / 3, UnlockClass = 0,
         };
     })];

@@ -21,10 +21,10 @@ public static class SampleMessages
     {
         LobbyScreen.Lobby = () => new("K7PXQ9MA", Game.instance.circuitManager.circuits.First(circuit => circuit.Name == Texts.CircuitTondela), Localisation.Localise(Texts.LayoutA), Localisation.Localise(Texts.Dry), LobbyTexts.Length(PlayWithFriends_RaceDetails.RaceLength.Medium), LobbyTexts.Field(new() { performanceNormalized = .25f }, 0), true, false,
         [
-            new(LobbyPlaceState.Player, "Corvane", PlayersLogo, Ready: true, IsHost: true, IsOwn: true), new(LobbyPlaceState.Player, "Tin Hare", TinHareLogo, Ready: true),
-            new(LobbyPlaceState.Player, "Lantern Row", LanternLogo, Ready: true, ChatMessage: Texts.Chat2), new(LobbyPlaceState.Player, "Second Breakfast", BreakfastLogo, ChatMessage: Texts.Chat3),
-            new(LobbyPlaceState.Player, "Late Apex", ApexLogo, Ready: true), new(LobbyPlaceState.Invited, "Kite and Anchor", KiteLogo),
-            new(LobbyPlaceState.Bot), new(LobbyPlaceState.Bot), new(LobbyPlaceState.Bot), new(LobbyPlaceState.Bot),
+            new(LobbySlotState.Player, "Corvane", PlayersLogo, Ready: true, IsHost: true, IsOwn: true), new(LobbySlotState.Player, "Tin Hare", TinHareLogo, Ready: true),
+            new(LobbySlotState.Player, "Lantern Row", LanternLogo, Ready: true, ChatMessage: Texts.Chat2), new(LobbySlotState.Player, "Second Breakfast", BreakfastLogo, ChatMessage: Texts.Chat3),
+            new(LobbySlotState.Player, "Late Apex", ApexLogo, Ready: true), new(LobbySlotState.Invited, "Kite and Anchor", KiteLogo),
+            new(LobbySlotState.Bot), new(LobbySlotState.Bot), new(LobbySlotState.Bot), new(LobbySlotState.Bot),
         ]) { RainChance = 0 };
         RaceWithFriendsResultsScreen.Result = () => (
         [
@@ -34,14 +34,14 @@ public static class SampleMessages
             new("Ostrand", TeamLooks.GetLogo("Ostrand"), 9, false, true), new("Vesterholm", TeamLooks.GetLogo("Vesterholm"), 5, false, true),
         ], [.. new[] { (Game.instance.player.team.driver1!, 1, 25), (Game.instance.player.team.driver2!, 6, 16) }.Select(one =>
         {
-            var data = DriverCardData.Of(one.Item1.data);
+            var data = DriverCardData.FromDriver(one.Item1.data);
             return new FriendsRaceDriver(data.Portrait.In(PlayersLogo), data.Country, data.First, data.Last, one.Item2, one.Item3);
         })]);
 
         static TeamResult Team(string name, LogoLook logo, int points, int firstDriverIndex) => new(name, logo, points, false, false)
         {
             Membership = firstDriverIndex == 4 ? VIPStatus.GoldVIP : VIPStatus.NotVIP,
-            Drivers = [.. Game.instance.titleDataManager.careerContent.Cards.Drivers.Skip(firstDriverIndex + 20).Take(2).Select(driver => DriverCardData.Of(driver).Portrait.In(logo))],
+            Drivers = [.. Game.instance.titleDataManager.careerContent.Cards.Drivers.Skip(firstDriverIndex + 20).Take(2).Select(driver => DriverCardData.FromDriver(driver).Portrait.In(logo))],
         };
     }
 

@@ -31,7 +31,7 @@ public static class SampleProblems
     {
         var headquarters = call.Headquarters;
         if (call.CareerProgress.Series >= call.Number("StaffUnlockTier") && call.Content.Projects.Projects.Find(project => !headquarters.CompletedProjects.Contains(project.id)) is { } next)
-            headquarters.ProjectInProgress ??= new() { ProjectID = next.id, StaffAllocated = FactoryFunctions.GetFreeStaff(call) / 2, EndTime = call.MinutesFromNow(next.buildTimeMins) };
+            headquarters.ProjectInProgress ??= new() { ProjectID = next.id, StaffAllocated = FactoryFunctions.GetFreeStaffCount(call) / 2, EndTime = call.MinutesFromNow(next.buildTimeMins) };
         return headquarters;
     }
 }

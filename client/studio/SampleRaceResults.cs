@@ -4,20 +4,20 @@ using Type = UIScreenType;
 /// <summary>Sample results and rewards of a finished race, for the pages that follow it.</summary>
 public static class SampleRaceResults
 {
-    private static readonly Type[] Pages = [Type.RacePodiumScreen, Type.PostRaceRewardsScreen, Type.PostRaceMaterialsScreen, Type.PostRaceSessionScreen];
+    private static readonly Type[] PostRacePages = [Type.RacePodiumScreen, Type.PostRaceRewardsScreen, Type.PostRaceMaterialsScreen, Type.PostRaceSessionScreen];
     private const int MaxFrames = 60_000;
 
     /// <summary>Suffixes that can be added to a page's name, to show the page after another kind of race or with another result.</summary>
-    public const string Event = ":Event", Tournament = ":Tournament", TopTier = ":TopTier", Midfield = ":Midfield";
+    public const string EventSuffix = ":Event", TournamentSuffix = ":Tournament", TopTierSuffix = ":TopTier", MidfieldSuffix = ":Midfield";
 
-    public static readonly string[] PageVariants = [.. new[] { Event, Tournament, TopTier }.Select(kind => nameof(Type.PostRaceRewardsScreen) + kind), nameof(Type.RacePodiumScreen) + Midfield];
+    public static readonly string[] PageVariants = [.. new[] { EventSuffix, TournamentSuffix, TopTierSuffix }.Select(kind => nameof(Type.PostRaceRewardsScreen) + kind), nameof(Type.RacePodiumScreen) + MidfieldSuffix];
 
     public static void Prepare(World world, Type page, string kind = "")
     {
-        if (!Pages.Contains(page)) return;
+        if (!PostRacePages.Contains(page)) return;
         DriveRace(world);
-        if (page == Type.RacePodiumScreen) SetPlacesOfOwnCars(Game.instance.sessionManager, kind == Midfield ? FirstMidfieldPlace : First, kind == Midfield ? SecondMidfieldPlace : Second);
-        if (kind == TopTier)
+        if (page == Type.RacePodiumScreen) SetPlacesOfOwnCars(Game.instance.sessionManager, kind == MidfieldSuffix ? FirstMidfieldPlace : FirstCarPlace, kind == MidfieldSuffix ? SecondMidfieldPlace : SecondCarPlace);
+        if (kind == TopTierSuffix)
         {
             var (progress, topSeries) = (Game.instance.player.playerChampionshipData, Game.instance.seriesManager.series[^1]);
             progress.data!.Series = topSeries.ID;
@@ -62,10 +62,10 @@ public static class SampleRaceResults
         session.UpdateStandings();
 
         // Gives the player's cars better places than they reached, so that every line of the pages has something to show.
-        SetPlacesOfOwnCars(session, First, Second);
+        SetPlacesOfOwnCars(session, FirstCarPlace, SecondCarPlace);
     }
 
-    private const int First = 2, Second = 7, FirstMidfieldPlace = 8, SecondMidfieldPlace = 14;
+    private const int FirstCarPlace = 2, SecondCarPlace = 7, FirstMidfieldPlace = 8, SecondMidfieldPlace = 14;
 
     private static void SetPlacesOfOwnCars(SessionManager session, int first, int second)
     {
@@ -82,8 +82,8 @@ public static class SampleRaceResults
         var (team, progress) = (game.player.team, game.player.playerChampionshipData);
         int[] prizes = [.. progress.perRacePayment ?? []];
         var (target, sponsorMoney, traits) = (game.sessionManager.target.position, progress.currentSeries?.SponsorBonus ?? 0, team.raceTeam.TraitBonus(0, "PRZMNY") + team.raceTeam.TraitBonus(1, "PRZMNY"));
-        var money = prizes.ElementAtOrDefault(First - 1) + prizes.ElementAtOrDefault(Second - 1) + sponsorMoney + traits;
-        var points = progress.GetPointsForPosition(First) + progress.GetPointsForPosition(Second);
+        var money = prizes.ElementAtOrDefault(FirstCarPlace - 1) + prizes.ElementAtOrDefault(SecondCarPlace - 1) + sponsorMoney + traits;
+        var points = progress.GetPointsForPosition(FirstCarPlace) + progress.GetPointsForPosition(SecondCarPlace);
         var award = new AwardDevelopmentCurrencyData { Delta = [4, 3, 0, 2, 0, 2, 0, 1, 0], TraitDeltas = [new() { TraitId = 1, Items = [new() { DevItem = 1, Amount = 2 }] }] };
         award.DevCurrency.DevItems = [.. award.Delta.Select((gainedAmount, kind) => gainedAmount + game.userDataManager.GetAmountOfDevelopmentItem(kind))];
         Services.Current.PostRace = new(game)
@@ -91,7 +91,7 @@ public static class SampleRaceResults
             mState = PostRaceRewards.State.Finished,
             mPostRaceReward = new()
             {
-                D1P = First, D2P = Second, Pos = First - 1, GM = (int)GameModes.Championship, Pts = points, RaceIndex = 3,
+                D1P = FirstCarPlace, D2P = SecondCarPlace, Pos = FirstCarPlace - 1, GM = (int)GameModes.Championship, Pts = points, RaceIndex = 3,
                 TotalPoints = progress.GetTotalChampionshipPoints(progress.currentChampionship!) + points,
                 Rewards = new() { MN = game.financeManager.Get(CurrencyType.Money) + money }, RewardsDelta = new() { MN = money, SponsorMoney = sponsorMoney, TraitMoney = traits },
                 SponsorTarget = target, DC = award,
@@ -105,14 +105,14 @@ public static class SampleRaceResults
         var (balance, gainedAmounts) = (rewards.Rewards!, rewards.RewardsDelta);
         switch (kind)
         {
-            case Event:
+            case EventSuffix:
                 (rewards.GM, rewards.EventPts, balance.EC, gainedAmounts.EC) = ((int)GameModes.Event, 34, 1_260, 180);
                 break;
-            case Tournament:
+            case TournamentSuffix:
                 (rewards.GM, rewards.TournamentPts, rewards.TournamentPos, balance.TT, gainedAmounts.TT) = ((int)GameModes.Tournament, 34, 1, 1_410, 160);
                 if (game.tournamentManager.GetResults(game.tournamentManager.DayIndex).Count == 0) game.tournamentManager.AddRaceResults(game.tournamentManager.TournamentID, game.tournamentManager.DayIndex, new() { points = 22, position = 6 });
                 break;
-            case TopTier:
+            case TopTierSuffix:
                 var ranks = game.playerRank.endGameRankData!;
                 // Puts the player just below the second rank, Bronze, which he then reaches with this race's points.
                 game.playerRank.SetEndGameRankPoints(ranks.Find(rank => (int)rank.Group == 1)!.Threshold - 20);

@@ -44,13 +44,13 @@ public static class SampleShop
         .. Enumerable.Range(0, 40).Select(i =>
         {
             var name = TeamNames[i % TeamNames.Length];
-            var (fields, emblemNames, colours) = (LogoArt.FieldNames.ToArray(), LogoArt.EmblemNames.ToArray(), TeamLooks.GetLogo(TeamLooks.TeamNames.ElementAt((i * 3 + 2) % 10)));
+            var (fields, emblemNames, colours) = (LogoArt.BackgroundNames.ToArray(), LogoArt.EmblemNames.ToArray(), TeamLooks.GetLogo(TeamLooks.TeamNames.ElementAt((i * 3 + 2) % 10)));
             var logo = name == "Corvane" ? UICharacterPortraitBody.GetPlayersLogo() : TeamLooks.TeamNames.Contains(name) ? TeamLooks.GetLogo(name)
                 : colours with { Field = fields[i * 5 % fields.Length], Charge = emblemNames[(i * 7 + 3) % emblemNames.Length] };
             return new LeaderboardTableEntry(i, i < TeamNames.Length ? name : $"{name} {(char)('A' + i % 26)}", logo, 9_840 - i * 213 - i * i * (1 + (int)type), i == 3)
             {
                 PlayerId = $"team-Silver-{i}",
-                Card = i == 3 ? CosmeticLooks.GetPlayersCard() : CosmeticLooks.CardOf($"team-Silver-{i}", name, new() { ["motto"] = $"{i * 5 % 22 + 1}", ["banner"] = $"{i * 7 % 60 + 1}" }, logo)
+                Card = i == 3 ? CosmeticLooks.GetPlayersCard() : CosmeticLooks.GetCard($"team-Silver-{i}", name, new() { ["motto"] = $"{i * 5 % 22 + 1}", ["banner"] = $"{i * 7 % 60 + 1}" }, logo)
                     with { Membership = i % 5 == 1 ? VIPStatus.GoldVIP : i % 7 == 4 ? VIPStatus.SilverVIP : VIPStatus.NotVIP },
             };
         }),

@@ -3,13 +3,13 @@ using Type = UIScreenType;
 /// <summary>A sample race that is about to start, for the pages before it.</summary>
 public static class SampleStartingGrid
 {
-    private static readonly Type[] Pages = [Type.SessionLoadingScreen, Type.CircuitOverviewScreen, Type.TyreSelectScreen, Type.QualifyingScreen, Type.GridScreen];
+    private static readonly Type[] PreRacePages = [Type.SessionLoadingScreen, Type.CircuitOverviewScreen, Type.TyreSelectScreen, Type.QualifyingScreen, Type.GridScreen];
 
     /// <summary>Sets up a race over twelve laps with ten teams and their qualifying, if the page needs one and there is none yet.</summary>
     public static void Prepare(World world, Type page)
     {
         var game = Game.instance;
-        if (!Pages.Contains(page) || game.sessionManager.mEventDetails?.circuit != null) return;
+        if (!PreRacePages.Contains(page) || game.sessionManager.mEventDetails?.circuit != null) return;
         var host = game.localSimManager;
         host.nextQuickRace = new QuickRace(4, LapCount: 12, Weather: QuickRaceWeather.Dry);
         game.championship.PrepareSimTeams();

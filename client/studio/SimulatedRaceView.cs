@@ -53,7 +53,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
 
     private sealed class Car(SimulatedRaceView view, HeadlessRace race, SimRacingVehicle car, (string First, string Last, PortraitLook Portrait) driver) : ICarView, ICarOrders
     {
-        private float _pitTime;
+        private float _pitStopSeconds;
 
         public int Number => car.id;
         public int TeamCarIndex => car.carID;
@@ -113,7 +113,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         public IReadOnlyList<EngineMode> EngineModes =>
             [.. Enum.GetValues<EngineMode>().Where(mode => mode < EngineMode.Count && car.performance.fuel.isEngineModeUnlocked[(int)mode])];
 
-        public bool CanCancelPit => IsGoingToPit && !IsInPitLane
+        public bool CanCancelPitStop => IsGoingToPit && !IsInPitLane
             && SessionStrategy.HasTimeToCancelPit(car.pathController.GetPreviousGate()?.id ?? 0, race.Race.circuitScene.pitlaneEntryTrackPathID);
 
         public float PitCallDeadline => race.Race.circuitScene.maxLapShareForPitCall;
@@ -125,7 +125,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         public Compound? OrderedTyres { get; private set; }
         public bool IsRepairOrdered { get; private set; }
         public int MaxFuelLaps => (int)car.performance.fuel.fuelTankLapCountCapacity;
-        public float PitTime => _pitTime;
+        public float PitTime => _pitStopSeconds;
         public float EstimatePitTime(bool tyres, bool repair) => In(() => car.setup.EstimateCrewWorkTime(tyres, repair));
         public (float Tyres, float Fuel, float Repair) PitStepSeconds { get; private set; }
         public float ConditionAfterRepair => Math.Min(1, CarCondition + .5f);
@@ -138,9 +138,9 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         public IReadOnlyList<TraitView> Traits { get; init; } = [];
         public bool IsTraitActive(BaseTrait trait) => trait.isPositiveTrait;
         public float GetRedZoneCondition(EngineMode mode) => In(() => DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.redZone ?? 0);
-        public float GetTyreLaps(Compound compound) => 6 + 3 * (int)compound;
+        public float GetTyreLifeInLaps(Compound compound) => 6 + 3 * (int)compound;
         public float GetTyreTimeCost(Compound compound, float condition) => .3f * (int)compound;
-        public float GetWearPerLap(DrivingStyle style) => (style == DrivingStyle.Attack ? 1.3f : style == DrivingStyle.Neutral ? 1 : .7f) / GetTyreLaps(Tyres);
+        public float GetWearPerLap(DrivingStyle style) => (style == DrivingStyle.Attack ? 1.3f : style == DrivingStyle.Neutral ? 1 : .7f) / GetTyreLifeInLaps(Tyres);
         public float GetFuelPerLap(EngineMode mode) => In(() => DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData(mode)?.fuelBurnRate ?? 1);
 
         public IReadOnlyList<Compound> AvailableCompounds => In<IReadOnlyList<Compound>>(() =>
@@ -153,7 +153,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         {
             (OrderedTyres, IsRepairOrdered) = (tyres, repair);
             var reply = In(() => car.strategy.OrderPitStop(tyres != null, GetTyreOption(tyres ?? Tyres), repair, fuelLaps != null, fuelLaps ?? 0));
-            (_pitTime, PitStepSeconds) = (reply.TotalTime, (reply.TyreTime, reply.FuelTime, reply.RepairTime));
+            (_pitStopSeconds, PitStepSeconds) = (reply.TotalSeconds, (reply.TyreChangeSeconds, reply.RefuelSeconds, reply.RepairSeconds));
         }
 
         public void CancelPit() => In(car.strategy.OrderPitCancellation);
@@ -169,7 +169,7 @@ public sealed class SimulatedRaceView(HeadlessRace race, Func<int, (string First
         public void SetAttackMode(AttackModeController.Mode mode) => In(() => { car.attackModeController.SetMode(mode); return true; });
         public void SetFanBoost(FanBoostController.Mode mode) => In(() => { car.fanBoostController.SetMode(mode); return true; });
 
-        private TyreOption GetTyreOption(Compound compound) => In(() => OfferedTyreCompounds.OfCurrentCircuit(race.Session.raceRules.tyreCompoundsAvailable).GetOption(compound));
+        private TyreOption GetTyreOption(Compound compound) => In(() => OfferedTyreCompounds.GetForCurrentCircuit(race.Session.raceRules.tyreCompoundsAvailable).GetOption(compound));
 
         private T In<T>(Func<T> readValue)
         {

@@ -26,8 +26,8 @@ public static class SurvivalTest
         Directory.CreateDirectory(folder);
         var scriptPath = Path.Combine(folder, "survive.film");
         File.WriteAllText(scriptPath, "survive\n");
-        const int exitCodeWhenKilled = 137, max = 200;
-        for (var start = 1; start <= max; start++)
+        const int exitCodeWhenKilled = 137, maxStartCount = 200;
+        for (var start = 1; start <= maxStartCount; start++)
         {
             var info = new ProcessStartInfo(Environment.ProcessPath!);
             if (Path.GetFileNameWithoutExtension(info.FileName) == "dotnet") info.ArgumentList.Add(Environment.GetCommandLineArgs()[0]);

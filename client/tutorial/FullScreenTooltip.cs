@@ -59,7 +59,7 @@ public class FullScreenTooltip : Tooltip
 /// <summary>A long text that scrolls from one paragraph to the next.</summary>
 public sealed class TutorialStagedScroll : UIStagedScroll
 {
-    private const float MinReadingSeconds = 5, MaxBottomPosition = .05f;
+    private const float MinReadingSeconds = 5, MaxScrollPositionAtEnd = .05f;
 
     public Node[] stages = [];
     private bool[] mCompleteStages = [];
@@ -99,6 +99,6 @@ public sealed class TutorialStagedScroll : UIStagedScroll
     {
         base.OnFrame();
         mCompletionDelayTimer += Clock.Delta;
-        if (mCompletionDelayTimer > MinReadingSeconds && !isComplete && scrollRect.NormalizedY < MaxBottomPosition) Array.Fill(mCompleteStages, true);
+        if (mCompletionDelayTimer > MinReadingSeconds && !isComplete && scrollRect.NormalizedY < MaxScrollPositionAtEnd) Array.Fill(mCompleteStages, true);
     }
 }

@@ -75,7 +75,7 @@ public sealed class TutorialEngineerTip : Tooltip
         {
             for (var left = FadeOutSeconds; left > 0; left -= Clock.Delta)
             {
-                Node.Rect.Fade = left / FadeOutSeconds;
+                Node.Rect.Opacity = left / FadeOutSeconds;
                 yield return Wait.NextFrame;
             }
             SetActive(false);

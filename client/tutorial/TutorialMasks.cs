@@ -196,7 +196,7 @@ public class TutorialButtonMask : TutorialMask
 /// <summary>Darkens everything except its target, and draws a pulsing frame round that.</summary>
 public sealed class TutorialHighlight : Graphic
 {
-    private float _pulseTime, _scale = 1;
+    private float _pulseSeconds, _scale = 1;
 
     /// <summary>The node that isn't darkened. If null, everything is darkened.</summary>
     public Node? Target { get; set; }
@@ -221,7 +221,7 @@ public sealed class TutorialHighlight : Graphic
 
     protected override void OnFrame()
     {
-        _pulseTime += Clock.RealDelta;
+        _pulseSeconds += Clock.RealDelta;
         Repaint();
     }
 
@@ -233,7 +233,7 @@ public sealed class TutorialHighlight : Graphic
         using (var targetArea = new SKRoundRect(bounds, Theme.PanelCorner)) canvas.ClipRoundRect(targetArea, SKClipOperation.Difference, true);
         if (ShouldDarkenPage) canvas.Fill(rect, Theme.Dark0.Alpha(.56f));
         var colour = UIColors.instance.tutorialInfoHighlightColor;
-        var pulseStrength = .5f + .5f * MathF.Cos(_pulseTime * MathF.Tau);
+        var pulseStrength = .5f + .5f * MathF.Cos(_pulseSeconds * MathF.Tau);
         using (var glowPaint = new SKPaint { IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 10, Color = colour.Alpha(.2f + .25f * pulseStrength) })
             canvas.DrawRoundRect(bounds, Theme.PanelCorner, Theme.PanelCorner, glowPaint);
         canvas.Restore();

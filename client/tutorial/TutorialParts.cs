@@ -18,8 +18,8 @@ public class TutorialTransform : Component
         if (!mIsActive || mTutorial == null) return;
         if (mode != Mode.SetSizeAndPosition)
         {
-            if (!Node.Active && mTutorial.Node.Active) (mEnableTutorialWhenActivated, mTutorial.Node.Rect.Fade) = (true, 0);
-            else if (Node.Active && mEnableTutorialWhenActivated) (mEnableTutorialWhenActivated, mTutorial.Node.Rect.Fade) = (false, 1);
+            if (!Node.Active && mTutorial.Node.Active) (mEnableTutorialWhenActivated, mTutorial.Node.Rect.Opacity) = (true, 0);
+            else if (Node.Active && mEnableTutorialWhenActivated) (mEnableTutorialWhenActivated, mTutorial.Node.Rect.Opacity) = (false, 1);
         }
         if (mode != Mode.SetEnabledOnly) mTutorial.Node.Rect.ScreenPosition = Node.Rect.ScreenPosition;
     }

@@ -140,7 +140,7 @@ public sealed class TutorialTooltip : Tooltip
         Show(false);
         openButton.Setup();
         // The hint stays invisible until the next update, which places it beside its control.
-        Node.Rect.Fade = 0;
+        Node.Rect.Opacity = 0;
     }
 
     private void Show(bool open)
@@ -185,20 +185,20 @@ public sealed class TutorialTooltip : Tooltip
         if (!Node.IsSwitchedOn) return;
         if (!mControl.IsAlive() || !mControl.Active)
         {
-            Node.Rect.Fade = 0;
+            Node.Rect.Opacity = 0;
             return;
         }
         LayoutAtControl();
-        Node.Rect.Fade = 1;
+        Node.Rect.Opacity = 1;
         if (mCurrentState == State.Closed) return;
         mLerp.Update(isRealTime: true);
         if (mCurrentState == State.Open) SetTextAlpha(mLerp.value);
-        else Node.Rect.Fade = mLerp.value;
+        else Node.Rect.Opacity = mLerp.value;
         if (mCurrentState == State.Off && mLerp.state == AnimatedFloat.State.Idle) FinallyTurnOff();
     }
 
     /// <summary>Fades the text and the frame. The "?" button stays visible, because the player also closes the text with it.</summary>
-    private void SetTextAlpha(float value) => tutorial.Rect.Fade = highlightMask.Node.Rect.Fade = value;
+    private void SetTextAlpha(float value) => tutorial.Rect.Opacity = highlightMask.Node.Rect.Opacity = value;
 
     /// <summary>
     /// Places the "?" just outside the upper right corner of the control, so

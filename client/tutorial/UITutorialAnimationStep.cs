@@ -37,7 +37,7 @@ public sealed class UITutorialAnimationStep : TutorialStep
         mAnimator = ui.Node.Add<Animator>();
         mAnimator.Add(Play, new Motion(Seconds, (_, t) =>
         {
-            textBand.Rect.Fade = Math.Clamp(MathF.Min(t * 8, (1 - t) * 5), 0, 1);
+            textBand.Rect.Opacity = Math.Clamp(MathF.Min(t * 8, (1 - t) * 5), 0, 1);
             mTextLabel.Node.Rect.Shift = new(float.Lerp(MoveDistance, -MoveDistance, t), 0);
         }));
     }

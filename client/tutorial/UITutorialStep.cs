@@ -84,7 +84,7 @@ public class UITutorialStep : TutorialStep
             panel.Put<SurfaceGraphic>("Surface", out var surface).Fill();
             surface.Kind = Surface.Dialog;
             panel.Put<PanelSkyGraphic>("Sky", out var sky).AlongLeft(SpeakerWidth);
-            (sky.Kind, sky.CornerRadius, sky.SunY) = (Field.Dusk, Theme.PanelCorner, .5f);
+            (sky.Kind, sky.CornerRadius, sky.SunY) = (PanelSkyKind.Dusk, Theme.PanelCorner, .5f);
 
             // The speaker's head may stick out above the panel, but his shoulders are cut off at the sides of the picture's background.
             panel.Box(frame =>
@@ -274,7 +274,7 @@ public class UITutorialStep : TutorialStep
             personJob.SetLocalisedText(Texts.TutorialDriverJob, driver);
             return;
         }
-        talmarImage.SetEngineerPortrait(PortraitCodeConverter.Write(EngineerPortrait, 0));
+        talmarImage.SetEngineerPortrait(PortraitCodeConverter.Encode(EngineerPortrait, 0));
         personName.SetLocalisedText(Texts.TutorialEngineerName);
         personJob.SetLocalisedText(Texts.TutorialEngineerJob);
         AudioQue.Play(AudioManager.SoundQue.RadioAck_Muffled);

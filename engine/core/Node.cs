@@ -72,7 +72,7 @@ public sealed class Node
     internal CanvasGroup? Group;
     internal LayoutGroup? Layout;
     internal LayoutElement? Element;
-    internal ClippingArea? Clip;
+    internal ClippingArea? ClipArea;
     internal Graphic? FirstGraphic;
 
     /// <summary>The area that this node and all below it covered when the interface was last drawn, in pixels.</summary>
@@ -120,7 +120,7 @@ public sealed class Node
             case CanvasGroup group: Group = group; break;
             case LayoutGroup layout: Layout = layout; break;
             case LayoutElement element: Element = element; break;
-            case ClippingArea clip: Clip = clip; break;
+            case ClippingArea clip: ClipArea = clip; break;
             case Graphic graphic: FirstGraphic ??= graphic; break;
         }
         World.Current.Canvases.MarkLayoutChanged();

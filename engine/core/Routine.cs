@@ -3,7 +3,7 @@ namespace Engine;
 /// <summary>What a routine waits for before its next step.</summary>
 public readonly struct Wait
 {
-    internal enum Kind { Frame, EndOfFrame, Seconds, Routine, Condition }
+    internal enum Kind { NextFrame, EndOfFrame, Seconds, Routine, Condition }
 
     internal Kind Trigger { get; private init; }
     internal float Time { get; private init; }

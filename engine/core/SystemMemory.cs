@@ -8,7 +8,7 @@ namespace Engine;
 /// </summary>
 public static class SystemMemory
 {
-    private const int TrimThresholdOption = -1, MemoryMapThresholdOption = -3;
+    private const int MallocTrimThreshold = -1, MallocMmapThreshold = -3;
 
     /// <summary>
     /// Makes the C library return large pieces of memory to the system as soon
@@ -16,8 +16,8 @@ public static class SystemMemory
     /// </summary>
     internal static void ReturnLargeBlocksAtOnce() => RunOnLinux(static () =>
     {
-        SetAllocatorOption(MemoryMapThresholdOption, 2 << 20);
-        SetAllocatorOption(TrimThresholdOption, 64 << 20);
+        SetAllocatorOption(MallocMmapThreshold, 2 << 20);
+        SetAllocatorOption(MallocTrimThreshold, 64 << 20);
     });
 
     /// <summary>Returns unused memory to the system. This takes some hundredths of a second, so call it when nothing moves on screen.</summary>

@@ -130,13 +130,13 @@ public sealed partial class World : IDisposable
 
     /// <summary>Whether a window shows 3D scenes. Without one, purely decorative objects needn't be built.</summary>
     public bool HasWindow => Renderer != null;
-    internal GRContext? Graphics;
+    internal GRContext? SkiaContext;
 
     /// <summary>Frees graphics memory that was only needed for pages and scenes the player has left.</summary>
     internal void FreeUnusedGraphics()
     {
         Renderer?.FreeUnusedTextures();
-        Graphics?.PurgeUnlockedResources(scratchResourcesOnly: false);
+        SkiaContext?.PurgeUnlockedResources(scratchResourcesOnly: false);
     }
 
     internal readonly ActiveObjects ActiveObjects = new();
@@ -195,7 +195,7 @@ public sealed partial class World : IDisposable
         Loop.EndFrame();
         Input.EndFrame();
         // Repeat this, because a component may activate others in its first frame. Their first frame also has to run now.
-        for (var round = 0; round < 4 && Loop.RunFirstFrames(); round++) Canvases.Layout();
+        for (var iteration = 0; iteration < 4 && Loop.RunFirstFrames(); iteration++) Canvases.Layout();
         Sound.Advance(Math.Min(Clock.RealDelta, 1));
         Preferences.SaveIfDue(Clock.RealTime);
         if (IsHeadless) Canvases.AdvanceTransitions(Clock.RealDelta);
@@ -235,7 +235,7 @@ public sealed partial class World : IDisposable
     }
 
     private const float Timeout = .5f;
-    private double _frameHoldStart = -Timeout;
+    private double _frameHoldStartTime = -Timeout;
 
     /// <summary>
     /// Whether the window keeps showing its last frame because the new page isn't complete yet, for half a second at most.
@@ -243,9 +243,9 @@ public sealed partial class World : IDisposable
     /// </summary>
     public bool IsFrameHeld => SecondsSinceFrameHold < Timeout;
 
-    public double SecondsSinceFrameHold => Clock.RealTime - _frameHoldStart;
-    public void HoldFrame() => _frameHoldStart = Clock.RealTime;
-    public void ReleaseFrame() => _frameHoldStart = -Timeout;
+    public double SecondsSinceFrameHold => Clock.RealTime - _frameHoldStartTime;
+    public void HoldFrame() => _frameHoldStartTime = Clock.RealTime;
+    public void StopHoldingFrame() => _frameHoldStartTime = -Timeout;
 
     /// <summary>Redraws the parts of the interface that have changed. The canvas must still contain what the last call has drawn.</summary>
     /// <returns>Whether anything was drawn.</returns>

@@ -6,7 +6,7 @@ namespace Engine;
 /// <summary>The few OpenGL calls that raylib doesn't offer. Most belong to version 1.1, which every system's library has.</summary>
 internal static unsafe class Gl
 {
-    private static readonly nint Library = NativeLibrary.Load(
+    private static readonly nint OpenGlLibrary = NativeLibrary.Load(
         OperatingSystem.IsWindows() ? "opengl32.dll"
         : OperatingSystem.IsMacOS() ? "/System/Library/Frameworks/OpenGL.framework/OpenGL" : "libGL.so.1");
 
@@ -51,19 +51,19 @@ internal static unsafe class Gl
     public const uint One = 1, SourceAlpha = 0x0302, OneMinusSourceAlpha = 0x0303;
     public const uint Texture2D = 0x0DE1;
 
-    private static nint FindFunction(string name) => NativeLibrary.GetExport(Library, name);
+    private static nint FindFunction(string name) => NativeLibrary.GetExport(OpenGlLibrary, name);
 
     /// <summary>The address of a newer OpenGL function; 0 if it is missing. Some systems only provide it while a window is open.</summary>
     private static nint FindNewerFunction(string name)
     {
-        if (NativeLibrary.TryGetExport(Library, name, out var functionAddress)) return functionAddress;
+        if (NativeLibrary.TryGetExport(OpenGlLibrary, name, out var functionAddress)) return functionAddress;
         if (!OperatingSystem.IsWindows()) return 0;
         var getAddress = (delegate* unmanaged<byte*, nint>)FindFunction("wglGetProcAddress");
         fixed (byte* text = System.Text.Encoding.ASCII.GetBytes(name + '\0')) return getAddress(text);
     }
 
     /// <summary>Whether the driver supports multisampling: drawing several samples per pixel.</summary>
-    public static bool HasMultisampling => GenRenderbuffersCall != null && RenderbufferSamplesCall != null && BlitFramebufferCall != null;
+    public static bool IsMultisamplingSupported => GenRenderbuffersCall != null && RenderbufferSamplesCall != null && BlitFramebufferCall != null;
 
     /// <summary>
     /// Creates a colour or depth buffer and attaches it to the current framebuffer. All

@@ -13,7 +13,7 @@ public sealed class MeshBuilder
     private readonly List<int> _indices = [];
 
     public SKColor Color { get; set; } = SKColors.White;
-    public SurfaceKind Kind { get; set; }
+    public SurfaceKind Surface { get; set; }
     public float Gloss { get; set; }
     public float Occlusion { get; set; } = 1;
 
@@ -26,7 +26,7 @@ public sealed class MeshBuilder
         _vertices.Add(new Vertex
         {
             Position = position, Uv = uv, Normal = normal, Color = Colors.Pack(Color), Occlusion = Occlusion,
-            SurfaceAndGloss = (int)Kind + Math.Clamp(Gloss, 0, 0.99f),
+            SurfaceAndGloss = (int)Surface + Math.Clamp(Gloss, 0, 0.99f),
         });
         return _vertices.Count - 1;
     }

@@ -12,7 +12,7 @@ internal sealed class MultisampleBuffer : IDisposable
     /// <returns>The ID of the framebuffer to draw into; 0 if the driver doesn't support multisampling.</returns>
     public uint GetFramebuffer(int width, int height)
     {
-        if (!Gl.HasMultisampling) return 0;
+        if (!Gl.IsMultisamplingSupported) return 0;
         // Keep the larger framebuffer while the picture is smaller: creating another one takes longer than a frame.
         if (_width >= width && _height >= height) return _framebuffer;
         Dispose();

@@ -13,7 +13,7 @@ public static class Quality
     /// What is left out of the picture because frames have been slow. 1: reflections. 2: also the finest levels of detail.
     /// 3: also distant trees and the like. 4: also sun shadows, so that only the soft dark patches under the cars remain.
     /// </summary>
-    public static int ReductionLevel => World.Current.QualityGovernor.Level;
+    public static int DetailReductionLevel => World.Current.QualityGovernor.Level;
 
     /// <summary>
     /// Whether everything is drawn in full size and detail, however slow that is. Set while the game measures how fast it can draw.
@@ -31,7 +31,7 @@ public static class Quality
     internal static (int Width, int Height) GetMirrorSize(int width, int height) => Level switch
     {
         0 => (0, 0),
-        _ when ReductionLevel >= 1 => (0, 0),
+        _ when DetailReductionLevel >= 1 => (0, 0),
         1 => (512, 288),
         _ => (width / 2, height / 2),
     };
@@ -39,7 +39,7 @@ public static class Quality
     /// <summary>The width and height of the 3D picture, as a share of the window's.</summary>
     /// <param name="hasSmoothEdges">Whether the camera asks for smooth edges.</param>
     internal static float Scale(int height, bool hasSmoothEdges) => Level switch { 0 => Math.Min(1, 720f / height), 1 => Math.Min(1, 1080f / height), 3 => 1.5f, _ => 1 }
-        * (IsFullDetailForced ? 1 : hasSmoothEdges ? World.Current.ResolutionScaler.ScaleForSmoothEdges : World.Current.ResolutionScaler.Scale);
+        * (IsFullDetailForced ? 1 : hasSmoothEdges ? World.Current.ResolutionScaler.ResolutionScaleForSmoothEdges : World.Current.ResolutionScaler.Scale);
 
     /// <summary>
     /// Whether frames are fast enough to smooth the edges of the object in <see cref="Camera.SmoothEdgesBox"/>.
@@ -48,7 +48,7 @@ public static class Quality
     internal static bool HasTimeForSmoothEdges => IsFullDetailForced || World.Current.ResolutionScaler.HasTimeForSmoothEdges;
 
     /// <summary>How far away instanced objects are still drawn, compared with medium quality.</summary>
-    internal static float DrawDistanceFactor => Level switch { 0 => 0.5f, 1 => 1, 2 => 1.7f, _ => 4 } * (ReductionLevel >= 3 ? 0.5f : 1);
+    internal static float DrawDistanceFactor => Level switch { 0 => 0.5f, 1 => 1, 2 => 1.7f, _ => 4 } * (DetailReductionLevel >= 3 ? 0.5f : 1);
 }
 
 /// <summary>
@@ -57,11 +57,11 @@ public static class Quality
 /// </summary>
 internal sealed class ResolutionScaler
 {
-    private const float Slow = 0.025f, Fast = 0.0185f, MaxFrameSeconds = 0.25f, ResolutionRaiseDelay = 4, MaxResolutionRaiseDelay = 60;
+    private const float Slow = 0.025f, Fast = 0.0185f, MaxFrameSeconds = 0.25f, SecondsBeforeResolutionRaise = 4, MaxSecondsBeforeResolutionRaise = 60;
     private static readonly float[] ResolutionScales = [1, 0.88f, 0.78f, 0.7f];
 
     private int _scaleIndex;
-    private float _averageFrameSeconds, _secondsSinceScaleChange, _resolutionRaiseDelay = ResolutionRaiseDelay;
+    private float _averageFrameSeconds, _secondsSinceScaleChange, _secondsBeforeResolutionRaise = SecondsBeforeResolutionRaise;
     private bool _wasResolutionRaised;
 
     public float Scale => ResolutionScales[_scaleIndex];
@@ -70,11 +70,11 @@ internal sealed class ResolutionScaler
     /// The resolution scale for cameras that ask for smooth edges. If frames are slow, such a
     /// camera first stops smoothing edges. Only if that isn't enough, its resolution is reduced.
     /// </summary>
-    public float ScaleForSmoothEdges => ResolutionScales[Math.Max(0, _scaleIndex - 1)];
+    public float ResolutionScaleForSmoothEdges => ResolutionScales[Math.Max(0, _scaleIndex - 1)];
     public bool HasTimeForSmoothEdges => _scaleIndex == 0;
 
     /// <summary>Whether frames take so long that there is no time for extra work.</summary>
-    public bool IsBusy => _averageFrameSeconds > Fast;
+    public bool AreFramesSlow => _averageFrameSeconds > Fast;
 
     /// <param name="refreshInterval">
     /// The time between two refreshes of the display, in seconds. No
@@ -89,10 +89,10 @@ internal sealed class ResolutionScaler
         if (_averageFrameSeconds > Math.Max(Slow, refreshInterval * 1.2f) && _secondsSinceScaleChange > 0.2f && _scaleIndex < ResolutionScales.Length - 1)
         {
             // If the resolution has to be reduced soon after it was raised, wait longer before raising it again, otherwise it would keep changing.
-            if (_wasResolutionRaised) _resolutionRaiseDelay = _secondsSinceScaleChange < ResolutionRaiseDelay ? Math.Min(_resolutionRaiseDelay * 2, MaxResolutionRaiseDelay) : ResolutionRaiseDelay;
+            if (_wasResolutionRaised) _secondsBeforeResolutionRaise = _secondsSinceScaleChange < SecondsBeforeResolutionRaise ? Math.Min(_secondsBeforeResolutionRaise * 2, MaxSecondsBeforeResolutionRaise) : SecondsBeforeResolutionRaise;
             Step(1);
         }
-        else if (_averageFrameSeconds < Math.Max(Fast, refreshInterval * 1.1f) && _secondsSinceScaleChange > _resolutionRaiseDelay && _scaleIndex > 0) Step(-1);
+        else if (_averageFrameSeconds < Math.Max(Fast, refreshInterval * 1.1f) && _secondsSinceScaleChange > _secondsBeforeResolutionRaise && _scaleIndex > 0) Step(-1);
     }
 
     private void Step(int by)

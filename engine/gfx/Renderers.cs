@@ -2,8 +2,8 @@ using System.Numerics;
 
 namespace Engine;
 
-/// <summary>One level of detail of an object, used while the object is at least <c>MinPixels</c> large on screen.</summary>
-public readonly record struct MeshDetailLevel(Mesh Mesh, Material Material, float MinPixels);
+/// <summary>One level of detail of an object, used while the object is at least <c>MinSizeInPixels</c> large on screen.</summary>
+public readonly record struct MeshDetailLevel(Mesh Mesh, Material Material, float MinSizeInPixels);
 
 /// <summary>Draws a mesh at its node's position.</summary>
 public sealed class MeshRenderer : Component
@@ -88,7 +88,7 @@ public sealed class InstancedRenderer : Component
     public bool HasReflection { get; set; }
 
     /// <summary>Whether an object isn't drawn while it stands between a camera and the car that the camera follows.</summary>
-    public bool HidesWhenObstructing { get; set; }
+    public bool IsHiddenWhenBlockingView { get; set; }
 
     /// <summary>
     /// The larger mesh that these objects are part of, such as the person who wears

@@ -81,12 +81,12 @@ internal sealed unsafe partial class SceneRenderer
             if (_instances.Length < total + count) Array.Resize(ref _instances, (total + count) * 2);
             batch.Instances.CopyTo(_instances, total);
             batch.Instances.Clear();
-            _itemsToDraw.Add(new Item { Key = Key(material, batch.NearestDistance), Mesh = mesh, Material = material, IsInShadowMap = batch.IsInShadowMap, HasSmoothEdges = batch.HasSmoothEdges, First = total, Count = count });
+            _objectsToDraw.Add(new Item { Key = Key(material, batch.NearestDistance), Mesh = mesh, Material = material, IsInShadowMap = batch.IsInShadowMap, HasSmoothEdges = batch.HasSmoothEdges, First = total, Count = count });
             total += count;
         }
         if (total == 0) return;
         UploadInstances(_instances, total, ref buffer, ref _instanceBufferCapacities[(int)_passKind]);
-        foreach (ref var item in CollectionsMarshal.AsSpan(_itemsToDraw))
+        foreach (ref var item in CollectionsMarshal.AsSpan(_objectsToDraw))
             if (item.Count > 0) item.InstanceBufferId = buffer;
     }
 
@@ -98,12 +98,12 @@ internal sealed unsafe partial class SceneRenderer
         if (_passKind != PassKind.Picture || !_hasShadows) return false;
         if (_isPreparingShaders) return true;
         var position = Vector3.Transform(centre, _shadowMatrix);
-        return Math.Max(MathF.Abs(position.X), MathF.Abs(position.Y)) < 1 + radius / _shadowHalfSize;
+        return Math.Max(MathF.Abs(position.X), MathF.Abs(position.Y)) < 1 + radius / _shadowMapHalfSize;
     }
 
     private void Collect(World world, Camera camera)
     {
-        _itemsToDraw.Clear();
+        _objectsToDraw.Clear();
         (_smoothEdgesAreaMin, _smoothEdgesAreaMax) = (new(float.MaxValue), new(float.MinValue));
         var clock = world.Clock;
         foreach (var renderer in world.ActiveObjects.MeshRenderers)
@@ -140,7 +140,7 @@ internal sealed unsafe partial class SceneRenderer
                     AddToBatch(mesh, material, distance, isInShadowMap, hasSmoothEdges, place);
                     return;
                 }
-                _itemsToDraw.Add(new Item
+                _objectsToDraw.Add(new Item
                 {
                     Key = Key(material, distance), Mesh = mesh, Material = material, MaterialOverrides = renderer.MaterialOverrides, IsInShadowMap = isInShadowMap, HasSmoothEdges = hasSmoothEdges,
                     X = new(place.M11, place.M21, place.M31, place.M41), Y = new(place.M12, place.M22, place.M32, place.M42),
@@ -150,7 +150,7 @@ internal sealed unsafe partial class SceneRenderer
         }
         CollectInstanceBatches();
         foreach (var instancedRenderer in world.ActiveObjects.InstancedRenderers) Collect(instancedRenderer, camera);
-        CollectionsMarshal.AsSpan(_itemsToDraw).Sort(static (a, b) => a.Key.CompareTo(b.Key));
+        CollectionsMarshal.AsSpan(_objectsToDraw).Sort(static (a, b) => a.Key.CompareTo(b.Key));
 
         static float GetLengthSquared(float x, float y, float z) => x * x + y * y + z * z;
     }
@@ -190,9 +190,9 @@ internal sealed unsafe partial class SceneRenderer
     /// </summary>
     private int Level(Camera camera, MeshDetailLevel[] levels, float pixels)
     {
-        var reducedPixels = _passKind == PassKind.Picture && Quality.ReductionLevel >= 2 && camera.SmoothEdgesBox == null ? pixels / 2 : pixels;
+        var effectivePixels = _passKind == PassKind.Picture && Quality.DetailReductionLevel >= 2 && camera.SmoothEdgesBox == null ? pixels / 2 : pixels;
         for (var i = 0; i < levels.Length; i++)
-            if ((i == levels.Length - 1 ? pixels : reducedPixels) >= levels[i].MinPixels)
+            if ((i == levels.Length - 1 ? pixels : effectivePixels) >= levels[i].MinSizeInPixels)
                 return _passKind == PassKind.Shadow && i > 0 ? levels.Length - 1 : _passKind == PassKind.Picture ? i : Math.Min(i + 1, levels.Length - 1);
         return -1;
     }
@@ -214,13 +214,13 @@ internal sealed unsafe partial class SceneRenderer
         }
         var isInShadowMap = instancedRenderer.IsDetailLevelInShadowMap;
         Array.Clear(isInShadowMap);
-        var counts = instancedRenderer.InstanceCountsByDetailLevel.AsSpan(0, levels.Length);
+        var instanceCounts = instancedRenderer.InstanceCountsByDetailLevel.AsSpan(0, levels.Length);
         var starts = instancedRenderer.InstanceCountsByDetailLevel.AsSpan(levels.Length, levels.Length);
-        counts.Clear();
+        instanceCounts.Clear();
         var chosenDetailLevels = _chosenDetailLevels.Length < instancedRenderer.Instances.Length ? _chosenDetailLevels = new sbyte[instancedRenderer.Instances.Length] : _chosenDetailLevels;
         var distanceFactor = Quality.DrawDistanceFactor;
         // Only hide obstructing objects if the camera is close to what it follows. From farther away, they hide little.
-        var focusOffset = instancedRenderer.HidesWhenObstructing && _passKind == PassKind.Picture && camera.FocusPoint is { } focus && Vector3.Distance(focus, _eyePosition) < 120 ? focus - _eyePosition : default;
+        var focusOffset = instancedRenderer.IsHiddenWhenBlockingView && _passKind == PassKind.Picture && camera.FocusPoint is { } focusPoint && Vector3.Distance(focusPoint, _eyePosition) < 120 ? focusPoint - _eyePosition : default;
         for (var i = 0; i < instancedRenderer.Instances.Length; i++)
         {
             ref readonly var instance = ref instancedRenderer.Instances[i];
@@ -232,27 +232,27 @@ internal sealed unsafe partial class SceneRenderer
             if (level < 0) continue;
             if (focusOffset != default && IsBlockingView(instance, instancedRenderer.LargerMesh ?? mesh, focusOffset)) continue;
             chosenDetailLevels[i] = (sbyte)level;
-            counts[level]++;
+            instanceCounts[level]++;
             isInShadowMap[level] = isInShadowMap[level] || IsInShadowMap(position + mesh.Centre * scale, mesh.Radius * scale);
         }
         var total = 0;
         for (var level = 0; level < levels.Length; level++)
         {
             starts[level] = total;
-            total += counts[level];
+            total += instanceCounts[level];
         }
         if (total == 0) return;
         for (var i = 0; i < instancedRenderer.Instances.Length; i++)
             if (chosenDetailLevels[i] >= 0) instancedRenderer.InstancesByDetailLevel[starts[chosenDetailLevels[i]]++] = instancedRenderer.Instances[i];
         UploadInstances(instancedRenderer.InstancesByDetailLevel, total, ref instancedRenderer.InstanceBufferId, ref instancedRenderer.InstanceBufferCapacity);
         for (var level = 0; level < levels.Length; level++)
-            if (counts[level] > 0)
+            if (instanceCounts[level] > 0)
             {
                 var material = _passKind == PassKind.Shadow && !levels[level].Material.HasHoles ? _shadowMaterial : levels[level].Material;
-                _itemsToDraw.Add(new Item
+                _objectsToDraw.Add(new Item
                 {
                     Key = Key(material, 0), Mesh = levels[level].Mesh, Material = material, IsInShadowMap = isInShadowMap[level], InstanceBufferId = instancedRenderer.InstanceBufferId,
-                    First = starts[level] - counts[level], Count = counts[level],
+                    First = starts[level] - instanceCounts[level], Count = instanceCounts[level],
                 });
             }
     }
@@ -308,10 +308,10 @@ internal sealed unsafe partial class SceneRenderer
     }
 
     /// <param name="hasSmoothEdges">True draws only the objects with smooth edges, false only the others, and null all.</param>
-    private void DrawItems(bool isTransparent, bool? hasSmoothEdges = null)
+    private void DrawObjects(bool isTransparent, bool? hasSmoothEdges = null)
     {
         ShaderProgram? current = null;
-        foreach (ref readonly var item in CollectionsMarshal.AsSpan(_itemsToDraw))
+        foreach (ref readonly var item in CollectionsMarshal.AsSpan(_objectsToDraw))
         {
             if (item.Key >> 63 != 0 != isTransparent || (hasSmoothEdges ?? item.HasSmoothEdges) != item.HasSmoothEdges) continue;
             var program = UseProgram(item, ref current);
@@ -344,19 +344,19 @@ internal sealed unsafe partial class SceneRenderer
         if (program.Pass != _passNumber)
         {
             program.Pass = _passNumber;
-            program.Material = null;
-            SetSharedValues(program);
+            program.LastMaterial = null;
+            SetSharedShaderValues(program);
         }
         var version = material.Version + World.Current.GlobalMaterialValues.Version;
-        if (program.Material != material || program.MaterialVersion != version || item.MaterialOverrides != null)
+        if (program.LastMaterial != material || program.LastMaterialVersion != version || item.MaterialOverrides != null)
         {
             var textureUnit = 0;
             program.Set("_Color", Vector4.One);
             World.Current.GlobalMaterialValues.Apply(program, ref textureUnit);
             material.Apply(program, ref textureUnit);
             item.MaterialOverrides?.Apply(program, ref textureUnit);
-            program.Material = item.MaterialOverrides == null ? material : null;
-            program.MaterialVersion = version;
+            program.LastMaterial = item.MaterialOverrides == null ? material : null;
+            program.LastMaterialVersion = version;
             if (_passKind != PassKind.Shadow) Gl.Set(Gl.CullFace, !material.IsTwoSided);
             if (material.Blending != Blending.None)
             {
@@ -369,7 +369,7 @@ internal sealed unsafe partial class SceneRenderer
         return program;
     }
 
-    private void SetSharedValues(ShaderProgram program)
+    private void SetSharedShaderValues(ShaderProgram program)
     {
         var atmosphere = _atmosphere;
         program.Set("viewProjection", _viewProjection);
@@ -408,8 +408,8 @@ internal sealed unsafe partial class SceneRenderer
         if (program.Id == 0) return null;
         Rlgl.EnableShader(program.Id);
         program.Pass = _passNumber;
-        program.Material = null;
-        SetSharedValues(program);
+        program.LastMaterial = null;
+        SetSharedShaderValues(program);
         return program;
     }
 }

@@ -33,7 +33,7 @@ internal sealed unsafe partial class SceneRenderer
         Gl.FrontFace(Gl.CounterClockwise);
         BindSharedTextures(_emptyMirrorTexture);
         Collect(world, camera);
-        DrawItems(isTransparent: false);
+        DrawObjects(isTransparent: false);
 
         _shaderKeywords = keywords;
         _pixelsPerUnit = pixels;

@@ -10,15 +10,15 @@ internal sealed unsafe partial class SceneRenderer
     private static float GetShadowStrength(Camera camera)
     {
         const float full = 180, none = 300;
-        return camera.FocusPoint is { } focus ? Math.Clamp((none - Vector3.Distance(camera.EyePosition, focus)) / (none - full), 0, 1) : 1;
+        return camera.FocusPoint is { } focusPoint ? Math.Clamp((none - Vector3.Distance(camera.EyePosition, focusPoint)) / (none - full), 0, 1) : 1;
     }
 
     private void UpdateShadowMatrix(Camera camera, Vector3 eye, Vector3 ahead)
     {
-        var focus = camera.FocusPoint ?? eye + ahead * 20;
-        var halfSize = _shadowHalfSize = Math.Clamp(1.1f * Vector3.Distance(eye, focus), 14, 80);
+        var focusPoint = camera.FocusPoint ?? eye + ahead * 20;
+        var halfSize = _shadowMapHalfSize = Math.Clamp(1.1f * Vector3.Distance(eye, focusPoint), 14, 80);
         // Move the middle of the shadow map a little beyond the focus, because shadows behind the camera can't be seen.
-        focus += new Vector3(ahead.X, 0, ahead.Z) * (0.25f * halfSize);
+        focusPoint += new Vector3(ahead.X, 0, ahead.Z) * (0.25f * halfSize);
         var size = Quality.ShadowMapSize;
         if (_shadowMap == null || _shadowMap.PixelWidth != size)
         {
@@ -32,9 +32,9 @@ internal sealed unsafe partial class SceneRenderer
 
         // Move the shadow map by whole texels only, otherwise the edges of the shadows flicker when the camera moves.
         var texelSize = halfSize * 2 / size;
-        var x = MathF.Floor(Vector3.Dot(focus, right) / texelSize) * texelSize;
-        var y = MathF.Floor(Vector3.Dot(focus, up) / texelSize) * texelSize;
-        var z = Vector3.Dot(focus, sunDirection);
+        var x = MathF.Floor(Vector3.Dot(focusPoint, right) / texelSize) * texelSize;
+        var y = MathF.Floor(Vector3.Dot(focusPoint, up) / texelSize) * texelSize;
+        var z = Vector3.Dot(focusPoint, sunDirection);
         const float depth = 260;
         _shadowMatrix = new Matrix4x4(
             right.X / halfSize, up.X / halfSize, -sunDirection.X / depth, 0,
@@ -55,7 +55,7 @@ internal sealed unsafe partial class SceneRenderer
         Gl.Enable(Gl.PolygonOffsetFill);
         Gl.PolygonOffset(1.5f, 3);
         Collect(world, camera);
-        DrawItems(isTransparent: false);
+        DrawObjects(isTransparent: false);
         Gl.Disable(Gl.PolygonOffsetFill);
         Gl.Enable(Gl.CullFace);
     }

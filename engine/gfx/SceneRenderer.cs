@@ -29,11 +29,11 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     private const int SkyTextureUnit = 12, ShadowTextureUnit = 13, NoiseTextureUnit = 14, MirrorTextureUnit = 15;
 
     private readonly List<Camera> _cameras = [];
-    private readonly List<Item> _itemsToDraw = [];
+    private readonly List<Item> _objectsToDraw = [];
     private readonly Texture _noiseTexture = Noise.CreateTexture();
     private readonly SkyMaps _skyMaps;
     private readonly Mesh _screenMesh, _particleMesh, _rainMesh;
-    private readonly ShaderProgram _smoothingProgram;
+    private readonly ShaderProgram _edgeSmoothingProgram;
     private RenderTexture? _sceneTexture, _mirrorTexture, _blurredMirrorTexture, _shadowMap;
     private readonly Texture _emptyMirrorTexture = Texture.FromBytes(4, 4, new byte[4 * 4 * 4]);
     private readonly MultisampleBuffer _multisampleBuffer = new();
@@ -55,7 +55,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     private Atmosphere _atmosphere = Atmosphere.Day;
     private string _shaderKeywords = "", _shaderKeywordsInShadowMap = "";
     private bool _hasShadows, _isPreparingShaders;
-    private float _shadowHalfSize, _shadowLengthFactor;
+    private float _shadowMapHalfSize, _shadowLengthFactor;
     private (Vector3 Centre, Vector3 Half)? _smoothEdgesBox;
     private Vector2 _smoothEdgesAreaMin, _smoothEdgesAreaMax;
     private readonly Vector4[] _passFrustumPlanes = new Vector4[6], _cameraFrustumPlanes = new Vector4[6];
@@ -69,7 +69,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         _screenMesh = CreateScreenMesh();
         _particleMesh = CreateParticleMesh();
         _rainMesh = CreateRainMesh();
-        _smoothingProgram = Shader.FindByName("Smooth").GetProgram("");
+        _edgeSmoothingProgram = Shader.FindByName("Smooth").GetProgram("");
         _skyMaps = new SkyMaps(_screenMesh);
     }
 
@@ -103,7 +103,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
 
             // If frames are slow and a texture has also been drawn since the last frame, show the window's
             // last picture again. Players notice that less than a frame that takes 50 % longer.
-            if (!hadDrawnToTexture || last != null || camera != _lastWindowCamera || !world.ResolutionScaler.IsBusy)
+            if (!hadDrawnToTexture || last != null || camera != _lastWindowCamera || !world.ResolutionScaler.AreFramesSlow)
             {
                 Render(world, camera, _sceneTexture);
                 _colorBehindPanels = _atmosphere.ApplyToneMapping(_atmosphere.HazeColor * 0.4f);
@@ -162,7 +162,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
 
     private void DrawSmoothedToWindow(RenderTexture picture, Camera camera)
     {
-        var program = camera.TiltShift > 0 ? Shader.FindByName("Smooth").GetProgram("TILTED") : _smoothingProgram;
+        var program = camera.TiltShift > 0 ? Shader.FindByName("Smooth").GetProgram("TILTED") : _edgeSmoothingProgram;
         Gl.Disable(Gl.DepthTest);
         Gl.Disable(Gl.CullFace);
         if (_hiddenAreas.Count > 0)
@@ -177,7 +177,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         program.Set("pixel", new Vector2(1f / picture.PixelWidth, 1f / picture.PixelHeight));
         if (camera.TiltShift > 0)
         {
-            program.Set("focus", camera.FocusPoint is { } focus ? camera.ToViewport(focus).Y : 0.5f);
+            program.Set("focus", camera.FocusPoint is { } focusPoint ? camera.ToViewport(focusPoint).Y : 0.5f);
             program.Set("softness", new Vector2(camera.TiltShift * picture.PixelHeight / picture.PixelWidth, camera.TiltShift));
         }
         Gl.Enable(Gl.ScissorTest);
@@ -209,7 +209,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
         if (isMapView) keywords.Add("MAPPED");
 
         // 1. Draw the shadow map of the sun.
-        var hasShadows = camera.HasShadows && Quality.ReductionLevel < 4 && _atmosphere.ShadowStrength > 0.02f && _atmosphere.Sun != default && GetShadowStrength(camera) > 0;
+        var hasShadows = camera.HasShadows && Quality.DetailReductionLevel < 4 && _atmosphere.ShadowStrength > 0.02f && _atmosphere.Sun != default && GetShadowStrength(camera) > 0;
         if (hasShadows)
         {
             FindFrustumPlanes(view * projection, _cameraFrustumPlanes);
@@ -253,12 +253,12 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     {
         Gl.DepthMask(false);
         Gl.Enable(Gl.Blend);
-        DrawItems(isTransparent: true, hasSmoothEdges: false);
+        DrawObjects(isTransparent: true, hasSmoothEdges: false);
         Gl.Disable(Gl.Blend);
         Gl.DepthMask(true);
         _multisampleBuffer.CopyFrom(target, smoothEdgesArea);
         Continue(multisampleFramebuffer, cameraArea, smoothEdgesArea);
-        DrawItems(isTransparent: false, hasSmoothEdges: true);
+        DrawObjects(isTransparent: false, hasSmoothEdges: true);
         DrawTransparentObjects(world, camera, hasSmoothEdges: true);
         _multisampleBuffer.CopyTo(target, smoothEdgesArea);
 
@@ -299,7 +299,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
 
     private void DrawSolidObjects(Camera camera, in Matrix4x4 projection, bool? hasSmoothEdges)
     {
-        DrawItems(isTransparent: false, hasSmoothEdges);
+        DrawObjects(isTransparent: false, hasSmoothEdges);
         if (camera.Clear == CameraClear.Sky) DrawSky(projection, camera);
         Gl.DepthMask(true);
     }
@@ -308,7 +308,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     {
         Gl.DepthMask(false);
         Gl.Enable(Gl.Blend);
-        DrawItems(isTransparent: true, hasSmoothEdges);
+        DrawObjects(isTransparent: true, hasSmoothEdges);
         DrawParticles(world, camera);
         if (_atmosphere.RainStrength > 0.01f && camera.Clear == CameraClear.Sky) DrawRain();
         Gl.Disable(Gl.Blend);
@@ -373,7 +373,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
     public void FreeUnusedTextures()
     {
         _multisampleBuffer.Release();
-        _skyMaps.FreeUnused(minPicturesSinceUse: 30);
+        _skyMaps.FreeUnusedMaps(minPicturesSinceUse: 30);
     }
 
     public void Dispose()
@@ -390,7 +390,7 @@ internal sealed unsafe partial class SceneRenderer : ISceneRenderer
 
         // Clear all references to the scene. Some meshes outlive the window and refer to this renderer, which would keep the whole scene in memory.
         _cameras.Clear();
-        _itemsToDraw.Clear();
+        _objectsToDraw.Clear();
         foreach (var batches in _instanceBatchesByPass) batches.Clear();
         for (var kind = 0; kind < _instanceBufferIds.Length; kind++) Free(ref _instanceBufferIds[kind], ref _instanceBufferCapacities[kind]);
         Shader.RemovePrograms(this);

@@ -19,14 +19,14 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
 
     private sealed class SkyMap
     {
-        public Atmosphere Air = null!;
+        public Atmosphere DrawnAtmosphere = null!;
         public readonly RenderTexture Texture = RenderTexture.CreateWithMipmaps(TextureSize, TextureSize);
         public int DrawnStripCount;
         public float CloudOffset;
         public long Used;
     }
 
-    private readonly List<SkyMap> _maps = [];
+    private readonly List<SkyMap> _skyMaps = [];
     private long _requestCount;
 
     private static float Scale(Atmosphere atmosphere) => atmosphere.IsStudio ? 12 : 3;
@@ -34,14 +34,14 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
     public (uint Texture, float Scale, float Way) GetSkyMap(Atmosphere atmosphere, Texture noiseTexture)
     {
         _requestCount++;
-        if (_maps.Exists(static map => map.Texture.MayHaveLostContent)) Dispose();
+        if (_skyMaps.Exists(static map => map.Texture.MayHaveLostContent)) Dispose();
         var cloudOffset = atmosphere.IsStudio ? 0 : (float)(World.Current.Clock.Time % 36000) * WindSpeed * atmosphere.CloudSpeed;
         SkyMap? bestMap = null;
         var min = float.MaxValue;
-        foreach (var map in _maps)
+        foreach (var map in _skyMaps)
         {
             if (map.DrawnStripCount < StripCount) continue;
-            var difference = GetDifference(map.Air, atmosphere) + Math.Min(MathF.Abs(cloudOffset - map.CloudOffset), MaxCloudOffset * 2) * 0.05f / MaxCloudOffset;
+            var difference = GetDifference(map.DrawnAtmosphere, atmosphere) + Math.Min(MathF.Abs(cloudOffset - map.CloudOffset), MaxCloudOffset * 2) * 0.05f / MaxCloudOffset;
             if (difference >= min) continue;
             min = difference;
             bestMap = map;
@@ -50,45 +50,45 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
         {
             // No existing picture is similar to this sky, so draw a new one at once.
             bestMap = Free(null);
-            (bestMap.Air, bestMap.CloudOffset, bestMap.DrawnStripCount) = (atmosphere, cloudOffset, 0);
+            (bestMap.DrawnAtmosphere, bestMap.CloudOffset, bestMap.DrawnStripCount) = (atmosphere, cloudOffset, 0);
             while (bestMap.DrawnStripCount < StripCount) Draw(bestMap, noiseTexture);
         }
         else if (min > 0.05f)
         {
-            var next = _maps.Find(static map => map.DrawnStripCount < StripCount);
+            var next = _skyMaps.Find(static map => map.DrawnStripCount < StripCount);
             if (next == null)
             {
                 next = Free(bestMap);
-                (next.Air, next.CloudOffset, next.DrawnStripCount) = (atmosphere, cloudOffset, 0);
+                (next.DrawnAtmosphere, next.CloudOffset, next.DrawnStripCount) = (atmosphere, cloudOffset, 0);
             }
             Draw(next, noiseTexture);
         }
         bestMap.Used = _requestCount;
-        FreeUnused(minPicturesSinceUse: 900);
-        return (bestMap.Texture.Id, Scale(bestMap.Air), cloudOffset - bestMap.CloudOffset);
+        FreeUnusedMaps(minPicturesSinceUse: 900);
+        return (bestMap.Texture.Id, Scale(bestMap.DrawnAtmosphere), cloudOffset - bestMap.CloudOffset);
     }
 
     /// <summary>Frees pictures of the sky that haven't been shown for a while.</summary>
     /// <param name="minPicturesSinceUse">How many pictures the cameras must have drawn since a picture of the sky was last used, before it is freed.</param>
-    public void FreeUnused(int minPicturesSinceUse)
+    public void FreeUnusedMaps(int minPicturesSinceUse)
     {
-        for (var i = _maps.Count - 1; i >= 0; i--)
+        for (var i = _skyMaps.Count - 1; i >= 0; i--)
         {
-            if (_maps[i] is not { DrawnStripCount: StripCount } map || _requestCount - map.Used < minPicturesSinceUse) continue;
+            if (_skyMaps[i] is not { DrawnStripCount: StripCount } map || _requestCount - map.Used < minPicturesSinceUse) continue;
             map.Texture.Dispose();
-            _maps.RemoveAt(i);
+            _skyMaps.RemoveAt(i);
         }
     }
 
     private SkyMap Free(SkyMap? mapToKeep)
     {
-        if (_maps.Count < 4)
+        if (_skyMaps.Count < 4)
         {
-            _maps.Add(new SkyMap());
-            return _maps[^1];
+            _skyMaps.Add(new SkyMap());
+            return _skyMaps[^1];
         }
         SkyMap? longestUnusedMap = null;
-        foreach (var map in _maps)
+        foreach (var map in _skyMaps)
             if (map != mapToKeep && (longestUnusedMap == null || map.Used < longestUnusedMap.Used)) longestUnusedMap = map;
         return longestUnusedMap!;
     }
@@ -103,13 +103,13 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
 
     private void Draw(SkyMap map, Texture noiseTexture)
     {
-        var program = Shader.FindByName("SkyMap").GetProgram(map.Air.IsStudio ? "STUDIO" : "");
+        var program = Shader.FindByName("SkyMap").GetProgram(map.DrawnAtmosphere.IsStudio ? "STUDIO" : "");
         if (program.Id == 0)
         {
             map.DrawnStripCount = StripCount;
             return;
         }
-        var atmosphere = map.Air;
+        var atmosphere = map.DrawnAtmosphere;
         Rlgl.EnableFramebuffer(map.Texture.Framebuffer);
         Gl.Viewport(0, 0, TextureSize, TextureSize);
         Gl.Enable(Gl.ScissorTest);
@@ -140,7 +140,7 @@ internal sealed class SkyMaps(Mesh screen) : IDisposable
 
     public void Dispose()
     {
-        foreach (var map in _maps) map.Texture.Dispose();
-        _maps.Clear();
+        foreach (var map in _skyMaps) map.Texture.Dispose();
+        _skyMaps.Clear();
     }
 }

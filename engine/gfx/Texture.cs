@@ -167,7 +167,7 @@ public sealed class RenderTexture : Texture
     private uint _framebuffer;
     private int _sleepCount;
     private SKImage? _interfaceImage;
-    private GRBackendTexture? _backendTexture;
+    private GRBackendTexture? _skiaTexture;
 
     /// <param name="supersamplingFactor">
     /// How many times wider and higher than requested the texture is, so that edges look smooth when
@@ -256,7 +256,7 @@ public sealed class RenderTexture : Texture
             // second copy of the texture, without mipmaps, would stay in the graphics card's memory.
             if (HasMipmaps) MakeMipmaps();
             Rlgl.FramebufferAttach(_framebuffer, GlId, FramebufferAttachType.ColorChannel0, FramebufferAttachTextureType.Texture2D, 0);
-            if (HasDepth && Gl.HasMultisampling)
+            if (HasDepth && Gl.IsMultisamplingSupported)
             {
                 // Select the framebuffer again, because attaching a buffer has selected the window's.
                 Rlgl.EnableFramebuffer(_framebuffer);
@@ -291,11 +291,11 @@ public sealed class RenderTexture : Texture
 
     public override void Draw(SKCanvas canvas, SKRect rect, SKColor tint)
     {
-        if (!HasContent || GlId == 0 || World.Current.Graphics is not { } context || canvas.Context != context) return;
+        if (!HasContent || GlId == 0 || World.Current.SkiaContext is not { } context || canvas.Context != context) return;
         if (_interfaceImage == null)
         {
-            _backendTexture = new GRBackendTexture(PixelWidth, PixelHeight, HasMipmaps, new GRGlTextureInfo(Gl.Texture2D, GlId, 0x8058));
-            _interfaceImage = SKImage.FromTexture(context, _backendTexture, GRSurfaceOrigin.BottomLeft, SKColorType.Rgba8888, SKAlphaType.Premul);
+            _skiaTexture = new GRBackendTexture(PixelWidth, PixelHeight, HasMipmaps, new GRGlTextureInfo(Gl.Texture2D, GlId, 0x8058));
+            _interfaceImage = SKImage.FromTexture(context, _skiaTexture, GRSurfaceOrigin.BottomLeft, SKColorType.Rgba8888, SKAlphaType.Premul);
         }
         using var paint = CreateTintedPaint(tint);
         canvas.DrawImage(_interfaceImage, rect, new SKSamplingOptions(SKFilterMode.Linear, HasMipmaps ? SKMipmapMode.Linear : SKMipmapMode.None), paint);
@@ -322,7 +322,7 @@ public sealed class RenderTexture : Texture
     public override void Dispose()
     {
         _interfaceImage?.Dispose();
-        _backendTexture?.Dispose();
+        _skiaTexture?.Dispose();
         _interfaceImage = null;
         if (_framebuffer != 0 && World.Exists && World.Current.Renderer != null) Rlgl.UnloadFramebuffer(_framebuffer);
         _framebuffer = 0;

@@ -91,11 +91,11 @@ internal sealed class InputState(World world)
     private const float MinDragDistance = 8;
 
     /// <summary>
-    /// If a click brings up a different control at the same position, that control ignores clicks during <see cref="NewControlDelay"/>,
+    /// If a click brings up a different control at the same position, that control ignores clicks during <see cref="NewControlDelaySeconds"/>,
     /// because the player hasn't noticed it yet. A frame that takes longer than <see cref="MaxFrameSeconds"/> only counts as that long,
     /// because the player can't see the new control while the frame is being computed. Both times are in seconds.
     /// </summary>
-    private const float NewControlDelay = .25f, MaxFrameSeconds = .05f;
+    private const float NewControlDelaySeconds = .25f, MaxFrameSeconds = .05f;
 
     private readonly Queue<Event> _events = new();
     private readonly PointerEvent _pointerEvent = new();
@@ -105,7 +105,7 @@ internal sealed class InputState(World world)
     private double _pressTime;
     private PointerTarget? _clickedTarget;
     private Vector2 _clickPosition;
-    private float _secondsSinceClick = NewControlDelay;
+    private float _secondsSinceClick = NewControlDelaySeconds;
     private bool _isDragging;
 
     public readonly HashSet<Key> Keys = [], NewlyPressedKeys = [];
@@ -146,7 +146,7 @@ internal sealed class InputState(World world)
         WasPointerPressed = WasPointerReleased = Back = false;
         NewlyPressedKeys.Clear();
         _secondsSinceClick += Math.Min(world.Clock.RealDelta, MaxFrameSeconds);
-        while (_events.TryDequeue(out var next)) Handle(next);
+        while (_events.TryDequeue(out var next)) HandleEvent(next);
         UpdateHover();
     }
 
@@ -159,7 +159,7 @@ internal sealed class InputState(World world)
         if (!Down) IsPressOnInterface = false;
     }
 
-    private void Handle(in Event next)
+    private void HandleEvent(in Event next)
     {
         // While the window still shows the previous page, ignore new clicks and keys: they aren't meant for the new page.
         if (world.IsFrameHeld && next.Kind is not (EventKind.Move or EventKind.Release or EventKind.KeyUp)) return;
@@ -252,7 +252,7 @@ internal sealed class InputState(World world)
         var hit = FindTargetAbove(_pressedNode, static target => target.AcceptsClicks);
         // If the first half of a double click has brought up another control at the same
         // place, ignore the second half: it could buy or delete something by accident.
-        _pressedTarget = hit == _clickedTarget || _secondsSinceClick >= NewControlDelay || !IsSamePosition(_clickPosition, point) ? hit : null;
+        _pressedTarget = hit == _clickedTarget || _secondsSinceClick >= NewControlDelaySeconds || !IsSamePosition(_clickPosition, point) ? hit : null;
         if (FocusedControl != null && FocusedControl != hit) SetFocus(null);
         var pointerEvent = At(point);
         _pressedTarget?.OnPointerDown(pointerEvent);

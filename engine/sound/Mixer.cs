@@ -17,7 +17,7 @@ internal sealed class Mixer
     private readonly Voice?[] _voices = new Voice?[MaxVoices];
     private readonly float[][] _buses = [new float[FramesPerBlock * 2], new float[FramesPerBlock * 2], new float[FramesPerBlock * 2]];
     private readonly float[] _busVolumes = [1, 1, 1];
-    private float _duckingVolume = 1, _limiterVolume = 1, _smoothedDistance, _muffledLeft, _muffledRight;
+    private float _duckingVolume = 1, _limiterVolume = 1, _smoothedDistance, _muffledLeftSample, _muffledRightSample;
 
     /// <summary>
     /// The car engines that can be heard. To add or remove one, the game's
@@ -205,15 +205,15 @@ internal sealed class Mixer
         _smoothedDistance += (Distance - _smoothedDistance) * Math.Min(1, frameCount / (0.1f * SoundClip.SampleRate));
         if (_smoothedDistance <= 0.001f)
         {
-            (_muffledLeft, _muffledRight) = (bus[frameCount * 2 - 2], bus[frameCount * 2 - 1]);
+            (_muffledLeftSample, _muffledRightSample) = (bus[frameCount * 2 - 2], bus[frameCount * 2 - 1]);
             return;
         }
         var maxFrequency = 12_000 * MathF.Pow(0.12f, _smoothedDistance);
         var share = 1 - MathF.Exp(-MathF.Tau * maxFrequency / SoundClip.SampleRate);
         for (var i = 0; i < frameCount; i++)
         {
-            bus[i * 2] = _muffledLeft += (bus[i * 2] - _muffledLeft) * share;
-            bus[i * 2 + 1] = _muffledRight += (bus[i * 2 + 1] - _muffledRight) * share;
+            bus[i * 2] = _muffledLeftSample += (bus[i * 2] - _muffledLeftSample) * share;
+            bus[i * 2 + 1] = _muffledRightSample += (bus[i * 2 + 1] - _muffledRightSample) * share;
         }
     }
 

@@ -121,16 +121,16 @@ public static class Sound
     public static RunningEngine[] Engines { get => Mixer.Engines; set => Mixer.Engines = value; }
 
     /// <summary>Starts recording all sound in memory, for tests on machines without a sound device.</summary>
-    public static void StartRecording() => World.Current.Sound.Recording = [];
+    public static void StartRecording() => World.Current.Sound.RecordedSamples = [];
 
     /// <summary>Saves everything recorded since <see cref="StartRecording"/> as a WAV file.</summary>
     /// <returns>The share of one processor core that mixing took: 1 if it took as long as the recording itself.</returns>
     public static double SaveRecording(string path)
     {
         var sound = World.Current.Sound;
-        var load = sound.MixingSeconds * SoundClip.SampleRate * 2 / Math.Max(1, sound.Recording?.Count ?? 0);
-        File.WriteAllBytes(path, SoundClip.ToWav(System.Runtime.InteropServices.CollectionsMarshal.AsSpan(sound.Recording ?? [])));
-        (sound.Recording, sound.MixingSeconds) = (null, 0);
+        var load = sound.MixingSeconds * SoundClip.SampleRate * 2 / Math.Max(1, sound.RecordedSamples?.Count ?? 0);
+        File.WriteAllBytes(path, SoundClip.ToWav(System.Runtime.InteropServices.CollectionsMarshal.AsSpan(sound.RecordedSamples ?? [])));
+        (sound.RecordedSamples, sound.MixingSeconds) = (null, 0);
         return load;
     }
 }

@@ -16,7 +16,7 @@ internal sealed unsafe partial class SoundState : IDisposable
     private double _pendingFrameCount;
 
     public readonly Mixer Mixer = new();
-    public List<float>? Recording;
+    public List<float>? RecordedSamples;
 
     /// <summary>How many seconds of processor time mixing the recording has taken.</summary>
     public double MixingSeconds;
@@ -56,7 +56,7 @@ internal sealed unsafe partial class SoundState : IDisposable
         {
             var frameCount = (int)Math.Min(_pendingFrameCount, _outputBuffer.Length / 2);
             _pendingFrameCount -= frameCount;
-            if (Recording == null)
+            if (RecordedSamples == null)
             {
                 Mixer.Mix(default, frameCount);
                 continue;
@@ -65,7 +65,7 @@ internal sealed unsafe partial class SoundState : IDisposable
             var start = System.Diagnostics.Stopwatch.GetTimestamp();
             Mixer.Mix(mixedSamples, frameCount);
             MixingSeconds += System.Diagnostics.Stopwatch.GetElapsedTime(start).TotalSeconds;
-            Recording.AddRange(mixedSamples);
+            RecordedSamples.AddRange(mixedSamples);
         }
     }
 

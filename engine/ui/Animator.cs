@@ -165,7 +165,7 @@ public sealed class Animator : Component
             return;
         }
         var rect = Node.Rect;
-        var previousLook = (rect.Fade, rect.Shift, rect.Scale);
+        var previousLook = (rect.Opacity, rect.Shift, rect.Scale);
         if (_lastAppliedMotion != _motion && previousLook != (1, Vector2.Zero, Vector2.One)) Neutral();
         _lastAppliedMotion = _motion;
         _motion.ApplyPose(Node, _motion.IsLooping ? time % 1 : Math.Clamp(time, 0, 1));
@@ -177,7 +177,7 @@ public sealed class Animator : Component
     {
         _lastAppliedMotion = null;
         var rect = Node.Rect;
-        rect.Fade = 1;
+        rect.Opacity = 1;
         rect.Shift = default;
         rect.Scale = Vector2.One;
     }

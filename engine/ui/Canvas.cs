@@ -156,7 +156,7 @@ internal sealed class CanvasManager
     public void Layout()
     {
         // Repeat the layout until nothing changes, because placing children can change the layout of nodes below them.
-        for (var round = 0; round < 4 && _lastLaidOutVersion != Version; round++)
+        for (var iteration = 0; iteration < 4 && _lastLaidOutVersion != Version; iteration++)
         {
             _lastLaidOutVersion = Version;
             foreach (var canvas in SortedCanvases)
@@ -169,7 +169,7 @@ internal sealed class CanvasManager
     {
         var root = node;
         while (root.Parent is { } parent) root = parent;
-        for (var round = 0; round < 4; round++)
+        for (var iteration = 0; iteration < 4; iteration++)
         {
             var previousVersion = Version;
             Layout(root, root.Rect.Size);
@@ -242,7 +242,7 @@ internal sealed class CanvasManager
 
     internal const float MaxInvisibleOpacity = .002f;
 
-    internal static float GetOpacity(Node node) => node.Rect.Fade * (node.Group is { Enabled: true } group ? group.Alpha : 1);
+    internal static float GetOpacity(Node node) => node.Rect.Opacity * (node.Group is { Enabled: true } group ? group.Alpha : 1);
 
     private void DrawNode(World world, SKCanvas target, Node node, Vector2 parentSize)
     {
@@ -266,7 +266,7 @@ internal sealed class CanvasManager
         // Shadows reach beyond a node's rectangle, so only nodes that are far outside the drawn area are skipped.
         var isLeaf = node.ChildList.Count == 0;
         var areaWithShadows = SKRect.Inflate(new(0, 0, size.X, size.Y), 80, 80);
-        if (!(isLeaf || node.Clip is { Enabled: true }) || !target.QuickReject(areaWithShadows))
+        if (!(isLeaf || node.ClipArea is { Enabled: true }) || !target.QuickReject(areaWithShadows))
         {
             if (alpha < 0.998f)
             {
@@ -296,7 +296,7 @@ internal sealed class CanvasManager
 
         var children = node.ChildList;
         if (children.Count == 0) return;
-        var clip = node.Clip is { Enabled: true } enabledClip ? enabledClip : null;
+        var clip = node.ClipArea is { Enabled: true } enabledClip ? enabledClip : null;
         if (clip != null)
         {
             target.Save();
@@ -351,7 +351,7 @@ internal sealed class CanvasManager
             var localPoint = Vector2.Transform(point, inverse);
             var size = node.Rect.Size;
             isInside = localPoint.X >= 0 && localPoint.Y >= 0 && localPoint.X < size.X && localPoint.Y < size.Y;
-            if (node.Clip is { Enabled: true } clip) isVisible = clip.GetClipRect(size).Contains(localPoint.X, localPoint.Y);
+            if (node.ClipArea is { Enabled: true } clip) isVisible = clip.GetClipRect(size).Contains(localPoint.X, localPoint.Y);
         }
         if (!isVisible) return null;
         for (var i = node.ChildList.Count - 1; i >= 0; i--)

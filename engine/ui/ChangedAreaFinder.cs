@@ -96,7 +96,7 @@ internal sealed class ChangedAreaFinder
         if (node.ChildList.Count > 0)
         {
             var childClipArea = clipArea;
-            if (node.Clip is { Enabled: true } enabledClip) childClipArea = Intersect(clipArea, TransformBounds(enabledClip.GetClipRect(size), matrix, 1));
+            if (node.ClipArea is { Enabled: true } enabledClip) childClipArea = Intersect(clipArea, TransformBounds(enabledClip.GetClipRect(size), matrix, 1));
             if (childClipArea.Width > 0 && childClipArea.Height > 0)
                 foreach (var child in node.ChildList)
                     if (child.IsSwitchedOn) coveredArea = Union(coveredArea, CompareNode(child, size, matrix, alpha, childClipArea));

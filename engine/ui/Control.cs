@@ -85,7 +85,7 @@ public sealed class ControlVisualState
 /// <summary>Something in the interface that the player can operate, such as a button or a toggle.</summary>
 public abstract class Control : PointerTarget
 {
-    private bool _interactable = true;
+    private bool _isInteractable = true;
 
     public ControlVisualState VisualState { get; }
 
@@ -94,11 +94,11 @@ public abstract class Control : PointerTarget
     /// <summary>Whether the control itself takes input. A canvas group above it can still block that: see <see cref="AcceptsInput"/>.</summary>
     public bool Interactable
     {
-        get => _interactable;
+        get => _isInteractable;
         set
         {
-            if (_interactable == value) return;
-            _interactable = value;
+            if (_isInteractable == value) return;
+            _isInteractable = value;
             UpdateDisabledLook();
             OnInteractableChanged();
         }
@@ -109,7 +109,7 @@ public abstract class Control : PointerTarget
     {
         get
         {
-            if (!_interactable || !Running) return false;
+            if (!_isInteractable || !Running) return false;
             for (var node = Node; node != null; node = node.Parent)
             {
                 if (node.Group is not { Enabled: true } group) continue;
@@ -168,7 +168,7 @@ public abstract class Control : PointerTarget
     internal virtual void Key(Key key) { }
     internal virtual void Type(string text) { }
 
-    private void UpdateDisabledLook() => VisualState.Set(disabled: !_interactable);
+    private void UpdateDisabledLook() => VisualState.Set(disabled: !_isInteractable);
 }
 
 public sealed class Button : Control
@@ -217,7 +217,7 @@ public sealed class Toggle : Control
         if (_isOn == on) return;
 
         // If one toggle of the group always has to be on, don't switch off the only one that is on.
-        if (!on && _group is { CanAllBeOff: false } && !_group.IsAnotherOn(this)) return;
+        if (!on && _group is { CanAllBeOff: false } && !_group.IsAnotherToggleOn(this)) return;
         _isOn = on;
         VisualState.Set(on: on);
 
@@ -262,7 +262,7 @@ public sealed class ToggleGroup : Component
         }
     }
 
-    internal bool IsAnotherOn(Toggle excludedToggle)
+    internal bool IsAnotherToggleOn(Toggle excludedToggle)
     {
         foreach (var toggle in Members)
             if (toggle != excludedToggle && toggle.On) return true;

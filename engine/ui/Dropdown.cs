@@ -3,7 +3,7 @@ namespace Engine;
 /// <summary>Lets the player choose one of a few texts from a list that opens below the control.</summary>
 public sealed class Dropdown : Control
 {
-    private int _value;
+    private int _chosenIndex;
     private Node? _openList;
 
     public List<string> Options { get; } = [];
@@ -20,12 +20,12 @@ public sealed class Dropdown : Control
 
     public int Value
     {
-        get => _value;
+        get => _chosenIndex;
         set
         {
             value = Math.Clamp(value, 0, Math.Max(0, Options.Count - 1));
-            if (_value == value) return;
-            _value = value;
+            if (_chosenIndex == value) return;
+            _chosenIndex = value;
             Show();
             Changed.Raise(value);
         }
@@ -33,7 +33,7 @@ public sealed class Dropdown : Control
 
     private void Show()
     {
-        if (Label != null) Label.Text = _value < Options.Count ? Options[_value] : "";
+        if (Label != null) Label.Text = _chosenIndex < Options.Count ? Options[_chosenIndex] : "";
     }
 
     protected internal override void OnActivate()

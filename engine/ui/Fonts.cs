@@ -7,9 +7,9 @@ namespace Engine;
 /// The style of a text. A width of 100 is normal, 75 is condensed. With a <c>Slant</c>
 /// of 0.25, the top of a letter is shifted to the side by a quarter of its height.
 /// </summary>
-/// <param name="RaisedBy">How far the letters are raised above the middle of their line.</param>
+/// <param name="UpwardOffset">How far the letters are raised above the middle of their line.</param>
 /// <param name="LineGap">The space between two lines.</param>
-public sealed record TextStyle(float Size, float LineHeight, int Weight = 400, int Width = 100, float Slant = 0, float RaisedBy = 0, float LineGap = 0)
+public sealed record TextStyle(float Size, float LineHeight, int Weight = 400, int Width = 100, float Slant = 0, float UpwardOffset = 0, float LineGap = 0)
 {
     /// <summary>The distance from one line to the next.</summary>
     public float Step => LineHeight + LineGap;

@@ -184,7 +184,7 @@ public class Image : Graphic, IHasPreferredSize
     protected internal override float DrawMargin => Painter == null ? 0 : base.DrawMargin;
 
     float IHasPreferredSize.PreferredWidth => _sprite?.Width ?? 0;
-    float IHasPreferredSize.PreferredHeight(float width) => _sprite?.Height ?? 0;
+    float IHasPreferredSize.GetPreferredHeight(float width) => _sprite?.Height ?? 0;
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {

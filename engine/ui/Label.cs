@@ -97,7 +97,7 @@ public partial class Label : Graphic, IHasPreferredSize
         }
     }
 
-    public float PreferredHeight(float width)
+    public float GetPreferredHeight(float width)
     {
         if (!Wrap && !_text.Contains('\n')) return _style.LineHeight;
         using var block = new TextBlock(_text, _style, IsPlainText, Wrap ? width + 0.5f : float.PositiveInfinity, MaxLines, Wrap);
@@ -145,7 +145,7 @@ public partial class Label : Graphic, IHasPreferredSize
     }
 
     /// <summary>The width that the text takes up in a box whose width is <paramref name="maxWidth"/>.</summary>
-    public float GetWidthWithin(float maxWidth) => Math.Min(maxWidth, MathF.Ceiling(GetTextBlock(new(maxWidth, Node.Rect.Height)).Width));
+    public float GetTextWidth(float maxWidth) => Math.Min(maxWidth, MathF.Ceiling(GetTextBlock(new(maxWidth, Node.Rect.Height)).Width));
 
     /// <summary>
     /// Shortens a name to initials: "Second Breakfast" becomes "S. Breakfast", and the short words in "Ana de la
@@ -260,7 +260,7 @@ public partial class Label : Graphic, IHasPreferredSize
                 else if (tag.StartsWith("size")) scales.Push(Scale(value));
                 else if (tag.StartsWith("link")) link = value.ToString();
                 else if (tag.StartsWith("sprite"))
-                    runs.Add(new Run("", false, CurrentScale(), CurrentColor(), link, Content.GetInlineSprite(value.ToString())));
+                    runs.Add(new Run("", false, GetCurrentScale(), GetCurrentColor(), link, Content.GetInlineSprite(value.ToString())));
                 i = end;
             }
             AddRunUntil(text.Length);
@@ -268,11 +268,11 @@ public partial class Label : Graphic, IHasPreferredSize
 
             void AddRunUntil(int to)
             {
-                if (to > from) runs.Add(new Run(text[from..to], boldDepth > 0, CurrentScale(), CurrentColor(), link, null));
+                if (to > from) runs.Add(new Run(text[from..to], boldDepth > 0, GetCurrentScale(), GetCurrentColor(), link, null));
             }
 
-            float CurrentScale() => scales.TryPeek(out var scale) ? scale : 1;
-            SKColor? CurrentColor() => colors.TryPeek(out var color) ? color : null;
+            float GetCurrentScale() => scales.TryPeek(out var scale) ? scale : 1;
+            SKColor? GetCurrentColor() => colors.TryPeek(out var color) ? color : null;
         }
 
         public static string RemoveTags(string text)
@@ -483,7 +483,7 @@ public partial class Label : Graphic, IHasPreferredSize
 
                 // Centre capital letters in the line. In this typeface, their height is 0.711 times the
                 // font size, so the baseline is half of that (0.3555) below the middle.
-                var baseline = top + piece.Line * _style.Step + _style.LineHeight / 2 + _style.Size * 0.3555f - _style.RaisedBy;
+                var baseline = top + piece.Line * _style.Step + _style.LineHeight / 2 + _style.Size * 0.3555f - _style.UpwardOffset;
                 var tint = piece.Color is { } own ? own.WithAlpha((byte)(own.Alpha * color.Alpha / 255)) : color;
                 if (piece.Sprite is { } sprite)
                 {

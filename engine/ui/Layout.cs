@@ -34,7 +34,7 @@ public sealed class LayoutElement : Component
 public interface IHasPreferredSize
 {
     float PreferredWidth { get; }
-    float PreferredHeight(float width);
+    float GetPreferredHeight(float width);
 }
 
 public enum Align { Start, Centre, End }
@@ -95,13 +95,13 @@ public abstract class LayoutGroup : Component
         if (!ShouldFitContentWidth && !ShouldFitContentHeight) return;
         if (!NeedsArranging && !float.IsNaN(ShouldFitContentWidth ? rect.ContentWidth : rect.ContentHeight) && _lastParentSize == parent) return;
         _lastParentSize = parent;
-        var width = ShouldFitContentWidth ? PreferredWidth() : float.NaN;
+        var width = ShouldFitContentWidth ? GetPreferredWidth() : float.NaN;
         if (!rect.ContentWidth.Equals(width))
         {
             rect.ContentWidth = width;
             World.Current.Canvases.MarkLayoutChanged();
         }
-        var height = ShouldFitContentHeight ? PreferredHeight(rect.ComputeSize(parent).X) : float.NaN;
+        var height = ShouldFitContentHeight ? GetPreferredHeight(rect.ComputeSize(parent).X) : float.NaN;
         if (rect.ContentHeight.Equals(height)) return;
         rect.ContentHeight = height;
         World.Current.Canvases.MarkLayoutChanged();
@@ -120,13 +120,13 @@ public abstract class LayoutGroup : Component
         }
     }
 
-    internal float PreferredWidth()
+    internal float GetPreferredWidth()
     {
         Collect();
         return MeasureWidth() + PaddingLeft + PaddingRight;
     }
 
-    internal float PreferredHeight(float width)
+    internal float GetPreferredHeight(float width)
     {
         Collect();
         return MeasureHeight(width - PaddingLeft - PaddingRight) + PaddingTop + PaddingBottom;
@@ -148,7 +148,7 @@ public abstract class LayoutGroup : Component
 
         static float Content(Node node)
         {
-            if (node.Layout is { Enabled: true } group) return group.PreferredWidth();
+            if (node.Layout is { Enabled: true } group) return group.GetPreferredWidth();
             foreach (var component in node.ComponentList)
                 if (component is IHasPreferredSize { } componentWithSize) return componentWithSize.PreferredWidth;
             return 0;
@@ -166,9 +166,9 @@ public abstract class LayoutGroup : Component
 
         static float Content(Node node, float width)
         {
-            if (node.Layout is { Enabled: true } group) return group.PreferredHeight(width);
+            if (node.Layout is { Enabled: true } group) return group.GetPreferredHeight(width);
             foreach (var component in node.ComponentList)
-                if (component is IHasPreferredSize { } componentWithSize) return componentWithSize.PreferredHeight(width);
+                if (component is IHasPreferredSize { } componentWithSize) return componentWithSize.GetPreferredHeight(width);
             return 0;
         }
     }

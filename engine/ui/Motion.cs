@@ -37,27 +37,27 @@ public static class Motions
 
     public static readonly Motion SlideIn = Motion.FromFrames(7, Ease.OutCubic, static (node, t) =>
     {
-        node.Rect.Fade = t;
+        node.Rect.Opacity = t;
         node.Rect.Shift = new(0, -16 * (1 - t));
     });
 
     public static readonly Motion SlideOut = Motion.FromFrames(4, Ease.InQuad, static (node, t) =>
     {
-        node.Rect.Fade = 1 - t;
+        node.Rect.Opacity = 1 - t;
         node.Rect.Shift = new(0, -16 * t);
     });
 
     /// <summary>Fades a dialog in while it slides up and grows a little.</summary>
     public static readonly Motion SlideInGrowing = Motion.FromFrames(7, Ease.OutCubic, static (node, t) =>
     {
-        node.Rect.Fade = t;
+        node.Rect.Opacity = t;
         node.Rect.Shift = new(0, -16 * (1 - t));
         node.Rect.Scale = new(0.96f + 0.04f * t);
     });
 
     public static readonly Motion Pop = Motion.FromFrames(8, Ease.OutBack, static (node, t) =>
     {
-        node.Rect.Fade = Math.Min(1, t * 2);
+        node.Rect.Opacity = Math.Min(1, t * 2);
         node.Rect.Scale = new(0.8f + 0.2f * t);
     });
 
@@ -65,7 +65,7 @@ public static class Motions
     public static readonly Motion Bulge = new(8 / 30f, static (node, t) => node.Rect.Scale = new(1 + 0.08f * MathF.Sin(t * MathF.PI)));
 
     public static readonly Motion Pulse = new(1, static (node, t) =>
-        node.Rect.Fade = 0.775f + 0.225f * MathF.Cos(t * MathF.Tau), isLooping: true);
+        node.Rect.Opacity = 0.775f + 0.225f * MathF.Cos(t * MathF.Tau), isLooping: true);
 
     public static readonly Dictionary<string, Motion> MotionsByStateName = new(StringComparer.Ordinal)
     {

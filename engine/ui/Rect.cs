@@ -13,7 +13,7 @@ public sealed class Rect
     private readonly Node _node;
     private Vector2 _anchorMin = new(0.5f), _anchorMax = new(0.5f), _pivot = new(0.5f), _position, _sizeBeyondAnchors = new(100);
     private Vector2 _shift, _scale = Vector2.One;
-    private float _rotation, _fade = 1;
+    private float _rotation, _opacity = 1;
 
     // The area that a layout group has given to this rectangle, from the parent's top left corner, y down.
     private bool _isPlacedByLayoutGroup;
@@ -49,7 +49,7 @@ public sealed class Rect
 
     /// <summary>
     /// Moves the drawn node without changing the layout; y points up. Meant for animations,
-    /// like <see cref="Scale"/>, <see cref="Rotation"/> and <see cref="Fade"/>.
+    /// like <see cref="Scale"/>, <see cref="Rotation"/> and <see cref="Opacity"/>.
     /// </summary>
     public Vector2 Shift { get => _shift; set => SetAppearance(ref _shift, value); }
 
@@ -59,7 +59,7 @@ public sealed class Rect
     public float Rotation { get => _rotation; set => SetAppearance(ref _rotation, value); }
 
     /// <summary>The opacity of this node and all below it, from 0 to 1. It is multiplied by that of their canvas groups.</summary>
-    public float Fade { get => _fade; set => SetAppearance(ref _fade, value); }
+    public float Opacity { get => _opacity; set => SetAppearance(ref _opacity, value); }
 
     /// <summary>Whether the node's motion is smoothed between logic frames. Meant for nodes that move in every frame.</summary>
     public bool IsMotionSmoothed { get; set; }
@@ -182,8 +182,8 @@ public sealed class Rect
         }
         set
         {
-            if (_node.Parent is not { } parent || !Matrix3x2.Invert(parent.Rect.MatrixToScreen, out var inverse)) return;
-            var pivotPosition = Vector2.Transform(new(value.X, World.Current.Height - value.Y), inverse);
+            if (_node.Parent is not { } parent || !Matrix3x2.Invert(parent.Rect.MatrixToScreen, out var inverseMatrix)) return;
+            var pivotPosition = Vector2.Transform(new(value.X, World.Current.Height - value.Y), inverseMatrix);
             var size = parent.Rect.Size;
             var anchor = Vector2.Lerp(_anchorMin, _anchorMax, 0) + (_anchorMax - _anchorMin) * _pivot;
             Position = new Vector2(pivotPosition.X, size.Y - pivotPosition.Y) - anchor * size;
@@ -196,8 +196,8 @@ public sealed class Rect
 
     /// <summary>Converts a screen point (in pixels, y up) into this rectangle's units, from its top left corner, y down.</summary>
     public Vector2 ToLocal(Vector2 screenPoint) =>
-        Matrix3x2.Invert(MatrixToScreen, out var inverse)
-            ? Vector2.Transform(new(screenPoint.X, World.Current.Height - screenPoint.Y), inverse) : new(float.NaN);
+        Matrix3x2.Invert(MatrixToScreen, out var inverseMatrix)
+            ? Vector2.Transform(new(screenPoint.X, World.Current.Height - screenPoint.Y), inverseMatrix) : new(float.NaN);
 
     /// <summary>The area of another rectangle in this one's units, from its top left corner, y down.</summary>
     public SKRect GetLocalArea(Rect other)

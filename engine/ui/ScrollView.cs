@@ -157,8 +157,8 @@ public sealed class ScrollView : PointerTarget
 
         bool WasInView(Node node)
         {
-            var middle = GetPositionInContent(node) + node.Rect.Size / 2 - Offset;
-            return middle.X >= 0 && middle.Y >= 0 && middle.X < previousSize.X && middle.Y < previousSize.Y;
+            var nodeMiddle = GetPositionInContent(node) + node.Rect.Size / 2 - Offset;
+            return nodeMiddle.X >= 0 && nodeMiddle.Y >= 0 && nodeMiddle.X < previousSize.X && nodeMiddle.Y < previousSize.Y;
         }
     }
 

@@ -31,7 +31,7 @@ public sealed partial class GameWindow
     private void ReadInput()
     {
         var pixelsPerPoint = _world.Width / (float)Math.Max(1, Raylib.GetScreenWidth());
-        foreach (var (isDown, x, y) in MouseButtonEvents.TakeChanges())
+        foreach (var (isDown, x, y) in MouseButtonEvents.TakeButtonChanges())
         {
             _world.MovePointer(x * pixelsPerPoint, y * pixelsPerPoint);
             SetPointerButton(isDown);

@@ -48,7 +48,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         // Let Skia draw with masks instead of stencil buffers, which are slower without a graphics card.
         _graphicsContext = GRContext.CreateGl(glInterface, new GRContextOptions { AvoidStencilBuffers = true }) ?? throw new NoDisplayException("The graphics driver is too old: the game needs OpenGL 3.3.");
         world.IsHeadless = false;
-        world.Graphics = _graphicsContext;
+        world.SkiaContext = _graphicsContext;
         world.Renderer = new SceneRenderer();
         world.Input.Device = this;
         foreach (var signal in new[] { PosixSignal.SIGTERM, PosixSignal.SIGINT, PosixSignal.SIGHUP })
@@ -162,16 +162,16 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
 
         var now = Stopwatch.GetTimestamp();
         var real = (float)Stopwatch.GetElapsedTime(_lastStepTimestamp, now).TotalSeconds;
-        var secondsPassed = seconds ?? real;
+        var elapsedSeconds = seconds ?? real;
         _lastStepTimestamp = now;
-        if ((seconds ?? _frameTiming.Pass(secondsPassed)) is { } step)
+        if ((seconds ?? _frameTiming.Pass(elapsedSeconds)) is { } step)
         {
             var start = Stopwatch.GetTimestamp();
             _world.RunFrame(step);
             LogicFrameMilliseconds = Stopwatch.GetElapsedTime(start).TotalMilliseconds;
         }
         _world.Clock.InterpolationFactor = seconds != null ? 1 : _frameTiming.GetBlendFactor(_world.Clock.RealDelta);
-        _world.Canvases.AdvanceTransitions(secondsPassed);
+        _world.Canvases.AdvanceTransitions(elapsedSeconds);
 
         var isMinimised = (bool)Raylib.IsWindowMinimized();
         if (isMinimised || _world.IsFrameHeld && HasSurfaceOfWindowSize || seconds == null && CanKeepLastFrame())
@@ -184,7 +184,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
             return;
         }
         var canAdaptQuality = _world.ActiveObjects.Cameras.Count > 0 && !_world.IsFullDetailForced;
-        if (seconds == null && canAdaptQuality) _world.QualityGovernor.Count(secondsPassed, _frameSeconds);
+        if (seconds == null && canAdaptQuality) _world.QualityGovernor.Count(elapsedSeconds, _frameSeconds);
         else _world.QualityGovernor.Reset();
         if ((seconds == null || ShouldAdaptQuality) && canAdaptQuality) _world.ResolutionScaler.Count(real, _frameSeconds);
         Raylib.BeginDrawing();
@@ -193,7 +193,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     }
 
     private long _lastDrawnInterfaceVersion = -1, _lastChangeFrameNumber;
-    private int _lastWindowSizeCode, _unchangedDrawCount;
+    private int _lastWindowSizeHash, _unchangedDrawCount;
 
     /// <summary>
     /// Whether the window can keep its last frame, because no camera draws a scene and the interface hasn't changed
@@ -202,9 +202,9 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
     private bool CanKeepLastFrame()
     {
         var (picture, frame, width) = (_world.Canvases.VisualVersion, _world.Clock.FrameNumber, _world.Width * 10_000 + _world.Height);
-        if (picture != _lastDrawnInterfaceVersion || width != _lastWindowSizeCode || _world.ActiveObjects.Cameras.Count > 0)
+        if (picture != _lastDrawnInterfaceVersion || width != _lastWindowSizeHash || _world.ActiveObjects.Cameras.Count > 0)
         {
-            (_lastDrawnInterfaceVersion, _lastChangeFrameNumber, _lastWindowSizeCode, _unchangedDrawCount) = (picture, frame, width, 0);
+            (_lastDrawnInterfaceVersion, _lastChangeFrameNumber, _lastWindowSizeHash, _unchangedDrawCount) = (picture, frame, width, 0);
             return false;
         }
         return frame > _lastChangeFrameNumber + 2 && ++_unchangedDrawCount > 3 && _unchangedDrawCount % 120 != 0;
@@ -311,7 +311,7 @@ public sealed unsafe partial class GameWindow : IDisposable, IInputDevice
         _world.Sound.Dispose();
         _world.Renderer?.Dispose();
         _world.Renderer = null;
-        _world.Graphics = null;
+        _world.SkiaContext = null;
         _interfaceSurface?.Dispose();
         _windowSurface?.Dispose();
         _windowTarget?.Dispose();

@@ -36,7 +36,7 @@ internal static unsafe partial class MouseButtonEvents
     }
 
     /// <summary>Returns the presses and releases since the last call, in their order.</summary>
-    public static ButtonChange[] TakeChanges()
+    public static ButtonChange[] TakeButtonChanges()
     {
         if (PendingChanges.Count == 0) return [];
         ButtonChange[] changes = [.. PendingChanges];

@@ -8,7 +8,7 @@ namespace MatchServer;
 public sealed record MatchServerOptions(IPAddress Address, IMatchBackend Backend, TimeProvider Clock)
 {
     /// <summary>The name under which players reach the server; null to use its address.</summary>
-    public string? PublicName { get; init; }
+    public string? PublicHostName { get; init; }
 
     /// <summary>The id of the player in whose game the server runs; null if it runs on its own.</summary>
     public string? HostPlayerId { get; init; }
@@ -43,7 +43,7 @@ public sealed record MatchServerOptions(IPAddress Address, IMatchBackend Backend
 /// </summary>
 public sealed class MatchServer : IDisposable
 {
-    private const double FrameSeconds = 1 / 30.0, RetrySeconds = 5;
+    private const double FrameSeconds = 1 / 30.0, RetryIntervalSeconds = 5;
     private const int WorkerThreadCount = 4;
 
     private readonly MatchServerOptions _options;
@@ -56,7 +56,7 @@ public sealed class MatchServer : IDisposable
     private readonly long _startTimestamp = Stopwatch.GetTimestamp();
     private readonly double _startTime;
     private readonly List<Match>[] _matchesByThread;
-    private double _steppedSeconds;
+    private double _manualClockSeconds;
     private volatile bool _isClosing, _isClosedToNewRaces;
 
     /// <exception cref="System.Net.Sockets.SocketException">The address is taken.</exception>
@@ -87,7 +87,7 @@ public sealed class MatchServer : IDisposable
     public IPAddress Address => _options.Address;
 
     /// <summary>The server's clock: seconds since 1970. It never jumps.</summary>
-    public double Now => _startTime + (_options.HasManualClock ? _steppedSeconds : Stopwatch.GetElapsedTime(_startTimestamp).TotalSeconds);
+    public double Now => _startTime + (_options.HasManualClock ? _manualClockSeconds : Stopwatch.GetElapsedTime(_startTimestamp).TotalSeconds);
 
     private void Start(string name, Action run)
     {
@@ -99,7 +99,7 @@ public sealed class MatchServer : IDisposable
     /// <summary>Advances the server's time and does its work. Only for a server with <see cref="MatchServerOptions.HasManualClock"/>.</summary>
     public void Step(double seconds)
     {
-        _steppedSeconds += seconds;
+        _manualClockSeconds += seconds;
         Hub.Update();
         foreach (var share in _matchesByThread)
             foreach (var match in share.ToArray()) match.Update((float)seconds);
@@ -208,7 +208,7 @@ public sealed class MatchServer : IDisposable
         else
         {
             Log($"{description} couldn't be sent to the backend and will be sent again: {failure.Message}");
-            _pendingRetries.Add((Now + RetrySeconds, () => RunWithRetry(description, work, then)));
+            _pendingRetries.Add((Now + RetryIntervalSeconds, () => RunWithRetry(description, work, then)));
         }
     });
 

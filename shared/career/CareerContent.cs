@@ -6,7 +6,7 @@ namespace Career;
 /// Reads the tables with the career's balancing values, such as prices and prizes,
 /// from the content folder or from a game's asset bundles and remote configuration.
 /// </summary>
-public interface ICareerTables
+public interface ICareerTableReader
 {
     /// <param name="name">The table's path within the content folder, without the file extension.</param>
     T Read<T>(string name) where T : class;
@@ -50,7 +50,7 @@ public sealed class CareerContent
     /// <exception cref="System.Text.Json.JsonException">A table can't be read; the message names the file.</exception>
     public CareerContent(string? folder = null) : this(new TableFiles(folder ?? ContentFolder.Root)) { }
 
-    public CareerContent(ICareerTables tables)
+    public CareerContent(ICareerTableReader tables)
     {
         Cards = Read<BalanceDataAsset>("bundles/cardbalancedata/BalanceData");
         Ladder = Read<SeriesAndChampionshipDataAsset>("bundles/cardbalancedata/SeriesAndChampionshipData");
@@ -87,7 +87,7 @@ public sealed class CareerContent
         T Read<T>(string name) where T : class => tables.Read<T>(name);
     }
 
-    private sealed class TableFiles(string folder) : ICareerTables
+    private sealed class TableFiles(string folder) : ICareerTableReader
     {
         public T Read<T>(string name) where T : class => Json.ReadFile<T>(Path.Combine(folder, $"{name}.json"));
     }

@@ -78,7 +78,7 @@ public class NetworkMessage : NetworkPacketMessage
     public NetworkMessage(byte[] inMessage) => message = inMessage;
 
     /// <summary>Creates a message with this body.</summary>
-    public static NetworkMessage Of(object inBody) => new(Serializer.Serialize(inBody));
+    public static NetworkMessage FromBody(object inBody) => new(Serializer.Serialize(inBody));
 
     public int ReadMessageAsInt() => Serializer.Deserialize(0, message);
     public short ReadMessageAsShort() => Serializer.Deserialize((short)0, message);

@@ -9,7 +9,7 @@ public class MSG_Update_RaceHistory
     [SerializerBitArraySize(0, VehicleCount)] public VehicleRaceHistory?[] vehicleRaceHistory = new VehicleRaceHistory?[VehicleCount];
 
     /// <summary>Creates the message from the current state of a race.</summary>
-    public static MSG_Update_RaceHistory Of(RaceManager race)
+    public static MSG_Update_RaceHistory FromRace(RaceManager race)
     {
         var message = new MSG_Update_RaceHistory();
         for (var i = 0; i < Math.Min(race.vehicleManager.vehicleCount, VehicleCount); i++)

@@ -161,7 +161,7 @@ public class CareerFileTests
             Assert.Null(backend.Server.Notice);
             Assert.Equal((career.Login.PlayerId, 292), (login.PlayerId, login.Payload.VirtualCurrency["MN"]));
             // The entry fee for the race that never started is refunded.
-            TestCareer.SendRequest(backend, FunctionCall.Of(server => server.Championship_RefundRaceFees()).ToRequest());
+            TestCareer.SendRequest(backend, FunctionCall.Record(server => server.Championship_RefundRaceFees()).ToRequest());
             Assert.Equal(300, TestCareer.SendRequest(backend, new GetInventoryRequest()).VirtualCurrency["MN"]);
         }
         Directory.Delete(left, recursive: true);

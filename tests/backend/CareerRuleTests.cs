@@ -144,7 +144,7 @@ public class CareerRuleTests
     {
         var team = new RaceTeam(Content, Car("DC18", "DS3", "DS54"), Car("DC40", "DS63"));
         Assert.Equal(54 + 8, team.GetDriverStat(0, DriverStats.Overtaking));
-        Assert.Equal(48 + 1 + 3, team.GetDriverOverall(0));    // his own trait lifts the mean by one, the team-mate's by three
+        Assert.Equal(48 + 1 + 3, team.GetDriverOverallRating(0));    // his own trait lifts the mean by one, the team-mate's by three
         Assert.Equal(2.5f, team.GetPitTime(0), 3);
     }
 
@@ -157,7 +157,7 @@ public class CareerRuleTests
             ["SM"] = team => team.GetDriverStat(0, DriverStats.Smoothness), ["SP"] = team => team.GetDriverStat(0, DriverStats.Race),
             ["QLY"] = team => team.GetDriverStat(0, DriverStats.Qualifying), ["RS"] = team => team.GetDriverStat(0, DriverStats.Starts),
             ["PERF"] = team => team.GetPerformance(0), ["REL"] = team => team.GetReliability(0), ["PIT_TIME_TENTHS"] = team => -10 * team.GetPitTime(0),
-            ["RATING"] = team => team.GetDriverOverall(0), ["TMRATING"] = team => team.GetDriverOverall(1),
+            ["RATING"] = team => team.GetDriverOverallRating(0), ["TMRATING"] = team => team.GetDriverOverallRating(1),
         };
         Assert.All(Content.StatsTraits.Values.Where(trait => trait is { SN: false, BC: null, EN: null }), trait =>
         {
@@ -200,7 +200,7 @@ public class CareerRuleTests
             .Select(teamNumber => new ComputerTeams(Content).Build(championship, 3, teamNumber, 7)).ToArray();
         Assert.All(teams, team => Assert.InRange(team.GetPerformance(0), championship.PerformanceMin - 2,
             championship.PerformanceMax + 2));
-        Assert.All(teams, team => Assert.InRange(team.GetDriverOverall(0), championship.DriverOVRMin - 3,
+        Assert.All(teams, team => Assert.InRange(team.GetDriverOverallRating(0), championship.DriverOVRMin - 3,
             championship.DriverOVRMax + 6));
         Assert.Equal(teams[0].GetRaceStats(3).Q1, new ComputerTeams(Content).Build(championship, 3, 1, 7).GetRaceStats(3).Q1);
 
@@ -227,8 +227,8 @@ public class CareerRuleTests
         data["Stats"] = "[1,2]";
         data["XP"] = "many";
         data["InHire"] = "True";
-        var readCard = DriverCardState.Read(data);
-        Assert.Equal([0, 0, 0, 0, 0, 0], readCard.Stats);
-        Assert.Equal((0, true), (readCard.XP, readCard.InHire));
+        var restoredCard = DriverCardState.Read(data);
+        Assert.Equal([0, 0, 0, 0, 0, 0], restoredCard.Stats);
+        Assert.Equal((0, true), (restoredCard.XP, restoredCard.InHire));
     }
 }

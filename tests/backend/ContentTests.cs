@@ -135,7 +135,7 @@ public class ContentTests
         // All pairs of dry tyres, with the time that each loses in a race with one pit stop, best pair first.
         static (string Tyres, float Cost)[] GetTyrePairs(ChampionshipData.CircuitAndLayout race, RaceSessionLength length)
         {
-            DesignData.instance.LoadBalanceData(SimContent.CreateConfig(new((Circuit.ECircuit)race.circuit, race.layout, length)));
+            DesignData.instance.LoadBalanceData(SimContent.CreateSimulationConfig(new((Circuit.ECircuit)race.circuit, race.layout, length)));
             var (tyres, laps) = (DesignData.instance.trackLayoutTyresDesignData.trackTyreData, DesignData.instance.GetLapCount());
             (char Name, TyrePerformanceDesignData Tyre)[] dryTyres = [('S', tyres.softTyres), ('M', tyres.mediumTyres), ('H', tyres.hardTyres)];
             return [.. from first in dryTyres from second in dryTyres from stopLap in Enumerable.Range(1, laps - 1)
@@ -188,10 +188,10 @@ public class ContentTests
             if (StarterCosmetics.All[(CosmeticType)reward.rewardType].Contains($"{reward.cosmeticID}"))
                 yield return $"a career earns {(CosmeticType)reward.rewardType} {reward.cosmeticID}, which every team has from the start";
 
-        foreach (var department in new[] { Content.Parts.Brakes, Content.Parts.Gearbox, Content.Parts.Suspension })
-            foreach (var (previousLevel, next) in department.Zip(department.Skip(1)))
+        foreach (var partLevels in new[] { Content.Parts.Brakes, Content.Parts.Gearbox, Content.Parts.Suspension })
+            foreach (var (previousLevel, next) in partLevels.Zip(partLevels.Skip(1)))
                 if (next.Perf + next.Rel <= previousLevel.Perf + previousLevel.Rel || next.DevItemCost.Sum() <= previousLevel.DevItemCost.Sum())
-                    yield return $"level {department.IndexOf(next)} of {next.Icon} brings nothing, or costs no more than the one before";
+                    yield return $"level {partLevels.IndexOf(next)} of {next.Icon} brings nothing, or costs no more than the one before";
 
         // The championships' rules must equal the rule sets with which "./sim season" measures races.
         foreach (var (id, ruleSetName) in new[] { (1, "TwoCompounds"), (8, "Early"), (3, SimContent.StandardRules) })
@@ -211,11 +211,11 @@ public class ContentTests
             foreach (var item in Store(store))
                 if (item.Prices.Count != 1) yield return $"{item.ItemId} has {item.Prices.Count} prices instead of one";
 
-        var (regularOffers, deals) = (Store("Default"), Store("DailyDeals"));
-        foreach (var deal in deals.Where(deal => deal.Details.B is { MN: > 0 } && deal.Prices.ContainsKey("PT")))
-            foreach (var moneyPack in regularOffers.Where(moneyPack => moneyPack.ItemId.StartsWith("money_") && moneyPack.Details.L <= deal.Details.L && moneyPack.Details.LM >= deal.Details.L))
-                if (deal.Details.B!.MN * moneyPack.Prices["PT"] <= moneyPack.Details.B!.MN * deal.Prices["PT"])
-                    yield return $"{deal.ItemId} is no deal: {moneyPack.ItemId} is cheaper on every day";
+        var (regularOffers, dailyDeals) = (Store("Default"), Store("DailyDeals"));
+        foreach (var dailyDeal in dailyDeals.Where(dailyDeal => dailyDeal.Details.B is { MN: > 0 } && dailyDeal.Prices.ContainsKey("PT")))
+            foreach (var moneyPack in regularOffers.Where(moneyPack => moneyPack.ItemId.StartsWith("money_") && moneyPack.Details.L <= dailyDeal.Details.L && moneyPack.Details.LM >= dailyDeal.Details.L))
+                if (dailyDeal.Details.B!.MN * moneyPack.Prices["PT"] <= moneyPack.Details.B!.MN * dailyDeal.Prices["PT"])
+                    yield return $"{dailyDeal.ItemId} is no deal: {moneyPack.ItemId} is cheaper on every day";
 
         static List<ShopItem> Store(string name) => Json.ReadFile<List<ShopItem>>(ContentFolder.Path("store", $"{name}.json"));
     }

@@ -99,11 +99,11 @@ public class CustomEngineTests
         career.ChangeRecord(call => call.Player[CurrencyType.Money] = bonus.MN!.Value - 1);
         career.CallAndGetRefusal(server => server.CustomEngine_ResearchUpgrade(new()));
         var free = 0;
-        career.ChangeRecord(call => (call.Player[CurrencyType.Money], free) = (bonus.MN!.Value + 5, FactoryFunctions.GetFreeStaff(call)));
+        career.ChangeRecord(call => (call.Player[CurrencyType.Money], free) = (bonus.MN!.Value + 5, FactoryFunctions.GetFreeStaffCount(call)));
         career.Call(server => server.CustomEngine_ResearchUpgrade(new()));
         career.Call(server => server.CustomEngine_ResearchUpgrade(new()));
         Assert.Equal(5, career.Money);
-        career.ChangeRecord(call => Assert.Equal(free - bonus.Staff, FactoryFunctions.GetFreeStaff(call)));
+        career.ChangeRecord(call => Assert.Equal(free - bonus.Staff, FactoryFunctions.GetFreeStaffCount(call)));
     }
 
     [Fact]

@@ -171,7 +171,7 @@ public class DailyAndWeeklyTests
     }
 
     [Fact]
-    public void Top_series_teams_can_choose_bans_until_the_limit_is_reached_and_all_of_them_count()
+    public void Every_ban_that_a_top_series_team_chooses_takes_effect_until_the_limit_is_reached()
     {
         using var career = new TestCareer();
         string[] strategies = [.. career.Server.Content.Cards.Strategies.Take(GoverningBody.MaxPlayerBans + 2).Select(card => card.ID)];
@@ -184,7 +184,7 @@ public class DailyAndWeeklyTests
             Assert.Contains(next.BannedT7Strats, chosenBan => chosenBan.PlayerId == id && chosenBan.BannedStratId == "");
             Assert.Equal(team >= GoverningBody.MaxPlayerBans, next.LimitHit);
 
-            var reply = TestCareer.SendRequest(backend, FunctionCall.Of(server => server.GMA_SUBMIT_BANNED_STRAT(new() { StratId = strategies[team] })).ToRequest());
+            var reply = TestCareer.SendRequest(backend, FunctionCall.Record(server => server.GMA_SUBMIT_BANNED_STRAT(new() { StratId = strategies[team] })).ToRequest());
             Assert.Equal(next.LimitHit, reply.GetRefusal() != null);
         }
         career.Clock.Move(TimeSpan.FromDays(7));

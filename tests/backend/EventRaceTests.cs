@@ -131,7 +131,7 @@ public class EventRaceTests
             GoToEvent(career, other => other.id == eventData.id);
             if (eventData.hasTeamSelect) career.Call(server => server.Event_SelectTeam(new()));
             var matchPlan = EnterRace(career);
-            var (raceConfig, expectedConfig) = (matchPlan.CreateConfig(), SimContent.CreateConfig(new(Circuit.ECircuit.Tondela) { RuleSet = ruleSetsByEvent.GetValueOrDefault(eventData.name, SimContent.StandardRules) }));
+            var (raceConfig, expectedConfig) = (matchPlan.CreateSimulationConfig(), SimContent.CreateSimulationConfig(new(Circuit.ECircuit.Tondela) { RuleSet = ruleSetsByEvent.GetValueOrDefault(eventData.name, SimContent.StandardRules) }));
             Assert.Equal((eventData.name, expectedConfig.rulesetJSON), (eventData.name, raceConfig.rulesetJSON));
             Assert.Equal(expectedConfig.simulationDesignData.eventDesignData, raceConfig.simulationDesignData.eventDesignData);
             FinishRace(career, matchPlan);
@@ -219,7 +219,7 @@ public class EventRaceTests
 
         var file = career.Publish("EventData", new EventData { data = new() { id = 4, enabled = true, startDateUTCMS = GetCurrentEvent(career).data.startDateUTCMS, durationDays = 6 } });
         Assert.Equal((0, 4), (career.SendRequest(new GetLeaderboardAroundPlayerRequest(EventFunctions.LeaderboardName)).Leaderboard.Single().StatValue, GetCurrentEvent(career).data.id));
-        Assert.Null(career.Server.Matches.GetCriteria(career.Login.PlayerId, GameModes.Event));
+        Assert.Null(career.Server.Matches.GetMatchCriteria(career.Login.PlayerId, GameModes.Event));
         career.Call(server => server.Championship_RefundRaceFees());
         Assert.Equal(tokens, career.Tokens);
         // The player still gets the prize for his place in the replaced event, because each event has its own leaderboard.
@@ -316,9 +316,9 @@ public class EventRaceTests
             career.Call(server => server.Championship_PayForRace(EntryRequest));
             career.Call(server => server.Championship_GoRacing(new() { GameMode = EntryRequest.GameMode }));
             career.Clock.Move(TimeSpan.FromMinutes(2.5));
-            Assert.NotNull(career.Server.Matches.GetCriteria(career.Login.PlayerId, GameModes.Event));
+            Assert.NotNull(career.Server.Matches.GetMatchCriteria(career.Login.PlayerId, GameModes.Event));
             career.Clock.Move(TimeSpan.FromMinutes(1));
-            Assert.Equal(canRace, career.Server.Matches.GetCriteria(career.Login.PlayerId, GameModes.Event) != null);
+            Assert.Equal(canRace, career.Server.Matches.GetMatchCriteria(career.Login.PlayerId, GameModes.Event) != null);
         }
     }
 
@@ -335,7 +335,7 @@ public class EventRaceTests
     {
         career.Call(server => server.Championship_PayForRace(EntryRequest));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Event }));
-        return career.Server.Matches.Open("server", $"{Guid.NewGuid():N}", career.Server.Matches.GetCriteria(career.Login.PlayerId, GameModes.Event)!, [career.Login.PlayerId]);
+        return career.Server.Matches.Open("server", $"{Guid.NewGuid():N}", career.Server.Matches.GetMatchCriteria(career.Login.PlayerId, GameModes.Event)!, [career.Login.PlayerId]);
     }
 
     private static RewardsResult FinishRace(TestCareer career, MatchPlan matchPlan, int first = 1, int second = 2)

@@ -26,11 +26,11 @@ public class NewsTests
             Assert.All(GetNumbersInNews(NewsTopic.EventBegins), days => Assert.Equal(eventData.daysUntilEnd, days));
             Assert.All(GetNumbersInNews(NewsTopic.Ban), share => Assert.InRange(share, 50, 100));
             Assert.Equal(Calendar.FromMilliseconds(seasonPass.data.endDateUTCMS), Calendar.DayStart(day + seasonPass.daysUntilEnd));
-            var shop = GetStores(0);
-            Assert.Equal((shop.longStoreID, shop.shortStoreID), (GetStores(shop.longStoreLength - shop.longStoreDayIndex - 1).longStoreID, GetStores(shop.shortStoreLength - shop.shortStoreDayIndex - 1).shortStoreID));
-            Assert.True(shop.longStoreID != GetStores(shop.longStoreLength - shop.longStoreDayIndex).longStoreID && shop.shortStoreID != GetStores(shop.shortStoreLength - shop.shortStoreDayIndex).shortStoreID);
+            var shop = GetTournamentShops(0);
+            Assert.Equal((shop.longStoreID, shop.shortStoreID), (GetTournamentShops(shop.longStoreLength - shop.longStoreDayIndex - 1).longStoreID, GetTournamentShops(shop.shortStoreLength - shop.shortStoreDayIndex - 1).shortStoreID));
+            Assert.True(shop.longStoreID != GetTournamentShops(shop.longStoreLength - shop.longStoreDayIndex).longStoreID && shop.shortStoreID != GetTournamentShops(shop.shortStoreLength - shop.shortStoreDayIndex).shortStoreID);
 
-            TournamentStoreData GetStores(int daysLater) => TitleData.GetTournamentStores(career.Clock.UtcNow.AddDays(daysLater));
+            TournamentStoreData GetTournamentShops(int daysLater) => TitleData.GetTournamentStores(career.Clock.UtcNow.AddDays(daysLater));
 
             IEnumerable<int> GetNumbersInNews(NewsTopic topic) => news.Where(item => item.Title == NewsTexts.Title(topic)).Select(item => Json.Read<TitleNewsBody>(item.Body).Number);
         }

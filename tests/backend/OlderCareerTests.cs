@@ -30,12 +30,12 @@ public class OlderCareerTests
     [Theory]
     [InlineData("2024.1.0.7", false)]
     [InlineData("2024.1.0", true)]
-    public void A_player_leaves_his_friends_room_if_it_was_opened_in_another_version(string version, bool isKept)
+    public void A_player_leaves_his_friends_room_if_it_was_opened_in_another_version(string version, bool isStillInRoom)
     {
         using var career = new TestCareer();
         WriteRecord(career, MatchBackend.CurrentRoomKey, $"{{\"groupCode\":\"ABCDEFGH\",\"gameVersion\":\"{version}\"}}");
         career.RestartServer();
-        career.ChangeRecord(call => Assert.Equal(isKept ? "ABCDEFGH" : "", MatchBackend.GetRoomCode(call.Player)));
+        career.ChangeRecord(call => Assert.Equal(isStillInRoom ? "ABCDEFGH" : "", MatchBackend.GetRoomCode(call.Player)));
     }
 
     [Fact]

@@ -7,7 +7,7 @@ namespace Tests;
 
 public class SeasonPassTests
 {
-    private const int MaxPassPoints = 1000, LevelCount = 30;
+    private const int MaxSeasonPassPoints = 1000, LevelCount = 30;
 
     private static SeasonPassClaimResult Claim(TestCareer career, int level, int path) => career.Call(server => server.SeasonPass_Claim(new()
     {
@@ -22,7 +22,7 @@ public class SeasonPassTests
         List<int> cosmeticCounts = [];
         for (var passNumber = 0; passNumber < 5; passNumber++)
         {
-            career.ChangeRecord(call => SeasonPassFunctions.GetCurrentProgress(call).totalValue = MaxPassPoints);
+            career.ChangeRecord(call => SeasonPassFunctions.GetCurrentProgress(call).totalValue = MaxSeasonPassPoints);
             cosmeticCounts.Add(0);
             for (var level = 0; level < LevelCount; level++)
                 for (var path = 0; path < 2; path++)
@@ -41,7 +41,7 @@ public class SeasonPassTests
     public void Season_pass_rewards_depend_on_the_highest_series_reached()
     {
         using var career = new TestCareer();
-        foreach (var rewards in career.Server.TitleData.GetData<SeasonPassDataEntry[]>(TitleData.SeasonPassesKey).SelectMany(pass => pass.freeRewards.Concat(pass.premiumRewards)))
+        foreach (var rewards in career.Server.TitleData.GetData<SeasonPassDataEntry[]>(TitleData.SeasonPassesKey).SelectMany(seasonPass => seasonPass.freeRewards.Concat(seasonPass.premiumRewards)))
             for (var series = 0; series < 7; series++)
                 Assert.Equal(rewards.Where(reward => !reward.hasRequirements || reward.minSeries <= series).Max(reward => reward.minSeries), SeasonPassRules.FindReward(rewards, series, 9)!.minSeries);
     }
@@ -52,7 +52,7 @@ public class SeasonPassTests
         using var career = new TestCareer();
         var (passes, previousPassName) = (career.Server.TitleData.GetData<SeasonPassDataEntry[]>(TitleData.SeasonPassesKey), GetCurrentPassName());
         // An operator may correct the details of a season pass while it runs. The correction takes effect at once.
-        foreach (var pass in passes) pass.levels = 7;
+        foreach (var seasonPass in passes) seasonPass.levels = 7;
         career.Publish(TitleData.SeasonPassesKey, passes);
         Assert.Equal(7, career.Server.TitleData.GetSeasonPass(Calendar.DayIndex(career.Clock.UtcNow)).data.levels);
         for (var addedPassCount = 1; addedPassCount < 4; addedPassCount++)
@@ -91,7 +91,7 @@ public class SeasonPassTests
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void Unclaimed_rewards_of_a_season_pass_equal_the_claimed_ones(bool isMember)
+    public void A_player_gets_the_same_season_pass_rewards_whether_or_not_he_claims_them_himself(bool isMember)
     {
         using TestCareer claimed = new(), careerWithoutClaims = new();
         for (var passNumber = 0; passNumber < 5; passNumber++)
@@ -100,7 +100,7 @@ public class SeasonPassTests
                 career.ChangeRecord(call =>
                 {
                     if (isMember && passNumber == 0) call.Player.Grant("viptoken_infinite", "V", call.Now);
-                    SeasonPassFunctions.GetCurrentProgress(call).totalValue = MaxPassPoints;
+                    SeasonPassFunctions.GetCurrentProgress(call).totalValue = MaxSeasonPassPoints;
                 });
             for (var level = 0; level < LevelCount; level++)
                 for (var path = 0; path < (isMember ? 2 : 1); path++) Claim(claimed, level, path);
@@ -122,16 +122,16 @@ public class SeasonPassTests
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void A_game_that_stays_open_is_told_the_last_rewards_of_a_season_pass(bool races)
+    public void A_game_that_stays_open_receives_the_remaining_rewards_of_an_ended_season_pass(bool races)
     {
         using var career = new TestCareer();
         career.ChangeRecord(call => SeasonPassFunctions.GetCurrentProgress(call).totalValue = 13);
         var logos = career.Data<List<string>>("CosmeticLogos");
         career.Clock.Move(TimeSpan.FromDays(TitleData.SeasonPassDays));
-        List<GlobalPlayerResult> GetLastPassRewards() => races ? career.Race(3, 4).TicksResult.lastPass : Claim(career, 0, 0).lastPass;
-        var logo = Assert.Single(GetLastPassRewards(), paid => paid.rewardType == GlobalPlayerReward.RewardType.Logo);
+        List<GlobalPlayerResult> GetRemainingSeasonPassRewards() => races ? career.Race(3, 4).TicksResult.lastPass : Claim(career, 0, 0).lastPass;
+        var logo = Assert.Single(GetRemainingSeasonPassRewards(), paid => paid.rewardType == GlobalPlayerReward.RewardType.Logo);
         Assert.Equal([.. logos, logo.rewardItemID], career.Data<List<string>>("CosmeticLogos"));
-        if (races) Assert.Empty(GetLastPassRewards());
+        if (races) Assert.Empty(GetRemainingSeasonPassRewards());
     }
 
     /// <summary>
@@ -147,7 +147,7 @@ public class SeasonPassTests
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
         var (matchBackend, player) = (career.Server.Matches, career.Login.PlayerId);
-        matchBackend.RemovePlayer(matchBackend.Open("server", "match", matchBackend.GetCriteria(player, GameModes.Exhibition)!, [player]), player);
+        matchBackend.RemovePlayer(matchBackend.Open("server", "match", matchBackend.GetMatchCriteria(player, GameModes.Exhibition)!, [player]), player);
         career.Clock.Move(TimeSpan.FromSeconds(1));
         Assert.NotEmpty(career.Call(server => server.PostRace_ForfeitRace()).lastPass);
     }

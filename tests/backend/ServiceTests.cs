@@ -162,15 +162,15 @@ public class ServiceTests
     public async Task A_player_is_served_while_others_at_his_IP_address_flood_the_service()
     {
         using var career = new TestCareer();
-        using var service = new BackendService(career.Server, new ServiceOptions { CallsPerSecondPerAddress = 200, CallsPerSecondPerPlayer = 50 });
+        using var service = new BackendService(career.Server, new ServiceOptions { MaxCallsPerSecondPerAddress = 200, MaxCallsPerSecondPerPlayer = 50 });
         using var game = new ServiceClient(service.Address);
         var (first, second) = ((await game.Send(new LoginRequest("first-device"), null)).Ticket!, (await game.Send(new LoginRequest("second-device"), null)).Ticket!);
 
         // Floods the service with calls from two sources at once: one makes up a new ticket for each call, the other is a player who has logged in.
-        var floods = Task.WhenAll(FloodUntilRefused(i => $"made-up-{i}"), FloodUntilRefused(_ => first));
+        var floodTasks = Task.WhenAll(FloodUntilRefused(i => $"made-up-{i}"), FloodUntilRefused(_ => first));
         do Assert.NotNull((await game.Send(new GetServerTimeRequest(), second)).Reply);
-        while (await Task.WhenAny(floods, Task.Delay(50, TestContext.Current.CancellationToken)) != floods);
-        await floods;
+        while (await Task.WhenAny(floodTasks, Task.Delay(50, TestContext.Current.CancellationToken)) != floodTasks);
+        await floodTasks;
 
         // Floods the service until it refuses a call. That may take several attempts, because a slow machine can't answer so many calls in a second.
         async Task FloodUntilRefused(Func<int, string> ticket)
@@ -196,12 +196,12 @@ public class ServiceTests
             session.Query("SELECT 1", row => 0);
             return endTransactionSignal.Wait(TimeSpan.FromSeconds(20));
         }), TestContext.Current.CancellationToken);
-        var flood = Task.WhenAll(Enumerable.Range(0, 150).Select(_ => game.Send(new GetInventoryRequest(), busyPlayer.Ticket)));
+        var floodTask = Task.WhenAll(Enumerable.Range(0, 150).Select(_ => game.Send(new GetInventoryRequest(), busyPlayer.Ticket)));
         await Task.Delay(1000, TestContext.Current.CancellationToken);
         Assert.NotNull((await game.Send(new GetInventoryRequest(), other.Ticket)).Reply);
         Assert.False(longTransaction.IsCompleted);
         endTransactionSignal.Set();
-        await Task.WhenAll(longTransaction, flood);
+        await Task.WhenAll(longTransaction, floodTask);
     }
 
     /// <summary>
@@ -253,7 +253,7 @@ public class ServiceTests
     public void Calls_are_limited_for_each_IP_address_and_shared_fairly_among_its_players()
     {
         var timer = new ManualTimeProvider();
-        var limiter = new AddressRateLimiter(timer, max: 1000, maxPerCaller: 200);
+        var limiter = new AddressRateLimiter(timer, max: 1000, maxCallsPerCaller: 200);
         Assert.Equal(150, CountAcceptedCalls("school", 30, 5));
         for (timer.Second = 1; timer.Second < 4; timer.Second++)
         {
@@ -292,7 +292,7 @@ public class ServiceTests
         {
             var ticketCopy = ticket;
             var server = i % 2 == 0 ? career.Server : second ?? career.Server;
-            var (reply, error) = server.HandleRequest(FunctionCall.Of(server => server.Driver_PurchaseXP(new())).ToRequest($"{i}"), ref ticketCopy);
+            var (reply, error) = server.HandleRequest(FunctionCall.Record(server => server.Driver_PurchaseXP(new())).ToRequest($"{i}"), ref ticketCopy);
             Assert.Null(error);
             if (((FunctionReply)reply!).FunctionResult!.Contains("XP")) Interlocked.Increment(ref soldCount);
         });

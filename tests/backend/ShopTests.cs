@@ -86,7 +86,7 @@ public class ShopTests
     }
 
     [Fact]
-    public void A_new_membership_keeps_the_value_of_the_old_one()
+    public void Remaining_membership_days_keep_their_value_when_another_membership_is_bought()
     {
         using var career = new TestCareer();
         GiveMoneyAndTokens(career, 5);
@@ -111,7 +111,7 @@ public class ShopTests
         career.Call(server => server.ResetProgress());
         Assert.Equal([99], GetDaysLeft());
 
-        int[] GetDaysLeft() => [.. career.SendRequest(new GetInventoryRequest()).Inventory.Where(MembershipRules.IsMembership).Select(token => MembershipRules.DaysLeft(token.Expiration, career.Clock.UtcNow.AddMinutes(-1)))];
+        int[] GetDaysLeft() => [.. career.SendRequest(new GetInventoryRequest()).Inventory.Where(MembershipRules.IsMembership).Select(token => MembershipRules.GetDaysLeft(token.Expiration, career.Clock.UtcNow.AddMinutes(-1)))];
     }
 
     [Fact]

@@ -140,7 +140,7 @@ public class StatedEffectTests
         career.ChangeRecord(call =>
         {
             var engineer = call.Headquarters.Engineer!;
-            var drivers = call.CurrentTeam.Drivers.Select(driverInCar => call.Driver(driverInCar.ItemId)).OrderBy(driver => DriverRules.GetOverall(call.Content, driver.Item.ItemId, driver.State)).ToArray();
+            var drivers = call.CurrentTeam.Drivers.Select(driverInCar => call.Driver(driverInCar.ItemId)).OrderBy(driver => DriverRules.GetOverallRating(call.Content, driver.Item.ItemId, driver.State)).ToArray();
             foreach (var dilemma in call.Content.Dilemmas)
                 for (var i = 0; i < dilemma.options.Count; i++)
                 {
@@ -292,7 +292,7 @@ public class StatedEffectTests
 
     /// <summary>An order that is sent twice costs money only once.</summary>
     [Fact]
-    public void Orders_take_their_stated_time_and_are_paid_only_once()
+    public void Upgrades_projects_and_purchases_take_their_stated_time_and_are_paid_only_once()
     {
         using var career = new TestCareer(series: 6);
         career.ChangeRecord(call =>
@@ -304,7 +304,7 @@ public class StatedEffectTests
                 foreach (var nextStaffLevel in call.Content.Headquarters.staffData[headquarters.StaffLevel..level.MaxStaffLevel])
                 {
                     Assert.Equal(call.Content.Headquarters.staffData[headquarters.StaffLevel - 1].UpgradeCost, GetPrice(CurrencyType.Money, () => factoryFunctions.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 })));
-                    Assert.Equal(nextStaffLevel.StaffAmount, FactoryFunctions.GetFreeStaff(call));
+                    Assert.Equal(nextStaffLevel.StaffAmount, FactoryFunctions.GetFreeStaffCount(call));
                 }
                 Assert.Throws<RefusedException>(() => factoryFunctions.HQ_UpgradeStaffLevel(new() { staffMultiplier = 1 }));
                 Assert.Equal(level.UpgradeCost, GetPrice(CurrencyType.Money, () => factoryFunctions.HQ_UpgradeHQLevel(), orderCount: 2));
@@ -323,7 +323,7 @@ public class StatedEffectTests
             headquarters.Applicants = [StaffFunctions.CreateApplicant(call, new())];
             Assert.Equal(headquarters.Applicants[0]!.signOnFee, GetPrice(CurrencyType.Money, () => new StaffFunctions(call).Engineer_HireEngineer(new()), orderCount: 2));
             call.Driver("DC18").State.Level = 1;
-            Assert.Equal(call.Content.BalancingValues.GetDriverLevelRow(DriverRules.GetOverall(call.Content, "DC18", call.Driver("DC18").State))!.Respec,
+            Assert.Equal(call.Content.BalancingValues.GetDriverLevelRow(DriverRules.GetOverallRating(call.Content, "DC18", call.Driver("DC18").State))!.Respec,
                 GetPrice(CurrencyType.Tokens, () => new DriverFunctions(call).Driver_RespecDriver(new() { cardID = "DC18", stats = [1, 1, 1, 1, 1, 1] }), orderCount: 2));
 
             foreach (var car in call.Content.Vehicles.vehicleData.Where(car => !call.Garage.IsVehicleOwned(car.id) && !car.inStore && !car.removed && !car.exclude))

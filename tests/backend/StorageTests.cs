@@ -161,7 +161,7 @@ public class StorageTests
             call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
         }
         var (matchBackend, own) = (career.Server.Matches, career.Login.PlayerId);
-        var matchPlan = matchBackend.Open("server", "match", matchBackend.GetCriteria(own, GameModes.Exhibition)!, [deletedPlayer, own]);
+        var matchPlan = matchBackend.Open("server", "match", matchBackend.GetMatchCriteria(own, GameModes.Exhibition)!, [deletedPlayer, own]);
         career.Clock.Move(TimeSpan.FromHours(2));
         LogIn("another-machine-02");
         Assert.Equal(0, career.QueryNumber("SELECT count(*) FROM players WHERE id = $1", deletedPlayer));
@@ -169,7 +169,7 @@ public class StorageTests
         career.ChangeRecord(call => Assert.NotNull(RaceSettlement.Waiting(call)));
 
         string LogIn(string device) => ((LoginReply)career.Server.HandleRequest(new LoginRequest(device, IsSeasoned: true), ref ticket).Reply!).PlayerId;
-        void Call(Action<IServerFunctions> function) => ((FunctionReply)career.Server.HandleRequest(FunctionCall.Of(function).ToRequest(), ref ticket).Reply!).GetResultOrThrow();
+        void Call(Action<IServerFunctions> function) => ((FunctionReply)career.Server.HandleRequest(FunctionCall.Record(function).ToRequest(), ref ticket).Reply!).GetResultOrThrow();
     }
 
     [Fact]
@@ -292,7 +292,7 @@ public class StorageTests
             server => server.Driver_PurchaseXP(new()), server => server.Driver_OfferContract(new() { DriverID = NewAccount.Drivers[0], Option0 = 1 }),
         })
         {
-            var request = FunctionCall.Of(call).ToRequest(call.Method.Name);
+            var request = FunctionCall.Record(call).ToRequest(call.Method.Name);
             Assert.Equal(career.SendRequest(request).FunctionResult, career.SendRequest(request).FunctionResult);
         }
         var purchase = new PurchaseItemRequest("starter1", "PT", 10, CallId: "b");
@@ -316,7 +316,7 @@ public class StorageTests
         career.Server.HandleRequest(new LoginRequest("another-device"), ref ticket);
         Assert.Equal(0, career.QueryNumber("SELECT count(*) FROM replies"));
 
-        void CallWithId(Action<IServerFunctions> function, string id) => career.SendRequest(FunctionCall.Of(function).ToRequest(id));
+        void CallWithId(Action<IServerFunctions> function, string id) => career.SendRequest(FunctionCall.Record(function).ToRequest(id));
     }
 
     [Fact]

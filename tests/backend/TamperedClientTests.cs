@@ -99,7 +99,7 @@ public class TamperedClientTests
     }
 
     [Fact]
-    public void The_next_race_can_only_be_entered_when_the_last_one_is_over()
+    public void The_next_race_can_only_be_entered_when_the_previous_one_is_over()
     {
         using var career = new TestCareer();
         career.Race(1, 2);
@@ -133,7 +133,7 @@ public class TamperedClientTests
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Championship }));
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
         Assert.Contains("fee", career.CallAndGetRefusal(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(career.Result(1, 2)) })));
-        Assert.Null(career.Server.Matches.GetCriteria(career.Login.PlayerId, GameModes.Championship));
+        Assert.Null(career.Server.Matches.GetMatchCriteria(career.Login.PlayerId, GameModes.Championship));
         // If the player pays for another race while he waits for a match, the match can't begin.
         foreach (var mode in new[] { GameModes.Championship, GameModes.Exhibition })
             Assert.Throws<NobodyRacesException>(() => career.Server.Matches.Open("server", "match", new(mode, 1, -1, -1), [career.Login.PlayerId]));
@@ -158,7 +158,7 @@ public class TamperedClientTests
     }
 
     [Fact]
-    public void A_race_of_the_previous_class_does_not_lead_to_promotion_from_the_next_class()
+    public void A_race_entered_before_a_promotion_does_not_count_in_the_new_class()
     {
         using var career = new TestCareer();
         while (!career.Race(1, 2).RewardsResult.Promoted) { }
@@ -202,7 +202,7 @@ public class TamperedClientTests
         var (mode, player, contract) = (GameModes.Exhibition, career.Login.PlayerId, career.Driver("DC18").ContractRaceCount);
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)mode }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)mode }));
-        var match = career.Server.Matches.Open("server", "match", career.Server.Matches.GetCriteria(player, mode)!, [player]);
+        var match = career.Server.Matches.Open("server", "match", career.Server.Matches.GetMatchCriteria(player, mode)!, [player]);
         career.Clock.Move(TimeSpan.FromMinutes(2));
         if (isServerFirst) career.Server.Matches.RemovePlayer(match, player);
         var forfeitReply = career.Call(server => server.PostRace_ForfeitRace());
@@ -224,7 +224,7 @@ public class TamperedClientTests
             server => server.Championship_GoRacing(new() { GameMode = 1, RaceIndex = 1 }), server => server.Championship_HasRaceFeesToRefund(), server => server.Championship_RefundRaceFees(),
         })
         {
-            var lateCall = FunctionCall.Of(function);
+            var lateCall = FunctionCall.Record(function);
             lateCall.Request.race = last;
             Assert.NotEqual("true", career.SendRequest(lateCall.ToRequest()).FunctionResult);
         }
@@ -435,7 +435,7 @@ public class TamperedClientTests
     }
 
     [Fact]
-    public void Deals_and_moods_do_not_last_longer_after_the_clock_was_set_back()
+    public void Daily_deals_and_drivers_moods_do_not_last_longer_after_the_clock_was_set_back()
     {
         using var career = new TestCareer();
         career.Clock.Move(TimeSpan.FromDays(20));
@@ -489,12 +489,12 @@ public class TamperedClientTests
         career.Clock.Move(TimeSpan.FromDays(400));
         career.RestartServer();
         Assert.DoesNotContain(career.Login.Payload.Inventory, item => item.ItemId == "viptoken");
-        Assert.Equal(VIPStatus.NotVIP, GetPublicStatus());
+        Assert.Equal(VIPStatus.NotVIP, GetPublicMembershipStatus());
         career.Clock.Move(TimeSpan.FromDays(-400));
         career.RestartServer();
         Assert.Contains(career.Login.Payload.Inventory, item => item.ItemId == "viptoken");
-        Assert.Equal(VIPStatus.GoldVIP, GetPublicStatus());
+        Assert.Equal(VIPStatus.GoldVIP, GetPublicMembershipStatus());
 
-        VIPStatus GetPublicStatus() => MembershipTags.Read(career.Login.Payload.Profile.Tags, Calendar.ToMilliseconds(career.Clock.UtcNow));
+        VIPStatus GetPublicMembershipStatus() => MembershipTags.Read(career.Login.Payload.Profile.Tags, Calendar.ToMilliseconds(career.Clock.UtcNow));
     }
 }

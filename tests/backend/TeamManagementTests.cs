@@ -74,9 +74,9 @@ public class TeamManagementTests
         var (player, matchBackend) = (career.Login.PlayerId, career.Server.Matches);
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Exhibition }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Exhibition }));
-        var matchPlan = matchBackend.Open("server", "match", matchBackend.GetCriteria(player, GameModes.Exhibition)!, [player]);
+        var matchPlan = matchBackend.Open("server", "match", matchBackend.GetMatchCriteria(player, GameModes.Exhibition)!, [player]);
         Assert.All(matchPlan.Teams, team => Assert.Equal(team.playerTeamIndex, matchPlan.Teams[team.rivalTeamIndex].rivalTeamIndex));
-        Assert.All(matchPlan.Teams.Where(team => team.isBot), team => Assert.True(ComputerTeams.TryParse(team.playerPlayfabID, out var championship, out _) && championship == 9));
+        Assert.All(matchPlan.Teams.Where(team => team.isBot), team => Assert.True(ComputerTeams.TryParseTeamID(team.playerPlayfabID, out var championship, out _) && championship == 9));
     }
 
     [Fact]
@@ -227,7 +227,7 @@ public class TeamManagementTests
     }
 
     [Fact]
-    public void The_last_refusal_ends_contract_talks_and_still_contains_the_offers_rating()
+    public void A_driver_who_breaks_off_contract_talks_still_rates_the_last_offer()
     {
         using var career = new TestCareer();
         var offer = new RequestOfferDriverContract { DriverID = "DC25", Option0 = 1, Option3 = 4 };
@@ -352,7 +352,7 @@ public class TeamManagementTests
     }
 
     [Fact]
-    public void The_result_says_whose_contract_can_be_renewed_with_the_money_given_after_the_race()
+    public void After_a_race_a_player_without_money_gets_enough_to_renew_an_expired_contract()
     {
         using var career = new TestCareer();
         career.ChangeRecord(call =>

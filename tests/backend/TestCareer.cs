@@ -127,7 +127,7 @@ public sealed class TestCareer : IDisposable
     /// </summary>
     public string CallAndGetRefusal(Action<IServerFunctions> function) => CallUnchecked(function).GetRefusal() ?? throw new InvalidOperationException("That wasn't refused.");
 
-    public FunctionReply CallUnchecked(Action<IServerFunctions> function) => SendRequest(FunctionCall.Of(function).ToRequest());
+    public FunctionReply CallUnchecked(Action<IServerFunctions> function) => SendRequest(FunctionCall.Record(function).ToRequest());
 
     /// <summary>Returns what the server has stored for the player under this key.</summary>
     public T Data<T>(string key) => Json.Read<T>(SendRequest(new GetReadOnlyDataRequest([key])).Data[key]);

@@ -41,7 +41,7 @@ public class TournamentTests
         var (id, matchBackend) = (career.Login.PlayerId, career.Server.Matches);
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Tournament }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Tournament }));
-        return matchBackend.Open("server", $"{Guid.NewGuid():N}", matchBackend.GetCriteria(id, GameModes.Tournament)!, [id]);
+        return matchBackend.Open("server", $"{Guid.NewGuid():N}", matchBackend.GetMatchCriteria(id, GameModes.Tournament)!, [id]);
     }
 
     private static void Store(TestCareer career, MatchPlan matchPlan, int first, int second)
@@ -139,7 +139,7 @@ public class TournamentTests
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void A_race_lost_in_a_server_crash_is_refunded_unless_the_player_hosted_the_server(bool isHostedByPlayer)
+    public void After_a_server_crash_the_entry_fee_is_refunded_unless_the_player_hosted_the_server(bool isHostedByPlayer)
     {
         using var career = CreateTournamentCareer(out _);
         career.Server.Matches.Report(new("server", "127.0.0.1", "", 1, 10, isHostedByPlayer ? career.Login.PlayerId : null));
@@ -199,7 +199,7 @@ public class TournamentTests
         career.Clock.Hold(TournamentSchedule.Start(tournament + 1).AddSeconds(-10));
         career.Call(server => server.Championship_PayForRace(new() { GameMode = (int)GameModes.Tournament }));
         career.Call(server => server.Championship_GoRacing(new() { GameMode = (int)GameModes.Tournament }));
-        var criteria = matchBackend.GetCriteria(id, GameModes.Tournament)!;
+        var criteria = matchBackend.GetMatchCriteria(id, GameModes.Tournament)!;
         career.Clock.Move(TimeSpan.FromSeconds(20));
         Assert.Throws<NobodyRacesException>(() => matchBackend.Open("server", "match", criteria, [id]));
     }

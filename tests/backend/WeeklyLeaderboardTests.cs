@@ -183,7 +183,7 @@ public class WeeklyLeaderboardTests
         });
         career.Clock.Move(TimeSpan.FromDays(8));
         var tables = career.Server.TitleData.GetData<Dictionary<string, List<LeaderboardRewardEntry>>>("LeaderboardRewards");
-        var prizes = SeasonPrizes.Of(tables, Results(career));
+        var prizes = SeasonPrizes.FromResults(tables, Results(career));
         Assert.Equal((tokens, tokens), (prizes.Friends?.paddockTokens ?? 0, prizes.Tokens - (prizes with { Friends = null }).Tokens));
     }
 
@@ -227,7 +227,7 @@ public class WeeklyLeaderboardTests
     [InlineData(9, 100, EventBracketPercentage.Top10)]
     [InlineData(10, 100, EventBracketPercentage.Top25)]
     [InlineData(99, 100, EventBracketPercentage.Bottom25)]
-    public void An_event_rewards_the_best_bracket_that_includes_the_place(int place, int teams, EventBracketPercentage share) =>
+    public void A_team_gets_the_event_reward_of_the_best_bracket_that_includes_its_place(int place, int teams, EventBracketPercentage share) =>
         Assert.Equal(share, LeaderboardBrackets.GetBracket([.. Enum.GetValues<EventBracketPercentage>().SkipLast(1).Select(type => new EventLeaderboardBracket { bracketType = type })], place, teams)!.bracketType);
 
     [Theory]

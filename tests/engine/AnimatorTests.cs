@@ -40,7 +40,7 @@ public class AnimatorTests : IDisposable
         _animator.Node.SetActive(false);
         _animator.Node.SetActive(true);
         Assert.Equal("Close", _animator.State);
-        Assert.Equal(0, _animator.Node.Rect.Fade);
+        Assert.Equal(0, _animator.Node.Rect.Opacity);
     }
 
     [Fact]

@@ -24,7 +24,7 @@ public class ControlTests : IDisposable
     }
 
     [Fact]
-    public void Toggles_that_are_switched_off_report_it_before_the_one_that_is_switched_on()
+    public void Toggles_that_are_switched_off_report_the_change_before_the_one_that_is_switched_on()
     {
         var group = CreateScreen().Add<ToggleGroup>();
         var reports = new List<string>();
@@ -116,7 +116,7 @@ public class ControlTests : IDisposable
                 AddControl<Image>(CreateScreen(1), 0, 0, 1280, 720).Node.Add<CanvasGroup>().CatchesTouches = false;
                 break;
             case "group that is not interactable": area.Add<CanvasGroup>().Interactable = false; break;
-            case "faded away": area.Rect.Fade = 0; break;
+            case "faded away": area.Rect.Opacity = 0; break;
             case "panel in front that has faded away": AddControl<Image>(CreateScreen(1), 0, 0, 1280, 720).Node.Add<CanvasGroup>().Alpha = 0; break;
             case "screen switched off": screen.Get<Canvas>()!.Enabled = false; break;
             case "outside the clip": area.Add<ClippingArea>(); break;
@@ -212,7 +212,7 @@ public class ControlTests : IDisposable
         _world.Click(50, 50);
         _world.TapKey(Key.Escape);
         Assert.Equal((0, false), (clickCount, Input.Back));
-        _world.ReleaseFrame();
+        _world.StopHoldingFrame();
         _world.Click(50, 50);
         Assert.Equal(1, clickCount);
     }
@@ -288,9 +288,9 @@ public class ControlTests : IDisposable
     [Fact]
     public void Tab_and_Enter_reach_only_controls_that_the_pointer_could_click()
     {
-        var (page, barScreen) = (CreateScreen(), CreateScreen(10));
+        var (page, navigationBarScreen) = (CreateScreen(), CreateScreen(10));
         var clickedButtonNames = "";
-        foreach (var (name, place) in new[] { ("a", barScreen), ("b", barScreen), ("c", page) })
+        foreach (var (name, place) in new[] { ("a", navigationBarScreen), ("b", navigationBarScreen), ("c", page) })
         {
             var button = AddControl<Button>(place, 100 * (name[0] - 'a'), 0);
             button.Interactable = name != "b";

@@ -25,7 +25,7 @@ public class LayoutTests : IDisposable
     }
 
     [Fact]
-    public void A_row_shares_its_free_space_and_hidden_children_take_none()
+    public void Visible_children_share_the_free_space_of_a_row_and_hidden_ones_take_none()
     {
         var row = CreateBox(_screen, 400, 50);
         row.Add<HorizontalGroup>().Spacing = 10;
@@ -280,7 +280,7 @@ public class LayoutTests : IDisposable
         var info = new SKImageInfo(1280, 720, SKColorType.Rgba8888, SKAlphaType.Premul);
         using var updatedSurface = SKSurface.Create(info);
         using var whole = SKSurface.Create(info);
-        var changedAreas = new ChangedAreaFinder();
+        var changedAreaFinder = new ChangedAreaFinder();
         var changedImage = new Node("Shown", demo.Root).Add<Image>();
         changedImage.Node.Rect.PlaceTopLeft(700, 300, 80, 80);
         var group = changedImage.Node.Add<CanvasGroup>();
@@ -292,14 +292,14 @@ public class LayoutTests : IDisposable
             () => demo.Root.Find("Panel")!.SetActive(true), () => changedImage.Node.Destroy(), () => _world.MovePointer(1100, 690),
         ];
         _world.RunFrame();
-        _world.Update(updatedSurface.Canvas, changedAreas);
+        _world.Update(updatedSurface.Canvas, changedAreaFinder);
         foreach (var change in changes)
         {
             change();
             for (var i = 0; i < 6; i++)
             {
                 _world.RunFrame();
-                _world.Update(updatedSurface.Canvas, changedAreas);
+                _world.Update(updatedSurface.Canvas, changedAreaFinder);
             }
             whole.Canvas.Clear();
             _world.Draw(whole.Canvas);
@@ -311,25 +311,25 @@ public class LayoutTests : IDisposable
             for (var i = 0; i < now.Length; i++) maxDifference = Math.Max(maxDifference, Math.Abs(now[i] - right[i]));
             Assert.True(maxDifference < 40, $"change {Array.IndexOf(changes, change)} leaves {maxDifference} behind");
         }
-        Assert.False(_world.Update(updatedSurface.Canvas, changedAreas));
+        Assert.False(_world.Update(updatedSurface.Canvas, changedAreaFinder));
     }
 
     [Fact]
     public void A_frame_that_is_kept_on_screen_is_not_redrawn_until_the_window_needs_a_new_one()
     {
         using var surface = SKSurface.Create(new SKImageInfo(1280, 720, SKColorType.Rgba8888, SKAlphaType.Premul));
-        var changedAreas = new ChangedAreaFinder();
+        var changedAreaFinder = new ChangedAreaFinder();
         var image = new Node("Image", _screen).Add<Image>();
         image.Node.Rect.PlaceTopLeft(0, 0, 80, 80);
         _world.RunFrame();
-        Assert.True(_world.Update(surface.Canvas, changedAreas));
+        Assert.True(_world.Update(surface.Canvas, changedAreaFinder));
 
         _world.HoldFrame();
         image.Color = SKColors.Red;
         _world.RunFrame();
-        Assert.False(_world.Update(surface.Canvas, changedAreas));
+        Assert.False(_world.Update(surface.Canvas, changedAreaFinder));
 
-        changedAreas.Reset();
-        Assert.True(_world.Update(surface.Canvas, changedAreas));
+        changedAreaFinder.Reset();
+        Assert.True(_world.Update(surface.Canvas, changedAreaFinder));
     }
 }

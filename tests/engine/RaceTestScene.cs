@@ -266,7 +266,7 @@ internal static class RaceTestScene
         builder.Color = new SKColor(0xFFE8E8EA);
         for (var z = -18; z <= 18; z += 12) builder.AddBox(new(2, 7, z), new(.3f, 7, .3f));
         builder.Color = new SKColor(0xFFFFF3C4);
-        builder.Kind = SurfaceKind.Lamp;
+        builder.Surface = SurfaceKind.Lamp;
         builder.AddBox(new(-7.9f, 10.1f, 0), new(.2f, .4f, 30));
         builder.DarkenCorners(6);
         var grandstand = new Node("Stand", root).Add<MeshRenderer>();
@@ -311,7 +311,7 @@ internal static class RaceTestScene
                 var point = 0.5f * (2 * p1 + (p2 - p0) * v + (2 * p0 - 5 * p1 + 4 * p2 - p3) * v * v + (3 * p1 - p0 - 3 * p2 + p3) * v * v * v);
                 var isGlass = point.Y > .86f && point.Y < 1.08f && point.Z < .8f && point.Z > -1.2f;
                 builder.Color = isGlass ? new SKColor(20, 22, 28, 0) : SKColors.White;
-                builder.Kind = isGlass ? SurfaceKind.Glass : SurfaceKind.Plain;
+                builder.Surface = isGlass ? SurfaceKind.Glass : SurfaceKind.Plain;
                 builder.Point(point);
             }
         for (var row = 0; row + 1 < rows; row++)

@@ -60,17 +60,17 @@ public class SceneTests
         window.Step(1 / 30f);
 
         // Every shader keyword that a material may set has to compile together with the keywords of every render pass.
-        foreach (var (shader, keywords) in new[]
+        foreach (var (shaderName, keywords) in new[]
         {
             ("Surface", "TEXTURED CUTOUT BLENDED LIT_FROM_INSIDE SWAYS"), ("CarPaint", "BAKED MASKED FAR"), ("Road", "FLAT_COLOR"),
             ("Ground", "BARE"), ("Mark", "SOFT"), ("Water", ""), ("StudioFloor", ""), ("Spot", "GLOWS INSTANCED"),
         })
             foreach (var renderPass in new[] { "", "SHADOWED", "SHADOWED WET POINT_LIGHTS", "MIRROR POINT_LIGHTS" })
             {
-                var keywordSets = keywords.Split(' ').Append("").Append(shader == "CarPaint" ? "BAKED FAR" : keywords).Distinct();
+                var keywordSets = keywords.Split(' ').Append("").Append(shaderName == "CarPaint" ? "BAKED FAR" : keywords).Distinct();
                 foreach (var set in keywordSets)
-                    foreach (var instancingKeyword in shader == "Spot" ? [""] : new[] { "", "INSTANCED" })
-                        if (shader != "Spot" || set.Contains("INSTANCED")) Shader.FindByName(shader).GetProgram($"{renderPass} {set} {instancingKeyword}");
+                    foreach (var instancingKeyword in shaderName == "Spot" ? [""] : new[] { "", "INSTANCED" })
+                        if (shaderName != "Spot" || set.Contains("INSTANCED")) Shader.FindByName(shaderName).GetProgram($"{renderPass} {set} {instancingKeyword}");
             }
         Assert.Empty(warnings);
 
@@ -138,7 +138,7 @@ public class SceneTests
         var scaler = new ResolutionScaler();
         Assert.True(scaler.HasTimeForSmoothEdges);
         while (scaler.HasTimeForSmoothEdges) Pass(lateFrameTime, lateFrameTime);
-        Assert.Equal(1, scaler.ScaleForSmoothEdges);
+        Assert.Equal(1, scaler.ResolutionScaleForSmoothEdges);
         Pass(2, lateFrameTime);
         Assert.Equal(.7f, scaler.Scale);
         Pass(30, frameInterval);

@@ -19,7 +19,7 @@ public class SoundTests : IDisposable
     {
         Sound.StartRecording();
         _world.RunFrames(frameCount);
-        var recording = _world.Sound.Recording!;
+        var recording = _world.Sound.RecordedSamples!;
         return recording.Max(MathF.Abs);
     }
 

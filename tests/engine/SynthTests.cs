@@ -20,7 +20,7 @@ public class SynthTests
         var samples = Render(name);
 
         Assert.Equal(recipe.Seconds, samples.Length / 2f / SoundClip.SampleRate, 3);
-        Assert.Equal(recipe.Loudness, Loudness.GetLoudestMoment(samples), 0.3f);
+        Assert.Equal(recipe.Loudness, Loudness.GetPeakLoudness(samples), 0.3f);
         Assert.InRange(samples.Max(Math.Abs), 0.01f, 0.85f);
         Assert.All(samples[^96..], sample => Assert.InRange(Math.Abs(sample), 0, 0.002f));
     }
@@ -66,6 +66,6 @@ public class SynthTests
         var engineNames = EngineSound.Read(ContentFolder.Path("sounds", "engines.txt")).Keys;
         foreach (var sound in Studio.Sounds.Where(sound => sound.Seconds < 1)) Assert.NotEmpty(Render(sound.Name));
         Assert.Equal(7, engineNames.Count());
-        Assert.All(Studio.Pieces, musicPiece => Assert.InRange(musicPiece.Seconds, 120, 150));
+        Assert.All(Studio.MusicPieces, musicPiece => Assert.InRange(musicPiece.Seconds, 120, 150));
     }
 }

@@ -20,13 +20,13 @@ public sealed class LobbyTests : IDisposable
         public RSPJoinGroupStatus? JoinStatus;
     }
 
-    /// <summary>A backend that can't store race results while <see cref="IsFull"/> is set, as if its disk were full.</summary>
+    /// <summary>A backend that can't store race results while <see cref="IsDiskFull"/> is set, as if its disk were full.</summary>
     private class FullDiskBackend : DispatchProxy
     {
         public IMatchBackend Backend = null!;
-        public bool IsFull;
+        public bool IsDiskFull;
 
-        protected override object? Invoke(MethodInfo? method, object?[]? arguments) => IsFull && method!.Name == nameof(IMatchBackend.Store)
+        protected override object? Invoke(MethodInfo? method, object?[]? arguments) => IsDiskFull && method!.Name == nameof(IMatchBackend.Store)
             ? throw new IOException("No space left.") : method!.Invoke(Backend, BindingFlags.DoNotWrapExceptions, null, arguments, null);
     }
 
@@ -58,7 +58,7 @@ public sealed class LobbyTests : IDisposable
         var id = ((LoginReply)_backend.HandleRequest(new LoginRequest($"device-{name}"), ref ticket).Reply!).PlayerId;
         _backend.RunAs(id, call => { (call.CareerProgress.Series, call.CareerProgress.Championship) = (series, call.Content.Series(series)!.Championships[0]); });
         var friend = new Friend(id, new(_server.Address, _server.Certificate, id, ticket!, GameModes.PlayWithFriends, seed: _friends.Count));
-        friend.Client.OnReceived = (type, packet) =>
+        friend.Client.OnMessageReceived = (type, packet) =>
         {
             if (type == MessageType.GROUP_response_JoinGroup) friend.JoinStatus = packet.ReadBody<RSPJoinGroup>().response;
         };
@@ -231,7 +231,7 @@ public sealed class LobbyTests : IDisposable
         Join(guest, host.Client.Room.Code);
         Start();
         RunUntil(() => _friends.TrueForAll(friend => friend.Client.CurrentStage == ProtocolClient.Stage.Racing));
-        _fullDiskBackend.IsFull = true;
+        _fullDiskBackend.IsDiskFull = true;
         RunUntil(() => _friends.TrueForAll(friend => friend.Client.CurrentStage == ProtocolClient.Stage.Home));
         var first = host.Client.Match!.matchUuid;
 
@@ -243,7 +243,7 @@ public sealed class LobbyTests : IDisposable
         Start();
         RunSeconds(20);
         Assert.All(_friends, friend => Assert.NotEqual(ProtocolClient.Stage.Racing, friend.Client.CurrentStage));
-        _fullDiskBackend.IsFull = false;
+        _fullDiskBackend.IsDiskFull = false;
         RunUntil(() => host.Client.CurrentStage == ProtocolClient.Stage.Racing);
         Assert.NotEqual(first, host.Client.Match!.matchUuid);
         Assert.All(_friends, friend => Assert.True(QueryBackend(friend.Id, call => call.Player.Has(RaceSettlement.RaceOutcomeKey))));
@@ -278,11 +278,11 @@ public sealed class LobbyTests : IDisposable
         Assert.Equal(RSPJoinGroupStatus.Failed_Banned, Join(guest, code));
         Assert.Equal("", QueryBackend(guest.Id, call => MatchBackend.GetRoomCode(call.Player)));
 
-        var guesser = AddPlayer("guesser");
-        for (var i = 0; i < 5; i++) Assert.Equal(RSPJoinGroupStatus.Failed_GroupNotFound, Join(guesser, "AAAAAA" + code[6..]));
-        Assert.Equal(RSPJoinGroupStatus.Failed_GroupNotFound, Join(guesser, code));
+        var codeGuesser = AddPlayer("guesser");
+        for (var i = 0; i < 5; i++) Assert.Equal(RSPJoinGroupStatus.Failed_GroupNotFound, Join(codeGuesser, "AAAAAA" + code[6..]));
+        Assert.Equal(RSPJoinGroupStatus.Failed_GroupNotFound, Join(codeGuesser, code));
         RunSeconds(61);
-        Assert.Equal(RSPJoinGroupStatus.Success, Join(guesser, code));
+        Assert.Equal(RSPJoinGroupStatus.Success, Join(codeGuesser, code));
 
         // A player can't invite strangers, nor friends into a lobby that he isn't in.
         Assert.Throws<RefusedException>(() => QueryBackend(host.Id, call => Invite(call, guest.Id, code)));

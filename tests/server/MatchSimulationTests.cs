@@ -26,7 +26,7 @@ public class MatchSimulationTests
         var entries = Json.Read<PlayFabTeamStats.JsonEntry[]>(teams.playersJsonData);
         entries[3].B = entries[4].B = false;
         teams.playersJsonData = Json.Write(entries);
-        SendMessage(MessageType.WRAPPER_command_SetupDesignData, SimContent.CreateConfig(new(Circuit.ECircuit.Tondela, 0) { Laps = 3 }));
+        SendMessage(MessageType.WRAPPER_command_SetupDesignData, SimContent.CreateSimulationConfig(new(Circuit.ECircuit.Tondela, 0) { Laps = 3 }));
         SendMessage(MessageType.WRAPPER_command_SetupPlayers, teams);
         Run(() => _receivedMessages.Any(message => message.Type == MessageType.WRAPPER_event_OnSetupPlayers));
     }
@@ -143,7 +143,7 @@ public class MatchSimulationTests
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void A_pit_order_that_was_sent_before_the_computer_stopped_the_car_is_ignored_afterwards(bool hasRestarted)
+    public void A_late_pit_order_is_ignored_if_the_computer_has_called_in_the_car_since_then(bool hasRestarted)
     {
         SendMessage(MessageType.WRAPPER_command_StartSession);
         RunFrames(30);

@@ -31,9 +31,9 @@ public sealed class MatchTests : IDisposable
         _server = Start();
     }
 
-    private Server Start(bool hasManualClock = true, string? folder = null, MatchStageDurations? matchTimes = null) => new(new(LoopbackAddress.ChooseRandom(), _backend.Matches, _clock)
+    private Server Start(bool hasManualClock = true, string? keyFolder = null, MatchStageDurations? stageDurations = null) => new(new(LoopbackAddress.ChooseRandom(), _backend.Matches, _clock)
     {
-        HasManualClock = hasManualClock, LapCount = 3, Log = _log.Add, StageDurations = matchTimes ?? new() { Setup = 3, Grid = 1, Lights = 1, OpenAfterRaceSeconds = 5 }, KeyFolder = folder,
+        HasManualClock = hasManualClock, LapCount = 3, Log = _log.Add, StageDurations = stageDurations ?? new() { Setup = 3, Grid = 1, Lights = 1, OpenAfterRaceSeconds = 5 }, KeyFolder = keyFolder,
     });
 
     /// <summary>Logs in a player, and pays his entry fee for an exhibition race.</summary>
@@ -48,7 +48,7 @@ public sealed class MatchTests : IDisposable
 
         void CallBackend(Action<IServerFunctions> function)
         {
-            var (done, failure) = _backend.HandleRequest(FunctionCall.Of(function).ToRequest(), ref ticket);
+            var (done, failure) = _backend.HandleRequest(FunctionCall.Record(function).ToRequest(), ref ticket);
             Assert.Null(failure);
             Assert.Null(((FunctionReply)done!).GetRefusal());
         }
@@ -115,7 +115,7 @@ public sealed class MatchTests : IDisposable
     }
 
     [Fact]
-    public void A_player_who_cancels_his_search_while_it_begins_stays_at_home_and_keeps_his_fee()
+    public void A_player_who_cancels_his_match_search_while_it_begins_stays_on_the_home_screen_and_keeps_his_fee()
     {
         var who = Pay("hasty");
         var client = AddClient(who);
@@ -131,7 +131,7 @@ public sealed class MatchTests : IDisposable
     public void A_race_starts_early_if_all_players_have_chosen_their_tyres()
     {
         _server.Dispose();
-        _server = Start(matchTimes: new() { Setup = 100, Qualifying = 2, Grid = 1, Lights = 1 });
+        _server = Start(stageDurations: new() { Setup = 100, Qualifying = 2, Grid = 1, Lights = 1 });
         var (one, two) = (AddClient(Pay("first")), AddClient(Pay("second")));
         RunUntil(() => one.RaceData != null && two.RaceData != null);
         one.SendMessage(_server.Now, MessageType.MATCH_command_Setup, new MSG_ORDER_Setup());
@@ -198,7 +198,7 @@ public sealed class MatchTests : IDisposable
         one.SendMessage(_server.Now, MessageType.CHAT_command_SetChatEntry, new MSG_Chat_SetChatEntry { chatEntry = 2 });
         RunUntil(() => one.ReceivedMessageCounts.ContainsKey(MessageType.CHAT_acknowledgement_SetChatEntry));
         var (receivedSmileys, last, replyCount) = (new List<(int, int)>(), 0L, 0);
-        two.OnReceived = (type, packet) =>
+        two.OnMessageReceived = (type, packet) =>
         {
             if (type != MessageType.CHAT_response_SyncChatData) return;
             var chatUpdate = packet.ReadBody<RSP_Chat_SyncChatData>();
@@ -416,11 +416,11 @@ public sealed class MatchTests : IDisposable
     }
 
     [Fact]
-    public void An_attacker_who_overhears_a_player_can_neither_take_his_place_nor_keep_others_out()
+    public void An_attacker_who_overhears_a_player_can_neither_play_as_him_nor_keep_others_out()
     {
         var overheardPackets = new List<byte[]>();
         var client = AddClient(Pay("overheard"));
-        client.OnSent = overheardPackets.Add;
+        client.OnDatagramSent = overheardPackets.Add;
         RunUntil(() => client.LatestState != null);
 
         // The first attacker has an address of his own. The second one shares the player's address, and so does a player who wants to join.
@@ -428,7 +428,7 @@ public sealed class MatchTests : IDisposable
         var server = new IPEndPoint(_server.Address, DatagramSocket.Port);
         byte[][] loginPackets = [.. overheardPackets.Where(bytes => bytes[0] == (byte)ClientPacketType.Handshake)];
         var messagePacket = overheardPackets.Last(bytes => bytes[0] == (byte)ClientPacketType.NetworkMessage);
-        client.OnSent = null;
+        client.OnDatagramSent = null;
         var lateClient = AddClient(Pay("late"));
         var random = new Random(1);
         RunUntil(() =>
@@ -466,7 +466,7 @@ public sealed class MatchTests : IDisposable
         for (var start = 0; start < 2; start++)
         {
             _server.Dispose();
-            _server = Start(folder: _folder);
+            _server = Start(keyFolder: _folder);
             using var attackSocket = Attack(IPAddress.Loopback);
             foreach (var loginPacket in overheardLogins) attackSocket.SendTo(loginPacket, new IPEndPoint(_server.Address, DatagramSocket.Port));
             var endTime = _server.Now + 3;
@@ -475,7 +475,7 @@ public sealed class MatchTests : IDisposable
 
             // The attacks don't keep the player himself from logging in.
             var client = AddClient(who);
-            client.OnSent = bytes =>
+            client.OnDatagramSent = bytes =>
             {
                 if (bytes[0] == (byte)ClientPacketType.Handshake) overheardLogins.Add(bytes);
             };

@@ -69,7 +69,7 @@ public sealed class SeveralServersTests : IDisposable
 
         public void LogIn(GameServer backend) => SendRequest(backend, new LoginRequest(device, IsSeasoned: true));
 
-        public string CallFunction(GameServer backend, Action<IServerFunctions> function) => SendRequest(backend, FunctionCall.Of(function).ToRequest()).FunctionResult!;
+        public string CallFunction(GameServer backend, Action<IServerFunctions> function) => SendRequest(backend, FunctionCall.Record(function).ToRequest()).FunctionResult!;
 
         /// <summary>The match server to which the remote configuration directs the player's game.</summary>
         public VersionData GetMatchServer(GameServer backend) =>

@@ -104,10 +104,10 @@ public class CircuitTests
         var gate = scene.GetTrackPath().data.gates[0];
         for (var place = 1; place <= CircuitScene.gridBoxCount; place++)
         {
-            var boxOffset = scene.GetGridBox(place).position - gate.position;
-            Assert.Equal(-19.6f * place, SimVector3.Dot(boxOffset, gate.unblendedNormal), 0.5f);
+            var gridBoxOffset = scene.GetGridBox(place).position - gate.position;
+            Assert.Equal(-19.6f * place, SimVector3.Dot(gridBoxOffset, gate.unblendedNormal), 0.5f);
             // In Guildford, the first grid place is on the right, and so are all other odd ones.
-            Assert.Equal(place % 2 == 1 ? 5 : -5, SimVector3.Dot(boxOffset, gate.unblendedTangent), 0.3f);
+            Assert.Equal(place % 2 == 1 ? 5 : -5, SimVector3.Dot(gridBoxOffset, gate.unblendedTangent), 0.3f);
         }
     }
 

@@ -9,18 +9,18 @@ public class DrivingTests
     {
         using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 12 });
         var car = race.Car(0);
-        foreach (var stint in car.strategy.pitPlan.stints) stint.lapToPitOn = AIPitPlan.kNever;
+        foreach (var stint in car.strategy.pitPlan.stints) stint.lapToPitOn = AIPitPlan.kLapNeverReached;
         race.Race.LetDriveAlone(car);
         race.Race.UseSingleStepFrames();
 
-        var maxOffset = 0f;
+        var maxRacingLineOffset = 0f;
         race.RunUntil(() =>
         {
-            if (car.distanceCovered > 500) maxOffset = Math.Max(maxOffset, Math.Abs(car.pathController.GetCurrentPath().pathSpace));
+            if (car.distanceCovered > 500) maxRacingLineOffset = Math.Max(maxRacingLineOffset, Math.Abs(car.pathController.GetCurrentPath().pathSpace));
             return car.timer.lap == 3;
         });
 
-        Assert.InRange(maxOffset, 0, 0.2f);
+        Assert.InRange(maxRacingLineOffset, 0, 0.2f);
         Assert.InRange(car.timer.lapData[2].time - car.timer.lapData[1].time, -2.5f, 2.5f);
         Assert.All(car.timer.lapData, lap => Assert.Equal(lap.time, lap.sector[^1]));
     }
@@ -65,7 +65,7 @@ public class DrivingTests
         host.UpdateSimulation(1);
         Assert.Equal(SimulationState.BootUp, host.state);
 
-        host.SetupDesignData(SimContent.CreateConfig(new RaceSetup(Circuit.ECircuit.Tondela)));
+        host.SetupDesignData(SimContent.CreateSimulationConfig(new RaceSetup(Circuit.ECircuit.Tondela)));
         host.SetupSimulationConfig(new TeamGenerator(1).Create(new()),
             teams => host.qualifyingManager.GenerateQualifyingResults(teams.qualifyingResults));
         host.StartRace();
@@ -76,7 +76,7 @@ public class DrivingTests
     [Fact]
     public void A_race_without_a_circuit_is_refused_with_the_reason()
     {
-        var design = SimContent.CreateConfig(new RaceSetup(Circuit.ECircuit.Tondela));
+        var design = SimContent.CreateSimulationConfig(new RaceSetup(Circuit.ECircuit.Tondela));
         design.simulationDesignData.trackData = null;
         var error = Assert.Throws<InvalidDataException>(() => new HeadlessRace(design, new TeamGenerator(1).Create(new()), 1));
         Assert.Contains("no circuit data", error.Message);
@@ -107,7 +107,7 @@ public class DrivingTests
         var pitPlan = new AIPitPlan();
         pitPlan.Start(car);
         pitPlan.stints.Clear();
-        pitPlan.stints.AddRange([Stint(4), Stint(8), Stint(AIPitPlan.kNever)]);
+        pitPlan.stints.AddRange([Stint(4), Stint(8), Stint(AIPitPlan.kLapNeverReached)]);
 
         Assert.Equal([false, false, true], Enumerable.Range(0, 3).Select(_ => pitPlan.IsReadyToPit()));
         pitPlan.MoveToNextStint();
@@ -116,7 +116,7 @@ public class DrivingTests
         // A stop for rain tyres isn't brought forward while the road is still dry.
         pitPlan.Start(car);
         pitPlan.stints.Clear();
-        pitPlan.stints.AddRange([Stint(4), new() { tyre = car.strategy.GetNewTyre(SessionStrategy.TyreOption.Wets), lapToPitOn = AIPitPlan.kNever }]);
+        pitPlan.stints.AddRange([Stint(4), new() { tyre = car.strategy.GetNewTyre(SessionStrategy.TyreOption.Wets), lapToPitOn = AIPitPlan.kLapNeverReached }]);
         Assert.Equal([false, false, false, true], Enumerable.Range(0, 4).Select(_ => pitPlan.IsReadyToPit()));
 
         AIPitPlan.Stint Stint(int lap) => new() { tyre = car.setup.tyreSet, lapToPitOn = lap };
@@ -157,7 +157,7 @@ public class DrivingTests
     }
 
     [Fact]
-    public void A_car_that_stops_on_the_first_lap_races_normally_on_the_second()
+    public void A_car_that_pits_on_the_first_lap_races_normally_on_the_second()
     {
         using var race = new TestRace(players: 1);
         var car = race.Car(0);

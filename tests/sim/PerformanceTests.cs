@@ -48,13 +48,13 @@ public class PerformanceTests
         using var race = new TestRace();
         var car = race.Car(0);
         race.RunUntil(() => car.timer.lap == 1);
-        var costBefore = GetTimeCost(car, SessionPerformance.Impacts.Fuel);
+        var timeCostBefore = GetTimeCost(car, SessionPerformance.Impacts.Fuel);
 
         car.performance.fuel.SetFuelLevel(0, 1);
         car.performance.OnEnterGate();
 
         Assert.True(car.performance.IsExperiencingCriticalIssue());
-        Assert.InRange(GetTimeCost(car, SessionPerformance.Impacts.Fuel) - costBefore, 20, 40);
+        Assert.InRange(GetTimeCost(car, SessionPerformance.Impacts.Fuel) - timeCostBefore, 20, 40);
     }
 
     private static float GetTimeCost(RacingVehicle car, SessionPerformance.Impacts impact) =>

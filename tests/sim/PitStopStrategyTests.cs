@@ -26,21 +26,21 @@ public class PitStopStrategyTests
     }
 
     [Fact]
-    public void A_pit_order_is_carried_out_exactly_and_a_players_car_never_stops_without_one()
+    public void A_pit_order_is_carried_out_exactly_and_a_players_car_never_pits_without_one()
     {
         using var race = StartOnSecondLap(out var car, new RaceSetup(Circuit.ECircuit.Tondela) { RuleSet = "Refuelling" });
         car.performance.carCondition.ReduceCarCondition(0.3f);
 
         var reply = car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Third, true, true, 2.4f);
         Assert.Equal(Status.Pitting, car.strategy.status);
-        Assert.True(reply.TotalTime >= reply.TyreTime + reply.RepairTime && reply.TyreTime > 0 && reply.RepairTime > 0);
+        Assert.True(reply.TotalSeconds >= reply.TyreChangeSeconds + reply.RepairSeconds && reply.TyreChangeSeconds > 0 && reply.RepairSeconds > 0);
 
         race.RunUntil(() => car.timer.stops == 1);
         Assert.Equal(reply.Compound, car.setup.tyreSet.GetCompound());
         Assert.Equal(car.strategy.GetTyreCompound(SessionStrategy.TyreOption.Third), reply.Compound);
         Assert.InRange(car.performance.carCondition.carConditionNormalized, 0.8f, 1);
         Assert.InRange(car.performance.fuel.GetFuelLapsRemainingFloat(), 1.5f, 2f);
-        Assert.InRange(car.timer.pitstopData[0].stopTime, reply.TotalTime, reply.TotalTime + 1);
+        Assert.InRange(car.timer.pitstopData[0].stopTime, reply.TotalSeconds, reply.TotalSeconds + 1);
 
         race.RunToEnd();
         Assert.Equal(1, car.timer.stops);
@@ -71,7 +71,7 @@ public class PitStopStrategyTests
         Assert.True(car.strategy.OrderPitCancellation());
 
         var reply = car.strategy.OrderPitStop(false, SessionStrategy.TyreOption.First, true, false, 0);
-        Assert.Equal((0, currentTyres.GetCompound()), (reply.TyreTime, reply.Compound));
+        Assert.Equal((0, currentTyres.GetCompound()), (reply.TyreChangeSeconds, reply.Compound));
         race.RunUntil(() => car.timer.stops == 1);
         Assert.Same(currentTyres, car.setup.tyreSet);
     }
@@ -80,26 +80,26 @@ public class PitStopStrategyTests
     public void A_pit_stop_whose_order_was_changed_takes_the_time_of_the_work_ordered_last()
     {
         using var race = StartOnSecondLap(out var car);
-        var stopWithoutWork = car.strategy.OrderPitStop(false, SessionStrategy.TyreOption.First, false, false, 0);
-        var stopWithTyresAndRepair = car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Second, true, false, 0);
-        Assert.True(stopWithTyresAndRepair.TotalTime >= stopWithoutWork.TotalTime + stopWithTyresAndRepair.TyreTime + stopWithTyresAndRepair.RepairTime - .1f && stopWithTyresAndRepair.TyreTime > 0 && stopWithTyresAndRepair.RepairTime > 0);
+        var pitStopWithoutWork = car.strategy.OrderPitStop(false, SessionStrategy.TyreOption.First, false, false, 0);
+        var pitStopWithTyresAndRepair = car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Second, true, false, 0);
+        Assert.True(pitStopWithTyresAndRepair.TotalSeconds >= pitStopWithoutWork.TotalSeconds + pitStopWithTyresAndRepair.TyreChangeSeconds + pitStopWithTyresAndRepair.RepairSeconds - .1f && pitStopWithTyresAndRepair.TyreChangeSeconds > 0 && pitStopWithTyresAndRepair.RepairSeconds > 0);
         race.RunUntil(() => car.timer.stops == 1);
-        Assert.InRange(car.timer.pitstopData[0].stopTime, stopWithTyresAndRepair.TotalTime, stopWithTyresAndRepair.TotalTime + 1);
+        Assert.InRange(car.timer.pitstopData[0].stopTime, pitStopWithTyresAndRepair.TotalSeconds, pitStopWithTyresAndRepair.TotalSeconds + 1);
     }
 
     [Fact]
-    public void Cancelling_and_repeating_a_pit_order_does_not_make_the_stop_faster()
+    public void Cancelling_and_repeating_a_pit_order_does_not_make_the_pit_stop_faster()
     {
         using var race = StartOnSecondLap(out var car);
         var first = Order();
         Assert.True(car.strategy.OrderPitCancellation());
         Assert.Equal(first, Order());
 
-        float Order() => car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Second, false, false, 0).TotalTime;
+        float Order() => car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Second, false, false, 0).TotalSeconds;
     }
 
     [Fact]
-    public void The_crew_does_not_cancel_the_stop_of_a_car_whose_tyres_are_worn_out()
+    public void The_crew_does_not_cancel_the_pit_stop_of_a_car_whose_tyres_are_worn_out()
     {
         using var race = StartOnSecondLap(out var car);
         car.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Second, false, false, 0);
@@ -120,7 +120,7 @@ public class PitStopStrategyTests
     [InlineData(SessionManager.Flag.SafetyCar, 0.34f, true)]
     [InlineData(SessionManager.Flag.SafetyCar, 0.36f, false)]
     [InlineData(SessionManager.Flag.VirtualSafetyCar, 0.34f, false)]
-    public void Under_a_safety_car_cars_stop_if_their_tyres_will_not_last_to_the_end(SessionManager.Flag flag, float condition, bool stops)
+    public void Under_a_safety_car_cars_pit_if_their_tyres_will_not_last_to_the_end(SessionManager.Flag flag, float condition, bool stops)
     {
         using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 12 });
         var car = race.Car(0);
@@ -164,7 +164,7 @@ public class PitStopStrategyTests
     [Theory]
     [InlineData(4)]
     [InlineData(5)]
-    public void Cars_that_stop_early_under_a_virtual_safety_car_do_not_stop_again_just_before_the_finish(int seed)
+    public void Cars_that_pit_early_under_a_virtual_safety_car_do_not_pit_again_just_before_the_finish(int seed)
     {
         using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Singapore) { Laps = 7 }, seed: seed);
         var hasSafetyCarStarted = false;
@@ -174,7 +174,7 @@ public class PitStopStrategyTests
             hasSafetyCarStarted = true;
             race.Session.SetDesiredFlag(SessionManager.Flag.VirtualSafetyCar);
         });
-        var stops = race.Session.standings.SelectMany(car => car.timer.pitstopData).ToLookup(stop => stop.lapNumber);
+        var stops = race.Session.standings.SelectMany(car => car.timer.pitstopData).ToLookup(pitStop => pitStop.lapNumber);
         Assert.True(stops[2].Count() + stops[3].Count() >= 8);
         Assert.InRange(stops[6].Count(), 0, 2);
     }
@@ -226,9 +226,9 @@ public class PitStopStrategyTests
     {
         using var race = StartOnSecondLap(out var car);
         Assert.NotEqual(AIBehaviourStateManager.Behaviour.TeamOrder, car.behaviourManager.currentBehaviourType);
-        var costBefore = Cost();
+        var timeCostBefore = Cost();
         car.strategy.SetTeamOrders(SessionStrategy.TeamOrders.AllowTeamMateThrough);
-        Assert.Equal(costBefore, Cost());
+        Assert.Equal(timeCostBefore, Cost());
 
         float Cost()
         {
@@ -307,19 +307,19 @@ public class PitStopStrategyTests
     }
 
     [Fact]
-    public void Computer_teams_plan_differently_for_a_shower_and_stop_if_they_were_wrong()
+    public void Computer_teams_plan_differently_for_a_shower_and_adapt_their_pit_stops_to_the_real_weather()
     {
         using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 10, WeatherCurve = 0 });
         var plans = race.Cars.ToArray().Select(other => string.Join(' ', other.strategy.pitPlan.stints.Select(stint => stint.lapToPitOn)));
         Assert.True(plans.Distinct().Count() >= 3);
 
         // The first team hasn't expected the shower. The second team has planned a stop on the third lap, but waits until it rains.
-        foreach (var (car, plannedLap, stops) in new[] { (race.Car(0), AIPitPlan.kNever, 7), (race.Car(2), 3, 6) })
+        foreach (var (car, plannedLap, stops) in new[] { (race.Car(0), AIPitPlan.kLapNeverReached, 7), (race.Car(2), 3, 6) })
         {
             var plan = car.strategy.pitPlan;
             plan.stints.Clear();
             plan.stints.Add(new() { tyre = car.strategy.GetNewTyre(SessionStrategy.TyreOption.Third), lapToPitOn = plannedLap });
-            if (plannedLap == 3) plan.stints.Add(new() { tyre = car.strategy.GetNewTyre(SessionStrategy.TyreOption.Intermediates), lapToPitOn = AIPitPlan.kNever });
+            if (plannedLap == 3) plan.stints.Add(new() { tyre = car.strategy.GetNewTyre(SessionStrategy.TyreOption.Intermediates), lapToPitOn = AIPitPlan.kLapNeverReached });
             var lap = 1;
             while (!plan.IsReadyToPit()) lap++;
             Assert.Equal((stops, TyreSet.Tread.LightTread), (lap, plan.GetNextTyreSet()?.GetTread()));
@@ -327,11 +327,11 @@ public class PitStopStrategyTests
     }
 
     [Fact]
-    public void A_car_that_is_surprised_by_rain_does_not_stop_for_the_last_lap_only()
+    public void A_car_that_is_surprised_by_rain_makes_no_pit_stop_just_for_the_last_lap()
     {
         var drizzleCurveIndex = SimContent.WeatherCurveNames.ToList().IndexOf("Drizzle");
         using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Doha, 1) { WeatherCurve = drizzleCurveIndex }, seed: 111);
         race.RunToEnd();
-        Assert.DoesNotContain(race.Session.standings, car => car.timer.pitstopData.Exists(stop => stop.lapNumber == race.Session.lapCount - 1));
+        Assert.DoesNotContain(race.Session.standings, car => car.timer.pitstopData.Exists(pitStop => pitStop.lapNumber == race.Session.lapCount - 1));
     }
 }

@@ -79,12 +79,12 @@ public class RaceTraitTests
             return advantage switch
             {
                 "way" => car.distanceCovered, "charge" => car.ERSController.GetCharge01(), "tyres" => car.setup.tyreSet.GetCondition(),
-                "fuel" => car.performance.fuel.GetFuelDistance(), "crew" => -car.setup.EstimateCrewWorkTime(true, true), "care" => GetConditionAfterStop(car.performance.carCondition),
+                "fuel" => car.performance.fuel.GetFuelDistance(), "crew" => -car.setup.EstimateCrewWorkTime(true, true), "care" => GetConditionAfterPitStop(car.performance.carCondition),
                 _ => -car.performance.GetPerformanceImpact(SessionPerformance.Impacts.Tyres)!.timeCost,
             };
         }
 
-        static float GetConditionAfterStop(CarCondition condition)
+        static float GetConditionAfterPitStop(CarCondition condition)
         {
             condition.ReduceCarCondition(0.3f);
             condition.OnPitComplete();
@@ -93,7 +93,7 @@ public class RaceTraitTests
     }
 
     [Fact]
-    public void The_conditions_of_traits_are_met_exactly_when_they_should_be()
+    public void The_simulation_judges_the_conditions_of_traits_correctly()
     {
         var lastPitLaps = new int[20];
         // Each trait condition sets one bit of a bonus value that has no effect in the race, so that the test can read which conditions hold.
@@ -108,7 +108,7 @@ public class RaceTraitTests
         var traits = conditions.Select((condition, i) => $$"""{ "ID": {{i + 1}}, "BonusesVals": { "FORECASTING": {{1 << i}} }, "ConditionsBools": { "{{condition.Name}}": true } }""");
         using var race = new TestRace(new RaceSetup(Circuit.ECircuit.Tondela) { Laps = 8, WeatherCurve = 2 }, traits: $"[{string.Join(',', traits)}]",
             editTeam: (_, team) => team.Car1Traits = team.Car2Traits = [.. Enumerable.Range(1, conditions.Length)]);
-        var (wrongStepCounts, seenConditionStates) = (new int[20, conditions.Length], new HashSet<(int, bool)>());
+        var (wrongConditionStepCounts, seenConditionStates) = (new int[20, conditions.Length], new HashSet<(int, bool)>());
         race.Race.RunToEnd(() =>
         {
             foreach (var car in race.Cars)
@@ -122,8 +122,8 @@ public class RaceTraitTests
                     seenConditionStates.Add((i, isMet));
                     // The simulation updates the standings only once a second, so it may notice up to a
                     // second late that a condition which depends on the standings has changed.
-                    wrongStepCounts[car.id, i] = (metConditionBits >> i & 1) == 1 == isMet ? 0 : wrongStepCounts[car.id, i] + 1;
-                    Assert.True(wrongStepCounts[car.id, i] < 60, $"{conditions[i].Name} on lap {car.timer.lap}");
+                    wrongConditionStepCounts[car.id, i] = (metConditionBits >> i & 1) == 1 == isMet ? 0 : wrongConditionStepCounts[car.id, i] + 1;
+                    Assert.True(wrongConditionStepCounts[car.id, i] < 60, $"{conditions[i].Name} on lap {car.timer.lap}");
                 }
             }
         });

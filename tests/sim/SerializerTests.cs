@@ -43,11 +43,11 @@ public class SerializerTests
     public void Values_of_every_type_can_be_serialised_and_read_again()
     {
         var originalMessage = new MessageWithAllTypes();
-        var readMessage = Serializer.Deserialize(new MessageWithAllTypes { list = [], text = "x", place = default }, Serializer.Serialize(originalMessage))!;
+        var deserializedMessage = Serializer.Deserialize(new MessageWithAllTypes { list = [], text = "x", place = default }, Serializer.Serialize(originalMessage))!;
 
-        Assert.Equal(Json.Write(originalMessage), Json.Write(readMessage));
-        Assert.Null(readMessage.list[1]);
-        Assert.Equal("", readMessage.list[2]!.text);
+        Assert.Equal(Json.Write(originalMessage), Json.Write(deserializedMessage));
+        Assert.Null(deserializedMessage.list[1]);
+        Assert.Equal("", deserializedMessage.list[2]!.text);
     }
 
     [Fact]
@@ -136,8 +136,8 @@ public class BitSerializerTests
             stints = [new() { lap = 3 }, new() { lap = 7 }],
             text = new string('x', 2000),
         };
-        var readMessage = BitSerializer.Deserialize(new Field(), BitSerializer.Serialize(originalMessage));
-        Assert.Equal(Json.Write(originalMessage), Json.Write(readMessage));
+        var deserializedMessage = BitSerializer.Deserialize(new Field(), BitSerializer.Serialize(originalMessage));
+        Assert.Equal(Json.Write(originalMessage), Json.Write(deserializedMessage));
     }
 
     [Fact]

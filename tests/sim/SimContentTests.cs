@@ -15,7 +15,7 @@ public class SimContentTests
         {
             for (var layout = 0; layout < CircuitBuilder.GetVenue(circuit).Layouts.Length; layout++)
             {
-                var config = SimContent.CreateConfig(new RaceSetup(circuit, layout, length));
+                var config = SimContent.CreateSimulationConfig(new RaceSetup(circuit, layout, length));
                 DesignData.instance.LoadBalanceData(config);
 
                 var tyres = DesignData.instance.trackLayoutTyresDesignData.trackTyreData;
@@ -48,18 +48,18 @@ public class SimContentTests
         static HashSet<string> GetValueNames(byte[] document) =>
             [.. DesignData.GetLeafElements(DesignData.ReadDocument(document)).Select(DesignData.GetNodeFullName)];
 
-        var missingValues = GetValueNames(DesignData.ToBytes(new DesignData())).Except(GetValueNames(SimContent.GetFile("GenericDesignData.xml")));
+        var missingValues = GetValueNames(DesignData.ToBytes(new DesignData())).Except(GetValueNames(SimContent.GetBalancingFile("GenericDesignData.xml")));
         Assert.Equal(["DesignData.CarPerformance.CriticalCarPart.CriticalPartTimeCosts.TimeCostForRank", "DesignData.raceRuleData"], missingValues);
     }
 
     [Fact]
     public void Partial_design_documents_only_change_values_that_exist()
     {
-        var generic = DesignData.GetLeafElements(DesignData.ReadDocument(SimContent.GetFile("GenericDesignData.xml")))
+        var generic = DesignData.GetLeafElements(DesignData.ReadDocument(SimContent.GetBalancingFile("GenericDesignData.xml")))
             .Select(DesignData.GetNodeFullName).ToHashSet();
         foreach (var file in SimContent.SessionLengthFiles.Concat(["ElectricRuleSet.xml", "EliminationRuleSet.xml"]))
         {
-            var valueNames = DesignData.GetLeafElements(DesignData.ReadDocument(SimContent.GetFile(file))).Select(DesignData.GetNodeFullName);
+            var valueNames = DesignData.GetLeafElements(DesignData.ReadDocument(SimContent.GetBalancingFile(file))).Select(DesignData.GetNodeFullName);
             Assert.All(valueNames, valueName => Assert.True(generic.Contains(valueName), $"{file}: {valueName} changes nothing."));
         }
     }
@@ -68,7 +68,7 @@ public class SimContentTests
     public void All_engine_modes_are_different()
     {
         using var _ = new SimContext(1).Enter();
-        DesignData.instance.LoadGenericDesignData(SimContent.GetFile("GenericDesignData.xml"));
+        DesignData.instance.LoadGenericDesignData(SimContent.GetBalancingFile("GenericDesignData.xml"));
         var modes = Enumerable.Range(0, (int)EngineMode.Count)
             .Select(mode => DesignData.instance.carPerformance.fuel.engineModes.GetEngineModeData((EngineMode)mode)!)
             .ToList();
@@ -88,7 +88,7 @@ public class SimContentTests
         }
 
         var traits = new RaceTraitManager();
-        traits.Start(SimContent.GetFile("RaceTraitsRedisData.json"));
+        traits.Start(SimContent.GetBalancingFile("RaceTraitsRedisData.json"));
         Assert.NotNull(traits.GetTraitByID(SimContent.GetTraitIds(11)[0]));
         Assert.All(SimContent.RuleSets.Keys, name => Assert.NotEmpty(SimContent.GetRules(name)));
     }

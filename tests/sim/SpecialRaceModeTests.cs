@@ -12,7 +12,7 @@ public class SpecialRaceModeTests
     [InlineData(20, 5, new short[] { -1, 18, 16, 5, -1 })]
     [InlineData(20, 3, new short[] { -1, 5, -1 })]
     [InlineData(20, 2, new short[] { -1, -1 })]
-    public void An_elimination_race_ends_with_a_quarter_of_its_cars(int carCount, int laps, short[] expected) =>
+    public void Only_a_quarter_of_the_cars_finish_an_elimination_race(int carCount, int laps, short[] expected) =>
         Assert.Equal(expected, EliminationModeDirector.GetRemainingCarCounts(carCount, laps));
 
     [Theory]

@@ -25,8 +25,8 @@ public class WeatherTests
         var bytes = Serializer.Serialize(new WeatherConverter.SimpleWeatherCurve(curve));
         Assert.Equal(52, bytes.Length);
 
-        var readCurve = Serializer.Deserialize(new WeatherConverter.SimpleWeatherCurve(), bytes)!.Parse();
-        Assert.Equal((0.25f, 0.123f), (readCurve.trackWaterCurve.Evaluate(0), readCurve.weatherCurve.Evaluate(0)));
+        var loadedCurve = Serializer.Deserialize(new WeatherConverter.SimpleWeatherCurve(), bytes)!.Parse();
+        Assert.Equal((0.25f, 0.123f), (loadedCurve.trackWaterCurve.Evaluate(0), loadedCurve.weatherCurve.Evaluate(0)));
     }
 
     [Fact]
@@ -50,7 +50,7 @@ public class WeatherTests
     [Fact]
     public void A_race_without_weather_data_is_dry()
     {
-        var design = SimContent.CreateConfig(new RaceSetup(Circuit.ECircuit.Tondela) { WeatherCurve = 0 });
+        var design = SimContent.CreateSimulationConfig(new RaceSetup(Circuit.ECircuit.Tondela) { WeatherCurve = 0 });
         design.simulationDesignData.weatherData = null;
         var race = new HeadlessRace(design, new TeamGenerator(1).Create(new TeamGeneratorOptions()), 1);
         Assert.Contains(race.LoggedProblems, line => line.Contains("Couldn't Load Weather"));

@@ -9,7 +9,7 @@ using System.Text.RegularExpressions;
 
 const string Manifest = "AssetBundles";
 
-if (args is not ["pack", var content, var output])
+if (args is not ["pack", var contentFolder, var output])
 {
     Console.Error.WriteLine("bundletool pack CONTENT OUTPUT");
     return 2;
@@ -18,9 +18,9 @@ if (args is not ["pack", var content, var output])
 Directory.CreateDirectory(output);
 var (entries, versions) = (new Dictionary<string, object>(), new List<object>());
 var bundleContents = "";
-foreach (var (bundle, count) in JsonSerializer.Deserialize<Dictionary<string, int>>(File.ReadAllText(Path.Combine(content, "titledata", "AssetBundleSegmentCount.json")))!)
+foreach (var (bundle, count) in JsonSerializer.Deserialize<Dictionary<string, int>>(File.ReadAllText(Path.Combine(contentFolder, "titledata", "AssetBundleSegmentCount.json")))!)
 {
-    var folder = Path.Combine(content, "bundles", bundle);
+    var folder = Path.Combine(contentFolder, "bundles", bundle);
     var files = Directory.Exists(folder) ? FindFiles(folder, "*").Order(StringComparer.Ordinal).ToArray() : [];
     for (var n = 1; n <= count; n++)
         Pack($"{bundle}_{n}", [.. files.Where((_, i) => i % count == n - 1).Select(file => (Path.GetRelativePath(folder, file).Replace('\\', '/'), File.ReadAllBytes(file)))]);
@@ -28,24 +28,24 @@ foreach (var (bundle, count) in JsonSerializer.Deserialize<Dictionary<string, in
 Pack(Manifest, [("AssetBundleManifest.json", JsonSerializer.SerializeToUtf8Bytes(new { Bundles = entries }))], bundleContents);
 GeneratedFile.WriteIfChanged(Path.Combine(output, "AssetBundleVersions.json"), JsonSerializer.SerializeToUtf8Bytes(new { bundleVersions = versions }));
 
-var version = File.ReadAllText(Path.Combine(content, "resources", "VLTVersion.txt")).Trim();
-GeneratedFile.WriteIfChanged(Path.Combine(output, "Version.txt"), Encoding.ASCII.GetBytes($"{version}.{Number(CollectSharedContent(content)) % 1_000_000}"));
+var version = File.ReadAllText(Path.Combine(contentFolder, "resources", "VLTVersion.txt")).Trim();
+GeneratedFile.WriteIfChanged(Path.Combine(output, "Version.txt"), Encoding.ASCII.GetBytes($"{version}.{Number(CollectSharedContent(contentFolder)) % 1_000_000}"));
 return 0;
 
 // Computes a bundle's version from its content, so that nobody has to raise it by hand. Doesn't
 // use the packed file, because packing may give a different file on another machine.
-void Pack(string name, (string Name, byte[] Bytes)[] files, string? contentText = null)
+void Pack(string name, (string Name, byte[] Bytes)[] files, string? versionSource = null)
 {
     var zippedFiles = Zip(files);
     GeneratedFile.WriteIfChanged(Path.Combine(output, name), zippedFiles);
-    contentText ??= string.Concat(files.Select(file => $"{file.Name} {Convert.ToHexString(SHA256.HashData(file.Bytes))} "));
-    bundleContents += $"{name} {contentText}";
+    versionSource ??= string.Concat(files.Select(file => $"{file.Name} {Convert.ToHexString(SHA256.HashData(file.Bytes))} "));
+    bundleContents += $"{name} {versionSource}";
     var hash = SHA256.HashData(zippedFiles);
     entries[name] = new { Dependencies = Array.Empty<string>(), SHA256 = Convert.ToHexString(hash) };
-    versions.Add(new { first = name, second = Number(contentText), third = BitConverter.ToUInt32(hash) });
+    versions.Add(new { first = name, second = Number(versionSource), third = BitConverter.ToUInt32(hash) });
 }
 
-static int Number(string contentText) => (int)(BitConverter.ToUInt32(SHA256.HashData(Encoding.UTF8.GetBytes(contentText))) >> 1);
+static int Number(string versionSource) => (int)(BitConverter.ToUInt32(SHA256.HashData(Encoding.UTF8.GetBytes(versionSource))) >> 1);
 
 // Leaves out hidden files, because macOS creates a .DS_Store in every folder that is opened in Finder.
 static IEnumerable<string> FindFiles(string folder, string pattern) =>
@@ -54,11 +54,11 @@ static IEnumerable<string> FindFiles(string folder, string pattern) =>
 // Collects everything that must be the same in a game and its service, so that the version number changes with it. This is
 // the shared code, and the content that both read from their own files. Games receive all other content from the service.
 // Only the text keys in it are collected, because a game can't show texts that it doesn't have. Ignores comments and white space.
-static string CollectSharedContent(string content)
+static string CollectSharedContent(string contentFolder)
 {
-    var sharedTexts = FindFiles(Path.Combine(content, "..", "shared"), "*.cs").Select(file => Regex.Replace(File.ReadAllText(file), @"(?<!\S)//.*", "")).ToList();
+    var sharedTexts = FindFiles(Path.Combine(contentFolder, "..", "shared"), "*.cs").Select(file => Regex.Replace(File.ReadAllText(file), @"(?<!\S)//.*", "")).ToList();
     var texts = new SortedSet<string>(StringComparer.Ordinal);
-    foreach (var folder in Directory.EnumerateDirectories(content))
+    foreach (var folder in Directory.EnumerateDirectories(contentFolder))
         foreach (var file in FindFiles(folder, "*").Where(file => !file.EndsWith(".md", StringComparison.Ordinal)))
             switch (Path.GetFileName(folder))
             {

@@ -109,7 +109,7 @@ public static class Cards
         var cards = new List<StrategyBalanceData>();
         var order = new List<(int Family, int Strength)>();
         for (var strength = 0; strength < 3; strength++)
-            order.AddRange(TraitTables.StrategyFamilies.Select(family => (family, strength)));
+            order.AddRange(TraitTables.StrategyFamilyNumbers.Select(family => (family, strength)));
 
         for (var i = 0; i < order.Count; i++)
         {

@@ -49,7 +49,7 @@ public static class Cosmetics
         (35, "Mind the wall|Attention au mur|Occhio al muro|Achtung, Mauer|Cuidado con el muro|Cuidado com o muro|Берегись стены"),
     ];
 
-    public static readonly CosmeticType[] RewardKinds = [CosmeticType.logo, CosmeticType.banner, CosmeticType.logobackground, CosmeticType.motto];
+    public static readonly CosmeticType[] RewardCosmeticTypes = [CosmeticType.logo, CosmeticType.banner, CosmeticType.logobackground, CosmeticType.motto];
 
     /// <summary>Cosmetics that only computer teams have. Players can't get them, so the game doesn't offer them for a team's look.</summary>
     private static readonly Dictionary<CosmeticType, int[]> ComputerTeamCosmetics = new()
@@ -98,7 +98,7 @@ public static class Cosmetics
             [CareerStat.Races] = 1, [CareerStat.Wins] = 0.2, [CareerStat.PolePositions] = 0.2, [CareerStat.Podiums] = 0.4,
             [CareerStat.PartsBuilt] = 0.4, [CareerStat.Pitstops] = 2, [CareerStat.Points] = 30,
         };
-        var next = RewardKinds.ToDictionary(kind => kind, _ => 0);
+        var next = RewardCosmeticTypes.ToDictionary(kind => kind, _ => 0);
         var asset = new StatAchievementsRewardsAsset();
         for (var stat = CareerStat.Wins; stat < CareerStat.Count; stat++)
         {
@@ -106,7 +106,7 @@ public static class Cosmetics
             for (var level = 0; level < races.Length; level++)
             {
                 // Gives logos and banners more often than backgrounds and mottos, because there are more of them.
-                var kind = RewardKinds[level % 5 == 4 ? (int)stat % 2 + 2 : level % 2];
+                var kind = RewardCosmeticTypes[level % 5 == 4 ? (int)stat % 2 + 2 : level % 2];
                 var ids = GetEarnableIds(kind);
                 rewards[level] = new()
                 {
@@ -118,7 +118,7 @@ public static class Cosmetics
         }
         asset.CosmeticUnlocks =
         [
-            .. RewardKinds.Select(kind => new CosmeticUnlocks
+            .. RewardCosmeticTypes.Select(kind => new CosmeticUnlocks
             {
                 cosmeticType = kind,
                 unlocks =

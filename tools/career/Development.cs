@@ -27,7 +27,7 @@ public static class Development
         var place = level < 2 ? UnlockSeriesAndClassAtStart : GetSeriesAndClass(Math.Clamp(level - 2, earliestStep, EndGameStep - 1));
         // In the top tier, each level improves a part by only a third of the usual amount. Players
         // can still buy these levels, because otherwise they would have no use for their materials.
-        var effectiveLevel = SlowGrowthAbove(level, MaxPartLevelBeforeTopTier, 3);
+        var effectiveLevel = SlowDownGrowthAbove(level, MaxPartLevelBeforeTopTier, 3);
         var whole = (int)effectiveLevel;
         // Above MaxPartLevelAtUsualCost, each level adds one point, alternately to reliability and to
         // performance. Once the reliability is at its maximum, all points go to performance.
@@ -35,7 +35,7 @@ public static class Development
         var row = new PartBalanceData
         {
             Perf = (int)Math.Round(3 * effectiveLevel + 2) + levelsAtRaisedCost - extraReliability, Rel = Math.Min(70 + whole, 94) + extraReliability,
-            BuildCost = RoundToTwoDigits(80 * Math.Pow(1.182, effectiveLevel) * Math.Pow(1.15, levelsAtRaisedCost)),
+            BuildCost = RoundToTwoSignificantDigits(80 * Math.Pow(1.182, effectiveLevel) * Math.Pow(1.15, levelsAtRaisedCost)),
             Staff = 3 + whole / 2, BuildTime = 3 + whole / 2, RushCost = 2 + whole / 4,
             Icon = $"Parts-{(PartType)material}", UnlockSeries = place.Series, UnlockClass = (ChampionshipData.ChampionshipClass)place.Class,
         };
@@ -67,13 +67,13 @@ public static class Development
     private static DriverLevelCostAndXP CreateDriverLevelCosts(int rating) => new()
     {
         XP = [.. Enumerable.Range(0, 10).Select(level => 200 + 80 * level + 4 * (rating - 40))],
-        Price = [.. Enumerable.Range(0, 10).Select(level => RoundToTwoDigits(0.35 * GetPrizeAtRating(rating) * (1 + level / 10.0)))],
+        Price = [.. Enumerable.Range(0, 10).Select(level => RoundToTwoSignificantDigits(0.35 * GetPrizeAtRating(rating) * (1 + level / 10.0)))],
         XPBoost = 400 + 4 * (rating - 40), Respec = 5 + (rating - 40) / 4, SkipWontSign = 4 + (rating - 40) / 6,
     };
 
     private static ContractBalanceData CreateContractCosts(int rating) => new()
     {
-        Costs = [.. new[] { 0.6, 0.8, 1, 1.25, 1.6 }.Select(share => RoundToTwoDigits(GetBaseSigningCost(rating) * share))],
+        Costs = [.. new[] { 0.6, 0.8, 1, 1.25, 1.6 }.Select(share => RoundToTwoSignificantDigits(GetBaseSigningCost(rating) * share))],
         Staff = [.. Enumerable.Range(0, 4).Select(option => option * (1 + (rating - 40) / 12))],
         DealPoint = 40 + (rating - 40) / 4, BasePatience = 5 - (rating - 40) / 25,
     };
@@ -109,12 +109,12 @@ public static class Development
             // Each level's row has the cost of the upgrade to the next level.
             levelData = [.. Enumerable.Range(1, 10).Select(level => new HQLevelsData
             {
-                UpgradeCost = level == 10 ? 0 : RoundToTwoDigits(500 * Math.Pow(PrizeGrowth, 2.2 * level + 1) * GetLateCareerCostFactor(GetFirstStepOfSeries(unlockTiers[level]), 0.1)), UpgradeTime = 10 * level,
+                UpgradeCost = level == 10 ? 0 : RoundToTwoSignificantDigits(500 * Math.Pow(PrizeGrowthFactor, 2.2 * level + 1) * GetLateCareerCostFactor(GetFirstStepOfSeries(unlockTiers[level]), 0.1)), UpgradeTime = 10 * level,
                 MaxStaffLevel = 2 * level, UnlocksAtTier = unlockTiers[level - 1],
             })],
             staffData = [.. Enumerable.Range(1, 20).Select(step => new HQStaffCostsData
             {
-                StaffAmount = 10 * step, UpgradeCost = step == 20 ? 0 : RoundToTwoDigits(80 * Math.Pow(PrizeGrowth, 1.3 * step)),
+                StaffAmount = 10 * step, UpgradeCost = step == 20 ? 0 : RoundToTwoSignificantDigits(80 * Math.Pow(PrizeGrowthFactor, 1.3 * step)),
             })],
             costToRushHQPerHourLeft = 12, minCostToRushHQ = 3, costToRushProjectPerHourLeft = 10, minCostToRushProject = 2,
         };
@@ -275,7 +275,7 @@ public static class Development
                 {
                     id = 10 * level + column, name = texts.Add(ProjectNames[family]), desc = texts.Add(effect, entry.Value, entry.Value / 10.0),
                     icon = BonusIcons.Name($"{family}"), hqLvl = level, buildTimeMins = 5 + 5 * level, staff = 5 + 3 * level,
-                    cost = RoundToTwoDigits(200 * Math.Pow(PrizeGrowth, 2 * level) * GetLateCareerCostFactor(Math.Min(3 * level + 1, EndGameStep), 0.5)), bonus = (int)entry.Bonus, bonusVal = entry.Value,
+                    cost = RoundToTwoSignificantDigits(200 * Math.Pow(PrizeGrowthFactor, 2 * level) * GetLateCareerCostFactor(Math.Min(3 * level + 1, EndGameStep), 0.5)), bonus = (int)entry.Bonus, bonusVal = entry.Value,
                     tweet = (int)(earlierProjectCount == 0 ? FirstProjectPosts[family] : LaterProjectPosts[family][earlierProjectCount - 1]),
                     parent = previousProjects.Length == 0 ? -1 : previousProjects[Math.Min(column, previousProjects.Length - 1)].id,
                 };
@@ -331,7 +331,7 @@ public static class Development
                         ID = 100 * tier + 10 * logo + (tokens ? 1 : 0), logoID = (tier * 6 + logo * 2 + (tokens ? 1 : 0)) % 12, tier = tier,
                         seriesData = [.. Enumerable.Range(0, 7).Select(series => new SponsorSeriesData
                         {
-                            money = RoundToTwoDigits((tokens ? 0.3 : 0.9 + 0.4 * tier) * GetMidSeriesPrize(series)), tokens = tokens ? 2 + tier : 1,
+                            money = RoundToTwoSignificantDigits((tokens ? 0.3 : 0.9 + 0.4 * tier) * GetMidSeriesPrize(series)), tokens = tokens ? 2 + tier : 1,
                         })],
                     });
         }

@@ -23,7 +23,7 @@ public static class Dilemmas
                 dilemma.options.Add(new() { ID = texts.Add(translations), tweet = (int)GetPostAfterAnswer(dilemma, dilemma.options.Count), outcome = Read(header.Trim()) });
                 continue;
             }
-            var (numberAndSender, condition) = header.Split(" if ") is [var beforeCondition, var conditionText] ? (beforeCondition, conditionText) : (header, "");
+            var (numberAndSender, condition) = header.Split(" if ") is [var textBeforeCondition, var conditionText] ? (textBeforeCondition, conditionText) : (header, "");
             var (number, sender) = numberAndSender.Split(' ') is [var id, var person] ? (int.Parse(id), person) : throw new InvalidDataException(line);
             dilemmas.Add(new()
             {

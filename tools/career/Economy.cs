@@ -7,32 +7,32 @@ namespace CareerTool;
 public static class Economy
 {
     /// <summary>The factor by which the prize for a win rises with each step of the ladder.</summary>
-    public const double PrizeGrowth = 1.18;
+    public const double PrizeGrowthFactor = 1.18;
 
     public const int EndGameStep = 21, EndGameSeries = 6;
 
     /// <summary>The number of ladder steps in each series before the end game, lowest series first.</summary>
     public static readonly int[] ClassesPerSeries = [2, 3, 4, 4, 4, 4];
 
-    public static int RoundToTwoDigits(double x) => Career.Rounding.Two(x);
+    public static int RoundToTwoSignificantDigits(double x) => Career.Rounding.Two(x);
 
     /// <summary>The prize for a win at a step of the career ladder. Each championship class is one step.</summary>
-    public static int GetWinPrize(int step) => RoundToTwoDigits(100 * Math.Pow(PrizeGrowth, step));
+    public static int GetWinPrize(int step) => RoundToTwoSignificantDigits(100 * Math.Pow(PrizeGrowthFactor, step));
 
     /// <summary>The prize for a win in the last series, where teams race in rank groups such as Silver or Gold.</summary>
-    public static int GetRankGroupWinPrize(int group) => RoundToTwoDigits(GetWinPrize(EndGameStep) * Math.Pow(1.12, group));
+    public static int GetRankGroupWinPrize(int group) => RoundToTwoSignificantDigits(GetWinPrize(EndGameStep) * Math.Pow(1.12, group));
 
     /// <summary>The prize for a win in the middle of a series. The series' bonuses are multiples of it.</summary>
     public static int GetMidSeriesPrize(int series) => new[] { 100, 160, 270, 520, 1000, 2000, 3200 }[series];
 
     /// <summary>The prize for a win at the ladder step where drivers of this rating usually race.</summary>
-    public static double GetPrizeAtRating(int rating) => 100 * Math.Pow(PrizeGrowth, Math.Max(0, SlowGrowthAbove((rating - 46) / 2.0, EndGameStep, 2)));
+    public static double GetPrizeAtRating(int rating) => 100 * Math.Pow(PrizeGrowthFactor, Math.Max(0, SlowDownGrowthAbove((rating - 46) / 2.0, EndGameStep, 2)));
 
     /// <summary>
     /// Lets a value grow more slowly above <paramref name="end"/>. Used for improvements after
     /// the last ladder step: they are smaller and cheaper, because prizes hardly grow there.
     /// </summary>
-    public static double SlowGrowthAbove(double value, int end, double slowdownFactor) => Math.Min(value, end) + Math.Max(0, value - end) / slowdownFactor;
+    public static double SlowDownGrowthAbove(double value, int end, double slowdownFactor) => Math.Min(value, end) + Math.Max(0, value - end) / slowdownFactor;
 
     /// <summary>
     /// The factor by which the factory's upgrades and projects become more expensive. From tier 5 on, a
@@ -41,7 +41,7 @@ public static class Economy
     /// <param name="increasePerStep">The amount that each ladder step after step 12 adds to the factor.</param>
     public static double GetLateCareerCostFactor(int step, double increasePerStep) => 1 + increasePerStep * Math.Max(0, step - 12);
 
-    public static int GetBaseSigningCost(int rating) => RoundToTwoDigits(1.2 * GetPrizeAtRating(rating));
+    public static int GetBaseSigningCost(int rating) => RoundToTwoSignificantDigits(1.2 * GetPrizeAtRating(rating));
 
     public static int GetUsualDriverRating(int step) => step >= EndGameStep ? 90 : 46 + 2 * step;
 

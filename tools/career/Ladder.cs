@@ -148,7 +148,7 @@ public static class Ladder
         WaitTime = 60,
         Ruleset = s < 2 ? EarlyRulesetId : ThreeCompoundsRulesetId,
         FreeMoney = GetMidSeriesPrize(s) / 2, FreeTokens = 1,
-        SponsorBonus = RoundToTwoDigits(0.2 * GetMidSeriesPrize(s)),
+        SponsorBonus = RoundToTwoSignificantDigits(0.2 * GetMidSeriesPrize(s)),
         EndGame = s == EndGameSeries,
     };
 
@@ -175,7 +175,7 @@ public static class Ladder
         Championship(64 + group, EndGameStep, $"{SeriesNames[EndGameSeries]} {RankGroupNames[group]}",
             ChampionshipData.ChampionshipClass.A, (446 + 14 * group, 20), texts, data =>
             {
-                (data.PerRacePaymentID, data.RaceEntryFee) = ($"Rank{group}", RoundToTwoDigits(0.2 * GetRankGroupWinPrize(group)));
+                (data.PerRacePaymentID, data.RaceEntryFee) = ($"Rank{group}", RoundToTwoSignificantDigits(0.2 * GetRankGroupWinPrize(group)));
                 data.PointsDist = RankPoints[group];
                 if (group < RankGroupNames.Length - 1) data.PromotionBonus = 2 * GetRankGroupWinPrize(group);
                 data.Ruleset = ThreeCompoundsRulesetId;
@@ -205,7 +205,7 @@ public static class Ladder
                 4 => GameEnums.Difficulty.Hard,
                 _ => GameEnums.Difficulty.VeryHard,
             },
-            RaceEntryFee = RoundToTwoDigits(0.08 * GetWinPrize(step)),
+            RaceEntryFee = RoundToTwoSignificantDigits(0.08 * GetWinPrize(step)),
             PerRacePaymentID = $"Step{step}",
             PerformanceMin = field.Middle - 2 * field.Half, PerformanceMax = field.Middle + 2 * field.Half,
             DriverOVRMin = rating - 5, DriverOVRMax = rating + 5,
@@ -230,10 +230,10 @@ public static class Ladder
         Races = [new() { circuit = (int)Ardennes }, new() { circuit = (int)CapeTown }, new() { circuit = (int)Tondela }],
     };
 
-    private static List<int> GetPrizesByPlace(int winnerPrize) => [.. PrizeSharesByPlace.Select(share => RoundToTwoDigits(winnerPrize * share))];
+    private static List<int> GetPrizesByPlace(int winnerPrize) => [.. PrizeSharesByPlace.Select(share => RoundToTwoSignificantDigits(winnerPrize * share))];
 
     private static List<int> GetExhibitionPrizesByPlace(int series) =>
-        [.. Enumerable.Range(0, 20).Select(place => RoundToTwoDigits(GetMidSeriesPrize(series) * (place < ExhibitionPrizeSharesByPlace.Length ? ExhibitionPrizeSharesByPlace[place] : 0.1)))];
+        [.. Enumerable.Range(0, 20).Select(place => RoundToTwoSignificantDigits(GetMidSeriesPrize(series) * (place < ExhibitionPrizeSharesByPlace.Length ? ExhibitionPrizeSharesByPlace[place] : 0.1)))];
 
     private static SeriesAwards GetSeriesAwards(int series, BalanceDataAsset cards) => new()
     {

@@ -72,7 +72,7 @@ public static class Rewards
                     action = to <= 20 && league != LeaderboardTier.Platinum ? LeaderboardRewardAction.Promote
                         : to == 100 && league != LeaderboardTier.Bronze ? LeaderboardRewardAction.Demote : LeaderboardRewardAction.None,
                     localisation = to == 100 ? LeaderboardLocalisationType.Bottom : LeaderboardLocalisationType.Top,
-                    money = RoundToTwoDigits(share * leaguePrizes[(int)league - 1]), paddockTokens = tokens,
+                    money = RoundToTwoSignificantDigits(share * leaguePrizes[(int)league - 1]), paddockTokens = tokens,
                 });
                 from = to;
             }
@@ -144,7 +144,7 @@ public static class Rewards
 
         // A player gets the first reward in the list for which his series is high enough, so the highest series comes first.
         static SeasonPassReward[] Money(double share) =>
-            [.. Enumerable.Range(0, 7).Reverse().Select(series => RequireSeries(series, Reward(RewardType.Money, RoundToTwoDigits(share * GetMidSeriesPrize(series)))))];
+            [.. Enumerable.Range(0, 7).Reverse().Select(series => RequireSeries(series, Reward(RewardType.Money, RoundToTwoSignificantDigits(share * GetMidSeriesPrize(series)))))];
 
         static SeasonPassReward RequireSeries(int series, SeasonPassReward reward)
         {
@@ -253,7 +253,7 @@ public static class Rewards
             int commonMaterialAmount = 15 + 3 * k, rareMaterialAmount = 8 + 2 * k, legendaryMaterialAmount = 2 + k / 2;
             var node = new CustomEngineBonus
             {
-                ID = id, MN = RoundToTwoDigits((3 + 0.75 * k) * GetWinPrize(EndGameStep)), Staff = 20 + 3 * k, Time = 20 + 10 * k,
+                ID = id, MN = RoundToTwoSignificantDigits((3 + 0.75 * k) * GetWinPrize(EndGameStep)), Staff = 20 + 3 * k, Time = 20 + 10 * k,
                 DevItems = [commonMaterialAmount, commonMaterialAmount, commonMaterialAmount, rareMaterialAmount, rareMaterialAmount, rareMaterialAmount, legendaryMaterialAmount, legendaryMaterialAmount, legendaryMaterialAmount],
             };
             effect(node);
@@ -275,12 +275,12 @@ public static class Rewards
             AddOffer("Motto", Cosmetics.GetEarnableIds(CosmeticType.motto)[^(6 + i)], 15);
         }
         int[] liveries = [.. CarsAndLiveries.TournamentLiveries.Select(livery => livery.Id)];
-        return ([.. offers], CreateStores(liveries[..4], 0), CreateStores(liveries[4..], 12));
+        return ([.. offers], CreateShopEntries(liveries[..4], 0), CreateShopEntries(liveries[4..], 12));
 
         void AddOffer(string type, int cosmetic, int cost) =>
             offers.Add(new() { type = type, cosmeticID = cosmetic, cosmeticCost = cost, id = offers.Count });
 
-        static TournamentStoreEntry[] CreateStores(int[] liveries, int first) => [.. liveries.Select((livery, store) => new TournamentStoreEntry
+        static TournamentStoreEntry[] CreateShopEntries(int[] liveries, int first) => [.. liveries.Select((livery, store) => new TournamentStoreEntry
         {
             storeID = store, cosmeticIDs = [.. Enumerable.Range(first + 3 * store, 3)], liveryID = livery,
         })];

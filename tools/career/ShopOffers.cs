@@ -17,7 +17,7 @@ public static class ShopOffers
             for (var size = 0; size < 3; size++)
             {
                 Add($"money_{from}_{sizeNames[size]}", GameEnums.StoreSections.Money, "PT", new[] { EntryFees.MoneyPackPrice, 25, 60 }[size],
-                    new() { MN = RoundToTwoDigits(new[] { 2, 5.5, 15 }[size] * winnerPrize) }, GetPackName("Money", size), from, to);
+                    new() { MN = RoundToTwoSignificantDigits(new[] { 2, 5.5, 15 }[size] * winnerPrize) }, GetPackName("Money", size), from, to);
                 Add($"tokens_{from}_{sizeNames[size]}", GameEnums.StoreSections.Tokens, "MN", new[] { 4, 11, 28 }[size] * winnerPrize,
                     new() { PT = new[] { 5, 15, 40 }[size] }, GetPackName("Tokens", size), from, to);
             }
@@ -104,7 +104,7 @@ public static class ShopOffers
         {
             // Sells money for half of its usual price.
             Add($"daily_0_{series}", 5, new() { MN = 2 * GetMidSeriesPrize(series) }, series);
-            Add($"daily_6_{series}", 6, new() { MN = RoundToTwoDigits(2.4 * GetMidSeriesPrize(series)) }, series);
+            Add($"daily_6_{series}", 6, new() { MN = RoundToTwoSignificantDigits(2.4 * GetMidSeriesPrize(series)) }, series);
         }
         Add("daily_1", 5, Common(20));
         Add("daily_2", 8, new() { R1 = 3, R2 = 3, R3 = 2 });

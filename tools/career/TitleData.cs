@@ -14,7 +14,7 @@ public static class TitleData
     public static Dictionary<string, object> Build(TraitTables traits, TextSheet texts, BalanceDataAsset cards)
     {
         var (engineTrees, nodes) = Rewards.CustomEngine();
-        var (offers, weeklyStores, twoWeekStores) = Rewards.CreateTournamentShop();
+        var (offers, weeklyShopEntries, twoWeekShopEntries) = Rewards.CreateTournamentShop();
         return new()
         {
             ["BalanceData"] = BalancingValues,
@@ -41,8 +41,8 @@ public static class TitleData
             ["CustomEngineTechTree"] = engineTrees,
             ["CustomEngineBonuses"] = nodes,
             ["TournamentRoster"] = Rewards.CreateTournamentRosters(),
-            ["TournamentShortStore"] = weeklyStores,
-            ["TournamentLongStore"] = twoWeekStores,
+            ["TournamentShortStore"] = weeklyShopEntries,
+            ["TournamentLongStore"] = twoWeekShopEntries,
             ["CosmeticCosts"] = offers,
             ["GMAVotesList"] = CreateStrategyVotes(cards),
             ["GMABalanceData"] = new GMABalanceData

@@ -15,9 +15,9 @@ namespace ServiceTool;
 public sealed class AttackTest : IDisposable
 {
     /// <param name="RefusedCallCount">How often the service refused a call by an honest player, so that he had to repeat it.</param>
-    /// <param name="MedianMilliseconds">The average response time for the calls of a race; the median of all races.</param>
-    /// <param name="SlowestMilliseconds">The average response time for the calls of a race; the 99th percentile of all races.</param>
-    public sealed record Report(int AttackCount, int Races, int RefusedCallCount, double MedianMilliseconds, double SlowestMilliseconds, List<string> Faults);
+    /// <param name="MedianResponseMilliseconds">The average response time for the calls of a race; the median of all races.</param>
+    /// <param name="Percentile99ResponseMilliseconds">The average response time for the calls of a race; the 99th percentile of all races.</param>
+    public sealed record Report(int AttackCount, int Races, int RefusedCallCount, double MedianResponseMilliseconds, double Percentile99ResponseMilliseconds, List<string> Faults);
 
     private const int HonestPlayerCount = 5;
 
@@ -75,7 +75,7 @@ public sealed class AttackTest : IDisposable
             _server.MakeRich(player.PlayerId);
         }
         _stopwatch.Start();
-        Func<Dice, Task>[] attackMethods = [SendManyRequests, SendForgedRequests, RepeatRequest, ActAsOtherPlayer, SendHalfRequest, SendHugeRequest, SendInvalidArguments, LogInAsNewPlayer];
+        Func<Dice, Task>[] attackMethods = [SendManyRequests, SendForgedRequests, RepeatRequest, ActAsOtherPlayer, SendIncompleteRequest, SendHugeRequest, SendInvalidArguments, LogInAsNewPlayer];
         var attackTasks = attackMethods.Select((attackMethod, i) => Task.Run(() => Attack(attackMethod, new("siege", seed, i)))).ToList();
         await Task.WhenAll(_honestPlayers.Select(player => Task.Run(() => PlayRaces(player))));
         await Task.WhenAll(attackTasks);
@@ -136,7 +136,7 @@ public sealed class AttackTest : IDisposable
         var previousInventory = (await _hostileClient.Send(new GetInventoryRequest(), ticket)).Reply;
         foreach (var price in new[] { 0, 1, -1000, int.MinValue })
             await _hostileClient.Send(new PurchaseItemRequest("money_0_small", random.Pick(["PT", "MN", "EC", "XX"]), price, random.Pick([null!, "DailyDeals", "Default"])), ticket);
-        await _hostileClient.Send(FunctionCall.Of(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(PlayerClient.Result("x", 1, 2)) })).ToRequest(), ticket);
+        await _hostileClient.Send(FunctionCall.Record(server => server.PostRace_LocalSimPlayerResult(new() { message = Json.Write(PlayerClient.Result("x", 1, 2)) })).ToRequest(), ticket);
         var currentInventory = (await _hostileClient.Send(new GetInventoryRequest(), ticket)).Reply;
         if (previousInventory != null && currentInventory != null && currentInventory.VirtualCurrency["MN"] + currentInventory.VirtualCurrency["PT"] > previousInventory.VirtualCurrency["MN"] + previousInventory.VirtualCurrency["PT"])
             ReportFault("A forged request paid.");
@@ -145,7 +145,7 @@ public sealed class AttackTest : IDisposable
     private async Task RepeatRequest(Dice random)
     {
         var ticket = (await _hostileClient.Send(new LoginRequest("the-parrot"), null)).Ticket;
-        var call = FunctionCall.Of(server => server.Retention_ClaimFreeReward()).ToRequest($"{random.NextBits()}");
+        var call = FunctionCall.Record(server => server.Retention_ClaimFreeReward()).ToRequest($"{random.NextBits()}");
         var results = await Task.WhenAll(Enumerable.Range(0, 20).Select(_ => _hostileClient.Send(call, ticket)));
         // Counts only replies that paid out the reward, because only a second payment is a fault.
         // The service may refuse some of the repeated calls.
@@ -158,11 +158,11 @@ public sealed class AttackTest : IDisposable
         var data = (await _hostileClient.Send(new GetReadOnlyDataRequest(null, _honestPlayers[0].PlayerId), ticket)).Reply?.Data;
         if (data?.Keys.Except(["LiveryID", "EventLiveryID", "CosmeticSelection"]).Any() == true) ReportFault("A stranger reads what isn't his.");
         if ((await _hostileClient.Send(new GetPlayerProfileRequest(_honestPlayers[0].PlayerId), ticket)).Reply?.ContactEmail != null) ReportFault("A stranger reads the address.");
-        await _hostileClient.Send(FunctionCall.Of(server => server.ResetProgress()).ToRequest() with { ArgumentJson = Json.Write(new RequestBase { currentPlayerId = _honestPlayers[0].PlayerId }) }, ticket);
+        await _hostileClient.Send(FunctionCall.Record(server => server.ResetProgress()).ToRequest() with { ArgumentJson = Json.Write(new RequestBase { currentPlayerId = _honestPlayers[0].PlayerId }) }, ticket);
         if ((await _hostileClient.Send(new GetInventoryRequest(), _honestPlayers[0].PlayerId)).Reply != null) ReportFault("An id passes for a ticket.");
     }
 
-    private async Task SendHalfRequest(Dice random)
+    private async Task SendIncompleteRequest(Dice random)
     {
         using var socket = new TcpClient();
         await socket.ConnectAsync("127.0.0.1", new Uri(_service.Address).Port);

@@ -24,14 +24,14 @@ public static class CrashTest
         CreateRichPlayers(folder, postgres, out var deviceIds);
         var services = Enumerable.Range(0, postgres == null ? 1 : 3).Select(_ => new ServiceProcess(folder, postgres?.ConnectionString, isClockFast: true)).ToArray();
         var clients = Array.ConvertAll(services, host => new ServiceClient(host.Address));
-        var (isOver, faults, actionCount) = (false, new List<string>(), 0);
+        var (isTestOver, faults, actionCount) = (false, new List<string>(), 0);
         var content = new CareerContent();
         var players = deviceIds.Select(deviceId => new PlayerClient(deviceId, clients)).ToList();
         var playerTasks = players.Select((player, i) => Task.Run(async () =>
         {
             await player.LogIn();
             var checker = new PlayerChecker(player, content, new Dice("deeds", seed, i));
-            while (!Volatile.Read(ref isOver))
+            while (!Volatile.Read(ref isTestOver))
             {
                 if (await checker.CheckRandomCall() is { } fault)
                     lock (faults) faults.Add(fault);
@@ -58,7 +58,7 @@ public static class CrashTest
                 host.Restart();
             }
         }
-        Volatile.Write(ref isOver, true);
+        Volatile.Write(ref isTestOver, true);
         await Task.WhenAll(playerTasks);
         foreach (var client in clients) client.Dispose();
         foreach (var host in services) host.Dispose();

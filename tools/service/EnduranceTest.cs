@@ -228,13 +228,13 @@ public sealed class EnduranceTest : IDisposable
         {
             var (reply, error) = _backend.HandleRequest(request, ref player.Ticket);
             if (error == null) return (TReply)reply!;
-            if (!BackendErrorCode.IsTransient(error.Code) || attempt > PlayerClient.MaxAttempts) throw new CallRefusedException(request.GetType().Name, error.ToString());
+            if (!BackendErrorCode.IsTransient(error.Code) || attempt > PlayerClient.MaxCallAttempts) throw new CallRefusedException(request.GetType().Name, error.ToString());
             pauseTimer.Wait(50);
         }
     }
 
-    private T Call<T>(Player player, Func<IServerFunctions, T> function) => Json.Read<T>(SendRequest(player, FunctionCall.Of(server => function(server)).ToRequest()).GetResultOrThrow());
-    private void Call(Player player, Action<IServerFunctions> function) => SendRequest(player, FunctionCall.Of(function).ToRequest()).GetResultOrThrow();
+    private T Call<T>(Player player, Func<IServerFunctions, T> function) => Json.Read<T>(SendRequest(player, FunctionCall.Record(server => function(server)).ToRequest()).GetResultOrThrow());
+    private void Call(Player player, Action<IServerFunctions> function) => SendRequest(player, FunctionCall.Record(function).ToRequest()).GetResultOrThrow();
 
     public void Dispose()
     {

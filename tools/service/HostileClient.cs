@@ -16,7 +16,7 @@ public sealed class HostileClient : IDisposable
     private readonly Func<(string Id, string Ticket)?> _payForRace;
     private readonly Thread _thread;
     private readonly List<byte[]> _recordedPackets = [];
-    private volatile bool _isOver;
+    private volatile bool _isAttackOver;
 
     /// <param name="pay">Pays for the attacker's next race, and returns his player ID and ticket; returns null if he can't race yet.</param>
     public HostileClient(MatchServer.MatchServer server, Func<(string Id, string Ticket)?> pay)
@@ -36,12 +36,12 @@ public sealed class HostileClient : IDisposable
         var server = new IPEndPoint(_server.Address, 8000);
         using var pauseTimer = new ManualResetEventSlim();
         ProtocolClient? client = null;
-        while (!_isOver)
+        while (!_isAttackOver)
         {
             if (client is not { CurrentStage: not (ProtocolClient.Stage.Home or ProtocolClient.Stage.Failed) })
             {
                 client?.Dispose();
-                client = _payForRace() is { } who ? new(_server.Address, _server.Certificate, who.Id, who.Ticket, from: AttackerAddress) { OnSent = bytes => RecordPacket(random, bytes) } : null;
+                client = _payForRace() is { } who ? new(_server.Address, _server.Certificate, who.Id, who.Ticket, from: AttackerAddress) { OnDatagramSent = bytes => RecordPacket(random, bytes) } : null;
             }
             client?.Update(_server.Now);
             if (client?.CurrentStage == ProtocolClient.Stage.Racing) SendOrdersForOtherCars(client, random);
@@ -95,7 +95,7 @@ public sealed class HostileClient : IDisposable
 
     public void Dispose()
     {
-        _isOver = true;
+        _isAttackOver = true;
         _thread.Join();
     }
 }

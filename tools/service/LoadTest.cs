@@ -37,10 +37,10 @@ public sealed class LoadTest : IDisposable
         public MatchStageDurations PhaseDurations { get; init; } = new();
     }
 
-    public sealed record Report(int Races, int LostPlayerCount, List<string> Faults)
+    public sealed record Report(int Races, int FailedRaceAttemptCount, List<string> Faults)
     {
         /// <summary>The processor time of a running match, as a share of one core.</summary>
-        public double CoreShare { get; init; }
+        public double ProcessorCoresPerMatch { get; init; }
         public double BytesPerSecond { get; init; }
         public double PacketsPerSecond { get; init; }
         public int LongestDatagramLength { get; init; }
@@ -57,10 +57,10 @@ public sealed class LoadTest : IDisposable
         public (long First, long Last) MemoryBytes { get; init; }
 
         public override string ToString() => string.Create(CultureInfo.InvariantCulture, $"""
-            a match takes {CoreShare:0.00%} of a core: {(CoreShare > 0 ? 1 / CoreShare : 0):0} matches a core; {LateFrameShare:0.00%} of the frames late, {LateFrameShareDuringLogins:0.00%} while they came in
+            a match takes {ProcessorCoresPerMatch:0.00%} of a core: {(ProcessorCoresPerMatch > 0 ? 1 / ProcessorCoresPerMatch : 0):0} matches a core; {LateFrameShare:0.00%} of the frames late, {LateFrameShareDuringLogins:0.00%} while they came in
             a player takes {BytesPerSecond / 1000:0.0} kB and {PacketsPerSecond:0.0} packets a second, the longest {LongestDatagramLength} bytes
             login {Login.Middle:0} ms, {Login.Slowest:0} ms once in a hundred; the last one was on the grid after {MaxSecondsToGrid:0} s
-            {Races} results stored; {LostPlayerCount} players lost their way; memory {MemoryBytes.First / 1e6:0} MB, at the end {MemoryBytes.Last / 1e6:0} MB
+            {Races} results stored; {FailedRaceAttemptCount} players lost their way; memory {MemoryBytes.First / 1e6:0} MB, at the end {MemoryBytes.Last / 1e6:0} MB
             """);
     }
 
@@ -87,8 +87,8 @@ public sealed class LoadTest : IDisposable
     private readonly HostileClient? _attacker;
     private readonly List<string> _faults = [];
     private readonly List<double> _loginMilliseconds = [], _secondsToGrid = [];
-    private int _lostPlayerCount, _longestDatagramLength;
-    private volatile bool _isOver;
+    private int _failedRaceAttemptCount, _longestDatagramLength;
+    private volatile bool _isTestOver;
 
     private LoadTest(Options options, string folder)
     {
@@ -149,7 +149,7 @@ public sealed class LoadTest : IDisposable
         pauseTimer.Wait(500);
 
         // The measurements begin here, when all players are racing.
-        var (processorTimeAtStart, load, from, trafficAtStart) = (GetMatchProcessorTime(), _server.Hub.Load.TotalLoad, stopwatch.Elapsed, GetTraffic());
+        var (processorSecondsAtStart, load, from, trafficAtStart) = (GetMatchProcessorSeconds(), _server.Hub.Load.TotalLoad, stopwatch.Elapsed, GetTraffic());
         var (matchCountSum, measurementCount) = (0, 0);
         for (var next = 60; stopwatch.Elapsed < _options.Duration; measurementCount++)
         {
@@ -157,11 +157,11 @@ public sealed class LoadTest : IDisposable
             matchCountSum += _server.Hub.MatchCount;
             if (stopwatch.Elapsed.TotalSeconds < next) continue;
             next += 60;
-            reportProgress?.Invoke($"{stopwatch.Elapsed.TotalMinutes:0} min: {_server.Hub.MatchCount} matches, {_players.Sum(player => player.Races)} results, {_lostPlayerCount} lost, {GC.GetTotalMemory(false) / 1e6:0} MB");
+            reportProgress?.Invoke($"{stopwatch.Elapsed.TotalMinutes:0} min: {_server.Hub.MatchCount} matches, {_players.Sum(player => player.Races)} results, {_failedRaceAttemptCount} lost, {GC.GetTotalMemory(false) / 1e6:0} MB");
         }
         var seconds = (stopwatch.Elapsed - from).TotalSeconds;
-        var (processorTimeAtEnd, loadAtEnd, trafficAtEnd, memoryAtEnd) = (GetMatchProcessorTime(), _server.Hub.Load.TotalLoad, GetTraffic(), MeasureMemory());
-        _isOver = true;
+        var (processorSecondsAtEnd, loadAtEnd, trafficAtEnd, memoryAtEnd) = (GetMatchProcessorSeconds(), _server.Hub.Load.TotalLoad, GetTraffic(), MeasureMemory());
+        _isTestOver = true;
         foreach (var thread in threads) thread.Join();
         _attacker?.Dispose();
         foreach (var player in _players) player.MatchClient?.Dispose();
@@ -169,9 +169,9 @@ public sealed class LoadTest : IDisposable
 
         foreach (var player in _players) CheckRaceCount(player);
         _loginMilliseconds.Sort();
-        return new(_players.Sum(player => player.Races), _lostPlayerCount, [.. _faults.Distinct().Take(20)])
+        return new(_players.Sum(player => player.Races), _failedRaceAttemptCount, [.. _faults.Distinct().Take(20)])
         {
-            CoreShare = measurementCount == 0 || matchCountSum == 0 ? 0 : (processorTimeAtEnd - processorTimeAtStart) / seconds / ((double)matchCountSum / measurementCount),
+            ProcessorCoresPerMatch = measurementCount == 0 || matchCountSum == 0 ? 0 : (processorSecondsAtEnd - processorSecondsAtStart) / seconds / ((double)matchCountSum / measurementCount),
             BytesPerSecond = (trafficAtEnd.Bytes - trafficAtStart.Bytes) / seconds / _players.Length, PacketsPerSecond = (trafficAtEnd.Packets - trafficAtStart.Packets) / seconds / _players.Length,
             LongestDatagramLength = _longestDatagramLength, LateFrameShare = GetLateFrameShare(load, loadAtEnd), LateFrameShareDuringLogins = GetLateFrameShare(loadBeforeLogins, entered),
             Login = _loginMilliseconds.Count == 0 ? default : (_loginMilliseconds[_loginMilliseconds.Count / 2], _loginMilliseconds[(int)(_loginMilliseconds.Count * 0.99)]),
@@ -219,7 +219,7 @@ public sealed class LoadTest : IDisposable
 
     private string Call(Player player, Action<IServerFunctions> function)
     {
-        var call = FunctionCall.Of(function).ToRequest();
+        var call = FunctionCall.Record(function).ToRequest();
         var (done, failure) = _backend.HandleRequest(call, ref player.Ticket);
         var reply = done as FunctionReply;
         if ((failure?.Message ?? reply?.GetRefusal() ?? reply?.Error?.StackTrace) is { } reason) ReportFault($"{call.Function}: {reason}");
@@ -230,7 +230,7 @@ public sealed class LoadTest : IDisposable
     {
         using var pauseTimer = new ManualResetEventSlim();
         Player[] own = [.. _players.Where(player => player.Number % Drivers == share)];
-        for (var updateNumber = 0; !_isOver; updateNumber++)
+        for (var updateNumber = 0; !_isTestOver; updateNumber++)
         {
             var now = _server.Now;
             // Updates a player ten times as often while he is logging in. Otherwise, his login would seem to take longer than it does.
@@ -308,7 +308,7 @@ public sealed class LoadTest : IDisposable
         player.PreviousStage = client.CurrentStage;
         if (client.CurrentStage is not (ProtocolClient.Stage.Home or ProtocolClient.Stage.Failed)) return;
         (player.ReceivedBytes, player.ReceivedPacketCount) = (player.ReceivedBytes + client.ReceivedBytes, player.ReceivedPacketCount + client.ReceivedPacketCount);
-        if (client.CurrentStage == ProtocolClient.Stage.Failed) Interlocked.Increment(ref _lostPlayerCount);
+        if (client.CurrentStage == ProtocolClient.Stage.Failed) Interlocked.Increment(ref _failedRaceAttemptCount);
         client.Dispose();
         (player.MatchClient, player.HasPrizesToCollect, player.HasToPay) = (null, client.CurrentStage == ProtocolClient.Stage.Home, !_options.HasRooms);
     }
@@ -318,9 +318,9 @@ public sealed class LoadTest : IDisposable
     private static long MeasureMemory() => GC.GetTotalMemory(forceFullCollection: true);
 
     /// <summary>Processor time of the threads that run matches, in seconds; 0 on systems other than Linux.</summary>
-    private static double GetMatchProcessorTime()
+    private static double GetMatchProcessorSeconds()
     {
-        var ticks = 0L;
+        var processorTicks = 0L;
         if (!OperatingSystem.IsLinux()) return 0;
         foreach (var thread in Directory.GetDirectories("/proc/self/task"))
             try
@@ -328,12 +328,12 @@ public sealed class LoadTest : IDisposable
                 if (!File.ReadAllText(Path.Combine(thread, "comm")).StartsWith("Match")) continue;
                 var text = File.ReadAllText(Path.Combine(thread, "stat"));
                 var fields = text[(text.LastIndexOf(')') + 2)..].Split(' ');
-                ticks += long.Parse(fields[11]) + long.Parse(fields[12]);
+                processorTicks += long.Parse(fields[11]) + long.Parse(fields[12]);
             }
             catch (IOException)
             {
                 // Skips this thread, because it has ended in the meantime and its files are gone.
             }
-        return ticks / 100.0;
+        return processorTicks / 100.0;
     }
 }

@@ -24,7 +24,7 @@ public sealed class PlayerClient(string deviceId, params ServiceClient[] service
     /// The number of attempts after which a call fails. They take at least eight
     /// minutes, so that a test doesn't fail just because the machine is busy.
     /// </summary>
-    public const int MaxAttempts = 10_000;
+    public const int MaxCallAttempts = 10_000;
 
     private string? _ticket;
     private int _callCount;
@@ -48,7 +48,7 @@ public sealed class PlayerClient(string deviceId, params ServiceClient[] service
             var result = await services[_callCount++ % services.Length].Send(request, request is LoginRequest ? null : _ticket);
             if (request is LoginRequest && result.Ticket != null) _ticket = result.Ticket;
             if (result.Reply != null) return result.Reply;
-            if (!BackendErrorCode.IsTransient(result.Error!.Code) || attempt > MaxAttempts) throw new CallRefusedException(request.GetType().Name, result.Error.ToString());
+            if (!BackendErrorCode.IsTransient(result.Error!.Code) || attempt > MaxCallAttempts) throw new CallRefusedException(request.GetType().Name, result.Error.ToString());
             RepeatedCallCount++;
             await Task.Delay(50);
         }
@@ -60,7 +60,7 @@ public sealed class PlayerClient(string deviceId, params ServiceClient[] service
 
     private async Task<string> CallAndGetResult(Action<IServerFunctions> function)
     {
-        var reply = await SendRequest(FunctionCall.Of(function).ToRequest(Guid.NewGuid().ToString("N")));
+        var reply = await SendRequest(FunctionCall.Record(function).ToRequest(Guid.NewGuid().ToString("N")));
         return reply.GetResultOrThrow();
     }
 

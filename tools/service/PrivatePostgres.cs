@@ -8,16 +8,16 @@ public sealed class PrivatePostgres : IDisposable
     private const string UserName = "postgres";
 
     private readonly string _programFolder, _folder;
-    private readonly bool _isWaitingForDisk;
+    private readonly bool _shouldWaitForDisk;
 
     private string Data => Path.Combine(_folder, "data");
 
     /// <summary>The connection string. It has no password, because only users of this machine can reach the socket.</summary>
     public string ConnectionString => $"Host={_folder};Username={UserName};Database=postgres;Maximum Pool Size=40;Include Error Detail=true";
 
-    private PrivatePostgres(string programFolder, bool isWaitingForDisk)
+    private PrivatePostgres(string programFolder, bool shouldWaitForDisk)
     {
-        (_programFolder, _isWaitingForDisk) = (programFolder, isWaitingForDisk);
+        (_programFolder, _shouldWaitForDisk) = (programFolder, shouldWaitForDisk);
         _folder = Directory.CreateTempSubdirectory("undercut-pg-").FullName;
         // Runs the server as another user if this program runs as root, because PostgreSQL refuses to run as root.
         if (IsRoot) Run("chown", UserName, _folder);
@@ -26,8 +26,8 @@ public sealed class PrivatePostgres : IDisposable
     }
 
     /// <summary>Starts a server. Returns null if PostgreSQL isn't installed or doesn't start; <paramref name="reportProblem"/> gets the reason.</summary>
-    /// <param name="isWaitingForDisk">Whether the server waits for the disk at every change, as in real use.</param>
-    public static PrivatePostgres? TryStart(Action<string> reportProblem, bool isWaitingForDisk = false)
+    /// <param name="shouldWaitForDisk">Whether the server waits for the disk at every change, as in real use.</param>
+    public static PrivatePostgres? TryStart(Action<string> reportProblem, bool shouldWaitForDisk = false)
     {
         // Looks for the newest version, because Debian installs the programs of each version in a separate folder that isn't on the path.
         var programFolder = Directory.Exists("/usr/lib/postgresql")
@@ -41,7 +41,7 @@ public sealed class PrivatePostgres : IDisposable
         }
         try
         {
-            return new(programFolder, isWaitingForDisk);
+            return new(programFolder, shouldWaitForDisk);
         }
         catch (Exception error) when (error is InvalidOperationException or System.ComponentModel.Win32Exception)
         {
@@ -51,7 +51,7 @@ public sealed class PrivatePostgres : IDisposable
     }
 
     public void Start() => RunAsUser("pg_ctl", "-D", Data, "-w", "-t", "600", "-l", Path.Combine(_folder, "log"),
-        "-o", $"-k {_folder} -c listen_addresses='' -c max_connections=200 -c fsync={(_isWaitingForDisk ? "on" : "off")}", "start");
+        "-o", $"-k {_folder} -c listen_addresses='' -c max_connections=200 -c fsync={(_shouldWaitForDisk ? "on" : "off")}", "start");
 
     /// <summary>Stops the server at once, as if the machine had lost its power.</summary>
     public void Kill() => RunAsUser("pg_ctl", "-D", Data, "-m", "immediate", "-w", "-t", "600", "stop");

@@ -12,7 +12,7 @@ switch (args)
         await ServiceBenchmark.Run(options is [var seconds] ? double.Parse(seconds) : 5);
         return RunLoadTest(["1000", "100", "--hurry"]);
     case ["kills", var count, .. var options]:
-        using (var postgres = options is ["postgres"] ? PrivatePostgres.TryStart(Console.WriteLine, isWaitingForDisk: true) : null)
+        using (var postgres = options is ["postgres"] ? PrivatePostgres.TryStart(Console.WriteLine, shouldWaitForDisk: true) : null)
         {
             var report = await CrashTest.Run(int.Parse(count), (ulong)Environment.TickCount64, postgres);
             Console.WriteLine($"{count} kills, {report.ActionCount} purchases and races, {report.RepeatedCallCount} calls sent again, {report.Faults.Count} faults");
@@ -20,15 +20,15 @@ switch (args)
             return report.Faults.Count == 0 ? 0 : 1;
         }
     case ["days", var days, var players, .. var options]:
-        using (var postgres = options is ["postgres"] ? PrivatePostgres.TryStart(Console.WriteLine, isWaitingForDisk: true) : null)
+        using (var postgres = options is ["postgres"] ? PrivatePostgres.TryStart(Console.WriteLine, shouldWaitForDisk: true) : null)
         {
             var report = EnduranceTest.Run(int.Parse(players), int.Parse(days), postgres, Console.WriteLine);
             report.Faults.ForEach(Console.WriteLine);
             return report.Faults.Count == 0 ? 0 : 1;
         }
     case ["siege", var minutes, .. var options]:
-        var attackReport = await AttackTest.Run(TimeSpan.FromMinutes(double.Parse(minutes)), (ulong)Environment.TickCount64, TimeSpan.FromMilliseconds(options is [var pause] ? double.Parse(pause) : 0));
-        Console.WriteLine($"{attackReport.AttackCount} attacks. The honest players finished {attackReport.Races} races and had to repeat {attackReport.RefusedCallCount} calls. Response time: median {attackReport.MedianMilliseconds:0.0} ms, 99th percentile {attackReport.SlowestMilliseconds:0.0} ms. {attackReport.Faults.Count} faults");
+        var attackReport = await AttackTest.Run(TimeSpan.FromMinutes(double.Parse(minutes)), (ulong)Environment.TickCount64, TimeSpan.FromMilliseconds(options is [var pauseMillisecondsText] ? double.Parse(pauseMillisecondsText) : 0));
+        Console.WriteLine($"{attackReport.AttackCount} attacks. The honest players finished {attackReport.Races} races and had to repeat {attackReport.RefusedCallCount} calls. Response time: median {attackReport.MedianResponseMilliseconds:0.0} ms, 99th percentile {attackReport.Percentile99ResponseMilliseconds:0.0} ms. {attackReport.Faults.Count} faults");
         attackReport.Faults.ForEach(Console.WriteLine);
         return attackReport.Faults.Count == 0 ? 0 : 1;
     // Refuses misspelt options. Otherwise, a misspelt "--loss" would be ignored, and the test would run with a good connection.
@@ -62,5 +62,5 @@ static int RunLoadTest(string[] arguments)
     }, Console.WriteLine);
     Console.WriteLine(report);
     report.Faults.ForEach(Console.WriteLine);
-    return report.Faults.Count == 0 && report.LostPlayerCount == 0 ? 0 : 1;
+    return report.Faults.Count == 0 && report.FailedRaceAttemptCount == 0 ? 0 : 1;
 }

@@ -69,10 +69,10 @@ public sealed class ProtocolClient : IDisposable
     public bool IsAwaitingReply => _faults == new NetworkFaults() && (_isAwaitingPong || CurrentStage is Stage.Connecting or Stage.LoggingIn or Stage.Joining);
 
     /// <summary>Called for every message that arrives, before the player reacts to it.</summary>
-    public Action<MessageType, NetworkPacket>? OnReceived;
+    public Action<MessageType, NetworkPacket>? OnMessageReceived;
 
     /// <summary>Called for every datagram that is sent.</summary>
-    public Action<byte[]>? OnSent;
+    public Action<byte[]>? OnDatagramSent;
 
     public void Update(double now)
     {
@@ -116,7 +116,7 @@ public sealed class ProtocolClient : IDisposable
 
     public void SendMessage(double now, MessageType type, object? body = null, bool shouldWrapBody = true)
     {
-        var message = !shouldWrapBody ? (NetworkPacketMessage)body! : body == null ? new NetworkMessage(NetworkMessage.empty) : NetworkMessage.Of(body);
+        var message = !shouldWrapBody ? (NetworkPacketMessage)body! : body == null ? new NetworkMessage(NetworkMessage.empty) : NetworkMessage.FromBody(body);
         _packetNumber = (short)(_packetNumber % short.MaxValue + 1);
         var packet = new NetworkPacket().Setup(_sessionId, type, message).toBytes(bytes => _cipher.EncryptEcb(bytes, PaddingMode.PKCS7), _packetNumber);
         Send(now, new ClientPacket(ClientPacketType.NetworkMessage, packet).toBytes());
@@ -126,7 +126,7 @@ public sealed class ProtocolClient : IDisposable
 
     public void Send(double now, byte[] bytes)
     {
-        OnSent?.Invoke(bytes);
+        OnDatagramSent?.Invoke(bytes);
         QueueDatagram(now, bytes, true);
     }
 
@@ -188,7 +188,7 @@ public sealed class ProtocolClient : IDisposable
         var packet = new NetworkPacket().ReadMessageByteArray(body, NetworkPacket.Mode.Client);
         var type = packet.GetNetworkMessageType();
         ReceivedMessageCounts[type] = ReceivedMessageCounts.GetValueOrDefault(type) + 1;
-        OnReceived?.Invoke(type, packet);
+        OnMessageReceived?.Invoke(type, packet);
         switch (type)
         {
             case MessageType.SERVICE_response_status when CurrentStage == Stage.Connecting: EnterStage(Stage.LoggingIn); break;

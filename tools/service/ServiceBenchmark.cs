@@ -19,7 +19,7 @@ public static class ServiceBenchmark
         using (var host = new ServiceProcess(folder, isClockFast: true)) await MeasureService("SQLite", [host], seconds);
         Directory.Delete(folder, recursive: true);
 
-        using var postgres = PrivatePostgres.TryStart(Console.WriteLine, isWaitingForDisk: true);
+        using var postgres = PrivatePostgres.TryStart(Console.WriteLine, shouldWaitForDisk: true);
         if (postgres == null) return;
         using var first = new ServiceProcess("", postgres.ConnectionString, isClockFast: true);
         await MeasureService("PostgreSQL", [first], seconds);
@@ -42,9 +42,9 @@ public static class ServiceBenchmark
             }
             return players;
         }));
-        var changesPerSecond = await Count((player, round) => player.Call(server => server.Team_SubmitTeam(new()
+        var changesPerSecond = await Count((player, callRoundIndex) => player.Call(server => server.Team_SubmitTeam(new()
         {
-            Drivers = ["DC18", "DC40"], Strategies = round % 2 == 0 ? ["MC20", "MC4"] : ["MC4", "MC20"], Engines = ["EC0", "EC0"],
+            Drivers = ["DC18", "DC40"], Strategies = callRoundIndex % 2 == 0 ? ["MC20", "MC4"] : ["MC4", "MC20"], Engines = ["EC0", "EC0"],
         })));
         var races = await Count((player, _) => player.Race());
         Console.WriteLine($"{name,-27} {changesPerSecond,10:0} {races,15:0}");

@@ -9,7 +9,7 @@ namespace ServiceTool;
 public sealed class ServiceProcess : IDisposable
 {
     /// <summary>The time at which the accelerated clocks of all services start, so that these clocks agree.</summary>
-    private static readonly DateTime SharedStartTime = new GameClock().UtcNow;
+    private static readonly DateTime SharedClockStartTime = new GameClock().UtcNow;
 
     private readonly string[] _arguments;
     private Process _process;
@@ -21,7 +21,7 @@ public sealed class ServiceProcess : IDisposable
     /// <param name="isClockFast">Whether the service's clock runs a thousand times as fast, for tests that can't wait for races to end.</param>
     public ServiceProcess(string folder, string? database = null, bool isClockFast = false)
     {
-        _arguments = ["host", folder, database ?? "", isClockFast ? $"{SharedStartTime.Ticks}" : "", "0"];
+        _arguments = ["host", folder, database ?? "", isClockFast ? $"{SharedClockStartTime.Ticks}" : "", "0"];
         (_process, Address) = Start();
     }
 
@@ -76,7 +76,7 @@ public sealed class ServiceProcess : IDisposable
             });
             using var service = new BackendService(server, new ServiceOptions
             {
-                Port = port, NewAccountsPerMinute = int.MaxValue, NewAccountsPerDay = int.MaxValue, CallsPerSecondPerAddress = int.MaxValue, CallsPerSecondPerPlayer = int.MaxValue,
+                Port = port, MaxNewAccountsPerMinute = int.MaxValue, MaxNewAccountsPerDay = int.MaxValue, MaxCallsPerSecondPerAddress = int.MaxValue, MaxCallsPerSecondPerPlayer = int.MaxValue,
             });
             Console.WriteLine(service.Address);
             var real = new GameClock();

@@ -47,7 +47,7 @@ int Render(string folder, string part)
 
     // Several short sounds are rendered at the same time, but only one piece of music, because two pieces
     // would need too much memory. Each piece already renders its tracks in parallel.
-    var music = studio.Pieces.SelectMany(piece => new[] { piece.Name, piece.Name + "-quiet" }).ToHashSet();
+    var music = studio.MusicPieces.SelectMany(musicPiece => new[] { musicPiece.Name, musicPiece.Name + "-quiet" }).ToHashSet();
     Parallel.ForEach(System.Collections.Concurrent.Partitioner.Create(soundsToRender.Where(sound => !music.Contains(sound.Name)),
         System.Collections.Concurrent.EnumerablePartitionerOptions.NoBuffering), new ParallelOptions { MaxDegreeOfParallelism = MaxParallelSounds }, WriteSound);
     soundsToRender.Where(sound => music.Contains(sound.Name)).ToList().ForEach(WriteSound);
@@ -73,7 +73,7 @@ int PrintMeasurements(string folder)
         var samples = SoundClip.FromWav(file, File.ReadAllBytes(file)).Copy();
         var peak = samples.Max(Math.Abs);
         Console.WriteLine($"{Path.GetFileNameWithoutExtension(file),-34}{samples.Length / 2f / SoundClip.SampleRate,7:0.00}"
-            + $"{(samples.Length > SoundClip.SampleRate * 12 ? Loudness.GetAverage(samples) : Loudness.GetLoudestMoment(samples)),8:0.0}{20 * MathF.Log10(peak + 1e-9f),7:0.0}"
+            + $"{(samples.Length > SoundClip.SampleRate * 12 ? Loudness.GetAverage(samples) : Loudness.GetPeakLoudness(samples)),8:0.0}{20 * MathF.Log10(peak + 1e-9f),7:0.0}"
             + string.Concat(Loudness.GetBandLevels(samples).Select(bandLevel => $"{bandLevel,6:0}")));
     }
     return 0;

@@ -142,8 +142,8 @@ internal static class Spectrogram
                 var factor = Complex.One;
                 for (var k = 0; k < length / 2; k++)
                 {
-                    var (even, odd) = (values[start + k], values[start + k + length / 2] * factor);
-                    (values[start + k], values[start + k + length / 2]) = (even + odd, even - odd);
+                    var (evenTerm, oddTerm) = (values[start + k], values[start + k + length / 2] * factor);
+                    (values[start + k], values[start + k + length / 2]) = (evenTerm + oddTerm, evenTerm - oddTerm);
                     factor *= rotation;
                 }
             }

@@ -17,12 +17,12 @@ return args switch
     _ => PrintHelp(),
 };
 
-static int Run(string folder, Action<TextSheets> useSheets)
+static int Run(string folder, Action<TextSheets> processSheets)
 {
     var sheets = TextSheets.Read(Path.GetFullPath(folder));
     foreach (var fault in sheets.Faults) Console.Error.WriteLine(fault);
     if (sheets.Faults.Count > 0) return 1;
-    useSheets(sheets);
+    processSheets(sheets);
     return 0;
 }
 

@@ -55,7 +55,7 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
         (mCallback, mOnAdsSDKSetup) = (null, null);
         mCurrentPlacement?.Dispose();
         (mCurrentPlacement, mRequestingPlacement) = (null, false);
-        Services.Current.Adverts.Provider.CancelOpenCard();
+        Services.Current.Adverts.Provider.CancelOpenAdvert();
     }
 
     /// <summary>
@@ -146,11 +146,11 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
         callback?.Invoke(wasWatched);
     }
 
-    private bool mIsRewarded;
+    private bool mHasEarnedReward;
 
     void IRewardedVideosListener.OnRewardedVideoShown(Placement placement, string providerName, bool success)
     {
-        mIsRewarded = false;
+        mHasEarnedReward = false;
         if (!success)
         {
             End(false);
@@ -160,8 +160,8 @@ public sealed class AdvertisementManager : IConfiguratorListener, IRewardedVideo
         AudioManager.instance.Mute(AudioBehaviour.AudioType.Sfx);
     }
 
-    void IRewardedVideosListener.OnRewardedVideoRewarded(Placement placement, string providerName, string currency, int amount) => mIsRewarded = true;
-    void IRewardedVideosListener.OnRewardedVideoDismissed(Placement placement, string providerName) => End(mIsRewarded);
+    void IRewardedVideosListener.OnRewardedVideoRewarded(Placement placement, string providerName, string currency, int amount) => mHasEarnedReward = true;
+    void IRewardedVideosListener.OnRewardedVideoDismissed(Placement placement, string providerName) => End(mHasEarnedReward);
 }
 
 public sealed partial class Services

@@ -69,7 +69,7 @@ public sealed class IronSourceWrapper : IDataProtectionHandler
 
     private bool _hasStartedSetup;
 
-    public static IronSourceWrapper Instance => Services.Current.Adverts.ProviderSetup;
+    public static IronSourceWrapper Instance => Services.Current.Adverts.ProviderWrapper;
     public bool initialized { get; private set; }
 
     public bool Init(string applicationKey, IDataProtection policy, string? segmentName, IReadOnlyDictionary<string, string>? customParameters)
@@ -95,7 +95,7 @@ public sealed class IronSourceWrapper : IDataProtectionHandler
 /// <summary>The state of the adverts during one run of the game.</summary>
 public sealed class AdvertState
 {
-    public readonly IronSourceWrapper ProviderSetup = new();
+    public readonly IronSourceWrapper ProviderWrapper = new();
     public readonly SponsorAdvertProvider Provider = new();
     public readonly Dictionary<Placement, string> RequestIDs = [];
     public readonly Dictionary<string, string> AdNetworksByRequestID = [];

@@ -37,7 +37,7 @@ public static class EventReport
     public static void Dismiss(Placement placement, string network)
     {
         if (!State.EventLogging) return;
-        if (network == UnknownNetwork && State.AdNetworksByRequestID.Remove(GetRequestIdForPlacement(placement), out var shownNetwork)) network = $"{shownNetwork} (Assumed)";
+        if (network == UnknownNetwork && State.AdNetworksByRequestID.Remove(GetRequestIdForPlacement(placement), out var lastKnownNetwork)) network = $"{lastKnownNetwork} (Assumed)";
         Report(placement, "dismiss", network: network);
         ResetRequestIdForPlacement(placement);
     }

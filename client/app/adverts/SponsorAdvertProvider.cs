@@ -26,7 +26,7 @@ public sealed class SponsorAdvertProvider
     public bool IsShowing { get; private set; }
 
     /// <summary>Call when the game restarts, because a card that was requested before the restart won't open any more.</summary>
-    public void CancelOpenCard() => IsShowing = false;
+    public void CancelOpenAdvert() => IsShowing = false;
 
     /// <param name="applicationKey">Not used: there is no outside service that would ask for it.</param>
     public void Initialise(string applicationKey, Action onCompleted) => App.instance.Run(CompleteSetup(onCompleted));
@@ -56,7 +56,7 @@ public sealed class SponsorAdvertProvider
                 Fail();
                 return;
             }
-            AdvertEventOccurred(owner, AdvertEvent.Opened, TrackSigns.Sponsor(card.sponsor));
+            AdvertEventOccurred(owner, AdvertEvent.Opened, CircuitTexturePainter.Sponsor(card.sponsor));
             dialog.Show(card, () => AdvertEventOccurred(owner, AdvertEvent.Clicked, ""), wasWatched =>
             {
                 IsShowing = false;

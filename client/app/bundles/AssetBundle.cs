@@ -34,7 +34,7 @@ public sealed class AssetBundle : IDisposable
     public IEnumerable<string> AssetNames => _entries.Keys.Select(Path.GetFileNameWithoutExtension).Distinct().OfType<string>();
 
     /// <exception cref="InvalidDataException">The file doesn't have this SHA-256, or isn't a valid bundle.</exception>
-    public static AssetBundle OfFile(string file, string? digest) => Read(Path.GetFileName(file), File.ReadAllBytes(file), digest);
+    public static AssetBundle FromFile(string file, string? digest) => Read(Path.GetFileName(file), File.ReadAllBytes(file), digest);
 
     /// <param name="digest">The SHA-256 that the data must have; null for the manifest, which lists those of all other bundles.</param>
     /// <exception cref="InvalidDataException">The data doesn't have this SHA-256, or isn't a valid bundle.</exception>
@@ -56,7 +56,7 @@ public sealed class AssetBundle : IDisposable
         return bundle;
     }
 
-    public static AssetBundle OfFolder(string folder)
+    public static AssetBundle FromFolder(string folder)
     {
         var bundle = new AssetBundle();
         if (Directory.Exists(folder))
@@ -158,7 +158,7 @@ public static class BundleCache
         if (digest != null && System.IO.File.Exists(file))
             try
             {
-                return AssetBundle.OfFile(file, digest);
+                return AssetBundle.FromFile(file, digest);
             }
             catch (Exception error) when (error is InvalidDataException or IOException or UnauthorizedAccessException)
             {

@@ -70,7 +70,7 @@ public sealed class LocalAssetBundleLoader
         mBundleName = inName;
         try
         {
-            mRequest = AssetBundle.OfFile(ShippedBundles.GetPath(inName), digest);
+            mRequest = AssetBundle.FromFile(ShippedBundles.GetPath(inName), digest);
         }
         catch (Exception error) when (error is IOException or InvalidDataException or UnauthorizedAccessException)
         {

@@ -60,7 +60,7 @@ public sealed class AssetBundleManager : IDisposable
         DestroyInstance();
         instance.mAssetBundlePrefixSegments = AssetBundleNames.assetBundlesToLoad.ToDictionary(name => name, _ => 1);
         foreach (var name in AssetBundleNames.assetBundlesToLoad)
-            instance.mAssetBundles[GetSegmentName(name, 1)] = AssetBundle.OfFolder(ContentFolder.Path("bundles", name));
+            instance.mAssetBundles[GetSegmentName(name, 1)] = AssetBundle.FromFolder(ContentFolder.Path("bundles", name));
         instance.mState = State.Finished;
         return instance;
     }

@@ -2,34 +2,34 @@ using System.Diagnostics;
 using System.Globalization;
 
 /// <summary>Collects the reminders that the desktop is to show later, and hands them to a <see cref="Notifier"/> when the game closes.</summary>
-/// <param name="folder">Folder for the lists of reminders; null to show none after the game has closed.</param>
-public sealed class AndroidNotificationManager(string? folder, DesktopNotifications desktopNotifications)
+/// <param name="reminderFolder">Folder for the lists of reminders; null to show none after the game has closed.</param>
+public sealed class AndroidNotificationManager(string? reminderFolder, DesktopNotifications desktopNotifications)
 {
     private readonly List<(int Id, Reminder Reminder)> _plannedReminders = [];
 
     /// <summary>The planned reminders with their IDs, earliest first.</summary>
     public IEnumerable<(int Id, Reminder Reminder)> PlannedReminders => _plannedReminders.OrderBy(entry => entry.Reminder.Due);
 
-    private static GameClock GameTime => Services.Current.Clock;
+    private static GameClock CurrentClock => Services.Current.Clock;
 
     public void Initialize() => Debug.Log("App Notifications: Initialized sucessfully.");
 
     public void ScheduleNotification(int triggerInSeconds, string title, string text, int id, int badgeNumber)
     {
         _plannedReminders.RemoveAll(entry => entry.Id == id);
-        _plannedReminders.Add((id, new(GameTime.UtcNow.AddSeconds(triggerInSeconds), title, text)));
+        _plannedReminders.Add((id, new(CurrentClock.UtcNow.AddSeconds(triggerInSeconds), title, text)));
     }
 
     /// <summary>Stops the notifier, and closes the notifications that it has shown.</summary>
     public void ClearAllNotifications()
     {
         _plannedReminders.Clear();
-        if (!Directory.Exists(folder)) return;
+        if (!Directory.Exists(reminderFolder)) return;
         try
         {
-            foreach (var list in Directory.GetFiles(folder, "*.json")) File.Delete(list);
+            foreach (var list in Directory.GetFiles(reminderFolder, "*.json")) File.Delete(list);
             var shownNotifications = new List<ShownNotification>();
-            foreach (var file in Directory.GetFiles(folder, "*.shown"))
+            foreach (var file in Directory.GetFiles(reminderFolder, "*.shown"))
             {
                 shownNotifications.AddRange(Notifier.Read<ShownNotification>(file));
                 File.Delete(file);
@@ -45,11 +45,11 @@ public sealed class AndroidNotificationManager(string? folder, DesktopNotificati
     /// <summary>Call when the game is paused or closed. Starts a notifier that shows the reminders when they are due.</summary>
     public void HandOverRemindersToNotifier()
     {
-        if (folder == null || desktopNotifications.BusAddress is not { } busAddress || _plannedReminders.Count == 0) return;
+        if (reminderFolder == null || desktopNotifications.BusAddress is not { } busAddress || _plannedReminders.Count == 0) return;
         try
         {
-            Directory.CreateDirectory(folder);
-            var list = Path.Combine(folder, $"{Guid.NewGuid():N}.json");
+            Directory.CreateDirectory(reminderFolder);
+            var list = Path.Combine(reminderFolder, $"{Guid.NewGuid():N}.json");
             Notifier.WriteEntries(list, [.. PlannedReminders.Select(entry => entry.Reminder)]);
             StartNotifier(list, busAddress);
         }
@@ -61,7 +61,7 @@ public sealed class AndroidNotificationManager(string? folder, DesktopNotificati
 
     private static void StartNotifier(string list, string busAddress)
     {
-        var ahead = GameTime.UtcNow - new GameClock().UtcNow;
+        var ahead = CurrentClock.UtcNow - new GameClock().UtcNow;
         var start = LaunchCommands.CreateRestartInfo("--remind", list, "--clock", string.Create(CultureInfo.InvariantCulture, $"{ahead.TotalMinutes:0.####}m"));
         // Redirect the notifier's input and output, because otherwise it would block the console from which the game was started.
         start.RedirectStandardInput = start.RedirectStandardOutput = start.RedirectStandardError = true;

@@ -21,7 +21,7 @@ public sealed class AppNotifications
         SUSPENSION_BUILT = 17, STORED_NOTIFICATION = 18, TOURNAMENT_STARTED = 19, RACE_START_SOON = 20, DONT_FORGET_RACE = 21,
         CUSTOM_ENGINE_UPGRADE_BUILT = 23, PODIUM_LAST_RACE = 24, WON_LAST_RACE = 25, CLOSE_PROMOTED = 26;
 
-    private const int NotPlaced = int.MaxValue, DaysBetweenPermissionRequests = 7;
+    private const int NoPlacement = int.MaxValue, DaysBetweenPermissionRequests = 7;
 
     private static readonly string[] SponsorText = [Texts.NotifySponsor1, Texts.NotifySponsor2, Texts.NotifySponsor3],
         LeaderboardResetText = [Texts.NotifySeasonEnd1, Texts.NotifySeasonEnd2],
@@ -30,7 +30,7 @@ public sealed class AppNotifications
         CanYouGetPromotedText = [Texts.NotifyPromotion1, Texts.NotifyPromotion2, Texts.NotifyPromotion3, Texts.NotifyPromotion4];
 
     private bool mInitialized, mTournamentNotificationsEnabled = true, mHQNotificationsEnabled = true, mSponsorNotificationsEnabled = true;
-    private int mLastRacePlacement = NotPlaced;
+    private int mLastRacePlacement = NoPlacement;
     private readonly AndroidNotificationManager mNotificationManager;
     private readonly DesktopNotifications mDesktopNotifications;
     private readonly Task<bool> mSupportCheck;
@@ -161,7 +161,7 @@ public sealed class AppNotifications
     }
 
     /// <param name="place">The team's best place, counted from 0; negative if neither car finished.</param>
-    public void SetLastRacePlacement(int place) => mLastRacePlacement = place < 0 ? NotPlaced : place;
+    public void SetLastRacePlacement(int place) => mLastRacePlacement = place < 0 ? NoPlacement : place;
 
     // ---- Planning reminders ----
 
@@ -225,9 +225,9 @@ public sealed class AppNotifications
     }
 
     private static TimeSpan? GetSponsorTimeLeft() => Game.instance.userDataManager.sponsorData is { sponsorID: >= 0, state: SponsorState.InProgress } sponsor
-        ? Ahead(ServerTime.GetCorrectedLocalTimeOffset(sponsor.endTime) - Now) : null;
+        ? ReturnNullIfOver(ServerTime.GetCorrectedLocalTimeOffset(sponsor.endTime) - Now) : null;
 
-    private static TimeSpan? Ahead(TimeSpan left) => left >= TimeSpan.FromSeconds(1) ? left : null;
+    private static TimeSpan? ReturnNullIfOver(TimeSpan left) => left >= TimeSpan.FromSeconds(1) ? left : null;
 
     private bool ScheduleSponsorReminder()
     {
@@ -251,8 +251,8 @@ public sealed class AppNotifications
     private static (TimeSpan Left, Project? Project)? GetFactoryBuildTimeLeft()
     {
         if (Game.instance.headquarters is not { data: not null } factory) return null;
-        var upgrade = factory.isUpgrading ? Ahead(factory.GetUpgradeTimeLeft()) : null;
-        var project = factory.projects.IsBuilding() ? Ahead(factory.GetProjectTimeLeft()) : null;
+        var upgrade = factory.isUpgrading ? ReturnNullIfOver(factory.GetUpgradeTimeLeft()) : null;
+        var project = factory.projects.IsBuilding() ? ReturnNullIfOver(factory.GetProjectTimeLeft()) : null;
         if (project is { } research && !(upgrade <= research))
             return (research, ProjectsManager.GetProject(factory.projects.GetProjectInProgress()!.ProjectID));
         return upgrade is { } left ? (left, null) : null;
@@ -273,7 +273,7 @@ public sealed class AppNotifications
     {
         (TimeSpan Left, PartType Part)? next = null;
         foreach (var part in new[] { PartType.Brakes, PartType.Gearbox, PartType.Suspension })
-            if (Game.instance.partsManager.GetBuildingPart(part) is { } partInProgress && Ahead(PartsManager.GetBuildTimeRemaining(partInProgress)) is { } left && !(next?.Left <= left))
+            if (Game.instance.partsManager.GetBuildingPart(part) is { } partInProgress && ReturnNullIfOver(PartsManager.GetBuildTimeRemaining(partInProgress)) is { } left && !(next?.Left <= left))
                 next = (left, part);
         return next;
     }
@@ -303,7 +303,7 @@ public sealed class AppNotifications
         ScheduleNotification(Math.Max((int)left.TotalSeconds, 300), Texts.NotifyFreeReward, MONEY_TO_COLLET_3_HOURS);
     }
 
-    private static TimeSpan? GetEngineBuildTimeLeft() => Game.instance.customEngineManager.GetBuildingTimeLeft() is { } left ? Ahead(left) : null;
+    private static TimeSpan? GetEngineBuildTimeLeft() => Game.instance.customEngineManager.GetBuildingTimeLeft() is { } left ? ReturnNullIfOver(left) : null;
 
     private void ScheduleTournamentNotifications()
     {

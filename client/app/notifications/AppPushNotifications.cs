@@ -66,7 +66,7 @@ public sealed class AppPushNotifications
         return previouslyOnlineFriendIds == null ? [] : onlineFriends.FindAll(friend => !previouslyOnlineFriendIds.Contains(friend.PlayfabID));
     }
 
-    private static bool CanReceiveInvitations() => Game.IsActive() && Game.instance.player?.playerChampionshipData?.currentSeriesID >= AvailableRaces.FriendsUnlockTier
+    private static bool CanReceiveInvitations() => Game.IsActive() && Game.instance.player?.playerChampionshipData?.currentSeriesID >= AvailableRaces.RacesWithFriendsUnlockTier
         && UIManager.InstanceExists && UIManager.instance.currentScreen is HomeScreen or CreateLobbyScreen or LobbyScreen;
 
     private void NotifyOfInvitation(PWFInviteData invitation)

@@ -11,7 +11,7 @@ public sealed record Reminder(DateTime Due, string Title, string Text);
 public static class Notifier
 {
     private static readonly TimeSpan PollInterval = TimeSpan.FromSeconds(2), RetryDelay = TimeSpan.FromMinutes(1);
-    private const int MaxAttempts = 5, MaxListBytes = 100_000;
+    private const int MaxFailureCount = 5, MaxListBytes = 100_000;
 
     public static string GetShownNotificationsPath(string list) => Path.ChangeExtension(list, ".shown");
 
@@ -37,13 +37,13 @@ public static class Notifier
             var dueReminders = pendingReminders.FindAll(reminder => reminder.Due <= now);
             if (dueReminders.Count == 0)
             {
-                var left = pendingReminders.Min(reminder => reminder.Due) - now;
-                await Task.Delay(left < PollInterval ? left : PollInterval).ConfigureAwait(false);
+                var timeToNextReminder = pendingReminders.Min(reminder => reminder.Due) - now;
+                await Task.Delay(timeToNextReminder < PollInterval ? timeToNextReminder : PollInterval).ConfigureAwait(false);
                 continue;
             }
             if (await desktopNotifications.Show(dueReminders[0].Title, string.Join('\n', dueReminders.Select(reminder => reminder.Text))).ConfigureAwait(false) is not { } notification)
             {
-                if (++failureCount == MaxAttempts) break;
+                if (++failureCount == MaxFailureCount) break;
                 await Task.Delay(RetryDelay).ConfigureAwait(false);
                 continue;
             }

@@ -17,10 +17,10 @@ public sealed class Tallyhorn : IDisposable
     public const int eventsPerPackage = 20, transmissionInterval = 5000;
 
     /// <summary>
-    /// At most <see cref="MaxEvents"/> events wait to be sent; if there are more, the oldest are dropped.
+    /// At most <see cref="MaxQueuedEvents"/> events wait to be sent; if there are more, the oldest are dropped.
     /// The file with events of an earlier run is ignored if it has more than <see cref="MaxFileBytes"/> bytes.
     /// </summary>
-    private const int MaxEvents = 5000, MaxFileBytes = 10_000_000;
+    private const int MaxQueuedEvents = 5000, MaxFileBytes = 10_000_000;
 
     private static readonly TimeSpan MaxSendInterval = TimeSpan.FromMinutes(5);
 
@@ -57,7 +57,7 @@ public sealed class Tallyhorn : IDisposable
     /// <summary>How many packages were dropped because the collector refused them.</summary>
     public int DroppedPackageCount { get; private set; }
 
-    public int Waiting => _events.Count + _pendingPackages.Sum(pendingPackage => pendingPackage.Events.Count);
+    public int WaitingEventCount => _events.Count + _pendingPackages.Sum(pendingPackage => pendingPackage.Events.Count);
 
     private string? FilePath => GetFilePath(_folder);
     private static string? GetFilePath(string? folder) => folder == null ? null : Path.Combine(folder, "Tallyhorn.data");
@@ -166,7 +166,7 @@ public sealed class Tallyhorn : IDisposable
     private void Queue(Event entry)
     {
         _events.Add(entry);
-        if (_events.Count > MaxEvents) _events.RemoveRange(0, _events.Count - MaxEvents);
+        if (_events.Count > MaxQueuedEvents) _events.RemoveRange(0, _events.Count - MaxQueuedEvents);
     }
 
     public void TransmitWithResponse(string type, string json, Action<TransmitResponse> callback)
@@ -207,7 +207,7 @@ public sealed class Tallyhorn : IDisposable
     private void Send(List<Event> package, EnvironmentProperties environment, Action<TransmitResponse>? callback, bool isRegular)
     {
         Logger.Info($"Transmitting {package.Count} events");
-        _pendingPackages.Add(new(package, Post(CreateBody(package, Services.Current.Clock.UtcNow.Ticks), environment), callback, isRegular));
+        _pendingPackages.Add(new(package, Post(CreateRequestBody(package, Services.Current.Clock.UtcNow.Ticks), environment), callback, isRegular));
     }
 
     private Task<HttpResponseMessage> Post(string body, EnvironmentProperties environment)
@@ -269,7 +269,7 @@ public sealed class Tallyhorn : IDisposable
     }
 
     /// <summary>The body of a request: one line of JSON, in which the events are grouped by their type.</summary>
-    public static string CreateBody(IReadOnlyCollection<Event> package, long now)
+    public static string CreateRequestBody(IReadOnlyCollection<Event> package, long now)
     {
         var body = new StringBuilder(128 + package.Sum(entry => 128 + entry.json.Length));
         body.Append(CultureInfo.InvariantCulture, $"{{\"global_parameters\":{{\"timestamp\":{ToMilliseconds(now)},{package.First().globalParametersJson[1..]},\"events\":{{");

@@ -26,30 +26,30 @@ public sealed class TallyhornDatadog(HttpClient http)
     private const string AppId = "hbtallyhorn";
     private const int MaxTagLength = 99;
 
-    private static readonly string Header = CreateHeader();
+    private static readonly string GlobalFieldsJson = CreateGlobalFieldsJson();
 
-    private static string CreateHeader()
+    private static string CreateGlobalFieldsJson()
     {
         string[] version = [.. TallyhornDefaults.ClientModuleVersion.Split('-')[0].Split('.'), "", "", ""];
         return $"{{\"appId\":\"{AppId}\",\"appVersion\":{EventJson.Quote(string.Join('.', version[..3]))},\"environment\":\"production\","
             + $"\"platform\":{EventJson.Quote(TallyhornDefaults.Platform)},\"extraTags\":"
-            + $"{Tags([("bundleId", TallyhornDefaults.BundleId), ("major", version[0]), ("minor", version[1]), ("patch", version[2])])}}}";
+            + $"{WriteTags([("bundleId", TallyhornDefaults.BundleId), ("major", version[0]), ("minor", version[1]), ("patch", version[2])])}}}";
     }
 
-    private static string Tags(IEnumerable<(string Name, string Value)> tags) =>
+    private static string WriteTags(IEnumerable<(string Name, string Value)> tags) =>
         $"[{string.Join(',', tags.Select(tag => $"{{\"tagVal\":{EventJson.Quote(Truncate(tag.Value))},\"tagName\":{EventJson.Quote(Truncate(tag.Name))}}}"))}]";
 
     private static string Truncate(string text) => text.Length <= MaxTagLength ? text : text[..MaxTagLength];
 
     private static bool ShouldSkipEvent(float sampleRate) => !Tallyhorn.ShouldQueue((int)MathF.Round(sampleRate * 100));
 
-    public static string CreateBody(string name, MetricType type, IReadOnlyCollection<(string Name, string Value)> tags, int value, float sampleRate) =>
-        $"{{\"global\":{Header},\"events\":[{{\"name\":{EventJson.Quote($"{AppId}.{name}")},\"type\":\"{(type == MetricType.Counter ? "counter" : "sample")}\","
-        + string.Create(CultureInfo.InvariantCulture, $"\"instances\":[{{\"value\":{value},\"sample_rate\":{sampleRate:R}{(tags.Count == 0 ? "" : $",\"tags\":{Tags(tags)}")}}}]}}]}}");
+    public static string CreateRequestBody(string name, MetricType type, IReadOnlyCollection<(string Name, string Value)> tags, int value, float sampleRate) =>
+        $"{{\"global\":{GlobalFieldsJson},\"events\":[{{\"name\":{EventJson.Quote($"{AppId}.{name}")},\"type\":\"{(type == MetricType.Counter ? "counter" : "sample")}\","
+        + string.Create(CultureInfo.InvariantCulture, $"\"instances\":[{{\"value\":{value},\"sample_rate\":{sampleRate:R}{(tags.Count == 0 ? "" : $",\"tags\":{WriteTags(tags)}")}}}]}}]}}");
 
     public void SendEvent(string name, MetricType type, IReadOnlyCollection<(string Name, string Value)> tags, int value, float sampleRate)
     {
         if (ShouldSkipEvent(sampleRate)) return;
-        _ = http.PostAsync($"https://{Host}/", new StringContent(CreateBody(name, type, tags, value, sampleRate), Encoding.UTF8));
+        _ = http.PostAsync($"https://{Host}/", new StringContent(CreateRequestBody(name, type, tags, value, sampleRate), Encoding.UTF8));
     }
 }

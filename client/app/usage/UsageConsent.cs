@@ -14,16 +14,16 @@ public static class UsageConsent
     private static string GetKeyForBackend(string key) => Services.Current.Backend is HttpBackend { ServiceId: var serviceId } ? $"{key} {serviceId}" : key;
 
     private static string ConsentKey => GetKeyForBackend(PreferenceKeys.UsageEventsConsent);
-    private static string InstallationNameKey => GetKeyForBackend(PreferenceKeys.UsageEventsId);
+    private static string InstallationIdKey => GetKeyForBackend(PreferenceKeys.UsageEventsId);
     private static string DeletionRequestsKey => GetKeyForBackend(PreferenceKeys.UsageIdsToDelete);
 
     /// <summary>The random ID under which this installation sends usage events; null without the player's consent.</summary>
-    public static string? Source => IsGiven && Preferences.GetText(InstallationNameKey) is { Length: > 0 } source ? source : null;
+    public static string? Source => IsGiven && Preferences.GetText(InstallationIdKey) is { Length: > 0 } source ? source : null;
 
     public static bool IsGiven => Preferences.GetInt(ConsentKey) == 1;
 
     /// <summary>Whether to ask for consent now: only once, and after the first race, so that the player knows what he is asked about.</summary>
-    public static bool ShouldAsk => Services.Current.HasWindow && !Preferences.Has(ConsentKey) && !Game.instance.tutorialManager.tutorialsActive
+    public static bool ShouldAskForConsent => Services.Current.HasWindow && !Preferences.Has(ConsentKey) && !Game.instance.tutorialManager.tutorialsActive
         && Game.instance.playerRank.numTotalRaces > 0;
 
     /// <summary>The text that tells the player where usage events are stored.</summary>
@@ -33,10 +33,10 @@ public static class UsageConsent
     {
         if (hasAgreed == IsGiven && Preferences.Has(ConsentKey)) return;
         // Also look for the ID under which earlier versions sent events without asking, so that these events are deleted.
-        var previousInstallationName = Preferences.GetText(InstallationNameKey, Preferences.GetText(PreferenceKeys.UsageEventsId));
+        var previousInstallationId = Preferences.GetText(InstallationIdKey, Preferences.GetText(PreferenceKeys.UsageEventsId));
         Preferences.SetInt(ConsentKey, hasAgreed ? 1 : 0);
-        if (hasAgreed) Preferences.SetText(InstallationNameKey, $"{Guid.NewGuid()}");
-        else Preferences.Delete(InstallationNameKey);
+        if (hasAgreed) Preferences.SetText(InstallationIdKey, $"{Guid.NewGuid()}");
+        else Preferences.Delete(InstallationIdKey);
         Preferences.SaveAndClearBackup();
         if (hasAgreed) TallyhornManager.OnPlayfabStart();
         else
@@ -44,28 +44,28 @@ public static class UsageConsent
             TallyhornManager.End();
             Tallyhorn.DeleteStoredEvents(World.Current.Options.DataFolder);
         }
-        if (previousInstallationName != "") RequestEventDeletion(previousInstallationName);
+        if (previousInstallationId != "") RequestEventDeletion(previousInstallationId);
     }
 
     public static void RequestEventDeletion(string source)
     {
-        SaveDeletionRequests([.. Waiting, source]);
+        SaveDeletionRequests([.. PendingDeletionIds, source]);
         SendDeletionRequests();
     }
 
-    private static string[] Waiting => Preferences.GetText(DeletionRequestsKey).Split(' ', StringSplitOptions.RemoveEmptyEntries);
+    private static string[] PendingDeletionIds => Preferences.GetText(DeletionRequestsKey).Split(' ', StringSplitOptions.RemoveEmptyEntries);
 
-    private static void SaveDeletionRequests(string[] installationNames)
+    private static void SaveDeletionRequests(string[] installationIds)
     {
-        if (installationNames.Length == 0) Preferences.Delete(DeletionRequestsKey);
-        else Preferences.SetText(DeletionRequestsKey, string.Join(' ', installationNames.Distinct()));
+        if (installationIds.Length == 0) Preferences.Delete(DeletionRequestsKey);
+        else Preferences.SetText(DeletionRequestsKey, string.Join(' ', installationIds.Distinct()));
         Preferences.SaveAndClearBackup();
     }
 
     /// <summary>Sends the request to delete earlier events. It is repeated at every login until the backend has received it.</summary>
     public static void SendDeletionRequests()
     {
-        foreach (var source in Waiting)
-            Services.Current.Backend?.Send(new ForgetEventsRequest(source), _ => SaveDeletionRequests([.. Waiting.Where(other => other != source)]), _ => { });
+        foreach (var source in PendingDeletionIds)
+            Services.Current.Backend?.Send(new ForgetEventsRequest(source), _ => SaveDeletionRequests([.. PendingDeletionIds.Where(other => other != source)]), _ => { });
     }
 }

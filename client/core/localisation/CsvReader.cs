@@ -17,7 +17,7 @@ public sealed class CsvReader
     /// <summary>The line on which the last record began, counted from 1.</summary>
     public int Line { get; private set; }
 
-    private int _nextLine = 1;
+    private int _nextLineNumber = 1;
 
     /// <summary>The index of a column; -1 if there is none.</summary>
     public int FindColumn(string name)
@@ -32,12 +32,12 @@ public sealed class CsvReader
     {
         while (_position < _text.Length)
         {
-            Line = _nextLine;
+            Line = _nextLineNumber;
             var fields = new List<string>();
             do fields.Add(ReadField());
             while (TryConsume(','));
             TryConsume('\r');
-            if (TryConsume('\n')) _nextLine++;
+            if (TryConsume('\n')) _nextLineNumber++;
 
             if (fields is not [""]) return fields;
         }
@@ -58,7 +58,7 @@ public sealed class CsvReader
         {
             var character = _text[_position++];
             if (character == '"' && !TryConsume('"')) break;
-            if (character == '\n') _nextLine++;
+            if (character == '\n') _nextLineNumber++;
             field.Append(character);
         }
         return field.ToString();

@@ -247,11 +247,11 @@ public static class Localisation
     }
 
     /// <summary>Shortens "de" and "que" before a French name that begins with a vowel: "d’Okembe", "qu’Arrowden".</summary>
-    private static void ElideFrenchVowel(StringBuilder builder, int name)
+    private static void ElideFrenchVowel(StringBuilder builder, int nameIndex)
     {
-        if (name < 3 || !"AEIOUÉÈÊÎ".Contains(char.ToUpperInvariant(builder[name])) || builder[name - 1] != ' ' || builder[name - 2] != 'e') return;
-        var previousCharacter = name > 3 ? builder[name - 4] : ' ';
-        if (builder[name - 3] is 'd' or 'D' ? !char.IsLetter(previousCharacter) : builder[name - 3] == 'u' && previousCharacter is 'q' or 'Q') builder.Remove(name - 2, 2).Insert(name - 2, '’');
+        if (nameIndex < 3 || !"AEIOUÉÈÊÎ".Contains(char.ToUpperInvariant(builder[nameIndex])) || builder[nameIndex - 1] != ' ' || builder[nameIndex - 2] != 'e') return;
+        var previousCharacter = nameIndex > 3 ? builder[nameIndex - 4] : ' ';
+        if (builder[nameIndex - 3] is 'd' or 'D' ? !char.IsLetter(previousCharacter) : builder[nameIndex - 3] == 'u' && previousCharacter is 'q' or 'Q') builder.Remove(nameIndex - 2, 2).Insert(nameIndex - 2, '’');
     }
 
     private static LanguageInfo Info(DeviceLanguage language) =>

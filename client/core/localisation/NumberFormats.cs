@@ -4,17 +4,17 @@ using System.Globalization;
 public static class NumberFormats
 {
     private static readonly NumberFormatInfo
-        English = NumberFormatInfo.InvariantInfo, SpaceSeparated = Style("\u00A0"), Points = Style(".");
+        English = NumberFormatInfo.InvariantInfo, SpaceSeparated = CreateFormat("\u00A0"), PointSeparated = CreateFormat(".");
 
     /// <param name="language">The name of the language's column in the text sheets.</param>
     public static NumberFormatInfo ForLanguage(string language) => language switch
     {
         "English" => English,
         "French" or "Russian" => SpaceSeparated,
-        _ => Points,
+        _ => PointSeparated,
     };
 
-    private static NumberFormatInfo Style(string thousandsSeparator) => NumberFormatInfo.ReadOnly(new()
+    private static NumberFormatInfo CreateFormat(string thousandsSeparator) => NumberFormatInfo.ReadOnly(new()
     {
         NumberGroupSeparator = thousandsSeparator, PercentGroupSeparator = thousandsSeparator, CurrencyGroupSeparator = thousandsSeparator,
         NumberDecimalSeparator = ",", PercentDecimalSeparator = ",", CurrencyDecimalSeparator = ",",

@@ -33,11 +33,11 @@ public static class SheetTextParser
         var variations = new List<GenderVariation>();
         foreach (var part in sheetText.Split(GenderEndTag)[..^1])
         {
-            var open = part.IndexOf('^');
-            var closingBracket = open < 0 ? -1 : part.IndexOf('>', open);
+            var caretIndex = part.IndexOf('^');
+            var closingBracket = caretIndex < 0 ? -1 : part.IndexOf('>', caretIndex);
             if (closingBracket < 0) break;
 
-            var conditions = part[(open + 1)..closingBracket];
+            var conditions = part[(caretIndex + 1)..closingBracket];
             var text = part[(closingBracket + 1)..].Trim();
             if (conditions.Length == 0 || text.Length == 0) break;
 

@@ -59,7 +59,7 @@ public sealed class NationalitiesDatabase
         for (var i = 0; i < NumEntries; i++, country++)
         {
             if (country == Nationality.Country.Scotland) country++;    // Scotland has no entry: its people are British
-            mDatabaseEntries[i] = new(i + 1, country, Continent(ContinentLetters[i]), $"KRD_Nationalities_{texts[i]}");
+            mDatabaseEntries[i] = new(i + 1, country, ParseContinent(ContinentLetters[i]), $"KRD_Nationalities_{texts[i]}");
         }
     }
 
@@ -88,7 +88,7 @@ public sealed class NationalitiesDatabase
         return mNationalityByContinentCache;
     }
 
-    private static Nationality.Continent Continent(char letter) => letter switch
+    private static Nationality.Continent ParseContinent(char letter) => letter switch
     {
         'A' => Nationality.Continent.Africa,
         'S' => Nationality.Continent.Asia,

@@ -32,15 +32,15 @@ public sealed class BiTexturePackerNode(AtlasRect rect)
     public BiTexturePackerNode? Insert(PackableRectangle uvRect)
     {
         if (!isLeaf) return children[0].Insert(uvRect) ?? children[1].Insert(uvRect);
-        var (right, remainingHeight) = (rect.width - uvRect.width, rect.height - uvRect.height);
-        if (imageIndex != -1 || right < 0 || remainingHeight < 0) return null;
-        if (right == 0 && remainingHeight == 0)
+        var (remainingWidth, remainingHeight) = (rect.width - uvRect.width, rect.height - uvRect.height);
+        if (imageIndex != -1 || remainingWidth < 0 || remainingHeight < 0) return null;
+        if (remainingWidth == 0 && remainingHeight == 0)
         {
             (imageIndex, uvRect.atlasRect) = (uvRect.index, rect);
             return this;
         }
-        children = right > remainingHeight
-            ? [new(rect with { width = uvRect.width }), new(rect with { x = rect.x + uvRect.width, width = right })]
+        children = remainingWidth > remainingHeight
+            ? [new(rect with { width = uvRect.width }), new(rect with { x = rect.x + uvRect.width, width = remainingWidth })]
             : [new(rect with { height = uvRect.height }), new(rect with { y = rect.y + uvRect.height, height = remainingHeight })];
         return children[0].Insert(uvRect);
     }

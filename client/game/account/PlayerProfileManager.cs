@@ -71,9 +71,9 @@ public sealed class PlayerProfileManager
     {
         // Always draw both random numbers, even if the team gets no profile picture. Otherwise, the
         // team's later random values would depend on how many pictures other teams already have.
-        var (hasPicture, randomChoice) = (random.NextDouble() < .5, random.NextDouble());
+        var (hasPicture, randomFraction) = (random.NextDouble() < .5, random.NextDouble());
         if (!hasPicture || mNumFBPicsAssigned >= MAX_BOT_FB_IMAGES || mAvilableFBProfiles.Count == 0) return null;
-        return AssignImage(mAvilableFBProfiles[(int)(randomChoice * mAvilableFBProfiles.Count)]);
+        return AssignImage(mAvilableFBProfiles[(int)(randomFraction * mAvilableFBProfiles.Count)]);
     }
 
     /// <summary>

@@ -11,13 +11,13 @@ public sealed class LeaderboardTables
         public int Count;
     }
 
-    private readonly Dictionary<LeaderboardType, Board> _boards = [];
+    private readonly Dictionary<LeaderboardType, Board> _leaderboards = [];
 
     /// <summary>The leaderboard of a type; empty until it has been loaded.</summary>
     public Board this[LeaderboardType type]
     {
-        get => _boards.GetValueOrDefault(type) ?? new();
-        set => _boards[type] = value;
+        get => _leaderboards.GetValueOrDefault(type) ?? new();
+        set => _leaderboards[type] = value;
     }
 
     /// <summary>The player's place in per cent of all players, from 1 to 100; 100 if he has none.</summary>
@@ -37,7 +37,7 @@ public static class LeaderboardRewardsTables
     public static IReadOnlyList<LeaderboardRewardEntry> GetGlobalPosRewards() => Get("GlobalPos");
 
     /// <summary>The prizes that the player has won on last week's leaderboards.</summary>
-    public static SeasonPrizes GetLastSeasonPrizes() => SeasonPrizes.Of(All, Game.instance.endSeasonRewards.results);
+    public static SeasonPrizes GetLastSeasonPrizes() => SeasonPrizes.FromResults(All, Game.instance.endSeasonRewards.results);
 
     private static Dictionary<string, List<LeaderboardRewardEntry>> All =>
         Game.instance.titleDataManager.GetDataOrDefault<Dictionary<string, List<LeaderboardRewardEntry>>>(TitleDataManager.LEADERBOARD_REWARDS_TABLE, []);

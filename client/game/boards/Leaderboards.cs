@@ -115,11 +115,11 @@ public sealed class Leaderboards
     {
         var isPlayer = entry.PlayerId == Player.mPlayfabPlayerID;
         var name = isPlayer ? Player.mPlayerName : entry.SanitiseName ? TeamNames.GetReplacementName(entry.PlayerId) : entry.DisplayName;
-        var card = isPlayer ? CosmeticLooks.GetPlayersCard() : CosmeticLooks.CardOf(entry.PlayerId, name, entry.Cosmetics) with { ProfilePictureUrl = entry.AvatarUrl, Membership = entry.Membership };
+        var card = isPlayer ? CosmeticLooks.GetPlayersCard() : CosmeticLooks.GetCard(entry.PlayerId, name, entry.Cosmetics) with { ProfilePictureUrl = entry.AvatarUrl, Membership = entry.Membership };
         return new(entry.Position, name, card.Logo, entry.StatValue, isPlayer) { PlayerId = entry.PlayerId, Card = card };
     }
 
-    public (LeaderboardTableEntry Row, LiveryPropertiesEntry? Car)? GetLastWinner(LeaderboardType type)
+    public (LeaderboardTableEntry Row, LiveryPropertiesEntry? Car)? GetLastWeeksWinner(LeaderboardType type)
     {
         if (tables[type].LastWeeksWinner is not { } winner) return null;
         var row = CreateRow(winner);

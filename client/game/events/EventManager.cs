@@ -18,7 +18,7 @@ public sealed class EventManager
     private DateTime mNextRefreshTime = DateTime.MinValue, mStartTime, mEndTime;
     private List<BoardEntry> mLeaderboardEntries = [];
     private BoardEntry? mPlayerLeaderboard;
-    private readonly LeaderboardRequests mRequests = new();
+    private readonly LeaderboardRequests mLeaderboardRequests = new();
     private int mLeaderboardPlayerCount;
     private double mLastLeaderboardUpdateTime = -1;
     private int mSelectedRaceIndex;
@@ -41,7 +41,7 @@ public sealed class EventManager
     public BoardEntry? leaderboardPlayer => mPlayerLeaderboard;
     public int leaderboardTeamCount => mLeaderboardPlayerCount;
     public bool IsUpdating => mUpdating;
-    public bool IsSyncingLeaderboards => mRequests.isRunning;
+    public bool IsSyncingLeaderboards => mLeaderboardRequests.isRunning;
 
     // ---- The schedule ----
 
@@ -90,9 +90,9 @@ public sealed class EventManager
         var brackets = GetEventBrackets(userData.GetLastPlayedEventID())!;
         var (releaseNotifications, version) = (queue.HoldNotifications(), userData.GetLastPlayedEventVerison());
         PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, Version: version), own =>
-            PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, PlayerId: LeaderboardConventions.CountEntryID, Version: version), countReply =>
+            PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, PlayerId: LeaderboardConventions.CountEntryID, Version: version), playerCountReply =>
             {
-                (lastEventPlace, lastEventTeamCount) = (own.Leaderboard.FirstOrDefault()?.Position ?? 0, countReply.Leaderboard.FirstOrDefault()?.Position ?? 0);
+                (lastEventPlace, lastEventTeamCount) = (own.Leaderboard.FirstOrDefault()?.Position ?? 0, playerCountReply.Leaderboard.FirstOrDefault()?.Position ?? 0);
                 lastEventBracket = LeaderboardBrackets.GetBracket(brackets, lastEventPlace, lastEventTeamCount);
                 queue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.EventReward);
                 releaseNotifications();
@@ -134,11 +134,11 @@ public sealed class EventManager
     /// Finds the driver of a car in a finished race. A driver lent by an event is looked up in the event's
     /// team, because after a restart of the game the player's own drivers are back in the cars.
     /// </summary>
-    public DriverInventoryItem? FindRaceDriver(RewardsResult race, int car, out bool isLent)
+    public DriverInventoryItem? FindRaceDriver(RewardsResult race, int car, out bool isEventDriver)
     {
-        var lentTeam = GetEventChampionshipData(race.EventID) is { hasTeamSelect: true } ? FindChosenTeam(GetEventTeams(race.EventID)) : null;
-        isLent = lentTeam != null;
-        return lentTeam == null ? PostRaceRewards.GetDriverInLastRace(car) : Game.instance.inventoryManager.GetDriverOrDefaultCard((car == 0 ? lentTeam.driversCar1 : lentTeam.driversCar2)[0]);
+        var eventTeam = GetEventChampionshipData(race.EventID) is { hasTeamSelect: true } ? FindChosenTeam(GetEventTeams(race.EventID)) : null;
+        isEventDriver = eventTeam != null;
+        return eventTeam == null ? PostRaceRewards.GetDriverInLastRace(car) : Game.instance.inventoryManager.GetDriverOrDefaultCard((car == 0 ? eventTeam.driversCar1 : eventTeam.driversCar2)[0]);
     }
 
     public EventData? GetEventData() => mEventData;
@@ -248,16 +248,16 @@ public sealed class EventManager
             action?.Invoke(false);
             return;
         }
-        mRequests.Begin(isComplete =>
+        mLeaderboardRequests.Begin(isComplete =>
         {
             if (isComplete) mLastLeaderboardUpdateTime = Clock.RealTime;
             action?.Invoke(isComplete);
         });
-        mRequests.SendRequest(new GetLeaderboardRequest(EVENT_STAT_NAME, MaxResultsCount: MaxLeaderboardRows), reply => mLeaderboardEntries = Leaderboards.FillLeaderboardTable(reply));
-        mRequests.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, PlayerId: LeaderboardConventions.CountEntryID), reply =>
+        mLeaderboardRequests.SendRequest(new GetLeaderboardRequest(EVENT_STAT_NAME, MaxResultsCount: MaxLeaderboardRows), reply => mLeaderboardEntries = Leaderboards.FillLeaderboardTable(reply));
+        mLeaderboardRequests.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME, PlayerId: LeaderboardConventions.CountEntryID), reply =>
         {
             mLeaderboardPlayerCount = reply.Leaderboard.FirstOrDefault()?.Position ?? 0;
-            mRequests.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME), SetPlayerEntry);
+            mLeaderboardRequests.SendRequest(new GetLeaderboardAroundPlayerRequest(EVENT_STAT_NAME), SetPlayerEntry);
         });
     }
 

@@ -51,33 +51,33 @@ public sealed partial class GmaManager
 
     public void GetPlayerVotes()
     {
-        for (var option = 0; option < 2; option++) GetPlayerVote(option);
+        for (var option = 0; option < 2; option++) RequestPlayerVote(option);
     }
 
-    private void GetPlayerVote(int option)
+    private void RequestPlayerVote(int option)
     {
         mFetchingPlayerVote[option] = true;
         PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(OPTION_STRAT_NAMES[option], Version: mCurrentPublicBanEvent?.StatVersion), reply =>
         {
             if (reply.Leaderboard is [{ StatValue: > 0 }, ..]) mVoteCasted = option;
             Done(mFetchingPlayerVote, option, FetchType.PlayerVote);
-        }, error => Retry(FetchType.PlayerVote, error, () => GetPlayerVote(option), () => Done(mFetchingPlayerVote, option, FetchType.PlayerVote)));
+        }, error => Retry(FetchType.PlayerVote, error, () => RequestPlayerVote(option), () => Done(mFetchingPlayerVote, option, FetchType.PlayerVote)));
     }
 
     public void GetVoteCounts()
     {
-        for (var option = 0; option < 2; option++) GetVoteCount(option);
+        for (var option = 0; option < 2; option++) RequestVoteCount(option);
     }
 
     /// <summary>Gets the number of votes for an option: the length of its leaderboard, which lists everybody who voted for it.</summary>
-    private void GetVoteCount(int option)
+    private void RequestVoteCount(int option)
     {
         mFetchingVoteCounts[option] = true;
         PlayFabUtils.SendRequest(new GetLeaderboardAroundPlayerRequest(OPTION_STRAT_NAMES[option], PlayerId: LeaderboardConventions.CountEntryID, Version: mCurrentPublicBanEvent?.StatVersion), reply =>
         {
             if (reply.Leaderboard is [var last, ..]) mPublicVoteCounts[option] = last.Position;
             Done(mFetchingVoteCounts, option, FetchType.VoteCounts);
-        }, error => Retry(FetchType.VoteCounts, error, () => GetVoteCount(option), () => Done(mFetchingVoteCounts, option, FetchType.VoteCounts)));
+        }, error => Retry(FetchType.VoteCounts, error, () => RequestVoteCount(option), () => Done(mFetchingVoteCounts, option, FetchType.VoteCounts)));
     }
 
     private void Done(bool[] options, int option, FetchType type)

@@ -18,7 +18,7 @@ public sealed partial class GmaManager
         public VoteState VoteState;
     }
 
-    private const int FirstSeriesWithPublicBans = 1, FirstSeriesWithT7Bans = 6;
+    private const int FirstSeriesWithPublicBans = 1, FirstSeriesWithTeamBans = 6;
 
     private T7BanEvent[] mT7BanEvents = [];
     private T7BanEvent? mCurrentT7BanEvent, mNextT7BanEvent;
@@ -190,7 +190,7 @@ public sealed partial class GmaManager
     {
         mBannedStratsCombined.Clear();
         if (Series >= FirstSeriesWithPublicBans && IsValid(mCurrentPublicBanEvent)) mBannedStratsCombined.Add(mCurrentPublicBanEvent!.BannedPublicStratId);
-        if (Series < FirstSeriesWithT7Bans || !IsValid(mCurrentT7BanEvent)) return;
+        if (Series < FirstSeriesWithTeamBans || !IsValid(mCurrentT7BanEvent)) return;
         foreach (var chosenBan in mCurrentT7BanEvent!.BannedT7Strats)
             if (!mBannedStratsCombined.Contains(chosenBan.BannedStratId)) mBannedStratsCombined.Add(chosenBan.BannedStratId);
     }
@@ -202,7 +202,7 @@ public sealed partial class GmaManager
     {
         if (!IsStratagyBanned(stratId)) return BanType.None;
         if (mCurrentPublicBanEvent?.BannedPublicStratId == stratId) return BanType.Public;
-        return mCurrentT7BanEvent != null && Series >= FirstSeriesWithT7Bans ? BanType.T7 : BanType.None;
+        return mCurrentT7BanEvent != null && Series >= FirstSeriesWithTeamBans ? BanType.T7 : BanType.None;
     }
 
     public bool AreEquippedStratsValid() => !Enumerable.Range(0, 2).Any(HasBannedStrategy);
@@ -313,7 +313,7 @@ public sealed partial class GmaManager
     {
         if (mPlayerGmaData is not { } player || Game.instance.popupNotificationQueue is not { } queue) return;
         QueueNotification(NotificationType.GMAPublicBan, FirstSeriesWithPublicBans, IsValid(mCurrentPublicBanEvent), player.LastObservedPublicBanEnd, mCurrentPublicBanEvent);
-        QueueNotification(NotificationType.GMAT7Ban, FirstSeriesWithT7Bans, IsValid(mCurrentT7BanEvent), player.LastObservedT7BanEnd, mCurrentT7BanEvent);
+        QueueNotification(NotificationType.GMAT7Ban, FirstSeriesWithTeamBans, IsValid(mCurrentT7BanEvent), player.LastObservedT7BanEnd, mCurrentT7BanEvent);
 
         void QueueNotification(NotificationType type, int from, bool isValidBan, long lastSeenBanEndTime, BanEvent? ban)
         {

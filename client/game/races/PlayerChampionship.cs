@@ -7,8 +7,8 @@ using NotificationType = PopupNotificationQueue.NotificationType;
 /// </summary>
 public sealed class PlayerChampionship
 {
-    public static string NEED_TO_SHOW_END_GAME => PreferenceKeys.ShouldShowEndGame;
-    public static string HAS_SHOWN_END_GAME => PreferenceKeys.HasShownEndGame;
+    public static string NEED_TO_SHOW_END_GAME => PreferenceKeys.ShouldShowEndGameDialog;
+    public static string HAS_SHOWN_END_GAME => PreferenceKeys.HasShownEndGameDialog;
 
     private PlayerChampionshipData? mChampionshipData;
     private PlayfabPlayerChampionshipResult? mPlayfabResult;
@@ -127,7 +127,7 @@ public sealed class PlayerChampionship
         if (series >= balance.engineDevUnlockRank && Game.instance.inventoryManager.Engines.Exists(engine => engine.balanceData.UnlockSeries == series))
             Queue(NotificationType.OnEngineUnlocked);
         if (series == balance.sponsorsUnlockTier) Queue(NotificationType.OnSponsorsUnlocked);
-        if (series == AvailableRaces.FriendsUnlockTier) Queue(NotificationType.RWFAvailable);
+        if (series == AvailableRaces.RacesWithFriendsUnlockTier) Queue(NotificationType.RWFAvailable);
         if (series == balance.GetTierForPartDev(PartType.Suspension) || series == balance.GetTierForPartDev(PartType.Gearbox))
             Queue(NotificationType.OnPartUnlocked);
     }

@@ -319,8 +319,8 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         }
         // Check that the player's own drivers have contracts, even if the game enters
         // the race by itself. Events that lend a team don't need the player's drivers.
-        var hasLentTeam = gameMode == GameModes.Event && Game.instance.eventManager.GetEventChampionshipData() is { hasTeamSelect: true };
-        if (!hasLentTeam && !UIHomeScreenRaceButton.IsTeamReady()) return;
+        var usesEventTeam = gameMode == GameModes.Event && Game.instance.eventManager.GetEventChampionshipData() is { hasTeamSelect: true };
+        if (!usesEventTeam && !UIHomeScreenRaceButton.IsTeamReady()) return;
         PostRaceRewards.ShowPendingResult(() =>
         {
             mOnRaceFeePaidAction = onPaid;

@@ -85,10 +85,10 @@ public sealed class ObjectiveManager
     // ---- Daily objectives ----
 
     /// <summary>Stores the daily objectives that the backend has chosen, except those that this version of the game doesn't know.</summary>
-    public void OnRollDailyObjectives(List<PlayerObjectiveData> drawnObjectives)
+    public void OnRollDailyObjectives(List<PlayerObjectiveData> chosenObjectives)
     {
         currentDailyObjectives.Clear();
-        foreach (var one in drawnObjectives)
+        foreach (var one in chosenObjectives)
         {
             if (GetDailyObjective(one.ID) is not { } objective) continue;
             (objective.value, objective.max) = (one.Value, one.Max);

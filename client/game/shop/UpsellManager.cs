@@ -22,7 +22,7 @@ public sealed class UpsellManager
         None, StarterPacks, ClassicCars, Liveries, DailyDeals, PromotionDeal, SixtiesCar, DailyBundles, ConvertBundles, LiveryBundles,
     }
 
-    private const int MaxTries = 3;
+    private const int MaxSectionGroupsToTry = 3;
 
     private static readonly Dictionary<ItemType, Sections[]> SectionsByItemType = new()
     {
@@ -81,7 +81,7 @@ public sealed class UpsellManager
     public Sections GetUpsellSection(bool isGameStart)
     {
         if (Game.instance.titleDataManager.UpsellPriorities?.GetValueOrDefault(isGameStart ? "Boot" : "Post Race") is not { Count: > 0 } itemTypeGroups) return Sections.Count;
-        for (var attempt = 0; attempt < MaxTries; attempt++)
+        for (var attempt = 0; attempt < MaxSectionGroupsToTry; attempt++)
         {
             mUpsellData.lastUpsellIndex = (mUpsellData.lastUpsellIndex + 1) % itemTypeGroups.Count;
             var group = itemTypeGroups[mUpsellData.lastUpsellIndex];

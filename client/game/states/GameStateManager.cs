@@ -110,7 +110,7 @@ public sealed class GameStateManager
             mCurrentState.OnExit(inState);
         }
         mCurrentState = inState;
-        if (inState.IsFrontend()) OnRaceLeft();
+        if (inState.IsFrontend()) CleanUpAfterRace();
         CrashReport.AddNote("GameState", inState.GetType().Name);
         isChangingState = false;
         inState.OnEnter(false);
@@ -121,7 +121,7 @@ public sealed class GameStateManager
     /// Clears all that is left of a race. Called whenever the menus open or
     /// the game restarts, however the race ended and even if there was none.
     /// </summary>
-    private static void OnRaceLeft()
+    private static void CleanUpAfterRace()
     {
         // Let animations follow the frame time again. During a race, they follow its simulation steps.
         Services.Current.RaceStepSeconds = null;
@@ -178,7 +178,7 @@ public sealed class GameStateManager
 
     public void Destroy()
     {
-        OnRaceLeft();
+        CleanUpAfterRace();
         Services.Current.RemoveGameStateListeners();
     }
 }

@@ -233,7 +233,7 @@ public interface ITyreChoiceScreen
 public interface IStartLightsDisplay
 {
     /// <param name="from">Where to begin the sequence, from 0 at the first light to 1 at the start, for a player who arrives late.</param>
-    void PlayGridLights(float from = 0);
+    void PlayStartLights(float from = 0);
 }
 
 /// <summary>Shows the grid for some seconds, then enters the next phase.</summary>
@@ -317,7 +317,7 @@ public class LocalSimPreRaceState(EGameState inType = EGameState.LocalSimPreRace
         {
             Game.instance.sessionManager.circuit?.CalculateGridPositions();
             mLightsOut = true;
-            (UI?.currentScreen as IStartLightsDisplay)?.PlayGridLights();
+            (UI?.currentScreen as IStartLightsDisplay)?.PlayStartLights();
             AudioManager.instance.raceStart.Play();
         }
         base.Update();

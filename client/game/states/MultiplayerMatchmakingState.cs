@@ -98,7 +98,7 @@ public sealed class MultiplayerMatchmakingState() : GameState(EGameState.Multipl
     }
 
     /// <summary>Reads which race the player is returning to.</summary>
-    private void OnChampionshipRaceDataResult(DataReply reply)
+    private void OnChampionshipRaceDataResult(DataByKeyReply reply)
     {
         try
         {

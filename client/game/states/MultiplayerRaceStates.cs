@@ -65,7 +65,7 @@ public abstract class MatchPhaseState(EGameState inType, FirstScreen? firstScree
         }, ScheduleNextQuery, onError: error =>
         {
             ScheduleNextQuery();
-            MatchStage.ReportLogout(error);
+            MatchStage.ReportIfLoggedOut(error);
         });
 
         void ScheduleNextQuery() => _nextMatchQueryTime = Clock.RealTime + MatchQueryIntervalSeconds;
@@ -296,7 +296,7 @@ public sealed class MultiplayerPreRaceState() : MatchPhaseState(EGameState.Multi
         {
             Game.instance.sessionManager.circuit?.CalculateGridPositions();
             mLightsOut = true;
-            display.PlayGridLights(TimeSync.GetGridLightsPositionNormalized());
+            display.PlayStartLights(TimeSync.GetGridLightsPositionNormalized());
         }
         if (TimeSync.HasStageStarted(Stage.RaceStart)) GoToRace();
     }
@@ -309,7 +309,7 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
     /// <summary>Seconds after which the player may leave the match even if the match server hasn't confirmed it.</summary>
     private const float MaxLeaveSeconds = 15;
 
-    private bool _isMatchLost;
+    private bool _isMatchOver;
     private float _secondsSinceLeaving = -1;
 
     protected override bool IsLeaving => _secondsSinceLeaving >= 0;
@@ -317,7 +317,7 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
     public override void OnEnter(bool fromSave)
     {
         base.OnEnter(fromSave);
-        (_isMatchLost, _secondsSinceLeaving) = (false, -1);
+        (_isMatchOver, _secondsSinceLeaving) = (false, -1);
         Managers.chatManager.SetState(MultiplayerChatManager.ChatState.Enabled);
         StartConnectionCheck();
     }
@@ -331,7 +331,7 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
     public override void Update()
     {
         base.Update();
-        if (_isMatchLost) return;
+        if (_isMatchOver) return;
         if (IsLeaving && (_secondsSinceLeaving += Clock.RealDelta) > MaxLeaveSeconds)
         {
             FinishLeaving();
@@ -363,7 +363,7 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
 
     private void FinishLeaving()
     {
-        _isMatchLost = true;
+        _isMatchOver = true;
         PlayWithFriends.instance.lobbyManager.dataManager.LeaveRaceOffline();
         Game.instance.stateManager.SetState(EGameState.MultiplayerQuitGameState);
     }
@@ -372,9 +372,9 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
     /// Call when the match server doesn't know the match any more. If the race is about to end, it ends
     /// at once. Otherwise, asks the backend whether the match still exists.
     /// </summary>
-    public void OnMatchLost()
+    public void OnMatchUnknownToServer()
     {
-        if (_isMatchLost || !Game.instance.stateManager.IsInState(type)) return;
+        if (_isMatchOver || !Game.instance.stateManager.IsInState(type)) return;
         // If the player has chosen to leave the race, take him to the home screen now. The match
         // server has already removed him from the match, but its confirmation never arrived.
         if (IsLeaving)
@@ -387,7 +387,7 @@ public sealed class MultiplayerRaceState() : MatchPhaseState(EGameState.Multipla
             CheckMatch(true);
             return;
         }
-        _isMatchLost = true;
+        _isMatchOver = true;
         OnSessionEnd();
     }
 }

@@ -139,7 +139,7 @@ public sealed class TournamentManager
     public void FetchTournamentData() =>
         PlayFabUtils.SendRequest(new GetTitleDataRequest([TitleDataManager.TOURNAMENT_DATA, TitleDataManager.TOURNAMENT_STORE_DATA]), OnFetchTournamentDataResponse);
 
-    private void OnFetchTournamentDataResponse(DataReply reply)
+    private void OnFetchTournamentDataResponse(DataByKeyReply reply)
     {
         if (reply.Data.TryGetValue(TitleDataManager.TOURNAMENT_DATA, out var text) && Json.Read<TournamentData>(text) is var data
             && (data.GlobalIndex != mGlobalIndexServer || data.ID != mTournamentIDServer))
@@ -157,10 +157,10 @@ public sealed class TournamentManager
             RefreshOpenPage();
         }
         if (!reply.Data.TryGetValue(TitleDataManager.TOURNAMENT_STORE_DATA, out text)) return;
-        var (previousLongStoreID, previousShortStoreID) = (longStore?.storeID, shortStore?.storeID);
+        var (previousTwoWeekShopID, previousWeeklyShopID) = (longStore?.storeID, shortStore?.storeID);
         mTournamentStoreData = Json.Read<TournamentStoreData>(text);
-        if (longStore?.storeID != previousLongStoreID) storeLongRefreshOnDailyTick?.Invoke();
-        if (shortStore?.storeID != previousShortStoreID) storeShortRefreshOnDailyTick?.Invoke();
+        if (longStore?.storeID != previousTwoWeekShopID) storeLongRefreshOnDailyTick?.Invoke();
+        if (shortStore?.storeID != previousWeeklyShopID) storeShortRefreshOnDailyTick?.Invoke();
     }
 
     // ---- The player's races ----
@@ -182,16 +182,16 @@ public sealed class TournamentManager
 
     public int RacesCompletedToday => GetResults(DayIndex).Count(static result => result.HasResults);
     public bool RaceAvailable => RacesCompletedToday < NUMBER_RACES_PER_DAY;
-    public bool HasParticipatedInTournament => HasRacedIn(TournamentID);
+    public bool HasParticipatedInTournament => HasRacedInTournament(TournamentID);
 
     /// <summary>Whether the player has raced in the current tournament, or during the countdown, in the one that has just ended.</summary>
-    public bool HasParticipatedInLastTournament => HasRacedIn(mActive ? TournamentID : TournamentID - 1);
+    public bool HasParticipatedInLastTournament => HasRacedInTournament(mActive ? TournamentID : TournamentID - 1);
 
     /// <summary>
     /// Whether the player has raced in a tournament. Includes a race whose result he is still
     /// looking at: it isn't among the results yet, but the leaderboards already count it.
     /// </summary>
-    private bool HasRacedIn(int tournament) => mTournamentPlayerData is { RacesResults.Count: > 0 } own && own.LastPlayedTournamentID == tournament
+    private bool HasRacedInTournament(int tournament) => mTournamentPlayerData is { RacesResults.Count: > 0 } own && own.LastPlayedTournamentID == tournament
         || PostRaceRewards.GetPostRaceRewards() is { GM: (int)GameModes.Tournament } race && race.TournamentID == tournament;
 
     // ---- Days and points ----
@@ -215,21 +215,21 @@ public sealed class TournamentManager
 
     // ---- The player's points and place ----
 
-    private static TournamentLeaderboards TournamentBoards => Game.instance.tournamentLeaderboards;
+    private static TournamentLeaderboards LatestLeaderboards => Game.instance.tournamentLeaderboards;
 
     /// <summary>The player's points. The leaderboard may not include his last race yet, so his results count if they are higher.</summary>
-    public int PlayerPoints => Math.Max(TournamentBoards.CurrentLeaderboard.PlayerEntry?.StatValue ?? 0, RacePoints);
+    public int PlayerPoints => Math.Max(LatestLeaderboards.CurrentLeaderboard.PlayerEntry?.StatValue ?? 0, RacePoints);
 
     public TournamentLeaderboardRewardData[] GetTournamentLeaderboardRewards() => mBalanceData?.LeaderboardRewards ?? [];
 
     /// <returns>Null until the player has a place on the tournament's leaderboard.</returns>
-    public TournamentLeaderboardRewardData? PlayerPosition => HasParticipatedInTournament ? GetPlayerBracket(TournamentBoards.CurrentLeaderboard) : null;
+    public TournamentLeaderboardRewardData? PlayerPosition => HasParticipatedInTournament ? GetPlayerBracket(LatestLeaderboards.CurrentLeaderboard) : null;
 
     /// <summary>The player's place in words; "-" if he has none.</summary>
     public string PlaceText => PlayerPosition is { } place ? Localisation.Localise(GetBracketName(place.bracket)) : "-";
 
     /// <summary>The player's place in the current tournament, or during the countdown, in the one that has just ended; null if he has none.</summary>
-    public TournamentLeaderboardRewardData? CurrentOrLastPlayerPosition => HasParticipatedInLastTournament ? GetPlayerBracket(TournamentBoards.ShownLeaderboard) : null;
+    public TournamentLeaderboardRewardData? CurrentOrLastPlayerPosition => HasParticipatedInLastTournament ? GetPlayerBracket(LatestLeaderboards.ShownLeaderboard) : null;
 
     private TournamentLeaderboardRewardData? GetPlayerBracket(LeaderboardTables.Board board) =>
         board.PlayerEntry is { StatValue: > 0 } ownEntry ? GetLeaderboardRewardTier(ownEntry.Position, board.Count) : null;

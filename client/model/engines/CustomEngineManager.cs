@@ -12,7 +12,7 @@ public sealed class CustomEngineManager
     private TournamentRosterData[]? mTournamentRosters;
     private bool mUpdateBlocked;
     /// <summary>The ID of the tournament for which a new engine has already been requested.</summary>
-    private int mAskedForCycle = -1;
+    private int mLastRequestedTournamentID = -1;
     private const double RushAnimationSeconds = .9;
     private double mRushAnimationEndTime;
 
@@ -20,7 +20,7 @@ public sealed class CustomEngineManager
     /// When the player pays to finish research at once, pages animate how its remaining time
     /// runs out. This value falls from 1 to 0 during the animation, and is 0 at any other time.
     /// </summary>
-    public static float UnplayedShareOfRushAnimation => (float)Math.Max(0, (Game.instance.customEngineManager.mRushAnimationEndTime - Clock.RealTime) / RushAnimationSeconds);
+    public static float RemainingRushAnimationShare => (float)Math.Max(0, (Game.instance.customEngineManager.mRushAnimationEndTime - Clock.RealTime) / RushAnimationSeconds);
 
     /// <summary>Raised after each reply of the backend has been applied.</summary>
     public event Action? EngineChanged;
@@ -123,16 +123,16 @@ public sealed class CustomEngineManager
     {
         if (!Game.IsActiveAndComplete() || !UIManager.InstanceExists || customEngine is not { } engine) return;
         var screen = UIManager.instance.currentScreen;
-        if (Game.instance.stateManager.IsInState(EGameState.Frontend) && engine.Data.TournamentID != CurrentTournamentDay.ID && mAskedForCycle != CurrentTournamentDay.ID)
+        if (Game.instance.stateManager.IsInState(EGameState.Frontend) && engine.Data.TournamentID != CurrentTournamentDay.ID && mLastRequestedTournamentID != CurrentTournamentDay.ID)
         {
-            mAskedForCycle = CurrentTournamentDay.ID;
+            mLastRequestedTournamentID = CurrentTournamentDay.ID;
             ResetCustomEngine(CurrentTournamentDay.ID, CurrentTournamentDay.RosterID, UIManager.instance.RefreshCurrentPage);
             return;
         }
         // A message that is waiting for the home screen is shown earlier if the player opens one of the engine pages.
         var (queue, notificationType) = (Game.instance.popupNotificationQueue, PopupNotificationQueue.NotificationType.CustomEngineUpgradeFinished);
         var isSeen = screen is PowertrainDevelopmentScreen or EngineUpgradeScreen or EngineSelectionScreen;
-        if (mUpdateBlocked && !(isSeen && queue.IsNotificationInQueue(notificationType)) || UnplayedShareOfRushAnimation > 0 || GetBuildingTimeLeft() is not { } left || left > TimeSpan.Zero
+        if (mUpdateBlocked && !(isSeen && queue.IsNotificationInQueue(notificationType)) || RemainingRushAnimationShare > 0 || GetBuildingTimeLeft() is not { } left || left > TimeSpan.Zero
             || isSeen && UIManager.instance.dialogBoxManager.IsDialogOpen()) return;
         mUpdateBlocked = true;
         queue.RemoveNotification(notificationType);

@@ -53,7 +53,7 @@ public sealed class Headquarters
     public int GetAvalibleStaff()
     {
         var game = Game.instance;
-        return StaffRules.GetFreeStaff(Career, data ?? new(), game.partsManager.partsData, [game.player.team.driver1?.state, game.player.team.driver2?.state],
+        return StaffRules.GetFreeStaffCount(Career, data ?? new(), game.partsManager.partsData, [game.player.team.driver1?.state, game.player.team.driver2?.state],
             game.userDataManager.customEngine);
     }
 
@@ -70,7 +70,7 @@ public sealed class Headquarters
     public bool isMaxStaffLevel => staffLevel >= BalanceData.staffData.Length;
 
     public int GetUpgradeCost() => BalanceData.levelData[hqLevel - 1].UpgradeCost;
-    public int GetRushCost() => RushRules.GetHeadquartersPrice(Career, data?.UpgradeTime ?? 0, ServerTimeMilliseconds);
+    public int GetRushCost() => RushRules.GetHeadquartersRushPrice(Career, data?.UpgradeTime ?? 0, ServerTimeMilliseconds);
     public TimeSpan GetUpgradeTimeLeft() => TimeSpan.FromMilliseconds((data?.UpgradeTime ?? 0) - ServerTimeMilliseconds);
 
     public int GetMaxStaffForHQLevel(int inLevel) => GetStaffForLevel(BalanceData.levelData[Math.Min(inLevel, BalanceData.levelData.Length) - 1].MaxStaffLevel);
@@ -85,5 +85,5 @@ public sealed class Headquarters
     // ---- Projects ----
 
     public TimeSpan GetProjectTimeLeft() => TimeSpan.FromMilliseconds((projects.GetProjectInProgress()?.EndTime ?? 0) - ServerTimeMilliseconds);
-    public int GetProjectRushCost() => RushRules.GetProjectPrice(Career, projects.GetProjectInProgress()?.EndTime ?? 0, ServerTimeMilliseconds);
+    public int GetProjectRushCost() => RushRules.GetProjectRushPrice(Career, projects.GetProjectInProgress()?.EndTime ?? 0, ServerTimeMilliseconds);
 }

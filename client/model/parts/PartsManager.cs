@@ -60,7 +60,7 @@ public sealed class PartsManager
         if (result.DC != null) game.userDataManager.SetDevCurrency(result.DC);
         BackendCalls.UpdateBalances(function, result.MN, result.PT);
         if (result.carParts != null) SetPartsData(result.carParts);
-        if (result.recycled != null) Workshop.ShowRecycledMaterials(result.recycled, mIsRecyclingNewPart);
+        if (result.recycled != null) CarPartUtility.ShowRecycledMaterials(result.recycled, mIsRecyclingNewPart);
         mIsRecyclingNewPart = false;
         game.player.team.RefreshTraits();
         OnPartDataUpdated?.Invoke();
@@ -80,14 +80,14 @@ public sealed class PartsManager
     public int GetPartBuildCost(PartType part_type, int base_cost, int modifier = 0) => Math.Max(0, modifier + Bonuses.GetPartCost(base_cost, (int)part_type));
 
     public bool CanPlayerAffordAnyPartUpgrade() => partsData.PartBuilder.Exists(department =>
-        Workshop.IsOpen(department.Part) && balanceData?.GetPartBalanceData(department.Part, department.Level + 1) is { } next
-        && Workshop.IsUnlocked(next) && Game.instance.userDataManager.CanAffordPartWithCurrentDevItems(next));
+        CarPartUtility.IsOpen(department.Part) && balanceData?.GetPartBalanceData(department.Part, department.Level + 1) is { } next
+        && CarPartUtility.IsUnlocked(next) && Game.instance.userDataManager.CanAffordPartWithCurrentDevItems(next));
 
     /// <summary>The time until a part is finished; negative after that.</summary>
     public static TimeSpan GetBuildTimeRemaining(BuildingPart partInProgress) => ServerTime.GetCorrectedLocalTimeOffset(partInProgress.EndTime) - Services.Current.Clock.UtcNow;
 
     /// <summary>Finished parts about which the player hasn't been notified yet.</summary>
-    public List<PartType> untoldParts { get; } = [];
+    public List<PartType> unannouncedParts { get; } = [];
 
     /// <summary>Notifies the player once about each finished part, even if it was finished during a race or while the game was closed.</summary>
     public void Update()
@@ -96,13 +96,13 @@ public sealed class PartsManager
         for (var i = 0; i < partsData.Building.Count; i++)
         {
             if (partsData.Building[i] is not { } partInProgress || GetBuildTimeRemaining(partInProgress) > TimeSpan.Zero) continue;
-            if (untoldParts.Contains((PartType)i) || Preferences.GetText($"{PreferenceKeys.LastNotifiedPartTime}{i}") == $"{partInProgress.EndTime}") continue;
+            if (unannouncedParts.Contains((PartType)i) || Preferences.GetText($"{PreferenceKeys.LastNotifiedPartTime}{i}") == $"{partInProgress.EndTime}") continue;
 
             // Don't notify a player who is looking at a page with his parts, because he sees there that the part is finished.
             if (UIManager.instance.currentScreen is PartDesignSelectionScreen or FitPartsScreen) MarkPartAsAnnounced((PartType)i);
             else
             {
-                untoldParts.Add((PartType)i);
+                unannouncedParts.Add((PartType)i);
                 Game.instance.popupNotificationQueue.AddNotificationToQueue(PopupNotificationQueue.NotificationType.PartBuilt);
                 UIManager.instance.RefreshCurrentPage();
             }
@@ -112,7 +112,7 @@ public sealed class PartsManager
     /// <summary>Remembers that the player knows about the finished part, so that he isn't notified again.</summary>
     public void MarkPartAsAnnounced(PartType part)
     {
-        untoldParts.Remove(part);
+        unannouncedParts.Remove(part);
         Preferences.SetText($"{PreferenceKeys.LastNotifiedPartTime}{(int)part}", $"{GetBuildingPart(part)?.EndTime}");
         Preferences.Save();
     }

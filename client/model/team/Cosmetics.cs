@@ -46,7 +46,7 @@ public sealed class PlayerCareerRewards
     /// The tokens that the player got in his last collection, instead of cosmetic items
     /// that he already had; null if he has collected nothing since the game was started.
     /// </summary>
-    public Payout? collectedTokens { get; private set; }
+    public Payout? payoutForDuplicates { get; private set; }
 
     public void CollectAllAchievements(Action<bool>? inAction) => BackendCalls.Send(server => server.CosmeticRewards_CollectAllAchievements(), collected =>
     {
@@ -57,7 +57,7 @@ public sealed class PlayerCareerRewards
             userData.LocalAddCosmeticOwned((CosmeticType)reward.rewardType, $"{reward.cosmeticID}");
             Game.instance.player.cosmetics.QueueAddItem((CosmeticType)reward.rewardType, $"{reward.cosmeticID}");
         }
-        collectedTokens = Payout.Apply(new PlayerRewardResult { PT = collected.PT });
+        payoutForDuplicates = Payout.Apply(new PlayerRewardResult { PT = collected.PT });
         inAction?.Invoke(true);
     }, () => inAction?.Invoke(false), blocksInput: true);
 }

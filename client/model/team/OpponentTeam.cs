@@ -68,7 +68,7 @@ public sealed class OpponentTeam : Team
     public override void AddSimulationData(SimulationTeamData? simulationTeam)
     {
         base.AddSimulationData(simulationTeam);
-        if (isBot && ComputerTeams.TryParse(GetPlayfabID(), out _, out var rivalIndex)) simulationTeam?.SetTeamColor(TeamColours.instance.teamColours[rivalIndex]);
+        if (isBot && ComputerTeams.TryParseTeamID(GetPlayfabID(), out _, out var rivalIndex)) simulationTeam?.SetTeamColor(TeamColours.instance.teamColours[rivalIndex]);
     }
 
     private void SetupBot(RSPPlayerData record, string rivalID)
@@ -157,14 +157,14 @@ public sealed class OpponentTeam : Team
         else
         {
             profileSelectionData = info.ProfileSelectionData;
-            LiveryPropertiesEntry? lentLivery = null;
-            mLiveryDataTeam = EventTeams.GetLiveryInEvent(mLiveryDataTeam, ref lentLivery);
+            LiveryPropertiesEntry? eventLivery = null;
+            mLiveryDataTeam = EventTeams.GetLiveryInEvent(mLiveryDataTeam, ref eventLivery);
         }
     }
 
     public void SetupTeamFromPlayfab(TeamSerialized deck)
     {
-        if (isBot) UsePrescribedCards(deck);
+        if (isBot) ApplyEventCards(deck);
         for (var i = 0; i < CAR_COUNT; i++)
         {
             GetCar(i).SetDriver(new(deck.Drivers[i]));
@@ -177,7 +177,7 @@ public sealed class OpponentTeam : Team
     }
 
     /// <summary>Replaces the cards if the event prescribes the same ones for all teams.</summary>
-    private static void UsePrescribedCards(TeamSerialized deck)
+    private static void ApplyEventCards(TeamSerialized deck)
     {
         if (EventTeams.Rules is not { } rules) return;
         for (var i = 0; i < Math.Min(CAR_COUNT, rules.specDrivers.Length); i++)

@@ -14,7 +14,7 @@ public sealed class PlayerTeam : Team
     /// of the player's usual team. A team for an event is never submitted to the backend.
     /// </summary>
     public bool isEventTeam { get; private set; }
-    private LiveryPropertiesEntry? mLentLivery;
+    private LiveryPropertiesEntry? mEventLivery;
 
     public override bool isPlayersTeam => true;
     public override string teamName => Game.instance.player.teamName;
@@ -151,7 +151,7 @@ public sealed class PlayerTeam : Team
     /// (<see cref="CarRenderManager.GetPlayerLiveryData"/>), because an event may lend the team other cars.
     /// </summary>
     public override LiveryPropertiesEntry? GetLiveryData() => EventTeams.CanSelectTeam
-        ? CarRenderManager.instance.GetEventLivery() : EventTeams.GetLiveryInEvent(CarRenderManager.instance.GetPlayerLiveryData(), ref mLentLivery);
+        ? CarRenderManager.instance.GetEventLivery() : EventTeams.GetLiveryInEvent(CarRenderManager.instance.GetPlayerLiveryData(), ref mEventLivery);
 
     public int GetNumberOfStaffAssignedToDrivers() => (driver1?.contractDetails?.Staff ?? 0) + (driver2?.contractDetails?.Staff ?? 0);
 
@@ -208,12 +208,12 @@ public static class EventTeams
     /// Returns the livery that a team uses in the event. If the event doesn't allow the team's own
     /// car, the team gets the newest car that is allowed, painted in the colours of its own livery.
     /// </summary>
-    /// <param name="lentLivery">The livery that was last created for the team. It is used again if it still fits.</param>
-    public static LiveryPropertiesEntry? GetLiveryInEvent(LiveryPropertiesEntry? own, ref LiveryPropertiesEntry? lentLivery)
+    /// <param name="eventLivery">The livery that was last created for the team. It is used again if it still fits.</param>
+    public static LiveryPropertiesEntry? GetLiveryInEvent(LiveryPropertiesEntry? own, ref LiveryPropertiesEntry? eventLivery)
     {
         if (own == null || Cars is not { vehiclesIDs: [.., var newestVehicleID] } allowedCars || allowedCars.HasVehicleID(own.VehicleID)) return own;
-        if (lentLivery?.ID == own.ID && lentLivery.VehicleID == newestVehicleID) return lentLivery;
+        if (eventLivery?.ID == own.ID && eventLivery.VehicleID == newestVehicleID) return eventLivery;
         var liveryColours = CarRenderManager.instance.GetPaint(own);
-        return lentLivery = own.CopyForVehicle(newestVehicleID, TeamColor.Create(liveryColours.Primary, liveryColours.Secondary, liveryColours.Tertiary));
+        return eventLivery = own.CopyForVehicle(newestVehicleID, TeamColor.Create(liveryColours.Primary, liveryColours.Secondary, liveryColours.Tertiary));
     }
 }

@@ -25,8 +25,8 @@ public sealed class TeamLogo
 
     public TeamLogo()
     {
-        logoIcon = RandomUtility.GetRandomInc(1, Icons);
-        backgroundIcon = RandomUtility.GetRandomInc(1, BackgroundCount);
+        logoIconIndex = RandomUtility.GetRandomInc(1, Icons);
+        backgroundIconIndex = RandomUtility.GetRandomInc(1, BackgroundCount);
         if (RandomUtility.GetCoinFlip()) mBackgroundColorIndex = RandomUtility.GetRandom(0, Colours.backgroundColors.Length);
         else mBackgroundGradientIndex = RandomUtility.GetRandom(0, Colours.backgroundGradients.Length);
         if (RandomUtility.GetCoinFlip()) mLogoColorIndex = RandomUtility.GetRandom(0, Colours.logoColors.Length);
@@ -37,15 +37,15 @@ public sealed class TeamLogo
     /// Creates a logo. The icon and the background each have either a colour
     /// or a gradient; the index of the other is <see cref="INVALID_INDEX"/>.
     /// </summary>
-    public TeamLogo(int logoIcon, int backgroundIcon, int logoColor, int logoGradient, int backgroundColor, int backgroundGradient)
+    public TeamLogo(int logoIconIndex, int backgroundIconIndex, int logoColor, int logoGradient, int backgroundColor, int backgroundGradient)
     {
-        (this.logoIcon, this.backgroundIcon) = (logoIcon, backgroundIcon);
+        (this.logoIconIndex, this.backgroundIconIndex) = (logoIconIndex, backgroundIconIndex);
         (mLogoColorIndex, mLogoGradientIndex) = (logoColor, logoGradient);
         (mBackgroundColorIndex, mBackgroundGradientIndex) = (backgroundColor, backgroundGradient);
     }
 
-    public int logoIcon { get; }
-    public int backgroundIcon { get; }
+    public int logoIconIndex { get; }
+    public int backgroundIconIndex { get; }
 
     public bool HasLogoGradient() => mLogoGradientIndex != INVALID_INDEX;
     public bool HasBagroundGradient() => mBackgroundGradientIndex != INVALID_INDEX;

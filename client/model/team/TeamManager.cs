@@ -114,8 +114,8 @@ public sealed class TeamManager
             .. opponents.Where(team => team.isBot && !TeamAppearance.IsHidden(team)).Select(team => team.simTeamData?.GetTeamColor()).OfType<TeamColor>()];
         foreach (var team in opponents.Where(team => !team.isBot))
         {
-            var badgeText = TeamAppearance.GetDistinctTeamName(team.GetPlayfabID(), team.teamName, mFrontendTeams.OfType<Team>().Select(other => (other.GetPlayfabID(), other.teamName)));
-            team.ApplyColours(badgeText, TeamAppearance.ChooseColours(badgeText, usedColours), shouldPaintCars: Array.Exists(mFrontendTeams, other => other != team && other is not (null or OpponentTeam { isBot: true })
+            var distinctTeamName = TeamAppearance.GetDistinctTeamName(team.GetPlayfabID(), team.teamName, mFrontendTeams.OfType<Team>().Select(other => (other.GetPlayfabID(), other.teamName)));
+            team.ApplyColours(distinctTeamName, TeamAppearance.ChooseColours(distinctTeamName, usedColours), shouldPaintCars: Array.Exists(mFrontendTeams, other => other != team && other is not (null or OpponentTeam { isBot: true })
                 && other.GetLiveryData()?.ID == team.GetLiveryData()?.ID));
         }
     }

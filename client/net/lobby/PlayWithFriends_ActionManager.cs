@@ -41,13 +41,13 @@ public abstract class PlayWithFriends_Action : MatchStage
     private readonly MultiplayerMessageLoop mLoop;
     private bool mShouldSendAfterSubmission;
 
-    protected PlayWithFriends_LobbyManager Manager { get; }
-    protected long RoomID => Manager.manager.dataManager.GetGroupID();
+    protected PlayWithFriends_LobbyManager LobbyManager { get; }
+    protected long RoomID => LobbyManager.manager.dataManager.GetGroupID();
 
     /// <param name="maxAttempts">After how many attempts without a reply the request ends; 0 for no limit.</param>
     protected PlayWithFriends_Action(MultiplayerClient client, PlayWithFriends_LobbyManager manager, MessageType commandType, MessageType replyType, float intervalSeconds = 2, int maxAttempts = 0) : base(client)
     {
-        Manager = manager;
+        LobbyManager = manager;
         mLoop = Loop(new()
         {
             mode = MultiplayerLoopMode.UntilReceived, clientMessageType = commandType, serverMessageTypes = [replyType, MessageType.HUB_response_RequestAuth],
@@ -57,7 +57,7 @@ public abstract class PlayWithFriends_Action : MatchStage
             timeoutMaxTimeSec = maxAttempts > 0 ? (maxAttempts + 1) * intervalSeconds : 0,
             sendMessageHandler = type =>
             {
-                foreach (var body in CreateMessages()) Network.SendMessage(type, NetworkMessage.Of(body));
+                foreach (var body in CreateMessages()) Network.SendMessage(type, NetworkMessage.FromBody(body));
                 return true;
             },
             receivedMessageHandler = (packet, type) => type == MessageType.HUB_response_RequestAuth ? OnLoginRequested() : OnReply(packet),
@@ -120,13 +120,13 @@ public abstract class PlayWithFriends_ChoiceAction(MultiplayerClient client, Pla
 public sealed class PlayWithFriends_RaceDetailsAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
     : PlayWithFriends_ChoiceAction(client, manager, MessageType.GROUP_command_RaceDetails, MessageType.GROUP_response_RaceDetails)
 {
-    protected override IEnumerable<object> CreateMessages() => [new ORDRaceDetailsGroup { groupID = RoomID, raceDetails = Manager.GetRaceDetails() }];
+    protected override IEnumerable<object> CreateMessages() => [new ORDRaceDetailsGroup { groupID = RoomID, raceDetails = LobbyManager.GetRaceDetails() }];
 }
 
 public sealed class PlayWithFriends_LobbyOptionsAction(MultiplayerClient client, PlayWithFriends_LobbyManager manager)
     : PlayWithFriends_ChoiceAction(client, manager, MessageType.GROUP_command_LobbyOptions, MessageType.GROUP_response_LobbyOptions)
 {
-    protected override IEnumerable<object> CreateMessages() => [new ORDLobbyOptionsGroup { groupID = RoomID, options = Manager.GetLobbyOptions() }];
+    protected override IEnumerable<object> CreateMessages() => [new ORDLobbyOptionsGroup { groupID = RoomID, options = LobbyManager.GetLobbyOptions() }];
 }
 
 /// <summary>Asks the server to remove one or more members from the room.</summary>
@@ -199,9 +199,9 @@ public sealed class PlayWithFriends_LeaveAction(MultiplayerClient client, PlayWi
 
     private void LeaveRoom(bool isServerInformed = true)
     {
-        var (events, handler) = (Manager.listener, mActionHandler);
+        var (events, handler) = (LobbyManager.listener, mActionHandler);
         mActionHandler = null;
-        Manager.manager.Reset(isServerInformed);
+        LobbyManager.manager.Reset(isServerInformed);
         events?.OnPlayerLeft(true, null);
         handler?.OnGroupLeaveComplete();
     }
@@ -248,8 +248,8 @@ public sealed class PlayWithFriends_ReadyAction(MultiplayerClient client, PlayWi
 
     private void End()
     {
-        Manager.groupManager.SetForceClientReady(false, mIsReady);
-        if (mIsReady) Manager.listener?.OnClientReady();
-        else Manager.listener?.OnClientUnready();
+        LobbyManager.groupManager.SetForceClientReady(false, mIsReady);
+        if (mIsReady) LobbyManager.listener?.OnClientReady();
+        else LobbyManager.listener?.OnClientUnready();
     }
 }

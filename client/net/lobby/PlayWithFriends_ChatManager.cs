@@ -32,7 +32,7 @@ public sealed class PlayWithFriends_ChatManager(MultiplayerClient client, PlayWi
         manager.listener?.OnNewChatMessage(entry.Clone());
     }
 
-    private void Send(PWFChatSendEntry entry) => client.network.SendMessage(MessageType.GROUP_command_Chat, NetworkMessage.Of(new ORDChatGroup
+    private void Send(PWFChatSendEntry entry) => client.network.SendMessage(MessageType.GROUP_command_Chat, NetworkMessage.FromBody(new ORDChatGroup
     {
         groupID = manager.manager.dataManager.GetGroupID(), chatMessageID = entry.chatMessageID, chatOption = entry.data.chatOption,
     }));
@@ -49,9 +49,9 @@ public sealed class PlayWithFriends_ChatManager(MultiplayerClient client, PlayWi
         for (var i = mChat.Count - 1; i >= 0; i--)
         {
             if (mChat[i].serverTimeMS > mCurrentChatTimeMS) continue;
-            var line = mChat[i];
+            var chatEntry = mChat[i];
             mChat.RemoveAt(i);
-            manager.listener?.OnNewChatMessage(line.Clone());
+            manager.listener?.OnNewChatMessage(chatEntry.Clone());
         }
     }
 
@@ -70,8 +70,8 @@ public sealed class PlayWithFriends_ChatManager(MultiplayerClient client, PlayWi
     /// <summary>Adds new chat lines from the server. The server repeats recent ones in case they were lost, so known ones are left out.</summary>
     private void SyncChat(RSPChatSyncGroup reply)
     {
-        mChat.AddRange(reply.chatUpdates.Where(line => line != null && line.serverTimeMS > lastChatUpdateTimeMS && line.authorPlayfabID != client.data.mPlayfabPlayerID
-            && (uint)line.chatOption < (uint)chatOptions.Length));
+        mChat.AddRange(reply.chatUpdates.Where(chatEntry => chatEntry != null && chatEntry.serverTimeMS > lastChatUpdateTimeMS && chatEntry.authorPlayfabID != client.data.mPlayfabPlayerID
+            && (uint)chatEntry.chatOption < (uint)chatOptions.Length));
         lastChatUpdateTimeMS = mCurrentChatTimeMS = Math.Max(lastChatUpdateTimeMS, reply.lastChatUpdateTimeMS);
     }
 }

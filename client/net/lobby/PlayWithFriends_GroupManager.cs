@@ -170,7 +170,7 @@ public sealed class PlayWithFriends_GroupDataCache(PlayWithFriends_GroupManager 
         string[] missingIds = [.. manager.GetSlots_Real().Where(slot => slot.isPlayer && !mCache.ContainsKey(slot.playfabID)).Select(slot => slot.playfabID)];
         foreach (var id in missingIds)
             if (mMissingPlayfabIdsList.Add(id)) FetchMember(id);
-        if (missingIds.Length == 0) CompleteSync();
+        if (missingIds.Length == 0) FinishSyncingMembers();
     }
 
     private void FetchMember(string id)
@@ -194,7 +194,7 @@ public sealed class PlayWithFriends_GroupDataCache(PlayWithFriends_GroupManager 
         entry.playerData.DisplayName = GameUtility.TeamName(entry.playerData.DisplayName);
         mCache[id] = entry;
         mMissingPlayfabIdsList.Remove(id);
-        if (mMissingPlayfabIdsList.Count == 0) CompleteSync();
+        if (mMissingPlayfabIdsList.Count == 0) FinishSyncingMembers();
     }
 
     private void Name()
@@ -203,7 +203,7 @@ public sealed class PlayWithFriends_GroupDataCache(PlayWithFriends_GroupManager 
             if (slot.isPlayer && mCache.TryGetValue(slot.playfabID, out var entry)) slot.SetPlayerData(entry);
     }
 
-    private void CompleteSync()
+    private void FinishSyncingMembers()
     {
         Name();
         var onDone = mOnSyncComplete;

@@ -51,7 +51,7 @@ public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManage
         mIsLeavingRace &= room.state == GroupState.Race;
         if (mIsLeavingRace)
         {
-            MultiplayerClient.instance.network.SendMessage(MessageType.MATCH_order_QuitGame, NetworkMessage.Of(new ORDQuitGame()));
+            MultiplayerClient.instance.network.SendMessage(MessageType.MATCH_order_QuitGame, NetworkMessage.FromBody(new ORDQuitGame()));
             room.state = GroupState.Lobby;
         }
         if (SetNewState(room.state))

@@ -29,7 +29,7 @@ public interface IPWFLobbyManager
 public interface IPWFLobbyEvents
 {
     void OnUIUpdateRequest();
-    void OnNewChatMessage(PWFChatEntry line);
+    void OnNewChatMessage(PWFChatEntry chatEntry);
     void OnRaceDetailsUpdate(PWFRaceDetails details);
     void OnLobbyOptionsUpdate(PWFLobbyOptions options);
     void OnPlayerJoin(bool isClient, PWFGroupSlot slot);
@@ -266,7 +266,7 @@ public sealed class PlayWithFriends_LobbyManager : IPWFLobbyManager, IPWFReconne
             ReconnectDialog?.DisplayError(error);
             // Check whether the player is still logged in. If not, for example because the service
             // was updated, a message tells him to log in again before he returns to the room.
-            MatchStage.ReportLogout();
+            MatchStage.ReportIfLoggedOut();
             return;
         }
         // Stop trying to reconnect. Further attempts would count as guessing codes, and the server would refuse the player other rooms, too.
@@ -308,7 +308,7 @@ public sealed class PlayWithFriends_StatusManager : MatchStage
         {
             clientMessageType = MessageType.GROUP_PING,
             serverMessageTypes = [MessageType.GROUP_response_GroupData, MessageType.GROUP_response_Banned, MessageType.GROUP_response_Kicked, MessageType.HUB_response_RequestAuth],
-            sendMessageHandler = type => Network.SendMessage(type, NetworkMessage.Of(new PINGGroup
+            sendMessageHandler = type => Network.SendMessage(type, NetworkMessage.FromBody(new PINGGroup
             {
                 groupID = mManager.manager.dataManager.GetGroupID(), lastChatUpdateTimeMS = mManager.chatManager.lastChatUpdateTimeMS,
             })),

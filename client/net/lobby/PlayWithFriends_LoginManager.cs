@@ -50,14 +50,14 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
         {
             mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.GROUP_command_CreateGroup,
             serverMessageTypes = [MessageType.GROUP_response_CreateGroup, MessageType.HUB_response_RequestAuth],
-            sendMessageHandler = type => IsCreatingGroup() && Network.SendMessage(type, NetworkMessage.Of(new ORDCreateGroup())),
+            sendMessageHandler = type => IsCreatingGroup() && Network.SendMessage(type, NetworkMessage.FromBody(new ORDCreateGroup())),
             receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = () => FinishCreatingRoom(RSPCreateGroupStatus.Failed_Client_LoginTimeout),
         });
         mJoinGroupLoop = Loop(new()
         {
             mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.GROUP_command_JoinGroup,
             serverMessageTypes = [MessageType.GROUP_response_JoinGroup, MessageType.HUB_response_RequestAuth],
-            sendMessageHandler = type => IsJoiningGroup() && Network.SendMessage(type, NetworkMessage.Of(mManager.dataManager.GetJoinGroupMessage())),
+            sendMessageHandler = type => IsJoiningGroup() && Network.SendMessage(type, NetworkMessage.FromBody(mManager.dataManager.GetJoinGroupMessage())),
             receivedMessageHandler = OnReceivedMessageHandler, timeoutHandler = () => FinishJoiningRoom(RSPJoinGroupStatus.Failed_Client_JoinTimeout),
         });
         mLeaveRoomLoop = Loop(new()
@@ -65,7 +65,7 @@ public sealed class PlayWithFriends_LoginManager : MatchStage, IPWFLoginManagerA
             mode = MultiplayerLoopMode.UntilReceived, clientMessageType = MessageType.GROUP_command_LeaveLobby,
             serverMessageTypes = [MessageType.GROUP_response_LeaveLobby, MessageType.HUB_response_RequestAuth],
             sendMessageIntervalSeconds = 1, timeoutMessageMaxCounter = 0, timeoutMaxTimeSec = ReportLeavingSeconds,
-            sendMessageHandler = type => Network.SendMessage(type, NetworkMessage.Of(new ORDLeaveGroupLobby { groupID = mAbandonedRoomID })),
+            sendMessageHandler = type => Network.SendMessage(type, NetworkMessage.FromBody(new ORDLeaveGroupLobby { groupID = mAbandonedRoomID })),
             receivedMessageHandler = (_, type) =>
             {
                 if (type != MessageType.HUB_response_RequestAuth) return true;

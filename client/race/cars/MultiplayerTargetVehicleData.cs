@@ -1,7 +1,7 @@
 /// <summary>Takes the player's orders for a race that runs on this machine.</summary>
 public interface IRaceOrderReceiver
 {
-    void Receive(MultiplayerOrder order);
+    void ReceiveOrder(MultiplayerOrder order);
 
     /// <summary>Seconds that a pit stop for new tyres or a repair would take; null if unknown.</summary>
     float? EstimatePitTime(int car, bool tyres, bool repair);
@@ -77,7 +77,7 @@ public sealed class MultiplayerTargetVehicleData
     private void Send(MultiplayerOrder order)
     {
         order.targetVehicleID = (short)mVehicle.id;
-        if (Game.instance.sessionManager.orderReceiver is { } race) race.Receive(order);
+        if (Game.instance.sessionManager.orderReceiver is { } race) race.ReceiveOrder(order);
         else MultiplayerClient.instance.network.orders.AddOrder(order);
     }
 }

@@ -15,7 +15,7 @@ public abstract class Vehicle
     private const int AveragedPositionCount = 10;
 
     /// <summary>The longest time over which positions are averaged, in seconds.</summary>
-    private const float MaxAveragingSeconds = 0.3f;
+    private const float MaxPositionAveragingSeconds = 0.3f;
 
     public int id;
     public string name = "";
@@ -123,9 +123,9 @@ public abstract class Vehicle
         var recentPositions = mQueuedPositions;
         // Always average over the same time: otherwise a car would move as far in a short frame as in a long one.
         var (length, sum, time) = (0f, 0f, 0f);
-        for (var i = 1; i < AveragedPositionCount && time < MaxAveragingSeconds; i++)
+        for (var i = 1; i < AveragedPositionCount && time < MaxPositionAveragingSeconds; i++)
         {
-            var share = Math.Min(1, (MaxAveragingSeconds - time) / recentPositions[i - 1].Seconds);
+            var share = Math.Min(1, (MaxPositionAveragingSeconds - time) / recentPositions[i - 1].Seconds);
             var (step, seconds) = (Vector3.Distance(recentPositions[i - 1].Place, recentPositions[i].Place) * share, recentPositions[i - 1].Seconds * share);
             sum += (length + step / 2) * seconds;
             length += step;
@@ -158,9 +158,9 @@ public abstract class Vehicle
     private Vector3 GetSmoothedDirection()
     {
         var (sum, time) = (Vector3.Zero, 0f);
-        for (var i = 1; i < AveragedPositionCount && time < MaxAveragingSeconds; i++)
+        for (var i = 1; i < AveragedPositionCount && time < MaxPositionAveragingSeconds; i++)
         {
-            var seconds = Math.Min(mQueuedPositions[i - 1].Seconds, MaxAveragingSeconds - time);
+            var seconds = Math.Min(mQueuedPositions[i - 1].Seconds, MaxPositionAveragingSeconds - time);
             sum += (mQueuedPositions[i - 1].Ahead + mQueuedPositions[i].Ahead) * seconds;
             time += seconds;
         }

@@ -125,7 +125,7 @@ public sealed class LocalRaceRunner(Func<TutorialSimulation> getSimulation) : IR
     public float? EstimatePitTime(int car, bool tyres, bool repair) => Race.vehicleManager.GetVehicle(car)?.setup.EstimateCrewWorkTime(tyres, repair);
 
     /// <summary>Applies an order of the player at once.</summary>
-    public void Receive(MultiplayerOrder order)
+    public void ReceiveOrder(MultiplayerOrder order)
     {
         var player = Race.gameData.teams.Find(team => !team.isBot)!.player;
         if (order.ExecuteOrder(player) is MSG_ORDER_PitData_Acknowledgement pitStop) Cars.GetVehicle(pitStop.vehicleID)?.vehicleData.UpdatePitStop(pitStop);

@@ -50,7 +50,7 @@ public sealed partial class LocalSimManager
             return;
         }
         List<string> ids = [.. opponentIDs];
-        if (!mTeamSource.HasFixedOrder) RandomUtility.Shuffle(ids, Services.Current.RaceRandom);
+        if (!mTeamSource.HasFixedTeamOrder) RandomUtility.Shuffle(ids, Services.Current.RaceRandom);
         FetchTeamData([PlayerID, .. ids.Take(OpponentCount)]);
     }
 
@@ -168,5 +168,5 @@ public sealed partial class LocalSimManager
     // ---- After the race ----
 
     /// <summary>Records which tyres each car used, from the grid and from every stop.</summary>
-    public void GenerateTyreHistory() => Game.instance.raceDataManager.OnTyreHistory(MSG_Update_RaceHistory.Of(mLocalSimulation.raceManager));
+    public void GenerateTyreHistory() => Game.instance.raceDataManager.OnTyreHistory(MSG_Update_RaceHistory.FromRace(mLocalSimulation.raceManager));
 }

@@ -29,7 +29,7 @@ public sealed record QuickRace(int Circuit, int Layout = 0, int LapCount = 5, Qu
     /// <summary>The balancing values for a race with this number of laps: those of the session, and those of the tyres.</summary>
     public (byte[] Session, byte[] Tyres) GetBalanceData()
     {
-        var design = SimContent.CreateConfig(new((ECircuit)Circuit, Layout, Length) { Laps = LapCount }).simulationDesignData;
+        var design = SimContent.CreateSimulationConfig(new((ECircuit)Circuit, Layout, Length) { Laps = LapCount }).simulationDesignData;
         return (design.sessionLengthDesignData!, design.trackTyresDesignData!);
     }
 
@@ -99,5 +99,5 @@ public sealed class GeneratedRaceTeamSource(int seed) : IRaceTeamSource
 
     private RSPPlayerQualifyingData Grid(string id) => _teams.qualifyingResults[_teamIDs.IndexOf(id)];
 
-    private static void ReplyLater(Action reply) => MainThread.Post(reply);
+    private static void ReplyLater(Action sendReply) => MainThread.Post(sendReply);
 }

@@ -7,7 +7,7 @@ public interface IRaceTeamSource
     IReadOnlyList<string>? GetOpponents();
 
     /// <summary>Whether the opponents keep their order; otherwise they are shuffled.</summary>
-    bool HasFixedOrder => false;
+    bool HasFixedTeamOrder => false;
 
     void SetupTeams(RSPPlayerData[] records) => Game.instance.teamManager.SetupTeams(records);
 

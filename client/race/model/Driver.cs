@@ -11,9 +11,9 @@ public sealed class Driver : Person, IPerson, ISessionDriver
     public void SetTeam(SimulationTeamData inTeam, int inDriverID) => (mTeamData, mTeamDriverID, mTeam) = (inTeam, inDriverID, null);
     public void SetName(DriverInventoryItem card) => SetName(card.firstName, card.lastName, card.threeLetterName, card.gender);
 
-    private void SetName(string first, string last, string threeLetters, Gender driverGender)
+    private void SetName(string firstName, string lastName, string threeLetterName, Gender driverGender)
     {
-        SetName(first, last, threeLetters);
+        SetName(firstName, lastName, threeLetterName);
         mGender = driverGender;
     }
 

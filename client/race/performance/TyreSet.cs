@@ -53,8 +53,8 @@ public sealed class TyreSet : SimTyreSet
     public static Tread GetRecommendedTreadForLap(int lap) =>
         GetRecommendedTreadForTime((float)lap / Math.Max(1, Game.instance.sessionManager.lapCount));
 
-    public static Tread GetRecommendedTreadForTime(float normalizedTime) =>
-        TreadTimeCosts.On(Game.instance.sessionManager.eventDetails.weather.GetNormalizedTrackWaterAtNormalizedTime(normalizedTime)).Best;
+    public static Tread GetRecommendedTreadForTime(float raceProgress01) =>
+        TreadTimeCosts.On(Game.instance.sessionManager.eventDetails.weather.GetNormalizedTrackWaterAtNormalizedTime(raceProgress01)).Best;
 
     // ---- Sets ----
 

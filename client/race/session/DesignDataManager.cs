@@ -21,18 +21,18 @@ public sealed class DesignDataManager
     public void LoadClimateData()
     {
         climateData ??= ClimateDesignData.Read(GetBytes("Climates_DesignData.xml"));
-        forcedWeatherData ??= ForcedWeatherDesignData.Read(GetText("ForcedWeatherRaces_DesignData.json"));
+        forcedWeatherData ??= ForcedWeatherDesignData.Read(GetFileText("ForcedWeatherRaces_DesignData.json"));
     }
 
-    public void LoadRankData() => matchmakingData ??= MatchmakingDesignData.Read(GetText("Matchmaking_DesignData.json"));
+    public void LoadRankData() => matchmakingData ??= MatchmakingDesignData.Read(GetFileText("Matchmaking_DesignData.json"));
     public static void LoadGenericDesignData() => DesignData.instance.LoadGenericDesignData(GetGenericDesignDataBytes());
 
     // ---- Files ----
 
     private static byte[] GetBytes(string name) =>
-        AssetBundleManager.instance.GetAsset<byte[]>(name, AssetBundleNames.SIM_BALANCE_DATA) ?? SimContent.GetFile(name);
+        AssetBundleManager.instance.GetAsset<byte[]>(name, AssetBundleNames.SIM_BALANCE_DATA) ?? SimContent.GetBalancingFile(name);
 
-    private static string GetText(string name) => System.Text.Encoding.UTF8.GetString(GetBytes(name)).TrimStart('\uFEFF');
+    private static string GetFileText(string name) => System.Text.Encoding.UTF8.GetString(GetBytes(name)).TrimStart('\uFEFF');
 
     public static byte[] GetGenericDesignDataBytes() => GetBytes("GenericDesignData.xml");
     public static byte[] GetSessionLengthDesignDataBytes(int inLength) => GetBytes(SimContent.SessionLengthFiles[inLength]);
@@ -41,7 +41,7 @@ public sealed class DesignDataManager
 
     public static byte[] GetRaceTraitsDesignDataBytes() =>
         AssetBundleManager.instance.GetAsset<byte[]>(TraitManager.RACE_TRAITS_SIM_DATA_FNAME, AssetBundleNames.SIM_BALANCE_DATA) is { } publishedTraits
-            ? SimContent.GetRaceTraits(publishedTraits) : SimContent.GetFile(TraitManager.RACE_TRAITS_SIM_DATA_FNAME);
+            ? SimContent.GetRaceTraits(publishedTraits) : SimContent.GetBalancingFile(TraitManager.RACE_TRAITS_SIM_DATA_FNAME);
 
     /// <summary>
     /// Reads a file with the balancing values of a circuit's layout.
@@ -81,7 +81,7 @@ public sealed class DesignDataManager
         SimDesignDataManager.GetTyrePerformanceDesignData(inCompound == Compound.AllWeather ? Compound.Soft : inCompound);
 
     public static TyrePerformanceDesignData GetTyrePerformanceData(TyreOption inOption) =>
-        GetTyrePerformanceDesignData(OfferedTyreCompounds.OfCurrentCircuit(Game.instance.sessionManager.raceRules.tyreCompoundsAvailable)[inOption]);
+        GetTyrePerformanceDesignData(OfferedTyreCompounds.GetForCurrentCircuit(Game.instance.sessionManager.raceRules.tyreCompoundsAvailable)[inOption]);
 }
 
 /// <summary>The data of circuits and weather curves, by number, in the binary form that the simulation reads.</summary>

@@ -213,7 +213,7 @@ public interface ICarOrders
     PortraitLook Engineer { get; }
 
     /// <summary>Whether the stop can still be cancelled. Shortly before the pit lane it can't.</summary>
-    bool CanCancelPit { get; }
+    bool CanCancelPitStop { get; }
     void CancelPit();
 
     /// <summary>The tyres ordered for the next stop; null if the car keeps its own.</summary>
@@ -236,7 +236,7 @@ public interface ICarOrders
     IReadOnlyList<Compound> AvailableCompounds { get; }
 
     /// <summary>How many laps a new set of this compound lasts.</summary>
-    float GetTyreLaps(Compound compound);
+    float GetTyreLifeInLaps(Compound compound);
 
     /// <summary>Seconds per lap that a car loses on a set of tyres in this condition, which is from 0 (worn out) to 1 (new).</summary>
     float GetTyreTimeCost(Compound compound, float condition);

@@ -170,7 +170,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         public IReadOnlyList<EngineMode> EngineModes { get; } =
             [.. Enum.GetValues<EngineMode>().Where(mode => mode < EngineMode.Count && car.enabledEngineModes?[(int)mode] == true)];
 
-        public bool CanCancelPit => IsGoingToPit && !IsInPitLane && Game.instance.sessionManager.circuit is { } circuit
+        public bool CanCancelPitStop => IsGoingToPit && !IsInPitLane && Game.instance.sessionManager.circuit is { } circuit
             && SessionStrategy.HasTimeToCancelPit(car.pathController.GetPreviousGate()?.id ?? 0, circuit.pitlaneEntryTrackPathID);
 
         public float PitCallDeadline => Game.instance.sessionManager.circuit?.geometry.maxLapShareForPitCall ?? 1;
@@ -181,7 +181,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
         /// <summary>The portrait of the lead engineer; without one, that of the driver.</summary>
         public PortraitLook Engineer => field.Head != 0 ? field
             : field = Game.instance.headquarters.engineerManager.engineer is { } engineer && UICharacterPortraitBody.GetPlayersStaffColours() is { } colours
-            ? colours.On(PortraitCodeConverter.Read(engineer.profileData.PortraitData) with { Staff = true, HasHeadset = true, HasSponsors = true }) : Portrait;
+            ? colours.On(PortraitCodeConverter.Decode(engineer.profileData.PortraitData) with { Staff = true, HasHeadset = true, HasSponsors = true }) : Portrait;
 
         public Compound? OrderedTyres => OrderData.changeTyres ? OrderData.tyreCompound : null;
         public bool IsRepairOrdered => OrderData.fixCarCondition;
@@ -208,7 +208,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
 
         private static float LapLength => global::GameUtility.MilesToMeters(Game.instance.sessionManager.eventDetails.circuit.Length);
 
-        public float GetTyreLaps(Compound compound) => RaceTyrePlanner.GetTyreLaps(car.carID, compound);
+        public float GetTyreLifeInLaps(Compound compound) => RaceTyrePlanner.GetTyreLifeInLaps(car.carID, compound);
 
         public float GetTyreTimeCost(Compound compound, float condition) => TyreSet.GetTimeCost(car.carID, compound, condition);
 
@@ -220,7 +220,7 @@ public sealed class LiveRaceView(global::SessionManager session) : IRaceView
             HasTraitBonus(RaceTraitShared.TraitBonus.SUPER_CONSERVE) ? DrivingStyle.SuperConserve : DrivingStyle.Conserve,
         ];
 
-        public float GetWearPerLap(DrivingStyle style) => MultiplayerVehicleData.GetTyreWearRate(style) / GetTyreLaps(Tyres);
+        public float GetWearPerLap(DrivingStyle style) => MultiplayerVehicleData.GetTyreWearRate(style) / GetTyreLifeInLaps(Tyres);
 
         public float GetFuelPerLap(EngineMode mode) => Data.fuel.GetFuelBurnRate(mode);
 

@@ -23,19 +23,19 @@ public sealed class PitAdvisor(IRaceView race)
 }
 
 /// <summary>Advice about the tyres of one of the player's cars: whether and when to change them, and for which ones.</summary>
-/// <param name="Wins">Seconds gained by stopping at the next chance instead of later or never; negative if the stop can wait.</param>
-/// <param name="Chance">The lap at whose end the car can stop next.</param>
+/// <param name="GainedSeconds">Seconds gained by stopping at the next chance instead of later or never; negative if the stop can wait.</param>
+/// <param name="NextStopLap">The lap at whose end the car can stop next.</param>
 /// <param name="PlanAfterStop">The tyre plan for the time after that stop.</param>
 /// <param name="LaterStop">If the car doesn't stop then: the lap at whose end it stops instead, and for which tyres; null if it doesn't stop again.</param>
-public sealed record PitAdvice(float Wins, int Chance, TyrePlan PlanAfterStop, (int Lap, Compound Tyres)? LaterStop)
+public sealed record PitAdvice(float GainedSeconds, int NextStopLap, TyrePlan PlanAfterStop, (int Lap, Compound Tyres)? LaterStop)
 {
     /// <summary>A driver who would lose more than this many seconds by stopping now is told to wait.</summary>
     private const float NoticeableLossSeconds = 2;
 
     /// <summary>Whether the car loses more time by driving on than by making a pit stop at the next chance.</summary>
-    public bool IsStopDue => Wins > TyrePlan.MinStopGainSeconds;
+    public bool IsStopDue => GainedSeconds > TyrePlan.MinStopGainSeconds;
 
-    public bool ShouldWait => Wins < -NoticeableLossSeconds;
+    public bool ShouldPostponeStop => GainedSeconds < -NoticeableLossSeconds;
 
     /// <summary>
     /// The number of seconds by which new advice must differ to replace the old one. Distance, wear and gaps are
@@ -44,7 +44,7 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan PlanAfterStop, (
     private const float MinRelevantDifferenceSeconds = .5f;
 
     /// <summary>Whether this advice can stay, because the new advice hardly differs from it.</summary>
-    public bool IsEquivalentTo(PitAdvice newAdvice) => Chance == newAdvice.Chance && MathF.Abs(Wins - newAdvice.Wins) < MinRelevantDifferenceSeconds && newAdvice.PlanAfterStop.GetSecondsLostIfStartingOn(Tyres) < MinRelevantDifferenceSeconds;
+    public bool IsEquivalentTo(PitAdvice newAdvice) => NextStopLap == newAdvice.NextStopLap && MathF.Abs(GainedSeconds - newAdvice.GainedSeconds) < MinRelevantDifferenceSeconds && newAdvice.PlanAfterStop.GetSecondsLostIfStartingOn(Tyres) < MinRelevantDifferenceSeconds;
 
     /// <summary>The tyres to fit if the car stops at the next chance.</summary>
     public Compound Tyres => PlanAfterStop.First;
@@ -60,12 +60,12 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan PlanAfterStop, (
     /// <summary>Whether the car won't stop again, although its tyres don't last to the finish in this driving style.</summary>
     public bool HasTooFewTyreLaps(IRaceView race, ICarView car, DrivingStyle style)
     {
-        var left = race.LapCount - car.LapsBehindLeader - car.CompletedLaps - car.LapProgress;
-        return LaterStop == null && !IsStopDue && !car.IsGoingToPit && left < MaxRaceLapsLeftForWarning && car.TyreCondition / car.Orders!.GetWearPerLap(style) < left - MinMissingTyreLaps;
+        var raceLapsLeft = race.LapCount - car.LapsBehindLeader - car.CompletedLaps - car.LapProgress;
+        return LaterStop == null && !IsStopDue && !car.IsGoingToPit && raceLapsLeft < MaxRaceLapsLeftForWarning && car.TyreCondition / car.Orders!.GetWearPerLap(style) < raceLapsLeft - MinMissingTyreLaps;
     }
 
     /// <summary>The advice not to stop yet, as a sentence for the player.</summary>
-    public string GetWaitText()
+    public string GetPostponeStopText()
     {
         if (LaterStop is not { } laterStop) return Localisation.Localise(Texts.RadioStayToFlag);
         return Localisation.Format(Texts.RadioStayOut, laterStop.Lap, TyreSet.GetNameKey(laterStop.Tyres));
@@ -74,10 +74,10 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan PlanAfterStop, (
     /// <summary>A sentence that says from which lap on the track needs these tyres; null if the track already needs them.</summary>
     public static string? GetTreadChangeText(IRaceView race, Compound tyres)
     {
-        var (tread, now) = (TyreSet.GetTread(tyres), TreadTimeCosts.On(race.TrackWater).Best);
-        if (tread == now || race.LeaderLap >= race.LapCount) return null;
-        var from = Enumerable.Range(race.LeaderLap + 1, race.LapCount - race.LeaderLap).MinBy(lap => TyrePlan.GetWaterCosts(raceLap => TreadTimeCosts.On(race.GetTrackWaterAt(raceLap / race.LapCount)), lap - 1, lap).GetLossToBestTread(tread));
-        return Localisation.Format(tread > now ? Texts.RadioGetsWetter : Texts.RadioGetsDrier, from, TyreSet.GetNameKey(tyres));
+        var (tread, currentTread) = (TyreSet.GetTread(tyres), TreadTimeCosts.On(race.TrackWater).Best);
+        if (tread == currentTread || race.LeaderLap >= race.LapCount) return null;
+        var firstLap = Enumerable.Range(race.LeaderLap + 1, race.LapCount - race.LeaderLap).MinBy(lap => TyrePlan.GetWaterCosts(raceLap => TreadTimeCosts.On(race.GetTrackWaterAt(raceLap / race.LapCount)), lap - 1, lap).GetLossToBestTread(tread));
+        return Localisation.Format(tread > currentTread ? Texts.RadioGetsWetter : Texts.RadioGetsDrier, firstLap, TyreSet.GetNameKey(tyres));
     }
 
     public static PitAdvice Create(IRaceView race, ICarView car)
@@ -85,17 +85,17 @@ public sealed record PitAdvice(float Wins, int Chance, TyrePlan PlanAfterStop, (
         var (orders, pitLane, nextStop) = (car.Orders!, race.PitLane, new NextPitStop(race, car));
         // Assumes no more wear than in the neutral style: a driver who attacks can change to that
         // style, which costs some tenths of a second per lap, while a stop costs about ten seconds.
-        var wear = Math.Min(orders.GetWearPerLap(car.DrivingStyle), orders.GetWearPerLap(DrivingStyle.Neutral));
+        var wearPerLap = Math.Min(orders.GetWearPerLap(car.DrivingStyle), orders.GetWearPerLap(DrivingStyle.Neutral));
         var crewWorkSeconds = orders.EstimatePitTime(tyres: true, repair: false);
-        var plan = new TyrePlan(orders.AvailableCompounds, orders.GetTyreLaps, orders.GetTyreTimeCost, Math.Max(1, nextStop.LapsAfterStop), nextStop.GetTrackWaterAfter, pitLane, crewWorkSeconds);
+        var plan = new TyrePlan(orders.AvailableCompounds, orders.GetTyreLifeInLaps, orders.GetTyreTimeCost, Math.Max(1, nextStop.LapsAfterStop), nextStop.GetTrackWaterAfter, pitLane, crewWorkSeconds);
         // Never recommend a stop at the end of the last lap, after which there is nothing left to gain.
         if (nextStop.LapsAfterStop <= 0) return new(float.MinValue, nextStop.StopLap, plan, null);
-        var (tyreLifeInLaps, left) = (1 / wear, car.TyreCondition / wear - nextStop.DistanceInLaps);
-        var stayOutResult = plan.ComputeCostOfStayingOut(car.Tyres, tyreLifeInLaps, left);
+        var (tyreLifeInLaps, tyreLapsLeft) = (1 / wearPerLap, car.TyreCondition / wearPerLap - nextStop.DistanceInLaps);
+        var stayOutResult = plan.ComputeStintWithFittedTyres(car.Tyres, tyreLifeInLaps, tyreLapsLeft);
         // Demand a higher gain for a stop before the last lap. In test races,
         // three in four such stops with a small gain lost time and a place.
-        var earlyStopCost = nextStop.LapsAfterStop == 1 || car.PitStopCount > 0 && tyreLifeInLaps - left < 1.5f ? TyrePlan.ExtraGainSecondsForEarlyStop : 0;
-        var wins = stayOutResult.Seconds - earlyStopCost - pitLane.GetPitLaneCost(car) - crewWorkSeconds - PitForecast.GetCrewWaitSeconds(race, car) - plan.GetSecondsToFinishFrom(0);
-        return new(wins, nextStop.StopLap, plan, stayOutResult.Laps < nextStop.LapsAfterStop ? (nextStop.StopLap + stayOutResult.Laps, plan.GetBestCompoundFrom(stayOutResult.Laps)) : null);
+        var extraGainSeconds = nextStop.LapsAfterStop == 1 || car.PitStopCount > 0 && tyreLifeInLaps - tyreLapsLeft < 1.5f ? TyrePlan.MinExtraGainSecondsForEarlyStop : 0;
+        var gainedSeconds = stayOutResult.Seconds - extraGainSeconds - pitLane.GetPitLaneLossSeconds(car) - crewWorkSeconds - PitForecast.GetCrewWaitSeconds(race, car) - plan.GetSecondsToFinishFrom(0);
+        return new(gainedSeconds, nextStop.StopLap, plan, stayOutResult.Laps < nextStop.LapsAfterStop ? (nextStop.StopLap + stayOutResult.Laps, plan.GetBestCompoundFrom(stayOutResult.Laps)) : null);
     }
 }

@@ -1,33 +1,33 @@
 /// <summary>The time that a car loses by driving through the pit lane instead of staying on the track.</summary>
-/// <param name="Cost">Seconds lost in the pit lane if a car drove through now, without any work.</param>
-/// <param name="Entry">Where the pit lane leaves the track, as a share of the lap.</param>
-/// <param name="UsualCost">Seconds lost in the pit lane while all cars race at full speed.</param>
+/// <param name="CurrentLossSeconds">Seconds lost in the pit lane if a car drove through now, without any work.</param>
+/// <param name="EntryLapProgress">Where the pit lane leaves the track, as a share of the lap.</param>
+/// <param name="UsualLossSeconds">Seconds lost in the pit lane while all cars race at full speed.</param>
 /// <param name="SafetyCarLapsLeft">For how many more laps a safety car slows all cars down.</param>
-public readonly record struct PitLaneView(float Cost, float Entry, float Exit, float UsualCost, float SafetyCarLapsLeft)
+public readonly record struct PitLaneView(float CurrentLossSeconds, float EntryLapProgress, float ExitLapProgress, float UsualLossSeconds, float SafetyCarLapsLeft)
 {
     /// <summary>Seconds that the crew of another team is assumed to need for a pit stop.</summary>
     private const float OpponentPitStopSeconds = 4.5f;
 
     public static PitLaneView Create(IRaceView race, SimCircuitScene circuit)
     {
-        var (track, limit) = (circuit.GetTrackPath().data, race.Rules.pitlaneSpeed);
-        var usualCost = PitStopTimeCost.GetPitLaneSeconds(circuit, limit);
-        var pitLane = new PitLaneView(usualCost, At(circuit.pitlaneEntryTrackPathID), At(circuit.pitlaneExitTrackPathID), usualCost, 0);
-        if (!race.IsUnderSafetyCar || GetMeanCarSpeed(race) is not (> 0 and var now)) return pitLane;
+        var (track, speedLimit) = (circuit.GetTrackPath().data, race.Rules.pitlaneSpeed);
+        var usualLossSeconds = PitStopTimeCost.GetPitLaneSeconds(circuit, speedLimit);
+        var pitLane = new PitLaneView(usualLossSeconds, GetLapProgressAt(circuit.pitlaneEntryTrackPathID), GetLapProgressAt(circuit.pitlaneExitTrackPathID), usualLossSeconds, 0);
+        if (!race.IsUnderSafetyCar || GetMeanCarSpeed(race) is not (> 0 and var carSpeed)) return pitLane;
 
         // Calculate with the cars' current speed, because a stop costs less time while all cars are slow. When a
         // virtual safety car has just come out, the cars are still braking, so use at most the speed limit that it sets.
         var seconds = float.MaxValue;
         if (race.Flag != RaceFlag.SafetyCar)
         {
-            now = Math.Min(now, VLTShared.GameStatsConstants.virtualSafetyCarSpeedLimit * RaceRules.kMilesPerHourToMetersPerSecond);
-            var (safetyCarData, left) = (DesignData.instance.vscDesignData, 1 - race.SafetyCarPhaseProgress);
-            seconds = race.Flag == RaceFlag.SafetyCarEnding ? left * safetyCarData.vscEndingDuration
-                : left * (safetyCarData.minVSCActiveDuration + safetyCarData.maxVSCActiveDuration) / 2 + safetyCarData.vscEndingDuration;
+            carSpeed = Math.Min(carSpeed, VLTShared.GameStatsConstants.virtualSafetyCarSpeedLimit * RaceRules.kMilesPerHourToMetersPerSecond);
+            var (safetyCarData, remainingPhaseShare) = (DesignData.instance.vscDesignData, 1 - race.SafetyCarPhaseProgress);
+            seconds = race.Flag == RaceFlag.SafetyCarEnding ? remainingPhaseShare * safetyCarData.vscEndingDuration
+                : remainingPhaseShare * (safetyCarData.minVSCActiveDuration + safetyCarData.maxVSCActiveDuration) / 2 + safetyCarData.vscEndingDuration;
         }
-        return pitLane with { Cost = PitStopTimeCost.GetPitLaneSeconds(circuit, limit, now), SafetyCarLapsLeft = seconds * now / track.length };
+        return pitLane with { CurrentLossSeconds = PitStopTimeCost.GetPitLaneSeconds(circuit, speedLimit, carSpeed), SafetyCarLapsLeft = seconds * carSpeed / track.length };
 
-        float At(int gate) => track.gates[gate].startDistance / track.length;
+        float GetLapProgressAt(int gate) => track.gates[gate].startDistance / track.length;
     }
 
     private static float GetMeanCarSpeed(IRaceView race)
@@ -46,11 +46,11 @@ public readonly record struct PitLaneView(float Cost, float Entry, float Exit, f
     /// How many seconds a car loses in the pit lane if it comes in at its next chance. If a safety car
     /// phase is over by then, it loses the usual time, because the other cars drive at full speed again.
     /// </summary>
-    public float GetPitLaneCost(ICarView car) => car.IsInPitLane || GetLapsToPitEntry(car) < SafetyCarLapsLeft ? Cost : UsualCost;
+    public float GetPitLaneLossSeconds(ICarView car) => car.IsInPitLane || GetLapsToPitEntry(car) < SafetyCarLapsLeft ? CurrentLossSeconds : UsualLossSeconds;
 
     /// <summary>The distance in laps to the next chance for a pit stop; negative for a car that is already in the pit lane.</summary>
     public float GetLapsToPitEntry(ICarView car) =>
-        Entry - car.LapProgress + (car.Orders?.HasPassedPitEntry ?? car.LapProgress > Entry && !car.IsGoingToPit ? 1 : 0);
+        EntryLapProgress - car.LapProgress + (car.Orders?.HasPassedPitEntry ?? car.LapProgress > EntryLapProgress && !car.IsGoingToPit ? 1 : 0);
 
     /// <summary>Seconds that the car's crew needs for the ordered work, or for new tyres if nothing is ordered.</summary>
     public static float GetCrewWorkSeconds(ICarView car) => car.Orders is not { } orders ? OpponentPitStopSeconds
@@ -59,18 +59,18 @@ public readonly record struct PitLaneView(float Cost, float Entry, float Exit, f
     /// <summary>Seconds that a car in the pit lane is still going to lose there.</summary>
     public float GetRemainingPitLoss(ICarView car)
     {
-        var (left, crewWorkSeconds) = (Math.Clamp(Wrap(Exit - car.LapProgress) / Wrap(Exit - Entry), 0, 1), GetCrewWorkSeconds(car));
-        return Cost * left + (car.IsBeingServiced ? crewWorkSeconds / 2 : left > .5f ? crewWorkSeconds : 0);
+        var (remainingPitLaneShare, crewWorkSeconds) = (Math.Clamp(Wrap(ExitLapProgress - car.LapProgress) / Wrap(ExitLapProgress - EntryLapProgress), 0, 1), GetCrewWorkSeconds(car));
+        return CurrentLossSeconds * remainingPitLaneShare + (car.IsBeingServiced ? crewWorkSeconds / 2 : remainingPitLaneShare > .5f ? crewWorkSeconds : 0);
 
         static float Wrap(float share) => share < 0 ? share + 1 : share;
     }
 }
 
 /// <summary>Forecasts how many seconds a stop would cost now, and in which place the car would come out.</summary>
-/// <param name="Behind">The car right behind which this car would leave the pits; null if this car would be in the lead.</param>
+/// <param name="CarAhead">The car right behind which this car would leave the pits; null if this car would be in the lead.</param>
 /// <param name="LastSafePlace">In elimination races, the last safe place on the lap after the stop.</param>
-/// <param name="Queue">Seconds that the car would wait until the crew has finished with its team-mate; included in <see cref="Seconds"/>.</param>
-public readonly record struct PitForecast(float Seconds, int Position, ICarView? Behind, int? LastSafePlace, float Queue)
+/// <param name="CrewWaitSeconds">Seconds that the car would wait until the crew has finished with its team-mate; included in <see cref="LossSeconds"/>.</param>
+public readonly record struct PitForecast(float LossSeconds, int Position, ICarView? CarAhead, int? LastSafePlace, float CrewWaitSeconds)
 {
     /// <summary>How many laps the other teams are assumed to plan ahead.</summary>
     private const int OpponentPlanningLaps = 3;
@@ -90,30 +90,30 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     public static PitForecast Create(IRaceView race, ICarView car, float? crewWorkSeconds = null)
     {
         var pitLane = race.PitLane;
-        var queue = GetCrewWaitSeconds(race, car);
-        var seconds = pitLane.GetPitLaneCost(car) + (crewWorkSeconds ?? PitLaneView.GetCrewWorkSeconds(car)) + queue;
+        var crewWaitSeconds = GetCrewWaitSeconds(race, car);
+        var seconds = pitLane.GetPitLaneLossSeconds(car) + (crewWorkSeconds ?? PitLaneView.GetCrewWorkSeconds(car)) + crewWaitSeconds;
         // Use 0 as the gap to the leader until it has been measured.
-        var gapAtPitExit = (car.GapToLeader ?? 0) + seconds + GetTyreLossBeforePits(car, pitLane);
-        var (position, carAhead, last) = (1, (ICarView?)null, float.MinValue);
+        var gapAtPitExit = (car.GapToLeader ?? 0) + seconds + GetSecondsLostToWearBeforePits(car, pitLane);
+        var (position, carAhead, gapOfCarAhead) = (1, (ICarView?)null, float.MinValue);
         foreach (var other in race.Cars)
         {
             if (other == car || other.IsOutOfRace) continue;
             var gap = (other.GapToLeader ?? 0) + GetExpectedPitLoss(race, pitLane, other);
             if (gap > gapAtPitExit) continue;
             position++;
-            if (gap > last) (carAhead, last) = (other, gap);
+            if (gap > gapOfCarAhead) (carAhead, gapOfCarAhead) = (other, gap);
         }
-        return new(seconds, position, carAhead, race.GetLastSafePlace((int)(car.CompletedLaps + car.LapProgress + pitLane.GetLapsToPitEntry(car)) + 1), queue);
+        return new(seconds, position, carAhead, race.GetLastSafePlace((int)(car.CompletedLaps + car.LapProgress + pitLane.GetLapsToPitEntry(car)) + 1), crewWaitSeconds);
     }
 
     /// <summary>Seconds that a car waits for the crew if it comes in right behind its team-mate.</summary>
     public static float GetCrewWaitSeconds(IRaceView race, ICarView car)
     {
         // If the car comes in only on the next lap, ignore a team-mate who is in the pits now: the crew will have finished with him.
-        var comesOneLapLater = car.Orders?.HasPassedPitEntry == true;
+        var isStoppingNextLap = car.Orders?.HasPassedPitEntry == true;
         foreach (var teamMate in race.Cars)
-            if (teamMate.Team == car.Team && teamMate != car && teamMate is { IsOutOfRace: false, IsGoingToPit: true } && !(comesOneLapLater && teamMate.IsInPitLane) && car.GapToLeader - teamMate.GapToLeader is > 0 and var behind)
-                return Math.Max(0, PitLaneView.GetCrewWorkSeconds(teamMate) + PitBoxClearingSeconds - behind);
+            if (teamMate.Team == car.Team && teamMate != car && teamMate is { IsOutOfRace: false, IsGoingToPit: true } && !(isStoppingNextLap && teamMate.IsInPitLane) && car.GapToLeader - teamMate.GapToLeader is > 0 and var secondsBehindTeamMate)
+                return Math.Max(0, PitLaneView.GetCrewWorkSeconds(teamMate) + PitBoxClearingSeconds - secondsBehindTeamMate);
         return 0;
     }
 
@@ -122,17 +122,17 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     /// stop are assumed to make it on this lap, unless they have passed the pit entry.
     /// </summary>
     private static float GetExpectedPitLoss(IRaceView race, PitLaneView pitLane, ICarView other) => other.IsInPitLane ? pitLane.GetRemainingPitLoss(other)
-        : other.IsGoingToPit || other.LapProgress < pitLane.Entry && (AreTyresWearingOut(race, pitLane, other) || HasWrongTyres(race, pitLane, other))
-            ? GetPitStopCost(pitLane, other) : 0;
+        : other.IsGoingToPit || other.LapProgress < pitLane.EntryLapProgress && (AreTyresWearingOut(race, pitLane, other) || HasWrongTyres(race, pitLane, other))
+            ? GetPitStopLossSeconds(pitLane, other) : 0;
 
     /// <summary>Seconds that worn-out tyres cost the car before it reaches the pits.</summary>
-    private static float GetTyreLossBeforePits(ICarView car, PitLaneView pitLane) =>
-        car.IsInPitLane ? 0 : Math.Max(0, pitLane.GetLapsToPitEntry(car) - car.TyreLapsLeft) * GetWornOutLapLoss(car);
+    private static float GetSecondsLostToWearBeforePits(ICarView car, PitLaneView pitLane) =>
+        car.IsInPitLane ? 0 : Math.Max(0, pitLane.GetLapsToPitEntry(car) - car.TyreLapsLeft) * GetSecondsLostPerWornOutLap(car);
 
     /// <summary>Seconds that a car loses per lap on tyres that are completely worn out.</summary>
-    private static float GetWornOutLapLoss(ICarView car) => SimDesignDataManager.GetCompoundData(car.Tyres).cliffConditionTimeCost;
+    private static float GetSecondsLostPerWornOutLap(ICarView car) => SimDesignDataManager.GetCompoundData(car.Tyres).cliffConditionTimeCost;
 
-    private static float GetPitStopCost(PitLaneView pitLane, ICarView car) => pitLane.GetPitLaneCost(car) + PitLaneView.GetCrewWorkSeconds(car);
+    private static float GetPitStopLossSeconds(PitLaneView pitLane, ICarView car) => pitLane.GetPitLaneLossSeconds(car) + PitLaneView.GetCrewWorkSeconds(car);
 
     /// <summary>
     /// Whether the car needs new tyres, because its own don't last until the end of the next lap.
@@ -145,7 +145,7 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
         return (race.LapCount - car.CompletedLaps) switch
         {
             <= 1 => false,
-            2 => missingLaps * GetWornOutLapLoss(car) > GetPitStopCost(pitLane, car),
+            2 => missingLaps * GetSecondsLostPerWornOutLap(car) > GetPitStopLossSeconds(pitLane, car),
             3 => missingLaps > -1,
             _ => missingLaps > 0,
         };
@@ -159,16 +159,16 @@ public readonly record struct PitForecast(float Seconds, int Position, ICarView?
     {
         var (tread, nextStop) = (TyreSet.GetTread(car.Tyres), new NextPitStop(race, car));
         var laps = Math.Min(OpponentPlanningLaps, nextStop.LapsAfterStop);
-        return laps > 0 && nextStop.GetWaterCostsAfter(1).Best != tread && nextStop.GetWaterCostsAfter(laps).GetLossToBestTread(tread) > GetPitStopCost(pitLane, car) + TrafficLossSeconds;
+        return laps > 0 && nextStop.GetWaterCostsAfter(1).Best != tread && nextStop.GetWaterCostsAfter(laps).GetLossToBestTread(tread) > GetPitStopLossSeconds(pitLane, car) + TrafficLossSeconds;
     }
 
     /// <summary>The forecast as a sentence for the player, as the team says it on the radio.</summary>
     public string ToRadioText()
     {
-        var text = Localisation.Localise(Behind == null ? Texts.RadioStopLead : Position > LastSafePlace ? Texts.RadioStopKnockout : Texts.RadioStopCost, new StringVariableParser
+        var text = Localisation.Localise(CarAhead == null ? Texts.RadioStopLead : Position > LastSafePlace ? Texts.RadioStopKnockout : Texts.RadioStopCost, new StringVariableParser
         {
-            intValue1 = (int)MathF.Round(Seconds), intValue2 = LastSafePlace ?? 0, stringValue1 = GameUtility.OrdinalString(Position), stringValue2 = Behind?.NameInRace ?? "",
+            intValue1 = (int)MathF.Round(LossSeconds), intValue2 = LastSafePlace ?? 0, stringValue1 = GameUtility.OrdinalString(Position), stringValue2 = CarAhead?.NameInRace ?? "",
         });
-        return Queue < 1 ? text : $"{text} {Localisation.Format(Texts.RadioCrewBusy, (int)MathF.Round(Queue))}";
+        return CrewWaitSeconds < 1 ? text : $"{text} {Localisation.Format(Texts.RadioCrewBusy, (int)MathF.Round(CrewWaitSeconds))}";
     }
 }

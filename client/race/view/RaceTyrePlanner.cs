@@ -6,11 +6,11 @@ public static class RaceTyrePlanner
     {
         var session = Game.instance.sessionManager;
         if (!session.raceRules.IsRuleActive(RuleType.Pitting)) return null;
-        var (weather, laps, usualPitLoss) = (session.eventDetails.weather, session.lapCount, VLTShared.GameStatsConstants.pitStopAverageTimeLossBase);
+        var (weather, laps, usualPitLossSeconds) = (session.eventDetails.weather, session.lapCount, VLTShared.GameStatsConstants.pitStopAverageTimeLossBase);
         // Use the time of an average stop until the circuit is loaded, because its pit lane isn't known before.
-        var (pitLane, crewWorkSeconds) = session.circuit == null ? (new PitLaneView(usualPitLoss, Entry: 1, Exit: 0, usualPitLoss, SafetyCarLapsLeft: 0), 0)
+        var (pitLane, crewWorkSeconds) = session.circuit == null ? (new PitLaneView(usualPitLossSeconds, EntryLapProgress: 1, ExitLapProgress: 0, usualPitLossSeconds, SafetyCarLapsLeft: 0), 0)
             : (session.view.PitLane, PitStopTimeCost.EstimateCrewWorkSeconds(Game.instance.player.team.raceTeam.GetPitTime(car), isChangingTyres: true, isRepairing: false, traits: null));
-        return new(TyreSet.AvailableCompounds, compound => GetTyreLaps(car, compound), (compound, condition) => TyreSet.GetTimeCost(car, compound, condition), laps, lap => weather.GetNormalizedTrackWaterAtNormalizedTime(lap / laps),
+        return new(TyreSet.AvailableCompounds, compound => GetTyreLifeInLaps(car, compound), (compound, condition) => TyreSet.GetTimeCost(car, compound, condition), laps, lap => weather.GetNormalizedTrackWaterAtNormalizedTime(lap / laps),
             pitLane, crewWorkSeconds, session.GetTyreQualifyingBoost);
     }
 
@@ -22,6 +22,6 @@ public static class RaceTyrePlanner
         ? TyreSet.GetTyreCompound(chosenOption) : null;
 
     /// <summary>How many laps a new set of this compound lasts on the car.</summary>
-    public static float GetTyreLaps(int car, Compound compound) =>
+    public static float GetTyreLifeInLaps(int car, Compound compound) =>
         TyreSet.CalculateLapRangeOfTyre(car, TyreSet.CreateTyreSet(compound), SimGameUtility.MilesToMeters(Game.instance.sessionManager.eventDetails.circuit.Length));
 }

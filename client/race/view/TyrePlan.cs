@@ -11,13 +11,13 @@ public sealed class TyrePlan
     /// The time that tyres and water really cost a car, as a share of the
     /// seconds in the balancing values. Measured in test races.
     /// </summary>
-    private const float TyreCostFactor = .95f;
+    private const float TyreLossFactor = .95f;
 
     /// <summary>
     /// The time that worn-out tyres really cost a car, as a multiple of the seconds in the balancing
     /// values: drivers also slow down to be careful. Measured in test races.
     /// </summary>
-    private const float WornOutCostFactor = 1.7f;
+    private const float WornOutLossFactor = 1.7f;
 
     /// <summary>
     /// A stop is only recommended if it gains more than this many seconds,
@@ -29,7 +29,7 @@ public sealed class TyrePlan
     /// Additional seconds that a stop has to gain if it changes tyres that are only one lap
     /// old: players wouldn't trust a team that calls a car back right after its stop.
     /// </summary>
-    public const float ExtraGainSecondsForEarlyStop = 3;
+    public const float MinExtraGainSecondsForEarlyStop = 3;
 
     /// <summary>
     /// Seconds that one point of qualifying power gains in the race: .19 because the
@@ -40,7 +40,7 @@ public sealed class TyrePlan
     private readonly IReadOnlyList<Compound> _availableTyres;
     private readonly Func<Compound, float, float> _getTimeCost;
     private readonly PitLaneView _pitLane;
-    private readonly float _pitStopCost;
+    private readonly float _pitStopLossSeconds;
 
     /// <summary>
     /// Seconds that water on the track costs each kind of tread, by lap. A lap that ends in the pits counts in full: the time
@@ -57,30 +57,30 @@ public sealed class TyrePlan
     /// <summary>The best compound to begin each lap on, as an index into the available tyres.</summary>
     private readonly int[] _bestCompoundIndexes;
 
-    /// <param name="offer">The compounds to choose from. If two are equally good, the first of them is chosen.</param>
-    /// <param name="getTyreLaps">Returns how many laps a new set of a compound lasts.</param>
-    /// <param name="timeCost">Returns how many seconds per lap a compound loses in a condition from 0 (worn out) to 1 (new).</param>
+    /// <param name="availableTyres">The compounds to choose from. If two are equally good, the first of them is chosen.</param>
+    /// <param name="getTyreLifeInLaps">Returns how many laps a new set of a compound lasts.</param>
+    /// <param name="getTimeCost">Returns how many seconds per lap a compound loses in a condition from 0 (worn out) to 1 (new).</param>
     /// <param name="laps">How many laps there are to drive.</param>
     /// <param name="getTrackWater">Returns how much water is on the track after a number of laps.</param>
     /// <param name="crewWorkSeconds">Seconds that the crew needs for new tyres.</param>
     /// <param name="getQualifyingPower">Returns the qualifying power of a compound; null after the start, when the first set is fitted in the pits.</param>
-    public TyrePlan(IReadOnlyList<Compound> offer, Func<Compound, float> getTyreLaps, Func<Compound, float, float> timeCost, int laps, Func<float, float> getTrackWater,
+    public TyrePlan(IReadOnlyList<Compound> availableTyres, Func<Compound, float> getTyreLifeInLaps, Func<Compound, float, float> getTimeCost, int laps, Func<float, float> getTrackWater,
         PitLaneView pitLane, float crewWorkSeconds, Func<Compound, int>? getQualifyingPower = null)
     {
-        (_availableTyres, _getTimeCost, _pitLane, _pitStopCost) = (offer, timeCost, pitLane, pitLane.UsualCost + crewWorkSeconds + MinStopGainSeconds);
-        (_waterCosts, _stints, _bestCompoundIndexes) = (new TreadTimeCosts[laps], new (float, int)[laps, offer.Count], new int[laps]);
+        (_availableTyres, _getTimeCost, _pitLane, _pitStopLossSeconds) = (availableTyres, getTimeCost, pitLane, pitLane.UsualLossSeconds + crewWorkSeconds + MinStopGainSeconds);
+        (_waterCosts, _stints, _bestCompoundIndexes) = (new TreadTimeCosts[laps], new (float, int)[laps, availableTyres.Count], new int[laps]);
         for (var lap = 0; lap < laps; lap++) _waterCosts[lap] = GetWaterCosts(GetTreadCosts, lap, lap + 1);
 
-        var wear = offer.Select(set => ComputeWearCosts(set, getTyreLaps(set), 0, pitLane.Exit)).ToArray();
+        var wear = availableTyres.Select(set => ComputeWearLossSeconds(set, getTyreLifeInLaps(set), 0, pitLane.ExitLapProgress)).ToArray();
         for (var first = laps - 1; first >= 0; first--)
         {
-            for (var set = 0; set < offer.Count; set++)
+            for (var set = 0; set < availableTyres.Count; set++)
             {
-                _stints[first, set] = FindBestStint(offer[set], wear[set], first, ExtraGainSecondsForEarlyStop);
+                _stints[first, set] = FindBestStint(availableTyres[set], wear[set], first, MinExtraGainSecondsForEarlyStop);
                 if (first == 0 && getQualifyingPower != null)
                 {
-                    _stints[0, set] = FindBestStint(offer[set], ComputeWearCosts(offer[set], getTyreLaps(offer[set]), 0, 0), 0, 0);
-                    _stints[0, set].Seconds -= getQualifyingPower(offer[set]) * SecondsPerQualifyingPower;
+                    _stints[0, set] = FindBestStint(availableTyres[set], ComputeWearLossSeconds(availableTyres[set], getTyreLifeInLaps(availableTyres[set]), 0, 0), 0, 0);
+                    _stints[0, set].Seconds -= getQualifyingPower(availableTyres[set]) * SecondsPerQualifyingPower;
                 }
                 if (_stints[first, set].Seconds < GetSecondsToFinishFrom(first)) _bestCompoundIndexes[first] = set;
             }
@@ -117,25 +117,25 @@ public sealed class TyrePlan
     /// this lap, and for how many more laps it then keeps its tyres.
     /// </summary>
     /// <param name="tyreLifeInLaps">How many laps the fitted tyres last when they are new.</param>
-    /// <param name="left">How many more laps the fitted tyres last, counted from the end of the current lap.</param>
-    public (float Seconds, int Laps) ComputeCostOfStayingOut(Compound fittedCompound, float tyreLifeInLaps, float left)
+    /// <param name="tyreLapsLeft">How many more laps the fitted tyres last, counted from the end of the current lap.</param>
+    public (float Seconds, int Laps) ComputeStintWithFittedTyres(Compound fittedCompound, float tyreLifeInLaps, float tyreLapsLeft)
     {
-        var (stint, laps) = (FindBestStint(fittedCompound, ComputeWearCosts(fittedCompound, tyreLifeInLaps, tyreLifeInLaps - left, 0), 0, 0), 1 - _pitLane.Entry);
-        return (stint.Seconds + GetWornOutCost(fittedCompound, tyreLifeInLaps, tyreLifeInLaps - left - laps, laps), stint.Laps);
+        var (stint, laps) = (FindBestStint(fittedCompound, ComputeWearLossSeconds(fittedCompound, tyreLifeInLaps, tyreLifeInLaps - tyreLapsLeft, 0), 0, 0), 1 - _pitLane.EntryLapProgress);
+        return (stint.Seconds + GetWornOutLossSeconds(fittedCompound, tyreLifeInLaps, tyreLifeInLaps - tyreLapsLeft - laps, laps), stint.Laps);
     }
 
     /// <summary>Finds for how many laps a set should stay on the car, and how many seconds the rest of the race then costs.</summary>
-    /// <param name="earlyStopCost">The extra cost of a stop after only one lap.</param>
-    private (float Seconds, int Laps) FindBestStint(Compound set, float[,] wear, int first, float earlyStopCost)
+    /// <param name="earlyStopExtraSeconds">The extra cost of a stop after only one lap.</param>
+    private (float Seconds, int Laps) FindBestStint(Compound compound, float[,] wearLossSeconds, int first, float earlyStopExtraSeconds)
     {
-        var (best, stint, tread, laps) = ((Seconds: float.MaxValue, Laps: 0), 0f, TyreSet.GetTread(set), _bestCompoundIndexes.Length);
+        var (best, stint, tread, laps) = ((Seconds: float.MaxValue, Laps: 0), 0f, TyreSet.GetTread(compound), _bestCompoundIndexes.Length);
         for (var lap = first; lap < laps; lap++)
         {
-            var seconds = stint + (lap + 1 < laps ? GetLapSeconds(lapEndIndex: 1) + _pitStopCost + (lap == first ? earlyStopCost : 0) + GetSecondsToFinishFrom(lap + 1) : GetLapSeconds(lapEndIndex: 0));
+            var seconds = stint + (lap + 1 < laps ? GetLapSeconds(lapEndIndex: 1) + _pitStopLossSeconds + (lap == first ? earlyStopExtraSeconds : 0) + GetSecondsToFinishFrom(lap + 1) : GetLapSeconds(lapEndIndex: 0));
             if (seconds < best.Seconds) best = (seconds, lap + 1 - first);
             stint += GetLapSeconds(lapEndIndex: 0);
 
-            float GetLapSeconds(int lapEndIndex) => wear[lap - first, lapEndIndex] + TyreCostFactor * _waterCosts[lap][tread];
+            float GetLapSeconds(int lapEndIndex) => wearLossSeconds[lap - first, lapEndIndex] + TyreLossFactor * _waterCosts[lap][tread];
         }
         return best;
     }
@@ -145,28 +145,28 @@ public sealed class TyrePlan
     /// result is the age of the set in laps; the second is 1 if the lap ends in the pits, otherwise 0.
     /// </summary>
     /// <param name="from">How much of the first lap is already over when the set is fitted, from 0 to 1.</param>
-    private float[,] ComputeWearCosts(Compound set, float tyreLifeInLaps, float tyreAgeInLaps, float from)
+    private float[,] ComputeWearLossSeconds(Compound compound, float tyreLifeInLaps, float tyreAgeInLaps, float from)
     {
-        var costs = new float[_bestCompoundIndexes.Length, 2];
+        var lossSeconds = new float[_bestCompoundIndexes.Length, 2];
         for (var ageInLaps = 0; ageInLaps < _bestCompoundIndexes.Length; ageInLaps++)
         {
-            (costs[ageInLaps, 0], costs[ageInLaps, 1]) = (GetWearCost(set, tyreLifeInLaps, tyreAgeInLaps, 1 - from), GetWearCost(set, tyreLifeInLaps, tyreAgeInLaps, _pitLane.Entry - from));
+            (lossSeconds[ageInLaps, 0], lossSeconds[ageInLaps, 1]) = (GetWearLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps, 1 - from), GetWearLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps, _pitLane.EntryLapProgress - from));
             (tyreAgeInLaps, from) = (tyreAgeInLaps + 1 - from, 0);
         }
-        return costs;
+        return lossSeconds;
     }
 
     /// <summary>The seconds that a car loses to tyre wear on a part of a lap.</summary>
-    private float GetWearCost(Compound set, float tyreLifeInLaps, float tyreAgeInLaps, float laps)
+    private float GetWearLossSeconds(Compound compound, float tyreLifeInLaps, float tyreAgeInLaps, float laps)
     {
         var sum = 0f;
-        for (var i = 0; i < SamplesPerLap; i++) sum += _getTimeCost(set, Math.Clamp(1 - (tyreAgeInLaps + (i + .5f) / SamplesPerLap * laps) / tyreLifeInLaps, 0, 1));
-        return TyreCostFactor * sum / SamplesPerLap + GetWornOutCost(set, tyreLifeInLaps, tyreAgeInLaps, laps);
+        for (var i = 0; i < SamplesPerLap; i++) sum += _getTimeCost(compound, Math.Clamp(1 - (tyreAgeInLaps + (i + .5f) / SamplesPerLap * laps) / tyreLifeInLaps, 0, 1));
+        return TyreLossFactor * sum / SamplesPerLap + GetWornOutLossSeconds(compound, tyreLifeInLaps, tyreAgeInLaps, laps);
     }
 
     /// <summary>The additional seconds that a car loses on a part of a lap once its tyres are completely worn out; 0 if they last.</summary>
-    private static float GetWornOutCost(Compound set, float tyreLifeInLaps, float tyreAgeInLaps, float laps) =>
-        WornOutCostFactor * Math.Clamp(tyreAgeInLaps + laps - tyreLifeInLaps, 0, laps) * SimDesignDataManager.GetCompoundData(set).cliffConditionTimeCost;
+    private static float GetWornOutLossSeconds(Compound compound, float tyreLifeInLaps, float tyreAgeInLaps, float laps) =>
+        WornOutLossFactor * Math.Clamp(tyreAgeInLaps + laps - tyreLifeInLaps, 0, laps) * SimDesignDataManager.GetCompoundData(compound).cliffConditionTimeCost;
 
     /// <summary>
     /// How many seconds each kind of tread loses to water on the track

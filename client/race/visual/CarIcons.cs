@@ -7,16 +7,16 @@ using SkiaSharp;
 /// </summary>
 public sealed class CarIcons : Graphic
 {
-    private const float Width = 25, Height = 20, PlayerPlateScale = 1.4f, Step = 13, MaxOffsetSteps = 14, NameGap = 3, Timeout = .7f, FadeSeconds = .2f;
+    private const float Width = 25, Height = 20, PlayerMarkerScale = 1.4f, Step = 13, MaxOffsetSteps = 14, NameGap = 3, Timeout = .7f, FadeSeconds = .2f;
 
     /// <summary>The size of the panels at the left, top and bottom of the screen during a race, in pixels of a 1280 x 720 window.</summary>
     private const float LeftPanelWidth = 256, TopPanelHeight = 72, BottomPanelHeight = 136;
 
-    private sealed class Plate
+    private sealed class Marker
     {
         public Vector2 At, RoadsideDirection, Position;
         public float OffsetFromCar, TargetOffsetFromCar, Scale;
-        public double NextSearchTime;
+        public double NextPositionSearchTime;
         public string Name = "";
 
         /// <summary>Whether the name is on the left of the marker, because there is no room on the right.</summary>
@@ -28,7 +28,7 @@ public sealed class CarIcons : Graphic
 
     private IReadOnlyList<VisualVehicle> _cars = [];
     private readonly List<VisualVehicle> _visibleCars = [];
-    private readonly Dictionary<VisualVehicle, Plate> _plates = [];
+    private readonly Dictionary<VisualVehicle, Marker> _markers = [];
     private readonly List<SKRect> _occupiedAreas = [], _coveredAreas = [];
 
     public bool IsShowing { get; private set; }
@@ -59,17 +59,17 @@ public sealed class CarIcons : Graphic
         // place in the race. The markers of the first cars get the positions nearest to the road.
         _visibleCars.Sort(static (a, b) => Rank(a).CompareTo(Rank(b)));
         _occupiedAreas.Clear();
-        FindCoveredAreas();
-        foreach (var car in _visibleCars) PlacePlate(_plates[car]);
+        FindAreasCoveredByPanels();
+        foreach (var car in _visibleCars) MoveMarker(_markers[car]);
         // Shows a name only where it doesn't cover the number of another car.
         _occupiedAreas.Clear();
-        foreach (var car in _visibleCars) _occupiedAreas.Add(GetPlateBox(_plates[car], _plates[car].Position));
-        foreach (var car in _visibleCars) PlaceName(_plates[car]);
+        foreach (var car in _visibleCars) _occupiedAreas.Add(GetMarkerBox(_markers[car], _markers[car].Position));
+        foreach (var car in _visibleCars) UpdateDriverName(_markers[car]);
         Repaint();
     }
 
     /// <summary>Removes all markers. Call this before the next race, because it has other cars.</summary>
-    public void ClearPlates() => _plates.Clear();
+    public void ClearMarkers() => _markers.Clear();
 
     private static int Rank(VisualVehicle car) => 100 * (3 - car.iconLayer) + (car.vehicle is RacingVehicle racing ? racing.mStandingsPosition : 0);
 
@@ -82,42 +82,42 @@ public sealed class CarIcons : Graphic
         var (position, size) = (car.Node.Transform.Position, Node.Rect.Size);
         var (carPoint, pointBesideCar) = (camera.ToViewport(position), camera.ToViewport(position + car.Node.Transform.Right * 20));
         if (carPoint.Z <= 0 || carPoint.X is < -0.05f or > 1.05f || carPoint.Y is < -0.05f or > 1.05f) return false;
-        if (!_plates.TryGetValue(car, out var plate)) _plates[car] = plate = new();
-        plate.At = new Vector2(carPoint.X, 1 - carPoint.Y) * size;
+        if (!_markers.TryGetValue(car, out var marker)) _markers[car] = marker = new();
+        marker.At = new Vector2(carPoint.X, 1 - carPoint.Y) * size;
         var sidewaysVector = new Vector2(pointBesideCar.X - carPoint.X, carPoint.Y - pointBesideCar.Y) * size;
-        plate.RoadsideDirection = sidewaysVector.LengthSquared() > 0.01f ? Vector2.Normalize(sidewaysVector) : Vector2.UnitY;
+        marker.RoadsideDirection = sidewaysVector.LengthSquared() > 0.01f ? Vector2.Normalize(sidewaysVector) : Vector2.UnitY;
         var isPlayerCar = car.vehicle is RacingVehicle racing && racing.driver.IsPlayersDriver();
-        (plate.Scale, plate.Name) = (isPlayerCar ? PlayerPlateScale : 1, car.vehicle is RacingVehicle namedCar && (isPlayerCar || namedCar.mStandingsPosition == 1) ? namedCar.driver.lastName : "");
+        (marker.Scale, marker.Name) = (isPlayerCar ? PlayerMarkerScale : 1, car.vehicle is RacingVehicle namedCar && (isPlayerCar || namedCar.mStandingsPosition == 1) ? namedCar.driver.lastName : "");
         return true;
     }
 
-    private static float GetNameWidth(Plate plate) => plate.Name.Length == 0 ? 0 : Lettering.GetFont(700, 18).MeasureText(plate.Name) + 18;
+    private static float GetNameWidth(Marker marker) => marker.Name.Length == 0 ? 0 : Lettering.GetFont(700, 18).MeasureText(marker.Name) + 18;
 
     /// <summary>
     /// Moves a marker to a position where it covers no other marker. From
     /// time to time, looks for a free position nearer to the road.
     /// </summary>
-    private void PlacePlate(Plate plate)
+    private void MoveMarker(Marker marker)
     {
-        if (!IsFree(plate, plate.TargetOffsetFromCar) || Clock.Time > plate.NextSearchTime)
+        if (!IsOffsetFree(marker, marker.TargetOffsetFromCar) || Clock.Time > marker.NextPositionSearchTime)
         {
-            plate.NextSearchTime = Clock.Time + Timeout;
+            marker.NextPositionSearchTime = Clock.Time + Timeout;
             for (var step = 0; step <= MaxOffsetSteps * 2; step++)
-                if (IsFree(plate, plate.TargetOffsetFromCar = (step + 1) / 2 * Step * (step % 2 == 0 ? -1 : 1))) break;
+                if (IsOffsetFree(marker, marker.TargetOffsetFromCar = (step + 1) / 2 * Step * (step % 2 == 0 ? -1 : 1))) break;
         }
-        plate.OffsetFromCar += (plate.TargetOffsetFromCar - plate.OffsetFromCar) * Math.Min(1, 14 * Clock.CappedDelta);
+        marker.OffsetFromCar += (marker.TargetOffsetFromCar - marker.OffsetFromCar) * Math.Min(1, 14 * Clock.CappedDelta);
         // While the marker moves to the other side of the road, keep it away from the panels at the edges of the screen.
         var (low, high) = (new Vector2(LeftPanelWidth + Width, TopPanelHeight + Height), Node.Rect.Size - new Vector2(Width, BottomPanelHeight + Height));
-        plate.Position = Vector2.Clamp(plate.At + plate.RoadsideDirection * plate.OffsetFromCar, low, Vector2.Max(low, high));
-        var targetPosition = plate.At + plate.RoadsideDirection * plate.TargetOffsetFromCar;
-        _occupiedAreas.Add(GetPlateBox(plate, targetPosition));
+        marker.Position = Vector2.Clamp(marker.At + marker.RoadsideDirection * marker.OffsetFromCar, low, Vector2.Max(low, high));
+        var targetPosition = marker.At + marker.RoadsideDirection * marker.TargetOffsetFromCar;
+        _occupiedAreas.Add(GetMarkerBox(marker, targetPosition));
         // Also reserve the area of the name if this is a player's car, so that other markers don't cover it.
-        if (plate.Scale > 1) _occupiedAreas.Add(GetNameBox(plate, targetPosition, plate.IsNameOnLeft));
+        if (marker.Scale > 1) _occupiedAreas.Add(GetNameBox(marker, targetPosition, marker.IsNameOnLeft));
     }
 
-    private bool IsFree(Plate plate, float offset)
+    private bool IsOffsetFree(Marker marker, float offset)
     {
-        var box = GetPlateBox(plate, plate.At + plate.RoadsideDirection * offset);
+        var box = GetMarkerBox(marker, marker.At + marker.RoadsideDirection * offset);
         return (offset == 0 || IsInSight(box)) && !_occupiedAreas.Exists(occupiedArea => occupiedArea.IntersectsWith(box));
     }
 
@@ -131,37 +131,37 @@ public sealed class CarIcons : Graphic
     /// Shows a driver's name on the left or right of his car's marker, if there is room. A hidden name only returns
     /// once there has been room for a moment. Otherwise it would flicker where cars are close together.
     /// </summary>
-    private void PlaceName(Plate plate)
+    private void UpdateDriverName(Marker marker)
     {
-        if (plate.Name.Length == 0) return;
-        var isFree = HasRoom(plate.IsNameOnLeft);
-        if (!isFree && plate.NameAlpha <= 0 && HasRoom(!plate.IsNameOnLeft)) (plate.IsNameOnLeft, isFree) = (!plate.IsNameOnLeft, true);
-        plate.SecondsWithRoomForName = isFree ? plate.SecondsWithRoomForName + Clock.CappedDelta : 0;
-        var isNameVisible = isFree && (plate.NameAlpha > 0 || plate.SecondsWithRoomForName > Timeout);
-        plate.NameAlpha = Math.Clamp(plate.NameAlpha + (isNameVisible ? 1 : -1) * Clock.CappedDelta / FadeSeconds, 0, 1);
-        if (isFree) _occupiedAreas.Add(GetNameBox(plate, plate.Position, plate.IsNameOnLeft));
+        if (marker.Name.Length == 0) return;
+        var hasRoomForName = HasRoom(marker.IsNameOnLeft);
+        if (!hasRoomForName && marker.NameAlpha <= 0 && HasRoom(!marker.IsNameOnLeft)) (marker.IsNameOnLeft, hasRoomForName) = (!marker.IsNameOnLeft, true);
+        marker.SecondsWithRoomForName = hasRoomForName ? marker.SecondsWithRoomForName + Clock.CappedDelta : 0;
+        var isNameVisible = hasRoomForName && (marker.NameAlpha > 0 || marker.SecondsWithRoomForName > Timeout);
+        marker.NameAlpha = Math.Clamp(marker.NameAlpha + (isNameVisible ? 1 : -1) * Clock.CappedDelta / FadeSeconds, 0, 1);
+        if (hasRoomForName) _occupiedAreas.Add(GetNameBox(marker, marker.Position, marker.IsNameOnLeft));
 
         bool HasRoom(bool back)
         {
-            var box = GetNameBox(plate, plate.Position, back);
+            var box = GetNameBox(marker, marker.Position, back);
             return IsInSight(box) && !_occupiedAreas.Exists(occupiedArea => occupiedArea.IntersectsWith(box));
         }
     }
 
     /// <summary>The area of the driver's name, close to the marker but without touching it.</summary>
-    private static SKRect GetNameBox(Plate plate, Vector2 platePosition, bool back)
+    private static SKRect GetNameBox(Marker marker, Vector2 markerPosition, bool back)
     {
-        var (halfWidth, name) = (Width * plate.Scale / 2 + NameGap, GetNameWidth(plate));
-        return Shapes.At(back ? platePosition.X - halfWidth - name : platePosition.X + halfWidth, platePosition.Y - Height * plate.Scale / 2, name, Height * plate.Scale);
+        var (halfWidth, name) = (Width * marker.Scale / 2 + NameGap, GetNameWidth(marker));
+        return Shapes.At(back ? markerPosition.X - halfWidth - name : markerPosition.X + halfWidth, markerPosition.Y - Height * marker.Scale / 2, name, Height * marker.Scale);
     }
 
-    private static SKRect GetPlateBox(Plate plate, Vector2 platePosition)
+    private static SKRect GetMarkerBox(Marker marker, Vector2 markerPosition)
     {
-        var (width, height) = (Width * plate.Scale + NameGap, Height * plate.Scale + NameGap);
-        return Shapes.At(platePosition.X - width / 2, platePosition.Y - height / 2, width, height);
+        var (width, height) = (Width * marker.Scale + NameGap, Height * marker.Scale + NameGap);
+        return Shapes.At(markerPosition.X - width / 2, markerPosition.Y - height / 2, width, height);
     }
 
-    private void FindCoveredAreas()
+    private void FindAreasCoveredByPanels()
     {
         _coveredAreas.Clear();
         if (!UIManager.InstanceExists || UIManager.instance.currentScreen is not SessionHUD display) return;
@@ -173,41 +173,41 @@ public sealed class CarIcons : Graphic
         // Draw the lines first, so that markers cover them. Draw the player's markers last, so that no other marker covers them.
         for (var i = _visibleCars.Count - 1; i >= 0; i--)
         {
-            var plate = _plates[_visibleCars[i]];
-            if (Vector2.Distance(plate.At, plate.Position) < 8) continue;
+            var marker = _markers[_visibleCars[i]];
+            if (Vector2.Distance(marker.At, marker.Position) < 8) continue;
             using var linePaint = new SKPaint { IsAntialias = true, StrokeWidth = 1.5f, Color = Theme.Bone.Alpha(.7f * _visibleCars[i].iconAlpha) };
-            canvas.DrawLine(plate.At.X, plate.At.Y, plate.Position.X, plate.Position.Y, linePaint);
-            canvas.DrawDisc(plate.At.X, plate.At.Y, 4.5f, Theme.Dark0.Alpha(_visibleCars[i].iconAlpha));
-            canvas.DrawDisc(plate.At.X, plate.At.Y, 3, GetCarColour(_visibleCars[i]).Alpha(_visibleCars[i].iconAlpha));
+            canvas.DrawLine(marker.At.X, marker.At.Y, marker.Position.X, marker.Position.Y, linePaint);
+            canvas.DrawDisc(marker.At.X, marker.At.Y, 4.5f, Theme.Dark0.Alpha(_visibleCars[i].iconAlpha));
+            canvas.DrawDisc(marker.At.X, marker.At.Y, 3, GetCarColour(_visibleCars[i]).Alpha(_visibleCars[i].iconAlpha));
         }
-        for (var i = _visibleCars.Count - 1; i >= 0; i--) Draw(canvas, _visibleCars[i], _plates[_visibleCars[i]]);
+        for (var i = _visibleCars.Count - 1; i >= 0; i--) Draw(canvas, _visibleCars[i], _markers[_visibleCars[i]]);
     }
 
     private static SKColor GetCarColour(VisualVehicle car) => car.vehicle is RacingVehicle racing ? racing.driver.GetTeamColor().carColor : Theme.Caution;
 
-    private static void Draw(SKCanvas canvas, VisualVehicle car, Plate plate)
+    private static void Draw(SKCanvas canvas, VisualVehicle car, Marker marker)
     {
         var (colour, alpha) = (GetCarColour(car), car.iconAlpha);
-        var (width, height) = (Width * plate.Scale, Height * plate.Scale);
-        var box = Shapes.At(plate.Position.X - width / 2, plate.Position.Y - height / 2, width, height);
-        if (plate.NameAlpha > 0)
+        var (width, height) = (Width * marker.Scale, Height * marker.Scale);
+        var box = Shapes.At(marker.Position.X - width / 2, marker.Position.Y - height / 2, width, height);
+        if (marker.NameAlpha > 0)
         {
-            alpha *= plate.NameAlpha;
-            var (leftWidth, rightWidth) = plate.IsNameOnLeft ? (GetNameWidth(plate), 2f) : (2f, GetNameWidth(plate));
+            alpha *= marker.NameAlpha;
+            var (leftWidth, rightWidth) = marker.IsNameOnLeft ? (GetNameWidth(marker), 2f) : (2f, GetNameWidth(marker));
             var name = new SKRect(box.Left - leftWidth, box.Top - 2, box.Right + rightWidth, box.Bottom + 2);
             using var back = Shapes.SlantedBox(name, 3);
-            var isPlayerCar = plate.Scale > 1;
+            var isPlayerCar = marker.Scale > 1;
             canvas.Fill(back, (isPlayerCar ? Theme.Bone : Theme.Dark0).Alpha(alpha));
-            Lettering.Left(canvas, plate.Name, plate.IsNameOnLeft ? name.Left + 9 : box.Right + 8, box.MidY, 700, 18, (isPlayerCar ? Theme.TextOnLight : Theme.Bone).Alpha(alpha));
+            Lettering.Left(canvas, marker.Name, marker.IsNameOnLeft ? name.Left + 9 : box.Right + 8, box.MidY, 700, 18, (isPlayerCar ? Theme.TextOnLight : Theme.Bone).Alpha(alpha));
             alpha = car.iconAlpha;
         }
         else
         {
             using var outline = Shapes.SlantedBox(box.Inset(-1.5f, -1.5f), 3);
-            canvas.Fill(outline, (plate.Scale > 1 ? Theme.Bone : Theme.Dark0).Alpha(.9f * alpha));
+            canvas.Fill(outline, (marker.Scale > 1 ? Theme.Bone : Theme.Dark0).Alpha(.9f * alpha));
         }
         using (var shape = Shapes.SlantedBox(box)) canvas.Fill(shape, colour.Alpha(alpha));
         if (car.vehicle is RacingVehicle { mStandingsPosition: > 0 } racing)
-            Lettering.DrawCentred(canvas, $"{racing.mStandingsPosition}", box.MidX, box.MidY, 800, 15.5f * plate.Scale, Theme.GetTextColourOn(colour).Alpha(alpha), isSlanted: true);
+            Lettering.DrawCentred(canvas, $"{racing.mStandingsPosition}", box.MidX, box.MidY, 800, 15.5f * marker.Scale, Theme.GetTextColourOn(colour).Alpha(alpha), isSlanted: true);
     }
 }

@@ -80,7 +80,7 @@ public sealed partial class CircuitScene
         var node = new Node("Environment", Node, active: false);
         var manager = node.Add<EnvironmentManager>();
         manager.Venue = venue;
-        EnvironmentAsset.Of(venue).SetEnvironmentManager(manager);
+        EnvironmentAsset.CreateForVenue(venue).SetEnvironmentManager(manager);
         node.SetActive(true);
         return manager;
     }

@@ -20,8 +20,8 @@ public sealed class PitCrews : Component
     private const double wheelsOffSeconds = 0.15, on = 0.65;
 
     private readonly float[] mWorkProgress = new float[PitLane.GarageCount], mVisibility = new float[PitLane.GarageCount];
-    private readonly double[] mStopTimes = new double[PitLane.GarageCount];
-    private InstancedRenderer mStandingPeople = null!, mStandingKits = null!, mKneelingPeople = null!, mKneelingKits = null!, mWheels = null!;
+    private readonly double[] mPitStopStartTimes = new double[PitLane.GarageCount];
+    private InstancedRenderer mStandingPeople = null!, mStandingEquipment = null!, mKneelingPeople = null!, mKneelingEquipment = null!, mWheels = null!;
     private (Vector3 At, Vector3 Ahead)[] mPitBoxes = [];
 
     public static PitCrews Create(Node parent, CircuitModel circuit, IReadOnlyList<SKColor> teams)
@@ -35,8 +35,8 @@ public sealed class PitCrews : Component
             return (circuit.Track.GetPositionAlongLap(trackDistance, pits.Sign * PitLane.BoxOffset), new Vector3(ahead.X, 0, ahead.Y));
         })];
         (Vector3, SKColor)[] crewMembers = [.. crews.mPitBoxes.SelectMany((pitBox, i) => CrewPositions.Select(_ => (pitBox.At, teams[i])))];
-        (crews.mStandingPeople, crews.mStandingKits) = CircuitModel.BuildCrew(crews.Node, crewMembers);
-        (crews.mKneelingPeople, crews.mKneelingKits) = CircuitModel.BuildCrew(crews.Node, crewMembers, areKneeling: true);
+        (crews.mStandingPeople, crews.mStandingEquipment) = CircuitModel.BuildCrew(crews.Node, crewMembers);
+        (crews.mKneelingPeople, crews.mKneelingEquipment) = CircuitModel.BuildCrew(crews.Node, crewMembers, areKneeling: true);
         crews.mWheels = new Node("Wheels", crews.Node).Add<InstancedRenderer>();
         crews.mWheels.Instances = [.. crews.mPitBoxes.SelectMany(pitBox => Enumerable.Repeat(new Instance(Matrix4x4.CreateTranslation(pitBox.At)), wheelCarrierCount))];
         crews.mWheels.DetailLevels = [new(CarMeshes.GetWheel("GrandPrix", true, null, 0), CircuitModel.CreatePlainMaterial(5), 36), new(CarMeshes.GetWheel("GrandPrix", true, null, 1), CircuitModel.CreatePlainMaterial(5), 4)];
@@ -62,16 +62,16 @@ public sealed class PitCrews : Component
             }
             isCarExpected[team] = true;
             // The crew steps back as soon as the car starts to roll.
-            var isServed = Vector3.DistanceSquared(carPosition, mPitBoxes[team].At) < 2.2f && car.visualVehicle.shownSpeed < rollingSpeed;
-            if (isServed && !isCarStanding[team])
+            var isStandingInPitBox = Vector3.DistanceSquared(carPosition, mPitBoxes[team].At) < 2.2f && car.visualVehicle.shownSpeed < rollingSpeed;
+            if (isStandingInPitBox && !isCarStanding[team])
             {
-                if (mStopTimes[team] == 0) mStopTimes[team] = Clock.Time;
+                if (mPitStopStartTimes[team] == 0) mPitStopStartTimes[team] = Clock.Time;
                 isCarStanding[team] = true;
             }
-            car.visualVehicle.ShowPitWork(isServed, isServed && Clock.Time - mStopTimes[team] is > wheelsOffSeconds and < on);
+            car.visualVehicle.ShowPitWork(isStandingInPitBox, isStandingInPitBox && Clock.Time - mPitStopStartTimes[team] is > wheelsOffSeconds and < on);
         }
         for (var i = 0; i < mPitBoxes.Length; i++)
-            if (!isCarStanding[i]) mStopTimes[i] = 0;
+            if (!isCarStanding[i]) mPitStopStartTimes[i] = 0;
         for (var i = 0; i < mPitBoxes.Length; i++)
         {
             var (visibility, workProgress) = (mVisibility[i], mWorkProgress[i]);
@@ -97,9 +97,9 @@ public sealed class PitCrews : Component
             var (index, down) = (team * CrewPositions.Length + i, isKneeling && mWorkProgress[team] > 0.35f);
             var (standingTransform, kneelingTransform) = down ? (default, place) : (place, default(Matrix4x4));
             mStandingPeople.Instances[index] = new(standingTransform, mStandingPeople.Instances[index].Tint);
-            mStandingKits.Instances[index] = new(standingTransform);
+            mStandingEquipment.Instances[index] = new(standingTransform);
             mKneelingPeople.Instances[index] = new(kneelingTransform, mKneelingPeople.Instances[index].Tint);
-            mKneelingKits.Instances[index] = new(kneelingTransform);
+            mKneelingEquipment.Instances[index] = new(kneelingTransform);
             if (i is >= firstWheelCarrierIndex and < firstWheelCarrierIndex + wheelCarrierCount)
                 mWheels.Instances[team * wheelCarrierCount + i - firstWheelCarrierIndex] = new(Matrix4x4.CreateRotationY(MathF.PI / 2) * Matrix4x4.CreateTranslation(0, 0.86f, 0.44f) * place);
         }

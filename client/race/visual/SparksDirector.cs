@@ -34,9 +34,9 @@ public sealed class SparksDirector
         var free = mSparkEffects.Count(static effect => !effect.IsActive);
         if (RandomUtility.GetRandom01() <= frequency01Chance && free > 0 && mTargetVehicles.Count > 0)
         {
-            var showerCount = Math.Min(free, mTargetVehicles.Count);
-            if (showerCount > 1) showerCount = RandomUtility.GetRandomInc(1, showerCount);
-            for (var i = 0; i < showerCount; i++) Array.Find(mSparkEffects, static effect => !effect.IsActive)?.TryActivate(PickTargetVehicle(), 1);
+            var sparkShowerCount = Math.Min(free, mTargetVehicles.Count);
+            if (sparkShowerCount > 1) sparkShowerCount = RandomUtility.GetRandomInc(1, sparkShowerCount);
+            for (var i = 0; i < sparkShowerCount; i++) Array.Find(mSparkEffects, static effect => !effect.IsActive)?.TryActivate(PickTargetVehicle(), 1);
         }
         mCooldownTimer = minCooldownSec + (maxCooldownSec - minCooldownSec) * RandomUtility.GetRandom01();
     }

@@ -38,7 +38,7 @@ public sealed class StartLights : Component
         litMaterial.Set("_Color", new Vector4(9, 0.3f, 0.16f, 1));
         for (var i = 0; i < lampCount; i++)
         {
-            var lampBuilder = new MeshBuilder { Color = SKColors.White, Kind = SurfaceKind.Lamp };
+            var lampBuilder = new MeshBuilder { Color = SKColors.White, Surface = SurfaceKind.Lamp };
             AddDiscs(lampBuilder, i, -0.6f);
             mLamps[i] = new Node($"Lamp{i}", Node, active: false);
             var lamp = mLamps[i].Add<MeshRenderer>();

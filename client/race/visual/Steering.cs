@@ -116,16 +116,16 @@ public sealed class Steering
     /// <summary>Moves cars aside where they would come too close to each other on their lines.</summary>
     private static void KeepCarsApart(IReadOnlyList<VisualVehicle> cars, float lap)
     {
-        const int roundCount = 40;
+        const int iterationCount = 40;
         foreach (var car in cars)
         {
             car.steering.SetTargetOffset(GetFollowedLineOffset(car.steering.mLineOffsets, car.steering.mPath));
             car.steering.mTargetFallBackDistance = 0;
         }
-        for (var round = 0; round < roundCount; round++)
+        for (var iteration = 0; iteration < iterationCount; iteration++)
             for (var i = 0; i < cars.Count; i++)
                 for (var k = i + 1; k < cars.Count; k++) Part(cars[i].steering, cars[k].steering, lap);
-        for (var round = 0; round < roundCount; round++)
+        for (var iteration = 0; iteration < iterationCount; iteration++)
             foreach (var one in cars)
                 foreach (var other in cars) FallBackBehind(one.steering, other.steering, lap);
     }
@@ -135,7 +135,7 @@ public sealed class Steering
 
     private static void Part(Steering one, Steering other, float lap)
     {
-        const float sharePerRound = 0.25f;
+        const float sharePerIteration = 0.25f;
         if (!one.IsOnRoad || !other.IsOnRoad) return;
         var ahead = Ahead(one, other, lap) + (other.speed - one.speed) * laneChangeSeconds;
         // The further one car is ahead of the other, the less they move aside for each other.
@@ -146,8 +146,8 @@ public sealed class Steering
         if (missingSpace <= 0) return;
         // Move the cars in small steps. Otherwise, where there isn't enough
         // room for all cars, the pairs that are handled last would take it.
-        one.SetTargetOffset(one.mTargetOffset - side * missingSpace * sharePerRound);
-        other.SetTargetOffset(other.mTargetOffset + side * missingSpace * sharePerRound);
+        one.SetTargetOffset(one.mTargetOffset - side * missingSpace * sharePerIteration);
+        other.SetTargetOffset(other.mTargetOffset + side * missingSpace * sharePerIteration);
     }
 
     /// <summary>Two cars fit side by side in the pit lane, but not three: a car that has no room beside the one ahead falls back behind it.</summary>

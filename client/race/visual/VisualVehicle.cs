@@ -7,7 +7,7 @@ public sealed class VisualVehicle : Component
     public enum IconMode { Visible, FadingOut, Hidden }
 
     private const float iconFadeInterval = 0.75f, height = 0.1f;
-    private const int liverySheetSize = 640;
+    private const int liveryTextureSize = 640;
 
     /// <summary>How far behind the middle of the car sparks begin, in metres, indexed by the vehicle ID of the livery.</summary>
     private static readonly float[] sparksLocalPositions = [2.5f, 2.3f, 2.4f, 2.1f, 2.4f, 2.2f, 2.2f, 2.4f, 2.3f, 2.4f, 2.4f, 2.4f];
@@ -72,7 +72,7 @@ public sealed class VisualVehicle : Component
     {
         if (mCarModel == null || !World.Current.HasWindow) return;
         var paint = Racing == null ? SafetyCarPaint : GetPaint(Racing.id, Racing.driver);
-        mCarModel.SetLivery(mLiveries.Get(paint, mCarModel.Body, liverySheetSize), paint.Finish);
+        mCarModel.SetLivery(mLiveries.Get(paint, mCarModel.Body, liveryTextureSize), paint.Finish);
     }
 
     private static Career.LiveryPropertiesEntry? GetLivery(Driver inDriver) => Game.instance.teamManager.GetTeamByID(inDriver.GetSimTeamData()!.teamID)?.GetLiveryData();
@@ -81,7 +81,7 @@ public sealed class VisualVehicle : Component
     private static CarPaint GetPaint(int inID, Driver inDriver)
     {
         var isPlayersCar = inDriver.IsPlayersDriver();
-        return CarRenderManager.instance.GetPaint(GetLivery(inDriver), inID % 2 + 1 + (isPlayersCar ? 0 : (inID / 2 + 1) * 9), isPlayersCar ? CarRenderManager.SignedSponsorName : TrackSigns.Sponsor(inID / 2 * 3 + 1));
+        return CarRenderManager.instance.GetPaint(GetLivery(inDriver), inID % 2 + 1 + (isPlayersCar ? 0 : (inID / 2 + 1) * 9), isPlayersCar ? CarRenderManager.SignedSponsorName : CircuitTexturePainter.Sponsor(inID / 2 * 3 + 1));
     }
 
     /// <summary>
@@ -91,13 +91,13 @@ public sealed class VisualVehicle : Component
     {
         var (manager, livery) = (CarRenderManager.instance, GetLivery(inDriver));
         manager.AreCarMeshesReady(livery);
-        inLiveries.IsTextureReady(GetPaint(inID, inDriver), manager.GetBodyClass(livery), liverySheetSize);
+        inLiveries.IsTextureReady(GetPaint(inID, inDriver), manager.GetBodyClass(livery), liveryTextureSize);
     }
 
     public static void PrepareSafetyCar(LiveryTextureCache inLiveries)
     {
         CarRenderManager.instance.AreCarMeshesReady(SafetyCarBody);
-        inLiveries.IsTextureReady(SafetyCarPaint, SafetyCarBody, liverySheetSize);
+        inLiveries.IsTextureReady(SafetyCarPaint, SafetyCarBody, liveryTextureSize);
     }
 
     public void OnCameraSettingsLoaded()

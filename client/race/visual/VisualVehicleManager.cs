@@ -63,7 +63,7 @@ public sealed class VisualVehicleManager
     private void ClearCarData()
     {
         mLiveries.Clear();
-        mCarIcons.ClearPlates();
+        mCarIcons.ClearMarkers();
         mEffects.RemoveCars();
     }
 

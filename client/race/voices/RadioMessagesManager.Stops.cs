@@ -30,7 +30,7 @@ public sealed partial class RadioMessagesManager
         /// The number of pit stops that the car had made at the last check of its tyres. If the car has
         /// made another stop since then, it has new tyres and can be called to the pits again.
         /// </summary>
-        public int StopCount;
+        public int PitStopCount;
 
         /// <summary>
         /// Whether the car was called in to change its current tyres,
@@ -47,10 +47,10 @@ public sealed partial class RadioMessagesManager
 
     private void CheckTyres(SessionManager session, ICarView own)
     {
-        var (car, pitCalls, advice) = (own.TeamCarIndex, mCars[own.TeamCarIndex].Calls, session.view.PitAdvisor.GetAdvice(own));
-        if (pitCalls.StopCount != own.PitStopCount)
+        var (car, pitCalls, advice) = (own.TeamCarIndex, mCars[own.TeamCarIndex].ReceivedPitCalls, session.view.PitAdvisor.GetAdvice(own));
+        if (pitCalls.PitStopCount != own.PitStopCount)
         {
-            (pitCalls.StopCount, pitCalls.IsCalledIn, pitCalls.TreadAdviceLap) = (own.PitStopCount, false, 0);
+            (pitCalls.PitStopCount, pitCalls.IsCalledIn, pitCalls.TreadAdviceLap) = (own.PitStopCount, false, 0);
             foreach (var source in TyreWearSources) mCars[car].Sent[(int)source] = false;
         }
 
@@ -96,14 +96,14 @@ public sealed partial class RadioMessagesManager
     /// <param name="wrongTyresMessage">The message that says why the tyres don't suit the track; null if they are only worn.</param>
     private void CallToPits(SessionManager session, ICarView own, Source? wrongTyresMessage, Compound neededCompound)
     {
-        var (car, pitCalls) = (own.TeamCarIndex, mCars[own.TeamCarIndex].Calls);
+        var (car, pitCalls) = (own.TeamCarIndex, mCars[own.TeamCarIndex].ReceivedPitCalls);
         if (session.lap == session.lapCount || own.LapProgress is < MinLapProgressForPitCall or > MaxLapProgressForPitCall || mBlockMessages || mTime < pitCalls.LastCallTime + SecondsBetweenWearMessages) return;
         if (own.LapProgress < MinLapProgressForSecondCarCall && HasTeamMateWorseTyres(session, own)) return;
 
         string text;
         // If the tyres last another lap, only mention that a pit stop costs less time during the safety-car
         // phase. Don't mark the car as called in, so that it can be called again when its tyres are worn.
-        if (own.LapProgress + own.TyreLapsLeft > 2 && session.view.PitLane is var pitLane && pitLane.GetPitLaneCost(own) < pitLane.UsualCost)
+        if (own.LapProgress + own.TyreLapsLeft > 2 && session.view.PitLane is var pitLane && pitLane.GetPitLaneLossSeconds(own) < pitLane.UsualLossSeconds)
         {
             if (pitCalls.LastCallLap == own.CompletedLaps) return;
             text = Localisation.Localise(ChooseText(session.flag == SessionManager.Flag.SafetyCar ? Source.SafetyCarDilemma : Source.VSCDilemma));
@@ -112,7 +112,7 @@ public sealed partial class RadioMessagesManager
         {
             if (pitCalls.IsCalledIn) return;
             pitCalls.IsCalledIn = true;
-            text = wrongTyresMessage is { } changeMessage ? GetTyreChangeCallText(session.view, neededCompound, car) ?? Localisation.Localise(ChooseText(changeMessage)) : GetPitCallText(car);
+            text = wrongTyresMessage is { } tyreChangeMessage ? GetTyreChangeCallText(session.view, neededCompound, car) ?? Localisation.Localise(ChooseText(tyreChangeMessage)) : GetPitCallText(car);
         }
         (pitCalls.LastCallLap, pitCalls.LastCallTime) = (own.CompletedLaps, mTime);
         DelayPitCallOfOtherCar(car);
@@ -128,7 +128,7 @@ public sealed partial class RadioMessagesManager
     private static string? GetTyreChangeCallText(IRaceView race, Compound neededCompound, int car) => PitAdvice.GetTreadChangeText(race, neededCompound) is { } change ? $"{GetPitCallText(car)} {change}" : null;
 
     private bool HasTeamMateWorseTyres(SessionManager session, ICarView own) => FindPlayerCar(session, 1 - own.TeamCarIndex) is { IsOutOfRace: false, IsGoingToPit: false, IsInPitLane: false } teamMate
-        && teamMate.TyreLapsLeft < own.TyreLapsLeft && !mCars[teamMate.TeamCarIndex].Calls.IsCalledIn && session.view.PitAdvisor.GetAdvice(teamMate).IsStopDue;
+        && teamMate.TyreLapsLeft < own.TyreLapsLeft && !mCars[teamMate.TeamCarIndex].ReceivedPitCalls.IsCalledIn && session.view.PitAdvisor.GetAdvice(teamMate).IsStopDue;
 
     private static bool CanBeCalledToPits(RacingVehicle vehicle) => vehicle.vehicleData is { isRetired: false, isEliminated: false } data
         && !data.IsGoingToPit() && !vehicle.pathController.IsOnPitlanePath();
@@ -141,7 +141,7 @@ public sealed partial class RadioMessagesManager
     /// </summary>
     private void CheckTyreWear(ICarView own)
     {
-        var (left, pitCalls) = (own.TyreCondition, mCars[own.TeamCarIndex].Calls);
+        var (left, pitCalls) = (own.TyreCondition, mCars[own.TeamCarIndex].ReceivedPitCalls);
         if (left > 0.1f || mTime < pitCalls.LastCallTime + SecondsBetweenWearMessages || left > 0 && pitCalls.IsCalledIn) return;
         (pitCalls.IsCalledIn, pitCalls.LastCallTime) = (true, mTime);
         ExecuteMessage(left <= 0 ? Source.TyreWearProblemsZero : left <= 0.05f ? Source.TyreWearProblemsVeryLow : Source.TyreWearProblemsLow, own.TeamCarIndex);
@@ -170,10 +170,10 @@ public sealed partial class RadioMessagesManager
         if (flag is not (SessionManager.Flag.SafetyCar or SessionManager.Flag.VirtualSafetyCar)) return;
         var (race, pitLane) = (session.view, session.view.PitLane);
         if (Game.instance.vehicleManager.GetPlayerVehicles().Where(CanBeCalledToPits).Select(vehicle => FindPlayerCar(session, vehicle.carID)).OfType<ICarView>()
-            .Where(own => pitLane.GetPitLaneCost(own) < pitLane.UsualCost && race.PitAdvisor.GetAdvice(own).IsStopDue
-                && mTime > mCars[own.TeamCarIndex].Calls.LastCallTime)
+            .Where(own => pitLane.GetPitLaneLossSeconds(own) < pitLane.UsualLossSeconds && race.PitAdvisor.GetAdvice(own).IsStopDue
+                && mTime > mCars[own.TeamCarIndex].ReceivedPitCalls.LastCallTime)
             .MinBy(own => own.TyreCondition) is not { TeamCarIndex: var car, CompletedLaps: var lap }) return;
-        mCars[car].Calls.LastCallLap = lap;
+        mCars[car].ReceivedPitCalls.LastCallLap = lap;
         DelayPitCallOfOtherCar(car);
         ExecuteMessage(flag == SessionManager.Flag.SafetyCar ? Source.SafetyCarDilemma : Source.VSCDilemma, car);
     }

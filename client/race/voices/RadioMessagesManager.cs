@@ -56,7 +56,7 @@ public sealed partial class RadioMessagesManager
     private sealed class CarRadioState
     {
         public readonly bool[] Sent = new bool[entries.Count];
-        public readonly PitCalls Calls = new();
+        public readonly PitCalls ReceivedPitCalls = new();
         public int Position;
         public float SecondsSinceChequeredFlag;
         public bool HasWaitedForPitCrew;

@@ -71,10 +71,10 @@ public sealed partial class PlayFabAccountManager
     public void RecoverSignInWithAppleAccount(PlayFabLoginHandler inOnSuccessHandler, Action? inOnFail, Action? inOnCancel = null) =>
         LogInWithService(inOnSuccessHandler, false, inOnFail, inOnCancel);
 
-    private void LogInWithService(PlayFabLoginHandler handler, bool canCreateAccount, Action? fail, Action? cancel)
+    private void LogInWithService(PlayFabLoginHandler handler, bool canCreateAccount, Action? onFail, Action? onCancel)
     {
-        mOnLinkedFailed = fail;
-        mOnLoginCancelled = cancel ?? fail;
+        mOnLinkedFailed = onFail;
+        mOnLoginCancelled = onCancel ?? onFail;
         SignInService.Current.LogIn(token =>
         {
             if (string.IsNullOrEmpty(token))
@@ -142,10 +142,10 @@ public sealed partial class PlayFabAccountManager
     /// Gives the player a recovery key. If there are no such keys, links the career to an account that the player
     /// logs in to: from then on, this account opens the career on any machine, and this machine's key doesn't.
     /// </summary>
-    private void LinkCareer(Action<bool>? success, Action? fail, Action? cancel, Action onLinkedToOtherCareer)
+    private void LinkCareer(Action<bool>? onSuccess, Action? onFail, Action? onCancel, Action onLinkedToOtherCareer)
     {
-        mOnLinkedFailed = fail;
-        mOnLoginCancelled = cancel ?? fail;
+        mOnLinkedFailed = onFail;
+        mOnLoginCancelled = onCancel ?? onFail;
         if (SignInService.Current.CreateRecoveryKey(OnLinked)) return;
         if (SignInService.Current.IsLoggedIn)
         {
@@ -173,7 +173,7 @@ public sealed partial class PlayFabAccountManager
         void OnLinked()
         {
             mOnLinkedFailed = mOnLoginCancelled = null;
-            success?.Invoke(true);
+            onSuccess?.Invoke(true);
         }
     }
 

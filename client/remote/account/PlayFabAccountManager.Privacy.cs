@@ -7,8 +7,8 @@ public static class DeletionRequest
 
     public static bool hasRequestedDelete
     {
-        get => Services.Current.HasRequestedDeletion;
-        private set => Services.Current.HasRequestedDeletion = value;
+        get => Services.Current.HasRequestedAccountDeletion;
+        private set => Services.Current.HasRequestedAccountDeletion = value;
     }
 
     public static void CheckHasRequestedDeletion()
@@ -62,5 +62,5 @@ public sealed partial class PlayFabAccountManager
 
 public sealed partial class Services
 {
-    internal bool HasRequestedDeletion { get; set; }
+    internal bool HasRequestedAccountDeletion { get; set; }
 }

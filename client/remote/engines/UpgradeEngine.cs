@@ -5,7 +5,7 @@ public static class UpgradeEngine
 {
     public enum UpgradeType { Trait, FuelEfficiency, Performance, Reliability, EngineMode, None }
 
-    public static bool IsReady() => Services.Current.PendingEngineCallCount == 0;
+    public static bool IsReady() => Services.Current.PendingEngineRequestCount == 0;
 
     // ---- Upgrades ----
 
@@ -29,7 +29,7 @@ public static class UpgradeEngine
     private static void Apply(EngineUpgradeInProgress info, EngineUpgradeFinishedResponse result)
     {
         if (Game.instance.inventoryManager.GetEngineCardByInstanceId(info.ItemInstanceId) is not { } engine) return;
-        var (kind, level, previousBestPerformance) = ((UpgradeType)info.UpgradeType, result.LevelUpgradeResponse?.NewLevel, Workshop.GetBestCarPerformance());
+        var (kind, level, previousBestPerformance) = ((UpgradeType)info.UpgradeType, result.LevelUpgradeResponse?.NewLevel, CarPartUtility.GetBestCarPerformance());
         switch (kind)
         {
             case UpgradeType.Trait when (uint)info.TraitSlotIndex < (uint)engine.data.Traits.Count:
@@ -42,7 +42,7 @@ public static class UpgradeEngine
             default: return;
         }
         Game.instance.player.team.RefreshTraits();
-        Services.Current.UnshownEngineUpgrade = (engine, info, Workshop.GetOvertakenTeamsText(previousBestPerformance, Workshop.GetBestCarPerformance()));
+        Services.Current.UnshownEngineUpgrade = (engine, info, CarPartUtility.GetOvertakenTeamsText(previousBestPerformance, CarPartUtility.GetBestCarPerformance()));
         if (UIManager.instance.currentScreen is EngineUpgradeScreen or EngineSelectionScreen)
         {
             UIManager.instance.RefreshCurrentPage();
@@ -82,12 +82,12 @@ public static class UpgradeEngine
     private static void Send<T>(Func<IServerFunctions, T> function, bool blocksInput, Action<T, string> onDone)
     {
         var services = Services.Current;
-        services.PendingEngineCallCount++;
+        services.PendingEngineRequestCount++;
         BackendCalls.Send(function, (result, name) =>
         {
-            services.PendingEngineCallCount--;
+            services.PendingEngineRequestCount--;
             onDone(result, name);
-        }, () => services.PendingEngineCallCount--, blocksInput);
+        }, () => services.PendingEngineRequestCount--, blocksInput);
     }
 
     // ---- Upgrades that take several races ----
@@ -114,6 +114,6 @@ public static class UpgradeEngine
 
 public sealed partial class Services
 {
-    internal int PendingEngineCallCount { get; set; }
+    internal int PendingEngineRequestCount { get; set; }
     internal (EngineInventoryItem, EngineUpgradeInProgress, string)? UnshownEngineUpgrade { get; set; }
 }

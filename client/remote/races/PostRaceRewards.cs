@@ -8,7 +8,7 @@ public static class PostRaceRewards
 {
     public enum State { None, GettingResultState, ProcessingResults, Finished }
 
-    private const int MaxResultRequests = 30, Championship = 1, RaceWithFriends = 3, Event = 4, Tournament = 6;
+    private const int MaxResultRequests = 30, ChampionshipMode = 1, RaceWithFriendsMode = 3, EventMode = 4, TournamentMode = 6;
 
     /// <summary>How many seconds to wait for a reply before giving up.</summary>
     private const float Timeout = 60;
@@ -208,7 +208,7 @@ public static class PostRaceRewards
         requests.Game.player.playerChampionshipData.raceIndex = reward.RaceIndex;
         requests.Game.playerRank.hasFinishedRace = true;
         // Update the player's statistics at once, because the home screen needs them before he has looked at the result.
-        requests.Game.playerRank.Count(RaceStatisticIncreases.GetIncreases(reward, requests.Game.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true && reward.GM == Championship));
+        requests.Game.playerRank.Count(RaceStatisticIncreases.GetIncreases(reward, requests.Game.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() == true && reward.GM == ChampionshipMode));
         // Credit the money at once, because the player may earn or spend other money before he looks at his result.
         requests.Game.financeManager.ParsePlayerRewardResult(reward.Rewards);
         if (reward.DC != null) requests.Game.userDataManager.SetDevCurrency(reward.DC.DevCurrency);
@@ -233,9 +233,9 @@ public static class PostRaceRewards
     {
         requests.Game.partsManager.ApplyResult(new() { carParts = changes.carParts, MN = changes.MN, PT = changes.PT }, nameof(IPostRaceFunctions.PostRace_DoPostRaceTicks));
         ApplyPostRaceChanges(changes);
-    }, () => FinishProcessing(requests));
+    }, () => FinishProcessingResult(requests));
 
-    private static void FinishProcessing(RewardRequests requests)
+    private static void FinishProcessingResult(RewardRequests requests)
     {
         requests.mState = State.Finished;
         if (requests.mPostRaceReward is not { } reward) return;
@@ -315,7 +315,7 @@ public static class PostRaceRewards
 
     private static void CreditReward(Game game, RewardsResult reward)
     {
-        if (reward.GM != RaceWithFriends) Notify(PopupNotificationQueue.NotificationType.WornParts);
+        if (reward.GM != RaceWithFriendsMode) Notify(PopupNotificationQueue.NotificationType.WornParts);
 
         if (reward.Rewards is { } wonRewards)
         {
@@ -325,13 +325,13 @@ public static class PostRaceRewards
             game.userDataManager.SetRankDealEndTime(reward.RD, true);
         }
 
-        if (reward.GM == Championship)
+        if (reward.GM == ChampionshipMode)
         {
             game.player.playerChampionshipData.StoreRaceResult(reward.Pts, reward.TotalPoints);
             game.player.playerChampionshipData.SetPostRacePromotions(reward.Promoted, false);
         }
-        else if (reward.GM == Event) game.eventManager.RecordRace(reward.EventID, reward.EventNumber, reward.EventDay);
-        else if (reward.GM == Tournament)
+        else if (reward.GM == EventMode) game.eventManager.RecordRace(reward.EventID, reward.EventNumber, reward.EventDay);
+        else if (reward.GM == TournamentMode)
             game.tournamentManager.AddRaceResults(reward.TournamentID, reward.TournamentDayIndex, new() { points = reward.TournamentPts, position = reward.TournamentPos + 1 });
 
         if (reward.RankPoints is { } points) game.playerRank.SetEndGameRankPoints(points);

@@ -48,7 +48,7 @@ public sealed partial class TitleDataManager
     /// <summary>
     /// Reads balancing tables from the asset bundles if they ship with the game, and otherwise from the remote configuration.
     /// </summary>
-    private sealed class GameCareerTables(TitleDataManager title) : ICareerTables
+    private sealed class GameCareerTables(TitleDataManager title) : ICareerTableReader
     {
         public T Read<T>(string name) where T : class => name.Split('/') switch
         {

@@ -33,7 +33,7 @@ public sealed partial class TitleDataManager
         PlayFabUtils.SendRequest(new GetTitleDataRequest([T7_RACES]), OnUpdateT7Data, OnUpdateT7DataError);
     }
 
-    public void OnUpdateT7Data(DataReply inResult)
+    public void OnUpdateT7Data(DataByKeyReply inResult)
     {
         LoadTitleData(inResult.Data);
         TryParseTier7Data();

@@ -142,7 +142,7 @@ public sealed partial class TitleDataManager : RemoteCache
 
     public void GetPlayerSegments() => PlayFabUtils.SendRequest(new GetPlayerSegmentsRequest(), ProcessPlayerSegments);
 
-    public void ProcessPlayerSegments(NamesReply? result) => isPayer |= result?.Names.Contains("Payers") == true;
+    public void ProcessPlayerSegments(TagOrSegmentNamesReply? result) => isPayer |= result?.Names.Contains("Payers") == true;
 
     // ---- Lookups ----
 

@@ -82,7 +82,7 @@ internal sealed class FinishShot
     /// by moving the camera. This view isn't shown for the car again.
     /// </summary>
     private RacingVehicle? mCarWithSkippedView;
-    private double mEarliestSwitchTime;
+    private double mEarliestTeamMateSwitchTime;
     private float mSecondsAtFinishLine;
 
     public void Skip() => mCarWithSkippedView = mFinishing ?? mCarWithSkippedView;
@@ -101,12 +101,12 @@ internal sealed class FinishShot
             // Jump to the finish line, because a flight there would only show walls and trees.
             camera.SetTransitioning(0);
             // Stay at the finish line for a while, even if the player has chosen a car that finished long ago.
-            mEarliestSwitchTime = Clock.Time + minSecondsAfterFinish;
+            mEarliestTeamMateSwitchTime = Clock.Time + minSecondsAfterFinish;
         }
         // Remember the car, because its finish may only be reported a moment after it has crossed the line.
         mFinishing = car;
         mSecondsAtFinishLine += Clock.Delta;
-        if (car.vehicleData.hasSeenChequeredFlag && Clock.Time > mEarliestSwitchTime && car.driver.IsPlayersDriver()) SwitchToTeamMate(road);
+        if (car.vehicleData.hasSeenChequeredFlag && Clock.Time > mEarliestTeamMateSwitchTime && car.driver.IsPlayersDriver()) SwitchToTeamMate(road);
         var side = road.Venue.Pits.Sign;
         return new(road.GetPositionAlongLap(38 - Math.Min(mSecondsAtFinishLine, 14) * 0.8f, side * 5.5f, 3.2f), road.GetPositionAlongLap(-12, side * -6.5f, 6.2f));
     }
@@ -135,6 +135,6 @@ internal sealed class FinishShot
         // Use the car's position in the simulation, because the car on screen is a moment late. When
         // the last lap begins, the car on screen is still before the line and would seem to be about to finish.
         track.Distance(new(car.position.x, car.position.z), out var nearestIndex);
-        return nearestIndex >= 0 && track.GetPositionAlongLap(nearestIndex) is < 0 and var distanceToLine && distanceToLine > -last;
+        return nearestIndex >= 0 && track.GetPositionAlongLap(nearestIndex) is < 0 and var positionAlongLap && positionAlongLap > -last;
     }
 }

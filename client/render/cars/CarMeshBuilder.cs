@@ -115,14 +115,14 @@ internal sealed class CarMeshBuilder(int level)
 {
     public readonly MeshBuilder Builder = new();
     public readonly int Level = level;
-    private bool _isPainted = true;
+    private bool _hasLiveryPaint = true;
     private int _swatchIndex = -1;
 
     private static readonly SKColor CarbonColour = new(24, 25, 30, 0);
 
     public CarMeshBuilder UseLiveryPaint(float gloss = 0.86f)
     {
-        (_isPainted, _swatchIndex, Builder.Color, Builder.Kind, Builder.Gloss) = (true, -1, SKColors.White, SurfaceKind.Plain, gloss);
+        (_hasLiveryPaint, _swatchIndex, Builder.Color, Builder.Surface, Builder.Gloss) = (true, -1, SKColors.White, SurfaceKind.Plain, gloss);
         return this;
     }
 
@@ -136,7 +136,7 @@ internal sealed class CarMeshBuilder(int level)
 
     public CarMeshBuilder UseFixedColour(SKColor colour, SurfaceKind kind = SurfaceKind.Plain, float gloss = 0.5f)
     {
-        (_isPainted, _swatchIndex, Builder.Color, Builder.Kind, Builder.Gloss) = (false, -1, colour.WithAlpha(0), kind, gloss);
+        (_hasLiveryPaint, _swatchIndex, Builder.Color, Builder.Surface, Builder.Gloss) = (false, -1, colour.WithAlpha(0), kind, gloss);
         return this;
     }
 
@@ -147,7 +147,7 @@ internal sealed class CarMeshBuilder(int level)
 
     private int Point(Vector3 position, float side = 0)
     {
-        var uv = !_isPainted ? default : _swatchIndex >= 0 ? LiverySheet.GetSwatchPosition(_swatchIndex) : LiverySheet.GetSheetPosition(position, side);
+        var uv = !_hasLiveryPaint ? default : _swatchIndex >= 0 ? LiveryTexturePainter.GetSwatchPosition(_swatchIndex) : LiveryTexturePainter.GetTextureCoordinates(position, side);
         return Builder.Point(position, uv);
     }
 
@@ -325,11 +325,11 @@ internal sealed class CarMeshBuilder(int level)
     }
 
     /// <summary>Shows a part of the livery's texture on the back of the car, for example the one with the car's number.</summary>
-    public void AddLettering(SKRect sheetArea, float y, float z, float width, float height)
+    public void AddLettering(SKRect textureArea, float y, float z, float width, float height)
     {
         UseLiveryPaint(0.5f);
         var (w, h) = (width / 2, height / 2);
-        Builder.AddQuad(At(-w, -h, sheetArea.Left, sheetArea.Bottom), At(w, -h, sheetArea.Right, sheetArea.Bottom), At(w, h, sheetArea.Right, sheetArea.Top), At(-w, h, sheetArea.Left, sheetArea.Top));
+        Builder.AddQuad(At(-w, -h, textureArea.Left, textureArea.Bottom), At(w, -h, textureArea.Right, textureArea.Bottom), At(w, h, textureArea.Right, textureArea.Top), At(-w, h, textureArea.Left, textureArea.Top));
 
         int At(float x, float up, float u, float v) => Builder.Point(new(x, y + up, z), new(u, v));
     }
@@ -358,12 +358,12 @@ internal sealed class CarMeshBuilder(int level)
     {
         if (isMirrored) AddBox(-x, y, z, width, height, length);
         var halfSize = new Vector3(width, height, length) / 2;
-        AddPlate(new Vector3(x, y, z), halfSize with { Y = 0, Z = 0 }, halfSize with { X = 0, Z = 0 }, halfSize with { X = 0, Y = 0 });
+        AddRotatedBox(new Vector3(x, y, z), halfSize with { Y = 0, Z = 0 }, halfSize with { X = 0, Z = 0 }, halfSize with { X = 0, Y = 0 });
         return this;
     }
 
     /// <summary>Adds a box. The three vectors lead from its centre to the middles of three of its sides.</summary>
-    public void AddPlate(Vector3 centre, Vector3 x, Vector3 y, Vector3 z)
+    public void AddRotatedBox(Vector3 centre, Vector3 x, Vector3 y, Vector3 z)
     {
         if (Vector3.Dot(Vector3.Cross(x, y), z) < 0) x = -x;
         AddSide(x, y, z);
@@ -430,7 +430,7 @@ internal sealed class CarMeshBuilder(int level)
         {
             var halfSpan = new Vector3((halfWidth - innerX) / 2, 0, sweep * (halfWidth - innerX) / 2);
             var centre = new Vector3((halfWidth + innerX) / 2, y, z + sweep * (halfWidth + innerX) / 2) + halfChord;
-            AddPlate(centre * new Vector3(side, 1, 1), halfSpan * new Vector3(side, 1, 1), up, halfChord);
+            AddRotatedBox(centre * new Vector3(side, 1, 1), halfSpan * new Vector3(side, 1, 1), up, halfChord);
         }
         return this;
     }

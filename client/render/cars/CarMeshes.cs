@@ -6,7 +6,7 @@ using SkiaSharp;
 public readonly record struct WheelLayout(float FrontZ, float RearZ, float FrontX, float RearX, float Radius, float FrontWidth, float RearWidth, int SpokeCount)
 {
     /// <summary>Whether covers hide the spokes.</summary>
-    public bool IsCovered => SpokeCount == 0;
+    public bool HasWheelCovers => SpokeCount == 0;
     public float SpokeWidth => SpokeCount > 8 ? 0.026f : 0.05f;
 }
 
@@ -104,7 +104,7 @@ public static class CarMeshes
         if (isNear) car.UseCarbon().AddWing(0.48f, 0.44f, 2.25f, 0.2f, 12);
         // Add the floor of the car.
         car.UseCarbon().AddBox(0, 0.055f, 0.3f, 1.58f, 0.04f, 2.5f);
-        car.AddPlate(new(0, 0.1f, 1.95f), new(0.62f, 0, 0), new(0, 0.02f, -0.003f), new(0, 0.06f, 0.45f));
+        car.AddRotatedBox(new(0, 0.1f, 1.95f), new(0.62f, 0, 0), new(0, 0.02f, -0.003f), new(0, 0.06f, 0.45f));
         car.UseCarbon();
         Vector3[] haloPoints = [new(0.3f, 0.73f, 0.42f), new(0.29f, 0.79f, 0.02f), new(0.18f, 0.815f, -0.36f), new(0, 0.815f, -0.5f)];
         for (var i = 0; i < 3; i++) car.AddBar(haloPoints[i], haloPoints[i + 1], 0.028f, isMirrored: true);
@@ -147,8 +147,8 @@ public static class CarMeshes
         AddFins(car, 0.15f, 2.34f, 0.62f, 5);
         if (car.Level < 2)
         {
-            car.AddLettering(LiverySheet.BackSponsorArea, 0.415f, 2.452f, 0.78f, 0.1f);
-            car.AddLettering(LiverySheet.BackNumberArea, 0.29f, 2.497f, 0.3f, 0.1f);
+            car.AddLettering(LiveryTexturePainter.BackSponsorArea, 0.415f, 2.452f, 0.78f, 0.1f);
+            car.AddLettering(LiveryTexturePainter.BackNumberArea, 0.29f, 2.497f, 0.3f, 0.1f);
         }
         var lights = new SKColor(250, 250, 255);
         foreach (var i in new[] { 0, 1, 2 }) car.UseLampLight(lights).AddBox(0.72f + i * 0.045f, 0.435f + i * 0.02f, -2.33f + i * 0.075f, 0.035f, 0.12f, 0.1f, isMirrored: true);
@@ -162,7 +162,7 @@ public static class CarMeshes
         car.Colour(2).AddWing(0.89f, 1.0f, 2.4f, 0.12f, 38, 0.016f);
         car.Colour(5).AddBox(0.9f, 0.9f, 2.3f, 0.02f, 0.26f, 0.42f, isMirrored: true);
         car.UseCarbon().AddBox(0.32f, 0.78f, 2.25f, 0.03f, 0.36f, 0.2f, isMirrored: true);
-        car.UseLiveryPaint().AddPlate(new(0, 0.86f, 1.55f), new(0.012f, 0, 0), new(0, 0.13f, 0), new(0, -0.04f, 0.62f));
+        car.UseLiveryPaint().AddRotatedBox(new(0, 0.86f, 1.55f), new(0.012f, 0, 0), new(0, 0.13f, 0), new(0, -0.04f, 0.62f));
     }
 
     private static void BuildGtBody(CarMeshBuilder car)
@@ -173,12 +173,12 @@ public static class CarMeshes
         car.UseFixedColour(new(12, 12, 15), gloss: 0.3f).AddBox(0, 0.36f, -2.36f, 1.02f, 0.2f, 0.1f);
         if (car.Level < 2)
         {
-            car.UseFixedColour(new(14, 14, 18), gloss: 0.1f).AddPlate(new(0.15f, 0.772f, -1.42f), new(0.1f, 0, 0), new(0, 0.008f, 0), new(0, 0.012f, 0.14f));
-            car.AddPlate(new(-0.15f, 0.772f, -1.42f), new(0.1f, 0, 0), new(0, 0.008f, 0), new(0, 0.012f, 0.14f));
+            car.UseFixedColour(new(14, 14, 18), gloss: 0.1f).AddRotatedBox(new(0.15f, 0.772f, -1.42f), new(0.1f, 0, 0), new(0, 0.008f, 0), new(0, 0.012f, 0.14f));
+            car.AddRotatedBox(new(-0.15f, 0.772f, -1.42f), new(0.1f, 0, 0), new(0, 0.008f, 0), new(0, 0.012f, 0.14f));
             car.Colour(0).AddBall(new(0.98f, 0.94f, -0.38f), new(0.1f, 0.065f, 0.06f), isMirrored: true);
         }
-        car.UseLampLight(new(250, 250, 255)).AddPlate(new(0.74f, 0.56f, -2.13f), new(0.085f, -0.02f, 0.05f), new(0, 0.05f, 0.04f), new(0.02f, 0.01f, -0.02f));
-        car.AddPlate(new(-0.74f, 0.56f, -2.13f), new(-0.085f, -0.02f, 0.05f), new(0, 0.05f, 0.04f), new(-0.02f, 0.01f, -0.02f));
+        car.UseLampLight(new(250, 250, 255)).AddRotatedBox(new(0.74f, 0.56f, -2.13f), new(0.085f, -0.02f, 0.05f), new(0, 0.05f, 0.04f), new(0.02f, 0.01f, -0.02f));
+        car.AddRotatedBox(new(-0.74f, 0.56f, -2.13f), new(-0.085f, -0.02f, 0.05f), new(0, 0.05f, 0.04f), new(-0.02f, 0.01f, -0.02f));
         // Add the tail, with one band of light from corner to corner.
         car.AddTail(new(CarSectionTables.GT[0]), [(-0.13f, -0.24f), (0, 0.03f), (0.1f, 0.09f), (0.36f, 0.1f), (0.42f, 0.04f), (0.7f, 0.03f), (0.76f, 0.03f), (0.82f, 0.07f), (1, 0.09f), (1.03f, 0.08f), (1, 0)], [0, 0.6f, 0.9f, 1], (row, column) =>
         {
@@ -190,8 +190,8 @@ public static class CarMeshes
         car.AddExhaust(0.2f, 0.33f, 2.43f, 0.05f, isMirrored: true);
         if (car.Level < 2)
         {
-            car.AddLettering(LiverySheet.BackSponsorArea, 0.575f, 2.342f, 0.86f, 0.12f);
-            car.AddLettering(LiverySheet.BackNumberArea, 0.39f, 2.405f, 0.26f, 0.1f);
+            car.AddLettering(LiveryTexturePainter.BackSponsorArea, 0.575f, 2.342f, 0.86f, 0.12f);
+            car.AddLettering(LiveryTexturePainter.BackNumberArea, 0.39f, 2.405f, 0.26f, 0.1f);
         }
         car.Colour(1).AddWing(0.9f, 1.235f, 2.1f, 0.3f, 8, 0.028f);
         car.Colour(2).AddWing(0.89f, 1.285f, 2.36f, 0.1f, 38, 0.016f);
@@ -201,11 +201,11 @@ public static class CarMeshes
 
     private static void BuildStockBody(CarMeshBuilder car)
     {
-        car.AddBodySurface(new(CarSectionTables.Stock[0]), [(-1.42f, 0.4f), (1.4f, 0.4f)], isBackOpen: true);
-        AddCabin(car, new(CarSectionTables.Stock[1]), -0.05f, 1.1f, 0.5f, 1.1f);
+        car.AddBodySurface(new(CarSectionTables.StockCar[0]), [(-1.42f, 0.4f), (1.4f, 0.4f)], isBackOpen: true);
+        AddCabin(car, new(CarSectionTables.StockCar[1]), -0.05f, 1.1f, 0.5f, 1.1f);
         car.UseCarbon().AddBox(0, 0.12f, -2.42f, 1.8f, 0.05f, 0.2f);
         // Add the tail: a heavy bumper, a dark panel with three lamps on each side, and a spoiler on the edge of the boot.
-        car.AddTail(new(CarSectionTables.Stock[0]), [(-0.1f, -0.2f), (0, 0.01f), (0.06f, 0.08f), (0.22f, 0.11f), (0.4f, 0.09f), (0.44f, 0.03f), (0.87f, 0.01f), (0.9f, 0.06f), (1.01f, 0.07f), (1, 0)], [0, 0.6f, 0.92f, 1], (row, column) =>
+        car.AddTail(new(CarSectionTables.StockCar[0]), [(-0.1f, -0.2f), (0, 0.01f), (0.06f, 0.08f), (0.22f, 0.11f), (0.4f, 0.09f), (0.44f, 0.03f), (0.87f, 0.01f), (0.9f, 0.06f), (1.01f, 0.07f), (1, 0)], [0, 0.6f, 0.92f, 1], (row, column) =>
         {
             if (row == 0 || row is 4 or 5 && column < 2) car.UseFixedColour(new(20, 21, 26), gloss: 0.6f);
             else car.UseLiveryPaint();
@@ -215,10 +215,10 @@ public static class CarMeshes
         car.AddExhaust(0.66f, 0.2f, 2.47f, 0.05f, isMirrored: true);
         if (car.Level < 2)
         {
-            car.AddLettering(LiverySheet.BackSponsorArea, 0.72f, 2.456f, 1.0f, 0.19f);
-            car.AddLettering(LiverySheet.BackNumberArea, 0.43f, 2.534f, 0.46f, 0.19f);
+            car.AddLettering(LiveryTexturePainter.BackSponsorArea, 0.72f, 2.456f, 1.0f, 0.19f);
+            car.AddLettering(LiveryTexturePainter.BackNumberArea, 0.43f, 2.534f, 0.46f, 0.19f);
         }
-        car.Colour(1).AddPlate(new(0, 1.045f, 2.4f), new(0.81f, 0, 0), new(0, 0.075f, 0.03f), new(0, -0.004f, 0.01f));
+        car.Colour(1).AddRotatedBox(new(0, 1.045f, 2.4f), new(0.81f, 0, 0), new(0, 0.075f, 0.03f), new(0, -0.004f, 0.01f));
         car.Colour(2).AddBox(0.8f, 1.02f, 2.34f, 0.02f, 0.14f, 0.16f, isMirrored: true);
         car.UseFixedColour(new(12, 12, 15), gloss: 0.3f).AddBox(0, 0.4f, -2.47f, 0.96f, 0.16f, 0.05f);
         car.UseFixedColour(new(244, 246, 250)).AddBox(0.62f, 0.52f, -2.46f, 0.3f, 0.11f, 0.05f, isMirrored: true);
@@ -240,15 +240,15 @@ public static class CarMeshes
 
     private static void BuildElectricBody(CarMeshBuilder car)
     {
-        car.AddBodySurface(new(CarSectionTables.Electric[0]), [], (z, column) => UseCockpitMaterial(car, z, column, -0.64f, 0.44f));
-        car.AddBodySurface(new(CarSectionTables.Electric[1]), []);
-        car.AddBodySurface(new(CarSectionTables.Electric[2]), []);
+        car.AddBodySurface(new(CarSectionTables.ElectricCar[0]), [], (z, column) => UseCockpitMaterial(car, z, column, -0.64f, 0.44f));
+        car.AddBodySurface(new(CarSectionTables.ElectricCar[1]), []);
+        car.AddBodySurface(new(CarSectionTables.ElectricCar[2]), []);
         car.Colour(0).AddWing(0.84f, 0.11f, -2.76f, 0.34f, 6, 0.03f, 0.34f);
         // Add arched plates outside the front wheels, and fins that carry the rear wing.
         car.Colour(1).Panel(0.86f, 0.02f, (-2.56f, 0.07f), (-2.46f, 0.36f), (-2.2f, 0.58f), (-1.84f, 0.64f), (-1.9f, 0.52f), (-2.1f, 0.34f), (-2.12f, 0.07f));
         foreach (var side in new[] { -1f, 1 })
         {
-            car.Colour(1).AddPlate(new(0.56f * side, 0.78f, 2.12f), new(0.24f * side, 0.16f, 0.06f), new(-0.01f * side, 0.014f, 0), new(0, 0.02f, 0.17f));
+            car.Colour(1).AddRotatedBox(new(0.56f * side, 0.78f, 2.12f), new(0.24f * side, 0.16f, 0.06f), new(-0.01f * side, 0.014f, 0), new(0, 0.02f, 0.17f));
         }
         car.Colour(0).Panel(0.87f, 0.02f, (0.98f, 0.16f), (1.0f, 0.46f), (1.2f, 0.62f), (1.7f, 0.74f), (2.16f, 0.72f), (2.0f, 0.62f), (1.6f, 0.56f), (1.22f, 0.3f), (1.12f, 0.16f));
         car.UseCarbon().AddBox(0, 0.06f, 0.2f, 1.6f, 0.04f, 2.4f).AddBox(0, 0.14f, 2.1f, 1.1f, 0.05f, 0.6f);
@@ -266,13 +266,13 @@ public static class CarMeshes
 
     private static void BuildRetroBody(CarMeshBuilder car)
     {
-        car.AddBodySurface(new(CarSectionTables.Retro[0]), [], (z, column) =>
+        car.AddBodySurface(new(CarSectionTables.RetroCar[0]), [], (z, column) =>
         {
             if (z > 0.62f && column > 1.5f) car.UseMetal();
             else if (z < -1.99f) car.UseFixedColour(new(14, 14, 18));
             else UseCockpitMaterial(car, z, column, -0.5f, 0.45f);
         });
-        car.UseGlass().AddPlate(new(0, 0.76f, -0.5f), new(0.19f, 0, 0), new(0, 0.09f, 0.06f), new(0, 0.002f, -0.004f));
+        car.UseGlass().AddRotatedBox(new(0, 0.76f, -0.5f), new(0.19f, 0, 0), new(0, 0.09f, 0.06f), new(0, 0.002f, -0.004f));
         car.UseFixedColour(new(176, 34, 30), gloss: 0.5f).AddBox(0.1f, 0.6f, 0.92f, 0.13f, 0.14f, 0.5f, isMirrored: true);
         if (car.Level < 2)
             for (var i = 0; i < 4; i++) car.UseMetal().AddBar(new(0.09f, 0.66f, 0.74f + i * 0.13f), new(0.1f, 0.86f, 0.74f + i * 0.13f), 0.032f, isMirrored: true);
@@ -308,7 +308,7 @@ public static class CarMeshes
     public static Mesh GetRim(string body, bool front) => RimMeshes.GetOrAdd((body, front), key => new(() =>
     {
         var wheelLayout = GetWheelLayout(key.Item1);
-        var (w, rimRadius) = ((key.Item2 ? wheelLayout.FrontWidth : wheelLayout.RearWidth) / 2, wheelLayout.Radius * (wheelLayout.IsCovered ? 0.66f : 0.72f));
+        var (w, rimRadius) = ((key.Item2 ? wheelLayout.FrontWidth : wheelLayout.RearWidth) / 2, wheelLayout.Radius * (wheelLayout.HasWheelCovers ? 0.66f : 0.72f));
         var ringBuilder = new MeshBuilder { Color = SKColors.White, Gloss = 0.5f };
         ringBuilder.AddRoundShape(default, [new(rimRadius * 1.01f, w * 0.985f), new(rimRadius * 0.93f, w * 0.975f)], 40);
         ringBuilder.AddRoundShape(default, [new(rimRadius * 0.93f, -w * 0.975f), new(rimRadius * 1.01f, -w * 0.985f)], 40);
@@ -346,16 +346,16 @@ public static class CarMeshes
         var (radius, w) = (wheelLayout.Radius, (front ? wheelLayout.FrontWidth : wheelLayout.RearWidth) / 2);
         var isNear = level is 0 or BlurredWheelLevel;
         var sideCount = isNear ? 40 : level == 1 ? 14 : 7;
-        var (rimRadius, bandRadius) = (radius * (wheelLayout.IsCovered ? 0.66f : 0.72f), radius * (0.9f - GetTyreBandWidth(compound)));
+        var (rimRadius, bandRadius) = (radius * (wheelLayout.HasWheelCovers ? 0.66f : 0.72f), radius * (0.9f - GetTyreBandWidth(compound)));
         var b = new MeshBuilder { Color = new SKColor(34, 34, 38), Gloss = 0.22f };
         b.AddRoundShape(default, isNear
             ? [new(radius * 0.91f, -w), new(radius * 0.985f, -w * 0.9f), new(radius, -w * 0.7f), new(radius, w * 0.7f), new(radius * 0.985f, w * 0.9f), new(radius * 0.91f, w)]
             : [new(radius * 0.91f, -w), new(radius, -w * 0.8f), new(radius, w * 0.8f), new(radius * 0.91f, w)], sideCount);
         foreach (var side in new[] { -1f, 1 })
         {
-            if (compound != null) b.Kind = SurfaceKind.Sign;
+            if (compound != null) b.Surface = SurfaceKind.Sign;
             AddRing(compound is { } shownCompound ? Theme.Tyres[(int)shownCompound] : new SKColor(200, 204, 212), radius * 0.9f, bandRadius, w, w * 1.005f);
-            b.Kind = SurfaceKind.Plain;
+            b.Surface = SurfaceKind.Plain;
             if (!isNear)
             {
                 AddRing(new SKColor(28, 29, 33), bandRadius, 0, w, w * 0.86f);
@@ -363,14 +363,14 @@ public static class CarMeshes
             }
             AddRing(new SKColor(30, 30, 34), bandRadius, rimRadius, w * 1.005f, w * 0.97f);
             AddRing(new SKColor(150, 154, 162), rimRadius, rimRadius * 0.95f, w * 0.97f, w * 0.86f);
-            if (wheelLayout.IsCovered)
+            if (wheelLayout.HasWheelCovers)
             {
                 // Add a dished wheel cover, with the wheel nut in the middle.
-                (b.Kind, b.Gloss) = (SurfaceKind.Metal, 0.5f);
+                (b.Surface, b.Gloss) = (SurfaceKind.Metal, 0.5f);
                 AddRing(new SKColor(48, 50, 58), rimRadius * 0.95f, rimRadius * 0.5f, w * 0.86f, w * 0.97f);
                 AddRing(new SKColor(30, 31, 37), rimRadius * 0.5f, rimRadius * 0.2f, w * 0.97f, w * 0.82f);
                 AddRing(new SKColor(214, 186, 96), rimRadius * 0.2f, 0, w * 0.9f, w * 0.92f);
-                (b.Kind, b.Gloss) = (SurfaceKind.Plain, 0.22f);
+                (b.Surface, b.Gloss) = (SurfaceKind.Plain, 0.22f);
             }
             else
             {
@@ -403,11 +403,11 @@ public static class CarMeshes
 
     private static void AddSpokes(MeshBuilder b, WheelLayout wheelLayout, float rimRadius, float sideOffset)
     {
-        var spokeCount = wheelLayout.IsCovered ? 10 : wheelLayout.SpokeCount;
+        var spokeCount = wheelLayout.HasWheelCovers ? 10 : wheelLayout.SpokeCount;
         for (var i = 0; i < spokeCount; i++)
         {
-            var spokeBuilder = new MeshBuilder { Color = wheelLayout.IsCovered ? new SKColor(24, 25, 30) : new SKColor(158, 162, 170), Kind = SurfaceKind.Metal, Gloss = 0.6f };
-            if (wheelLayout.IsCovered) spokeBuilder.AddBox(new(rimRadius * 0.72f, sideOffset * 0.925f, 0), new(rimRadius * 0.34f, 0.012f, 0.014f));
+            var spokeBuilder = new MeshBuilder { Color = wheelLayout.HasWheelCovers ? new SKColor(24, 25, 30) : new SKColor(158, 162, 170), Surface = SurfaceKind.Metal, Gloss = 0.6f };
+            if (wheelLayout.HasWheelCovers) spokeBuilder.AddBox(new(rimRadius * 0.72f, sideOffset * 0.925f, 0), new(rimRadius * 0.34f, 0.012f, 0.014f));
             else spokeBuilder.AddBox(new(rimRadius * 0.46f, sideOffset * 0.84f, 0), new(rimRadius * 0.96f, 0.03f, wheelLayout.SpokeWidth));
             b.Add(spokeBuilder, Matrix4x4.CreateRotationY(MathF.Tau * i / spokeCount));
         }

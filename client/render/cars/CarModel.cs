@@ -66,17 +66,17 @@ public sealed class CarModel
     // All cars share these materials, so that twenty shadows and eighty wheels are drawn in a few calls.
     private static readonly Material Soft = CreateSharedMaterial(new("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 5 }, "SOFT"), Tyre = CreateSharedMaterial(new("Surface"), "SIGNS");
 
-    private static Material CreateSharedMaterial(Material material, string keyword)
+    private static Material CreateSharedMaterial(Material material, string shaderKeyword)
     {
         material.UsesInstancing = true;
-        material.SetKeyword(keyword, true);
+        material.SetKeyword(shaderKeyword, true);
         return material;
     }
 
     /// <summary>Shows a livery on the car. Several cars may share its texture.</summary>
-    public void SetLivery(Texture picture, PaintFinish finish)
+    public void SetLivery(Texture picture, PaintFinish paintFinish)
     {
-        _nearMaterial.Set("_Metallic", finish.Metalness);
+        _nearMaterial.Set("_Metallic", paintFinish.Metalness);
         if (_liveryTexture == picture) return;
         _liveryTexture = picture;
         _nearMaterial.Set("_MainTex", picture);
@@ -209,7 +209,7 @@ public sealed class LiveryTextureCache
     {
         var key = (paint, body, size);
         if (_textures.ContainsKey(key)) return true;
-        if (!_paintTasks.TryGetValue(key, out var paintTask)) _paintTasks[key] = paintTask = BackgroundWork.Start(() => LiverySheet.PaintTexture(paint, body, size), first);
+        if (!_paintTasks.TryGetValue(key, out var paintTask)) _paintTasks[key] = paintTask = BackgroundWork.Start(() => LiveryTexturePainter.PaintTexture(paint, body, size), first);
         if (!paintTask.IsCompleted) return false;
         Get(paint, body, size);
         return true;
@@ -219,7 +219,7 @@ public sealed class LiveryTextureCache
     {
         var key = (paint, body, size);
         if (!_textures.TryGetValue(key, out var picture))
-            _textures[key] = picture = _paintTasks.Remove(key, out var paintTask) ? paintTask.GetAwaiter().GetResult() : LiverySheet.PaintTexture(paint, body, size);
+            _textures[key] = picture = _paintTasks.Remove(key, out var paintTask) ? paintTask.GetAwaiter().GetResult() : LiveryTexturePainter.PaintTexture(paint, body, size);
         return picture;
     }
 

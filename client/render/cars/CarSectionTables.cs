@@ -96,7 +96,7 @@ internal static class CarSectionTables
         """,
     ];
 
-    public static readonly string[] Stock =
+    public static readonly string[] StockCar =
     [
         """
         -2.48: .8 .2, .86 .42, .82 .64, .55 .68, .69
@@ -121,7 +121,7 @@ internal static class CarSectionTables
         """,
     ];
 
-    public static readonly string[] Electric =
+    public static readonly string[] ElectricCar =
     [
         """
         -2.62: .16 .15, .2 .185, .14 .215, .05 .225, .228
@@ -151,7 +151,7 @@ internal static class CarSectionTables
         """,
     ];
 
-    public static readonly string[] Retro =
+    public static readonly string[] RetroCar =
     [
         """
         -2.02: .12 .3, .17 .38, .125 .46, .06 .485, .49

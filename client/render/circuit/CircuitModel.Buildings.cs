@@ -17,12 +17,12 @@ public sealed partial class CircuitModel
                 var lapDistance = Track.GetPositionAlongLap(i);
                 var isMainStraight = lapDistance is > -330 and < 190 && Venue.Pits.Sign != sideSign;
                 var corner = Track.RunOffAmount[side][i] > 0.5f || Track.RunOffAmount[side][Track.Wrap(i + 12)] > 0.5f;
-                var probability = isMainStraight ? 0.25f + _scenery.Stands : corner ? _scenery.Stands * 0.75f : _scenery.Stands * 0.08f;
+                var grandstandProbability = isMainStraight ? 0.25f + _scenery.Stands : corner ? _scenery.Stands * 0.75f : _scenery.Stands * 0.08f;
                 var frontOffset = Track.WallDistance[side][i] + 4.5f;
                 var (middle, back) = (Track.At(i, sideSign * (frontOffset + 6)), Track.At(i, sideSign * (frontOffset + GrandstandDepth)));
                 var hasRoom = (Venue.Pits.Sign != sideSign || Track.GetPitLaneOffset(i) == null)
                     && Track.Distance(new(back.X, back.Z), out _) > frontOffset + GrandstandDepth - 3 && IsNearlyStraight(i, sideSign) && IsAreaFree(new(middle.X, middle.Z), 15);
-                if (!hasRoom || _random.NextSingle() > probability)
+                if (!hasRoom || _random.NextSingle() > grandstandProbability)
                 {
                     i += 5;
                     continue;
@@ -60,15 +60,15 @@ public sealed partial class CircuitModel
         signBuilder.AddFace(new(end, 2.1f, 1), new(end, 2.1f, 12.2f), new(end, 1, 12.2f), new(end, 1, 1), default, new(0.5f, 1));
         signBuilder.AddFace(new(-end, 2.1f, 12.2f), new(-end, 2.1f, 1), new(-end, 1, 1), new(-end, 1, 12.2f), default, new(0.5f, 1));
 
-        var name = TrackSigns.Sponsor(_scenery.Seed);
+        var name = CircuitTexturePainter.Sponsor(_scenery.Seed);
         var colour = SKColor.Parse(_scenery.Kerbs);
         AddInstancedRenderer("Stands", grandstands, body.Build("stand"), CreatePlainMaterial(3), true, true);
-        AddInstancedRenderer("Crowd", grandstands, crowdBuilder.Build("crowd"), CreateTexturedMaterial(TrackSigns.PaintCrowd(), 3, "STIRS"), false, true);
+        AddInstancedRenderer("Crowd", grandstands, crowdBuilder.Build("crowd"), CreateTexturedMaterial(CircuitTexturePainter.PaintCrowd(), 3, "STIRS"), false, true);
         AddInstancedRenderer("StandSigns", grandstands, signBuilder.Build("stand sign"), CreateTexturedMaterial(Texture.CreateByDrawing(2048, 84, canvas =>
         {
             canvas.Clear(colour);
-            TrackSigns.DrawFittedText(canvas, name, SKColors.White, new(160, 14, 900, 70));
-            TrackSigns.DrawFittedText(canvas, name, SKColors.White, new(1148, 14, 1888, 70));
+            CircuitTexturePainter.DrawFittedText(canvas, name, SKColors.White, new(160, 14, 900, 70));
+            CircuitTexturePainter.DrawFittedText(canvas, name, SKColors.White, new(1148, 14, 1888, 70));
         }), 3), false, true);
 
         // A stand only fits where the track and the wall beside it are almost straight.
@@ -129,7 +129,7 @@ public sealed partial class CircuitModel
     private InstancedRenderer AddInstancedRenderer(string name, List<Instance> places, bool castsShadows, bool isReflected, params MeshDetailLevel[] levels)
     {
         var renderer = new Node(name, _currentParent).Add<InstancedRenderer>();
-        (renderer.Instances, renderer.DetailLevels, renderer.CastsShadows, renderer.HasReflection, renderer.HidesWhenObstructing) = ([.. places], levels, castsShadows, isReflected, true);
+        (renderer.Instances, renderer.DetailLevels, renderer.CastsShadows, renderer.HasReflection, renderer.IsHiddenWhenBlockingView) = ([.. places], levels, castsShadows, isReflected, true);
         return renderer;
     }
 
@@ -152,7 +152,7 @@ public sealed partial class CircuitModel
         var beamInstance = new Instance(Matrix4x4.CreateTranslation(0, 7.6f, 0) * place);
         AddInstancedRenderer("GantryFeet", [.. new[] { -10.1f, 10.1f }.Select(x => new Instance(Matrix4x4.CreateTranslation(x, 0, 0) * place))], footBuilder.Build("gantry foot"), CreatePlainMaterial(3), true, true);
         AddInstancedRenderer("Gantry", [beamInstance], beamBuilder.Build("gantry"), CreatePlainMaterial(3), true, true);
-        AddInstancedRenderer("GantrySign", [beamInstance], signBuilder.Build("gantry sign"), CreateTexturedMaterial(TrackSigns.PaintSign(_circuitName.ToUpperInvariant(), SKColor.Parse(_scenery.Kerbs), SKColors.White, 1024, 90), 3), false, true);
+        AddInstancedRenderer("GantrySign", [beamInstance], signBuilder.Build("gantry sign"), CreateTexturedMaterial(CircuitTexturePainter.PaintSign(_circuitName.ToUpperInvariant(), SKColor.Parse(_scenery.Kerbs), SKColors.White, 1024, 90), 3), false, true);
         _occupiedAreas.Add((new(startLine.X, startLine.Z), 8));
     }
 
@@ -218,10 +218,10 @@ public sealed partial class CircuitModel
             var colour = wallColours[_random.Next(wallColours.Length)];
             var tint = new Vector4(MathF.Pow(colour.Red / 255f, 2), MathF.Pow(colour.Green / 255f, 2), MathF.Pow(colour.Blue / 255f, 2), 1);
             var height = 0.7f + _random.NextSingle() * 0.8f;
-            var place = new Instance(Matrix4x4.CreateScale(1, height, 1) * Matrix4x4.CreateRotationY(rotation) * Matrix4x4.CreateTranslation(position.X, GetHeightAt(position) - 0.4f, position.Y), tint);
+            var place = new Instance(Matrix4x4.CreateScale(1, height, 1) * Matrix4x4.CreateRotationY(rotation) * Matrix4x4.CreateTranslation(position.X, GetLandHeight(position) - 0.4f, position.Y), tint);
             (heightFactor > 0.8f ? towers : heightFactor > 0.35f ? apartmentBlocks : houses).Add(place);
         }
-        var windowMaterial = CreateTexturedMaterial(TrackSigns.PaintWindows(_scenery.Seed), 6, "LIT_WINDOWS");
+        var windowMaterial = CreateTexturedMaterial(CircuitTexturePainter.PaintWindows(_scenery.Seed), 6, "LIT_WINDOWS");
         if (IsFloodlit) windowMaterial.Set("_Color", new Vector4(.26f, .28f, .38f, 1));
         if (houses.Count > 0) AddInstancedRenderer("Houses", houses, BuildHouse(11, 6, 8, 1, true), windowMaterial, false, true);
         if (apartmentBlocks.Count > 0) AddInstancedRenderer("Blocks", apartmentBlocks, BuildHouse(26, 17, 18, 2, false), windowMaterial, true, true);
@@ -241,23 +241,23 @@ public sealed partial class CircuitModel
             b.AddFace(a + up, c + up, c, a, default, to);
         }
         // A point of the texture between the windows, for surfaces without windows.
-        var windowlessPoint = new Vector2(0.01f, 0.01f);
+        var windowlessTexturePoint = new Vector2(0.01f, 0.01f);
         if (!hasRoof)
         {
             b.Color = new SKColor(150, 152, 160);
-            b.AddFace(corners[3] + up, corners[2] + up, corners[1] + up, corners[0] + up, windowlessPoint, windowlessPoint);
+            b.AddFace(corners[3] + up, corners[2] + up, corners[1] + up, corners[0] + up, windowlessTexturePoint, windowlessTexturePoint);
         }
         else
         {
             b.Color = new SKColor(176, 92, 66);
             var (ridgeStart, ridgeEnd) = (new Vector3(-w, height + 3, 0), new Vector3(w, height + 3, 0));
-            b.AddFace(ridgeStart, ridgeEnd, corners[1] + up, corners[0] + up, windowlessPoint, windowlessPoint);
-            b.AddFace(ridgeEnd, ridgeStart, corners[3] + up, corners[2] + up, windowlessPoint, windowlessPoint);
+            b.AddFace(ridgeStart, ridgeEnd, corners[1] + up, corners[0] + up, windowlessTexturePoint, windowlessTexturePoint);
+            b.AddFace(ridgeEnd, ridgeStart, corners[3] + up, corners[2] + up, windowlessTexturePoint, windowlessTexturePoint);
             b.Color = SKColors.White;
             foreach (var (a, c, ridgePoint) in new[] { (corners[1], corners[2], ridgeEnd), (corners[3], corners[0], ridgeStart) })
             {
                 var normal = Vector3.Normalize(Vector3.Cross(c - ridgePoint, a - ridgePoint));
-                b.AddTriangle(b.Point(ridgePoint, windowlessPoint, -normal), b.Point(c + up, windowlessPoint, -normal), b.Point(a + up, windowlessPoint, -normal));
+                b.AddTriangle(b.Point(ridgePoint, windowlessTexturePoint, -normal), b.Point(c + up, windowlessTexturePoint, -normal), b.Point(a + up, windowlessTexturePoint, -normal));
             }
         }
         return b.Build("house");

@@ -31,7 +31,7 @@ public sealed partial class CircuitModel
 
     private bool IsWater(Vector2 position) => GetDistanceOffshore(position) > -12;
 
-    private float GetHeightAt(Vector2 position)
+    private float GetLandHeight(Vector2 position)
     {
         var offshoreDistance = GetDistanceOffshore(position);
         if (offshoreDistance > 0 && GetDistanceOutsideWalls(position) > 12) return -Math.Min(offshoreDistance * 0.12f, 9) - 0.12f;
@@ -61,7 +61,7 @@ public sealed partial class CircuitModel
             for (var x = -halfGridSize; x <= halfGridSize; x++)
             {
                 var position = centre + new Vector2(SpreadGridLine(x, width), SpreadGridLine(z, depth));
-                var height = GetHeightAt(position);
+                var height = GetLandHeight(position);
                 builder.Color = SKColors.White;
                 if (hasSnow && height > 130) builder.Color = new SKColor(150, 148, 146).WithAlpha((byte)(255 * (1 - Fade(130, 210, height))));
                 if (hasSnow && height > 250) builder.Color = new SKColor(236, 240, 248, 0);
@@ -88,10 +88,10 @@ public sealed partial class CircuitModel
         // them wider and wider, so that a small number of lines reaches up to the horizon.
         static float SpreadGridLine(int i, float innerExtent)
         {
-            const int evenLineCount = 30;
-            var steps = Math.Min(Math.Abs(i), evenLineCount) * innerExtent / evenLineCount;
-            var outerLineCount = Math.Max(0, Math.Abs(i) - evenLineCount);
-            return MathF.Sign(i) * (steps + outerLineCount * innerExtent / evenLineCount + MathF.Pow(outerLineCount, 3) * 1.7f);
+            const int equallySpacedLineCount = 30;
+            var steps = Math.Min(Math.Abs(i), equallySpacedLineCount) * innerExtent / equallySpacedLineCount;
+            var outerLineCount = Math.Max(0, Math.Abs(i) - equallySpacedLineCount);
+            return MathF.Sign(i) * (steps + outerLineCount * innerExtent / equallySpacedLineCount + MathF.Pow(outerLineCount, 3) * 1.7f);
         }
     }
 
@@ -165,9 +165,9 @@ public sealed partial class CircuitModel
                 pixels[pixelOffset + 3] = (byte)(brightness * 255);
             }
         });
-        _treeShadeTarget = (pixels, corner, area, size);
+        _groundTextureData = (pixels, corner, area, size);
         foreach (var (position, radius) in PlantTrees()) PaintTreeShade(position, radius);
-        _treeShadeTarget = default;
+        _groundTextureData = default;
         return Texture.FromBytes(size, size, pixels);
 
         static byte EncodeMetres(float metres) => (byte)Math.Clamp(127.5f + metres / 8 * 127.5f, 0, 255);
@@ -226,12 +226,12 @@ public sealed partial class CircuitModel
         return new(lawnDepth, Math.Max(ground.AsphaltDepth, streetDepth), 0.3f + yardShade * 0.65f);
     }
 
-    private (byte[] Pixels, Vector2 Corner, float Area, int Size) _treeShadeTarget;
+    private (byte[] Pixels, Vector2 Corner, float Area, int Size) _groundTextureData;
 
     /// <summary>Paints a tree's shadow into the texture of the ground. Real shadows of so many leaves would take too long to draw.</summary>
     private void PaintTreeShade(Vector2 treePosition, float radius)
     {
-        var (pixels, corner, area, size) = _treeShadeTarget;
+        var (pixels, corner, area, size) = _groundTextureData;
         var sunDirection = GetAtmosphere(Venue, 0, 0).SunDirection;
         var shadowOffset = -new Vector2(sunDirection.X, sunDirection.Z) / Math.Max(0.35f, sunDirection.Y) * 4;
         var pixelCentre = (treePosition + shadowOffset - corner) * (size / area);
@@ -254,7 +254,7 @@ public sealed partial class CircuitModel
     private List<(Vector2, float)> PlantTrees()
     {
         var plantedTrees = new List<(Vector2, float)>();
-        var halfArea = (Track.High - Track.Low) / 2 + new Vector2(230);
+        var halfAreaSize = (Track.High - Track.Low) / 2 + new Vector2(230);
         var treeCount = (int)(7000 * _scenery.TreeCover);
         for (var tries = 0; tries < treeCount * 6 && plantedTrees.Count < treeCount; tries++)
         {
@@ -263,17 +263,17 @@ public sealed partial class CircuitModel
             var distance = 13 + MathF.Pow(_random.NextSingle(), 1.7f) * 120;
             var roadsidePosition = Track.At(trackPieceIndex, _random.Next(2) == 0 ? distance : -distance);
             var position = _random.NextSingle() < 0.12f
-                ? Centre + new Vector2((_random.NextSingle() * 2 - 1) * halfArea.X, (_random.NextSingle() * 2 - 1) * halfArea.Y) : new(roadsidePosition.X, roadsidePosition.Z);
+                ? Centre + new Vector2((_random.NextSingle() * 2 - 1) * halfAreaSize.X, (_random.NextSingle() * 2 - 1) * halfAreaSize.Y) : new(roadsidePosition.X, roadsidePosition.Z);
             var clear = GetDistanceOutsideWalls(position);
             if (clear < 5.5f || IsWater(position) || HasStreets && clear > 12 && GetDepthInStreet(position) > -1) continue;
             // Trees stand in groups, with room in between.
-            var density = GetNoise(position, 62) * 0.6f + GetNoise(position, 170) * 0.5f;
-            if (density < 0.42f + 0.3f * _random.NextSingle() - _scenery.TreeCover * 0.35f || !IsAreaFree(position, 3)) continue;
+            var treeDensity = GetNoise(position, 62) * 0.6f + GetNoise(position, 170) * 0.5f;
+            if (treeDensity < 0.42f + 0.3f * _random.NextSingle() - _scenery.TreeCover * 0.35f || !IsAreaFree(position, 3)) continue;
             var kind = _scenery.Trees[(int)(GetNoise(position, 47) * 7 + _random.NextSingle() * 1.3f) % _scenery.Trees.Length];
             var size = 0.75f + _random.NextSingle() * 0.6f;
             var brightness = (0.72f + _random.NextSingle() * 0.5f) * (IsFloodlit ? 1 - (1 - UnlitBrightness) * Fade(8, 46, clear) : 1);
             if (!_treesByKind.TryGetValue(kind, out var list)) _treesByKind[kind] = list = [];
-            list.Add(new Instance(Matrix4x4.CreateScale(size) * Matrix4x4.CreateRotationY(_random.NextSingle() * 6) * Matrix4x4.CreateTranslation(position.X, GetHeightAt(position), position.Y),
+            list.Add(new Instance(Matrix4x4.CreateScale(size) * Matrix4x4.CreateRotationY(_random.NextSingle() * 6) * Matrix4x4.CreateTranslation(position.X, GetLandHeight(position), position.Y),
                 new(brightness * (0.72f + _random.NextSingle() * 0.3f), brightness * 0.95f, brightness * 0.85f, 1)));
             plantedTrees.Add((position, kind is Scenery.TreeKind.Column or Scenery.TreeKind.Palm ? 2.2f : 4.2f * size));
         }
@@ -291,7 +291,7 @@ public sealed partial class CircuitModel
             var treeRenderer = new Node($"{kind}Trees", Root).Add<InstancedRenderer>();
             treeRenderer.Instances = [.. places];
             treeRenderer.DetailLevels = [new(BuildTree(kind, 0), material, 165), new(BuildTree(kind, 1), distantMaterial, 42), new(BuildTree(kind, 2), CreatePlainMaterial(20), 20), new(BuildTree(kind, 3), CreatePlainMaterial(20), 9)];
-            (treeRenderer.HasReflection, treeRenderer.HidesWhenObstructing) = (false, true);
+            (treeRenderer.HasReflection, treeRenderer.IsHiddenWhenBlockingView) = (false, true);
         }
         if (_scenery.Woods <= 0) return;
 
@@ -303,7 +303,7 @@ public sealed partial class CircuitModel
         {
             var position = Centre + new Vector2((_random.NextSingle() - 0.5f) * 1.3f * areaSize.X, (_random.NextSingle() - 0.5f) * 1.3f * areaSize.Y);
             if (Track.EstimateDistance(position) < 175 || IsWater(position) || GetNoise(position, 230) < 0.66f - _scenery.Woods * 0.4f) continue;
-            var height = GetHeightAt(position);
+            var height = GetLandHeight(position);
             if (height > 210) continue;
             var brightness = (0.7f + _random.NextSingle() * 0.35f) * (IsFloodlit ? UnlitBrightness : 1);
             woods.Add(new Instance(Matrix4x4.CreateScale(0.8f + _random.NextSingle() * 0.7f, 0.85f + _random.NextSingle() * 0.4f, 0.8f + _random.NextSingle() * 0.7f)

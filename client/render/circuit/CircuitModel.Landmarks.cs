@@ -18,9 +18,9 @@ public sealed partial class CircuitModel
         Track.Distance(position, out var nearestPieceIndex);
         var trackDirection = nearestPieceIndex >= 0 ? Track.RoadMiddle[nearestPieceIndex] - position : Centre - position;
         var place = Matrix4x4.CreateFromQuaternion(Angles.GetLookRotation(new(trackDirection.X, 0, trackDirection.Y)))
-            * Matrix4x4.CreateTranslation(position.X, IsWater(position) ? -1.1f : GetHeightAt(position) - 0.3f, position.Y);
+            * Matrix4x4.CreateTranslation(position.X, IsWater(position) ? -1.1f : GetLandHeight(position) - 0.3f, position.Y);
         var one = AddInstancedRenderer("Landmark", [new Instance(place)], b.Build("landmark"), CreatePlainMaterial(6), distanceBeyondTrack == 0, true);
-        one.HidesWhenObstructing = false;
+        one.IsHiddenWhenBlockingView = false;
         _occupiedAreas.Add((position, landmarkRadius));
         if (kind is Scenery.LandmarkKind.FerrisWheel or Scenery.LandmarkKind.Windmill) AddTurningPartOfLandmark(kind, place);
     }
@@ -70,11 +70,11 @@ public sealed partial class CircuitModel
         (wheelRenderer.Mesh, wheelRenderer.Material) = (b.Build("landmark wheel"), CreatePlainMaterial(6));
         Matrix4x4.Decompose(place, out _, out var rotation, out _);
         (wheelRenderer.Node.Transform.Position, wheelRenderer.Node.Transform.Rotation) = (Vector3.Transform(hubPosition, place), rotation);
-        wheelRenderer.Node.Add<TurningWheel>().DegreesPerSecond = pace;
+        wheelRenderer.Node.Add<RotatingLandmarkPart>().DegreesPerSecond = pace;
     }
 }
 
-public sealed class TurningWheel : Component
+public sealed class RotatingLandmarkPart : Component
 {
     public float DegreesPerSecond { get; set; }
     private Quaternion? _startRotation;

@@ -25,7 +25,7 @@ public sealed partial class CircuitModel
             Garage(part, colour);
             part.SmoothShading(30);
             wallBuilder.Add(part, place);
-            part = new MeshBuilder { Color = new SKColor(30, 44, 78), Kind = SurfaceKind.Glass, Gloss = 0.9f };
+            part = new MeshBuilder { Color = new SKColor(30, 44, 78), Surface = SurfaceKind.Glass, Gloss = 0.9f };
             part.AddBox(new(1.4f, 6.6f, 0), new(0.2f, 3, 26));
             glassBuilder.Add(part, place);
             part = new MeshBuilder();
@@ -38,12 +38,12 @@ public sealed partial class CircuitModel
         var trianglesPerGarage = wallBuilder.TriangleCount / PitLane.GarageCount;
         foreach (var garageGroup in wallBuilder.Split(triangleIndex => triangleIndex / (trianglesPerGarage * 3))) Add("Garages", garageGroup, CreatePlainMaterial(4), true, true);
         Add("PitGlass", glassBuilder, CreatePlainMaterial(4), false, true);
-        Add("Lounge", loungeBuilder, CreateTexturedMaterial(TrackSigns.PaintLounge(), 4, "LIT_FROM_INSIDE"), isReflected: true);
+        Add("Lounge", loungeBuilder, CreateTexturedMaterial(CircuitTexturePainter.PaintLounge(), 4, "LIT_FROM_INSIDE"), isReflected: true);
         Add("PitMarks", markingBuilder, new Material("Mark") { Blending = Blending.Alpha, IsDecal = true, Order = 1 });
         BuildCommandStands(commandStands);
         var crewRenderer = AddInstancedRenderer("Crew", crewMembers, false, false, new(Person(false), CreatePlainMaterial(5), 12), new(Person(true), CreatePlainMaterial(5), 3));
         // Helmets, gloves and boots have the same colours in all teams.
-        AddInstancedRenderer("CrewHelmets", [.. crewMembers.Select(one => one with { Tint = Vector4.One })], false, false, new(BuildCrewKit(), CreatePlainMaterial(5), 20), new(BuildHelmet(), CreatePlainMaterial(5), 5)).LargerMesh = crewRenderer.DetailLevels[0].Mesh;
+        AddInstancedRenderer("CrewHelmets", [.. crewMembers.Select(one => one with { Tint = Vector4.One })], false, false, new(BuildCrewEquipment(), CreatePlainMaterial(5), 20), new(BuildHelmet(), CreatePlainMaterial(5), 5)).LargerMesh = crewRenderer.DetailLevels[0].Mesh;
     }
 
     private void BuildPitLane(MeshBuilder markingBuilder)
@@ -76,7 +76,7 @@ public sealed partial class CircuitModel
         var placedSign = new MeshBuilder();
         placedSign.Add(signBuilder, place);
         var textColour = colour.Red * 3 + colour.Green * 6 + colour.Blue > 1300 ? new SKColor(24, 26, 34) : SKColors.White;
-        Add("GarageSign", placedSign, CreateTexturedMaterial(TrackSigns.PaintSign(name.ToUpperInvariant(), colour, textColour, 1024, 64), 4), isReflected: true);
+        Add("GarageSign", placedSign, CreateTexturedMaterial(CircuitTexturePainter.PaintSign(name.ToUpperInvariant(), colour, textColour, 1024, 64), 4), isReflected: true);
     }
 
     /// <summary>Paints the marks of a pit box, with a line in the team's colour where the front wheels have to stop.</summary>
@@ -160,10 +160,10 @@ public sealed partial class CircuitModel
         part.AddBox(new(8, 0.6f, -6), new(1.2f, 1.2f, 3));
         part.AddBox(new(8, 0.9f, 5.5f), new(1.4f, 1.8f, 2));
         part.Occlusion = 1;
-        part.Kind = SurfaceKind.Lamp;
+        part.Surface = SurfaceKind.Lamp;
         part.Color = new SKColor(255, 250, 236);
         foreach (var z in new[] { -6f, 0, 6 }) part.AddBox(new(4.5f, 3.72f, z), new(5, 0.08f, 0.4f));
-        part.Kind = SurfaceKind.Plain;
+        part.Surface = SurfaceKind.Plain;
         part.Color = colour;
         part.AddBox(new(-0.02f, 4.2f, 0), new(0.2f, 1.2f, 18.6f));
         // Add the terrace, the glazed upper floor and the roof.
@@ -195,11 +195,11 @@ public sealed partial class CircuitModel
         peopleRenderer.Instances = [.. crew.Select(one => new Instance(Matrix4x4.CreateTranslation(one.At), GetTint(one.Colour)))];
         peopleRenderer.DetailLevels = areKneeling ? [new(BuildKneelingPerson(), CreatePlainMaterial(5), 3)] : [new(Person(false), CreatePlainMaterial(5), 12), new(Person(true), CreatePlainMaterial(5), 3)];
         peopleRenderer.CastsShadows = true;
-        var kitRenderer = new Node("Kits", parent).Add<InstancedRenderer>();
-        kitRenderer.Instances = [.. crew.Select(one => new Instance(Matrix4x4.CreateTranslation(one.At)))];
-        kitRenderer.DetailLevels = areKneeling ? [new(BuildKitOfKneelingPerson(), CreatePlainMaterial(5), 5)] : [new(BuildCrewKit(), CreatePlainMaterial(5), 20), new(BuildHelmet(), CreatePlainMaterial(5), 5)];
-        kitRenderer.LargerMesh = peopleRenderer.DetailLevels[0].Mesh;
-        return (peopleRenderer, kitRenderer);
+        var equipmentRenderer = new Node("Kits", parent).Add<InstancedRenderer>();
+        equipmentRenderer.Instances = [.. crew.Select(one => new Instance(Matrix4x4.CreateTranslation(one.At)))];
+        equipmentRenderer.DetailLevels = areKneeling ? [new(BuildEquipmentOfKneelingPerson(), CreatePlainMaterial(5), 5)] : [new(BuildCrewEquipment(), CreatePlainMaterial(5), 20), new(BuildHelmet(), CreatePlainMaterial(5), 5)];
+        equipmentRenderer.LargerMesh = peopleRenderer.DetailLevels[0].Mesh;
+        return (peopleRenderer, equipmentRenderer);
     }
 
     private static Vector4 GetTint(SKColor colour) => new(MathF.Pow(colour.Red / 255f, 2), MathF.Pow(colour.Green / 255f, 2), MathF.Pow(colour.Blue / 255f, 2), 1);
@@ -241,7 +241,7 @@ public sealed partial class CircuitModel
         return b.Build("kneeling person");
     }
 
-    private static Mesh BuildKitOfKneelingPerson()
+    private static Mesh BuildEquipmentOfKneelingPerson()
     {
         var b = new MeshBuilder { Color = new SKColor(240, 242, 246) };
         b.AddRoundShape(new(0, 1.02f, 0.08f), [new(0, 0), new(0.1f, 0.03f), new(0.14f, 0.13f), new(0.1f, 0.25f), new(0, 0.29f)], 8);
@@ -262,7 +262,7 @@ public sealed partial class CircuitModel
         return b.Build("helmet");
     }
 
-    private static Mesh BuildCrewKit()
+    private static Mesh BuildCrewEquipment()
     {
         var b = new MeshBuilder { Color = new SKColor(240, 242, 246) };
         b.AddRoundShape(new(0, 1.48f, 0), [new(0, 0), new(0.1f, 0.03f), new(0.14f, 0.13f), new(0.1f, 0.25f), new(0, 0.29f)], 8);

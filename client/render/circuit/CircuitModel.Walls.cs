@@ -16,12 +16,12 @@ public sealed partial class CircuitModel
     private void BuildWalls()
     {
         var concreteMaterial = CreatePlainMaterial(2);
-        var boardMaterial = CreateTexturedMaterial(TrackSigns.PaintBoards(), 2);
-        var (fenceMaterial, postMaterial) = (CreateTexturedMaterial(TrackSigns.PaintFence(), 8), CreatePlainMaterial(8));
+        var boardMaterial = CreateTexturedMaterial(CircuitTexturePainter.PaintBoards(), 2);
+        var (fenceMaterial, postMaterial) = (CreateTexturedMaterial(CircuitTexturePainter.PaintFence(), 8), CreatePlainMaterial(8));
         fenceMaterial.IsTwoSided = true;
         foreach (var material in new[] { fenceMaterial, postMaterial })
         {
-            foreach (var keyword in new[] { "BLENDED", "FADES_NEAR" }) material.SetKeyword(keyword, true);
+            foreach (var shaderKeyword in new[] { "BLENDED", "FADES_NEAR" }) material.SetKeyword(shaderKeyword, true);
             material.Blending = Blending.Alpha;
         }
         for (var side = 0; side < 2; side++)
@@ -73,11 +73,11 @@ public sealed partial class CircuitModel
             {
                 // Beside the pit lane, put the boards on the pit wall, because that is the wall next to the road.
                 if (i / 9 % 3 == 1 && Track.GetPositionAlongLap(i) > Venue.Pits.LaneStart && Track.GetPositionAlongLap(i + 3) < Venue.Pits.LaneEnd)
-                    AddBoard(boardBuilder, i, i + 3, side, (i / 27 * 5 + _scenery.Seed) % TrackSigns.BoardCount, 10);
+                    AddBoard(boardBuilder, i, i + 3, side, (i / 27 * 5 + _scenery.Seed) % CircuitTexturePainter.BoardCount, 10);
                 continue;
             }
             // Leave stretches of bare concrete between the boards.
-            if (i / 12 % 5 is 0 or 1 or 3) AddBoard(boardBuilder, i, i + 3, side, (i / 12 * 7 + side * 3 + _scenery.Seed) % TrackSigns.BoardCount);
+            if (i / 12 % 5 is 0 or 1 or 3) AddBoard(boardBuilder, i, i + 3, side, (i / 12 * 7 + side * 3 + _scenery.Seed) % CircuitTexturePainter.BoardCount);
             if (!(IsStreetBetweenWalls || Track.RunOffAmount[side][i] > 0.3f || i % 96 < 40)) continue;
             for (var k = i; k < i + 3; k++)
             {
@@ -105,7 +105,7 @@ public sealed partial class CircuitModel
     {
         const float topHeight = 1.02f, bottomHeight = 0.06f;
         var sideSign = GetSideSign(side);
-        var (v0, v1) = (row / (float)TrackSigns.BoardCount, (row + 1) / (float)TrackSigns.BoardCount);
+        var (v0, v1) = (row / (float)CircuitTexturePainter.BoardCount, (row + 1) / (float)CircuitTexturePainter.BoardCount);
         // The text on a board reads from left to right when seen from the road.
         for (var k = from; k < to; k++)
         {
@@ -147,7 +147,7 @@ public sealed partial class CircuitModel
     {
         var mastBuilder = new MeshBuilder { Color = new SKColor(150, 156, 166) };
         mastBuilder.AddBox(new(0, 12, 0), new(0.35f, 24, 0.35f));
-        (mastBuilder.Color, mastBuilder.Kind) = (new SKColor(235, 236, 240), SurfaceKind.Lamp);
+        (mastBuilder.Color, mastBuilder.Surface) = (new SKColor(235, 236, 240), SurfaceKind.Lamp);
         mastBuilder.AddBox(new(0, 24.2f, 0), new(2.4f, 0.9f, 2.4f));
         return mastBuilder.Build("mast");
     }

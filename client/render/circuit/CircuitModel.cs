@@ -234,11 +234,11 @@ public sealed partial class CircuitModel
 
     internal static Material CreatePlainMaterial(int order = 0) => new("Surface") { Order = order };
 
-    internal static Material CreateTexturedMaterial(Texture texture, int order = 0, string? keyword = null)
+    internal static Material CreateTexturedMaterial(Texture texture, int order = 0, string? shaderKeyword = null)
     {
         var material = new Material("Surface") { Order = order };
         material.SetKeyword("TEXTURED", true);
-        if (keyword != null) material.SetKeyword(keyword, true);
+        if (shaderKeyword != null) material.SetKeyword(shaderKeyword, true);
         material.Set("_MainTex", texture);
         return material;
     }
@@ -301,7 +301,7 @@ public sealed class CircuitLamps : Component
 /// </summary>
 public sealed class TrackOutline : Component
 {
-    private const float from = 130, full = 330, mapStartHeight = 420, mapFullHeight = 620;
+    private const float from = 130, full = 330, mapFadeStartHeight = 420, mapFadeEndHeight = 620;
 
     /// <summary>The names of the parts of the track that are hidden on the map, because the line covers them.</summary>
     private static readonly string[] HiddenPartNames = ["Wall", "Boards", "Fence", "Lines", "Kerbs"];
@@ -313,7 +313,7 @@ public sealed class TrackOutline : Component
     {
         var controller = App.IsActive() ? App.instance.sessionCameraManager?.cameraController : null;
         var height = controller?.GetCamera() is { Running: true } camera ? camera.Node.Transform.Position.Y : 0;
-        SetMapVisibility(controller?.type == SessionCameraController.Behaviour.Static ? Math.Clamp((height - mapStartHeight) / (mapFullHeight - mapStartHeight), 0, 1) : 0);
+        SetMapVisibility(controller?.type == SessionCameraController.Behaviour.Static ? Math.Clamp((height - mapFadeStartHeight) / (mapFadeEndHeight - mapFadeStartHeight), 0, 1) : 0);
         var alpha = Math.Clamp((height - from) / (full - from), 0, 1);
         if (alpha == _shownAlpha) return;
         _shownAlpha = alpha;

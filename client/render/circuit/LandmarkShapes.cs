@@ -347,10 +347,10 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
             b.Color = new SKColor(238, 240, 246);
             foreach (var z in new[] { -2f, 2 }) AddBeam(new(x * 40, y * 40, z), new(x2 * 40, y2 * 40, z), 0.9f);
             AddBeam(default, new(x * 40, y * 40, 0), 0.4f);
-            b.Kind = SurfaceKind.Lamp;
+            b.Surface = SurfaceKind.Lamp;
             b.Color = i % 3 == 0 ? new SKColor(255, 90, 120) : i % 3 == 1 ? new SKColor(90, 200, 255) : new SKColor(255, 220, 110);
             b.AddBox(new(x * 43, y * 43, 0), new(3.4f, 3.4f, 4.4f));
-            b.Kind = SurfaceKind.Plain;
+            b.Surface = SurfaceKind.Plain;
         }
         return (new(0, 47, 0), 2.4f);
     }
@@ -391,17 +391,17 @@ public sealed class LandmarkShapes(MeshBuilder b, int seed)
 
     private void AddLamp(float x, float y, float z, float width, float height, float depth)
     {
-        b.Kind = SurfaceKind.Lamp;
+        b.Surface = SurfaceKind.Lamp;
         AddBox(new SKColor(255, 236, 190), x, y, z, width, height, depth);
-        b.Kind = SurfaceKind.Plain;
+        b.Surface = SurfaceKind.Plain;
     }
 
     /// <summary>Adds a ring of lit windows.</summary>
     private void AddRingOfLitWindows(float height, float radius, SKColor colour)
     {
-        (b.Color, b.Kind) = (colour, SurfaceKind.Lamp);
+        (b.Color, b.Surface) = (colour, SurfaceKind.Lamp);
         b.AddRoundShape(new(0, height, 0), [new(radius, 0), new(radius, 1.6f)], 10);
-        b.Kind = SurfaceKind.Plain;
+        b.Surface = SurfaceKind.Plain;
     }
 
     private void AddBeam(Vector3 from, Vector3 to, float thickness)

@@ -117,11 +117,11 @@ public sealed class TrackProfile
         distances = Smooth(distances, 8);
         for (var i = 0; i < Count; i++) distances[i] = Math.Min(distances[i], GetMaxWallDistance(i, sideSign, distances[i]));
         // The wall's distance changes only gradually, because a wall that jumps in and out would look broken.
-        for (var pass = 0; pass < 2; pass++)
+        for (var directionIndex = 0; directionIndex < 2; directionIndex++)
             for (var k = 0; k < 2 * Count; k++)
             {
-                var i = pass == 0 ? k % Count : Count - 1 - k % Count;
-                var neighbourIndex = pass == 0 ? (i + Count - 1) % Count : (i + 1) % Count;
+                var i = directionIndex == 0 ? k % Count : Count - 1 - k % Count;
+                var neighbourIndex = directionIndex == 0 ? (i + Count - 1) % Count : (i + 1) % Count;
                 distances[i] = Math.Min(distances[i], distances[neighbourIndex] + 1.1f);
             }
         if (Venue.Pits.Sign == sideSign)
@@ -173,9 +173,9 @@ public sealed class TrackProfile
     {
         var (lapDistance, pits) = (GetPositionAlongLap(index), Venue.Pits);
         if (lapDistance < pits.EntryStart || lapDistance > pits.ExitEnd) return null;
-        var rampShare = lapDistance < pits.LaneStart ? (lapDistance - pits.EntryStart) / PitLane.RampLength
-            : lapDistance > pits.LaneEnd ? (pits.ExitEnd - lapDistance) / PitLane.RampLength : 1;
-        return PitLane.LaneOffset * (1 - MathF.Cos(Math.Clamp(rampShare, 0, 1) * MathF.PI)) / 2;
+        var pitLaneTransitionShare = lapDistance < pits.LaneStart ? (lapDistance - pits.EntryStart) / PitLane.EntryAndExitLength
+            : lapDistance > pits.LaneEnd ? (pits.ExitEnd - lapDistance) / PitLane.EntryAndExitLength : 1;
+        return PitLane.LaneOffset * (1 - MathF.Cos(Math.Clamp(pitLaneTransitionShare, 0, 1) * MathF.PI)) / 2;
     }
 
     /// <summary>

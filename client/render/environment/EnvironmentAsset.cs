@@ -4,7 +4,7 @@ public sealed class EnvironmentAsset
     public float cloudAmount = EnvironmentManager.DefaultCloudAmount, cloudSpeed = 1, SunIntensity = 1;
 
     /// <summary>The sky of a venue: fast clouds by the sea, many over mountains, few over sand.</summary>
-    public static EnvironmentAsset Of(Venue venue)
+    public static EnvironmentAsset CreateForVenue(Venue venue)
     {
         var (cloudFactor, windFactor, sunFactor) = venue.Scenery.Kind switch
         {

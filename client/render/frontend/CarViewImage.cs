@@ -119,7 +119,7 @@ public class CarViewImage : UIElement
             }
         }
         picture.Sprite = mRenderTarget;
-        picture.Node.Rect.Fade = mWaitedSeconds is > FadeInDelaySeconds and <= Timeout ? 0 : 1;
+        picture.Node.Rect.Opacity = mWaitedSeconds is > FadeInDelaySeconds and <= Timeout ? 0 : 1;
         ToggleFlatDrawing(false);
     }
 
@@ -146,7 +146,7 @@ public class CarViewImage : UIElement
     protected void ShowRacePicture(SideCamera.Angles angle)
     {
         flatDrawing.SetActive(false);
-        picture.Sprite = Studio?.GetRacePicture(angle, number);
+        picture.Sprite = Studio?.GetCarPictureForRace(angle, number);
         picture.SetActive(picture.Sprite != null);
     }
 
@@ -176,7 +176,7 @@ public class CarViewImage : UIElement
             mIsWaitingForPicture = true;
         }
         mIsWaitingForPicture |= mRenderTarget is { MayHaveLostContent: true };
-        if (picture.Node.Rect.Fade < 1) picture.Node.Rect.Fade = Math.Min(1, picture.Node.Rect.Fade + Clock.CappedDelta * FadeInRate);
+        if (picture.Node.Rect.Opacity < 1) picture.Node.Rect.Opacity = Math.Min(1, picture.Node.Rect.Opacity + Clock.CappedDelta * FadeInRate);
         if (mIsWaitingForPicture) Render();
     }
 
@@ -218,7 +218,7 @@ public static class CarAppearance
     /// sponsor, if he has one. All other cars show an invented name.
     /// </summary>
     public static string Sponsor(LiveryPropertiesEntry livery) =>
-        (Game.IsActive() && (livery.ID == GarageScreen.PlayerLiveryId || livery.ID == Game.instance.player.team.GetLiveryData()?.ID) ? CarRenderManager.SignedSponsorName : null) ?? TrackSigns.Sponsor(livery.ID);
+        (Game.IsActive() && (livery.ID == GarageScreen.PlayerLiveryId || livery.ID == Game.instance.player.team.GetLiveryData()?.ID) ? CarRenderManager.SignedSponsorName : null) ?? CircuitTexturePainter.Sponsor(livery.ID);
 
     /// <summary>The shape of a car's body: 0 for open wheels, 1 for a closed touring car, 2 for a prototype.</summary>
     public static int GetBodyShape(LiveryPropertiesEntry? livery) => CarRenderManager.instance.GetBodyClass(livery) switch { "GT" or "Stock" => 1, "Endurance" => 2, _ => 0 };

@@ -67,7 +67,7 @@ public sealed partial class FactoryScene
         {
             board.AddFace(new(-9, 8.4f, -12.35f), new(9, 8.4f, -12.35f), new(9, 6.5f, -12.35f), new(-9, 6.5f, -12.35f));
             var colour = _teamColour.IsLight() ? new SKColor(24, 26, 34) : SKColors.White;
-            Show(buildingNode, "Name", board, CircuitModel.CreateTexturedMaterial(TrackSigns.PaintSign(_teamName.ToUpperInvariant(), _teamColour, colour, 1024, 108), 3, "LIT_FROM_INSIDE"), false);
+            Show(buildingNode, "Name", board, CircuitModel.CreateTexturedMaterial(CircuitTexturePainter.PaintSign(_teamName.ToUpperInvariant(), _teamColour, colour, 1024, 108), 3, "LIT_FROM_INSIDE"), false);
             return;
         }
         board.AddFace(new(-4, 26, -9.4f), new(4, 26, -9.4f), new(4, 18, -9.4f), new(-4, 18, -9.4f));
@@ -260,10 +260,10 @@ public sealed partial class FactoryScene
         b.Color = White;
         b.AddRoundShape(default, [.. Enumerable.Range(0, 9).Select(i => MathF.SinCos(i * MathF.PI / 16) is var (sin, cos) ? new Vector2(cos * r, 2 + sin * (size.Y - 2)) : default)], 36);
         b.AddRoundShape(default, [new(r + .5f, 0), new(r + .5f, 2.2f), new(r - .4f, 2.2f)], 36);
-        b.Kind = SurfaceKind.Lamp;
+        b.Surface = SurfaceKind.Lamp;
         b.Color = _teamColour;
         b.AddRoundShape(default, [new(r + .56f, 1.2f), new(r + .56f, 1.7f)], 36);
-        b.Kind = SurfaceKind.Plain;
+        b.Surface = SurfaceKind.Plain;
     }
 
     private void AddTower(MeshBuilder b, Vector3 size)
@@ -323,10 +323,10 @@ public sealed partial class FactoryScene
             {
                 var ((s0, c0), (s1, c1)) = (MathF.SinCos(k * MathF.PI / 8), MathF.SinCos((k + 1) * MathF.PI / 8));
                 var isLit = (i * 3 + k) % 4 != 0;
-                (b.Kind, b.Color) = isLit ? (SurfaceKind.Lamp, new SKColor(214, 162, 104)) : (SurfaceKind.Glass, new SKColor(70, 78, 112));
+                (b.Surface, b.Color) = isLit ? (SurfaceKind.Lamp, new SKColor(214, 162, 104)) : (SurfaceKind.Glass, new SKColor(70, 78, 112));
                 b.AddFace(new(x + .15f, s1 * h, -c1 * d / 2), new(x + w / 12, s1 * h, -c1 * d / 2), new(x + w / 12, s0 * h, -c0 * d / 2), new(x + .15f, s0 * h, -c0 * d / 2));
             }
         }
-        b.Kind = SurfaceKind.Plain;
+        b.Surface = SurfaceKind.Plain;
     }
 }

@@ -59,7 +59,7 @@ public sealed partial class FactoryScene : Component
     public Vector3 ConstructionSiteTop => BuildingSites[Math.Clamp(Game.instance.headquarters.hqLevel, 1, BuildingSites.Length - 1)] is var (sitePosition, size) ? sitePosition + new Vector3(0, size.Y + 4, 0) : default;
 
     /// <summary>How hard it rains, from 0 (dry) to 1 (heavy rain).</summary>
-    public float Rain { get; set; }
+    public float RainStrength { get; set; }
 
     public static void RegisterScene()
     {
@@ -106,10 +106,10 @@ public sealed partial class FactoryScene : Component
 
     protected override void OnFrame()
     {
-        _weather.Setup(Rain < .4f ? 0 : Rain);
+        _weather.Setup(RainStrength < .4f ? 0 : RainStrength);
 
         // The fog is switched off while it rains, because rain has its own haze.
-        _fog.Enabled = Rain < .4f;
+        _fog.Enabled = RainStrength < .4f;
         camera.Atmosphere = _weather.ApplyWeatherTo(EveningAtmosphere);
         _orbitCamera.targetOffset = Vector3.Lerp(_orbitCamera.targetOffset, _targetViewCentre, Math.Min(1, 2 * Clock.Delta));
     }
@@ -150,9 +150,9 @@ public sealed partial class FactoryScene : Component
     {
         var right = Vector3.Cross(outward, Vector3.UnitY) * width / 2;
         var topMiddle = bottomMiddle + new Vector3(0, height, 0);
-        (b.Color, b.Kind, b.Gloss) = (colour, isLit ? SurfaceKind.Lamp : SurfaceKind.Glass, isLit ? 0 : .9f);
+        (b.Color, b.Surface, b.Gloss) = (colour, isLit ? SurfaceKind.Lamp : SurfaceKind.Glass, isLit ? 0 : .9f);
         b.AddFace(topMiddle - right, topMiddle + right, bottomMiddle + right, bottomMiddle - right);
-        (b.Kind, b.Gloss) = (SurfaceKind.Plain, 0);
+        (b.Surface, b.Gloss) = (SurfaceKind.Plain, 0);
     }
 
     /// <summary>Adds a window. About half of the windows are lit.</summary>

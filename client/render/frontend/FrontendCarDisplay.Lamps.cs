@@ -9,7 +9,7 @@ public sealed partial class FrontendCarDisplay
 
     private CVNLocallyLitObject mLitCar = null!;
     private Node mLampsNode = null!;
-    private string? mBodyClassInLight;
+    private string? mLastLitBodyClass;
 
     private void CreateLamps()
     {
@@ -61,8 +61,8 @@ public sealed partial class FrontendCarDisplay
         var on = mIsSceneShown && mSelectedBackground != BackgroundType.Hidden;
         if (mLampsNode.IsSwitchedOn != on) mLampsNode.SetActive(on);
         mLitCar.Enabled = on;
-        if (!on || customizedCar.body == mBodyClassInLight) return;
-        mBodyClassInLight = customizedCar.body;
+        if (!on || customizedCar.body == mLastLitBodyClass) return;
+        mLastLitBodyClass = customizedCar.body;
         mLitCar.Setup();
     }
 }

@@ -298,9 +298,9 @@ public sealed partial class FrontendCarDisplay : Component
         signMaterials = [signMaterial];
         signs = [.. TeamGarage.SignPositions.Select(place =>
         {
-            var (position, halfWidth, up) = (place.At, place.Right * .85f, Vector3.UnitY * .85f);
+            var (position, rightOffset, up) = (place.At, place.Right * .85f, Vector3.UnitY * .85f);
             var board = new MeshBuilder();
-            board.AddFace(position - halfWidth + up, position + halfWidth + up, position + halfWidth - up, position - halfWidth - up);
+            board.AddFace(position - rightOffset + up, position + rightOffset + up, position + rightOffset - up, position - rightOffset - up);
             var sign = new Node("Sign", mGarage.Node).Add<MeshRenderer>();
             (sign.Mesh, sign.Material, sign.CastsShadows) = (board.Build("sign"), signMaterial, false);
             return sign;
@@ -363,10 +363,10 @@ public sealed partial class FrontendCarDisplay : Component
         RenderThumbnail(mLoadingScreenTexture, null, livery);
     }
 
-    private readonly Dictionary<(SideCamera.Angles, int Number), RenderTexture> mRacePictures = [];
+    private readonly Dictionary<(SideCamera.Angles, int Number), RenderTexture> mCarPicturesForRace = [];
 
     /// <summary>The picture of the player's first or second car that is shown during a race; null if none was drawn.</summary>
-    public RenderTexture? GetRacePicture(SideCamera.Angles angle, int number) => mRacePictures.GetValueOrDefault((angle, number));
+    public RenderTexture? GetCarPictureForRace(SideCamera.Angles angle, int number) => mCarPicturesForRace.GetValueOrDefault((angle, number));
 
     /// <summary>
     /// The positions of the two front wheels in the picture of the car's right side, as shares of the picture's size.
@@ -378,12 +378,12 @@ public sealed partial class FrontendCarDisplay : Component
     /// Draws the pictures of the player's cars that the pages of a race show. Call before the circuit is
     /// loaded, because the circuit surrounds the studio and would appear in the background of the pictures.
     /// </summary>
-    public void DrawRacePictures(LiveryPropertiesEntry livery)
+    public void DrawCarPicturesForRace(LiveryPropertiesEntry livery)
     {
         PrerenderLoadingScreen(livery);
         foreach (var (angle, number, width, height) in new[] { (SideCamera.Angles.Topdown, 1, 64, 128), (SideCamera.Angles.RightSide, 1, 340, 112), (SideCamera.Angles.RightSide, 2, 340, 112) })
         {
-            if (!mRacePictures.TryGetValue((angle, number), out var picture)) mRacePictures[(angle, number)] = picture = new RenderTexture(width, height, 2);
+            if (!mCarPicturesForRace.TryGetValue((angle, number), out var picture)) mCarPicturesForRace[(angle, number)] = picture = new RenderTexture(width, height, 2);
             if (angle == SideCamera.Angles.RightSide) RenderViewAngle(angle, livery, picture, frontWheels: raceFrontWheelPositions, backWheels: raceBackWheelPositions,
                 textureSize: number == 1 ? FrontendCustomizedCar.LargeTextureSize : FrontendCustomizedCar.PodiumTextureSize, number: number);
             else RenderViewAngle(angle, livery, picture);

@@ -177,13 +177,13 @@ internal sealed class GarageScenery(Node parent)
         var advertisingBoards = new MeshBuilder { Occlusion = .9f };
         for (var i = 0; i < 16; i++)
         {
-            var (x, row) = (-64 + i * 8f, i % TrackSigns.BoardCount);
-            advertisingBoards.AddFace(new(x, .92f, 20.78f), new(x + 7.6f, .92f, 20.78f), new(x + 7.6f, .1f, 20.78f), new(x, .1f, 20.78f), new(0, row / (float)TrackSigns.BoardCount), new(1, (row + 1f) / TrackSigns.BoardCount));
+            var (x, row) = (-64 + i * 8f, i % CircuitTexturePainter.BoardCount);
+            advertisingBoards.AddFace(new(x, .92f, 20.78f), new(x + 7.6f, .92f, 20.78f), new(x + 7.6f, .1f, 20.78f), new(x, .1f, 20.78f), new(0, row / (float)CircuitTexturePainter.BoardCount), new(1, (row + 1f) / CircuitTexturePainter.BoardCount));
         }
-        FactoryScene.Show(_currentScenery!, "Boards", advertisingBoards, CircuitModel.CreateTexturedMaterial(TrackSigns.PaintBoards(), 3), false);
+        FactoryScene.Show(_currentScenery!, "Boards", advertisingBoards, CircuitModel.CreateTexturedMaterial(CircuitTexturePainter.PaintBoards(), 3), false);
         var crowdMesh = new MeshBuilder { Occlusion = .7f };
         for (var x = 14f; x < 104; x += 30) crowdMesh.AddFace(new(x, 10, 57), new(x + 30, 10, 57), new(x + 30, 2.1f, 45), new(x, 2.1f, 45));
-        FactoryScene.Show(_currentScenery!, "Crowd", crowdMesh, CircuitModel.CreateTexturedMaterial(TrackSigns.PaintCrowd(), 4, "STIRS"), false).HasReflection = false;
+        FactoryScene.Show(_currentScenery!, "Crowd", crowdMesh, CircuitModel.CreateTexturedMaterial(CircuitTexturePainter.PaintCrowd(), 4, "STIRS"), false).HasReflection = false;
     }
 
     private void BuildForestCamp()
@@ -198,17 +198,17 @@ internal sealed class GarageScenery(Node parent)
 
             // The tent's fabric glows, because there are lamps below it.
             var tentColour = i % 2 == 0 ? _teamColour : White;
-            (b.Kind, b.Color) = (SurfaceKind.Lamp, Theme.Mix(tentColour, Theme.Dark0, .52f));
+            (b.Surface, b.Color) = (SurfaceKind.Lamp, Theme.Mix(tentColour, Theme.Dark0, .52f));
             foreach (var (from, to) in new[] { (new Vector2(-4.7f, 14.7f), new Vector2(4.7f, 14.7f)), (new(4.7f, 14.7f), new(4.7f, 22.3f)), (new(4.7f, 22.3f), new(-4.7f, 22.3f)), (new(-4.7f, 22.3f), new(-4.7f, 14.7f)) })
             {
                 var peak = new Vector3(x, 5.2f, 18.5f);
                 b.AddFace(peak, peak, new(x + to.X, 3, to.Y), new(x + from.X, 3, from.Y));
             }
-            b.Kind = SurfaceKind.Plain;
+            b.Surface = SurfaceKind.Plain;
             AddLitWall(b, new(196, 134, 88), new(x, 0, 21.6f), 8.6f, 2.9f);
-            (b.Kind, b.Color) = (SurfaceKind.Lamp, Theme.Mix(tentColour, new SKColor(150, 124, 100), .7f));
+            (b.Surface, b.Color) = (SurfaceKind.Lamp, Theme.Mix(tentColour, new SKColor(150, 124, 100), .7f));
             b.AddFace(new(x - 4.6f, 3, 22.2f), new(x + 4.6f, 3, 22.2f), new(x + 4.6f, 3, 14.8f), new(x - 4.6f, 3, 14.8f));
-            b.Kind = SurfaceKind.Plain;
+            b.Surface = SurfaceKind.Plain;
             FactoryScene.AddPane(b, new(x, 2.7f, 18), -Vector3.UnitZ, 3.4f, .14f, new(255, 246, 222));
 
             // Add tyres, a bench and a cabinet in front of the light.
@@ -230,7 +230,7 @@ internal sealed class GarageScenery(Node parent)
     private static void AddLitWall(MeshBuilder b, SKColor colour, Vector3 bottomCentre, float width, float height)
     {
         const int pieceCount = 8;
-        b.Kind = SurfaceKind.Lamp;
+        b.Surface = SurfaceKind.Lamp;
         for (var i = 0; i <= pieceCount; i++)
         {
             var x = (i / (float)pieceCount - .5f) * width;
@@ -241,7 +241,7 @@ internal sealed class GarageScenery(Node parent)
             b.Point(bottomCentre + new Vector3(x, 0, 0), default, -Vector3.UnitZ);
             if (i > 0) b.AddQuad(topVertex - 2, topVertex, topVertex + 1, topVertex - 1);
         }
-        b.Kind = SurfaceKind.Plain;
+        b.Surface = SurfaceKind.Plain;
     }
 
     /// <summary>Adds small lamps on a line that sags between its posts.</summary>

@@ -257,8 +257,8 @@ public static class MachineShapes
 
     // ---- Pieces ----
 
-    private static void UseMetal(MeshBuilder b, SKColor colour, float gloss) => (b.Kind, b.Color, b.Gloss) = (SurfaceKind.Metal, colour, gloss);
-    private static void UsePaint(MeshBuilder b, SKColor colour, float gloss) => (b.Kind, b.Color, b.Gloss) = (SurfaceKind.Plain, colour, gloss);
+    private static void UseMetal(MeshBuilder b, SKColor colour, float gloss) => (b.Surface, b.Color, b.Gloss) = (SurfaceKind.Metal, colour, gloss);
+    private static void UsePaint(MeshBuilder b, SKColor colour, float gloss) => (b.Surface, b.Color, b.Gloss) = (SurfaceKind.Plain, colour, gloss);
 
     private static Mesh FinishMesh(MeshBuilder b, string name, int variant)
     {
@@ -314,13 +314,13 @@ public static class MachineShapes
         const int sideCount = 60;
         for (var i = 0; i < sideCount; i++)
         {
-            var ((s0, c0), (s1, c1)) = (MathF.SinCos(i * MathF.Tau / sideCount), MathF.SinCos((i + 1) * MathF.Tau / sideCount));
+            var ((startSin, startCos), (endSin, endCos)) = (MathF.SinCos(i * MathF.Tau / sideCount), MathF.SinCos((i + 1) * MathF.Tau / sideCount));
             Vector3 P(float sin, float cos, float distance, float z) => centre + new Vector3(cos * distance, sin * distance, z);
             var halfThickness = thickness / 2;
-            AddFace(P(s0, c0, outerRadius, -halfThickness), P(s1, c1, outerRadius, -halfThickness), P(s1, c1, outerRadius, halfThickness), P(s0, c0, outerRadius, halfThickness));
-            AddFace(P(s1, c1, innerRadius, -halfThickness), P(s0, c0, innerRadius, -halfThickness), P(s0, c0, innerRadius, halfThickness), P(s1, c1, innerRadius, halfThickness));
-            AddFace(P(s0, c0, innerRadius, -halfThickness), P(s1, c1, innerRadius, -halfThickness), P(s1, c1, outerRadius, -halfThickness), P(s0, c0, outerRadius, -halfThickness));
-            AddFace(P(s1, c1, innerRadius, halfThickness), P(s0, c0, innerRadius, halfThickness), P(s0, c0, outerRadius, halfThickness), P(s1, c1, outerRadius, halfThickness));
+            AddFace(P(startSin, startCos, outerRadius, -halfThickness), P(endSin, endCos, outerRadius, -halfThickness), P(endSin, endCos, outerRadius, halfThickness), P(startSin, startCos, outerRadius, halfThickness));
+            AddFace(P(endSin, endCos, innerRadius, -halfThickness), P(startSin, startCos, innerRadius, -halfThickness), P(startSin, startCos, innerRadius, halfThickness), P(endSin, endCos, innerRadius, halfThickness));
+            AddFace(P(startSin, startCos, innerRadius, -halfThickness), P(endSin, endCos, innerRadius, -halfThickness), P(endSin, endCos, outerRadius, -halfThickness), P(startSin, startCos, outerRadius, -halfThickness));
+            AddFace(P(endSin, endCos, innerRadius, halfThickness), P(startSin, startCos, innerRadius, halfThickness), P(startSin, startCos, outerRadius, halfThickness), P(endSin, endCos, outerRadius, halfThickness));
         }
         void AddFace(Vector3 p, Vector3 q, Vector3 r, Vector3 s) => b.AddQuad(b.Point(p), b.Point(q), b.Point(r), b.Point(s));
     }

@@ -64,7 +64,7 @@ internal sealed class TeamGarage
         AddWallStrip(lampMesh, WallColour, new(-GateHalfWidth, 0, Gate - .05f), new(GateHalfWidth, 0, Gate - .05f), GateHeight, Height, .4f, .12f);
         FactoryScene.Show(_roomNode!, "Lamps", lampMesh, CircuitModel.CreatePlainMaterial(2), false).HasReflection = false;
         AddGateLight();
-        AddScreens();
+        AddMonitors();
         Name(name);
         AddCrew();
     }
@@ -160,10 +160,10 @@ internal sealed class TeamGarage
     {
         (b.Color, b.Occlusion) = (WallColour, .14f);
         b.AddFace(new(-HalfWidth, Height, Back), new(HalfWidth, Height, Back), new(HalfWidth, Height, Gate), new(-HalfWidth, Height, Gate));
-        (b.Color, b.Kind, b.Occlusion) = (White, SurfaceKind.Lamp, 1);
+        (b.Color, b.Surface, b.Occlusion) = (White, SurfaceKind.Lamp, 1);
         foreach (var x in (ReadOnlySpan<float>)[-5.4f, -1.8f, 1.8f, 5.4f])
             b.AddFace(new(x - .09f, Height - .05f, Back + 2), new(x + .09f, Height - .05f, Back + 2), new(x + .09f, Height - .05f, Gate - .8f), new(x - .09f, Height - .05f, Gate - .8f));
-        b.Kind = SurfaceKind.Plain;
+        b.Surface = SurfaceKind.Plain;
     }
 
     /// <summary>Adds cabinets and stacks of tyres.</summary>
@@ -190,7 +190,7 @@ internal sealed class TeamGarage
         }
     }
 
-    private void AddScreens()
+    private void AddMonitors()
     {
         var b = new MeshBuilder();
         foreach (var side in (ReadOnlySpan<int>)[-1, 1])
@@ -199,11 +199,11 @@ internal sealed class TeamGarage
                 var (centre, right, up) = (new Vector3(side * (HalfWidth - .06f), 1.72f, -4.4f + i * 2.1f), new Vector3(0, 0, -side * .72f), new Vector3(0, .42f, 0));
                 b.AddFace(centre - right + up, centre + right + up, centre + right - up, centre - right - up, new(0, i / 4f), new(1, (i + 1) / 4f));
             }
-        FactoryScene.Show(_roomNode!, "Screens", b, CircuitModel.CreateTexturedMaterial(PaintScreens(), 3, "LIT_FROM_INSIDE"), false);
+        FactoryScene.Show(_roomNode!, "Screens", b, CircuitModel.CreateTexturedMaterial(PaintMonitors(), 3, "LIT_FROM_INSIDE"), false);
     }
 
     /// <summary>Paints four screens above each other, with curves like those of a car's speed over a lap.</summary>
-    private static Texture PaintScreens() => Texture.CreateByDrawing(256, 4 * 148, static canvas =>
+    private static Texture PaintMonitors() => Texture.CreateByDrawing(256, 4 * 148, static canvas =>
     {
         canvas.Clear(Theme.FromHex("10182E"));
         SKColor[] curveColours = [Theme.FromHex("6CB6FF"), Theme.Amber, Theme.FromHex("7FE0D2")];
@@ -230,14 +230,14 @@ internal sealed class TeamGarage
         var board = new MeshBuilder { Occlusion = 1 };
         board.AddFace(new(6, 4.2f, Back + .05f), new(-6, 4.2f, Back + .05f), new(-6, 3.35f, Back + .05f), new(6, 3.35f, Back + .05f));
         var colour = _teamColour.IsLight() ? new SKColor(24, 26, 34) : SKColors.White;
-        FactoryScene.Show(_roomNode!, "Name", board, CircuitModel.CreateTexturedMaterial(TrackSigns.PaintSign(name.ToUpperInvariant(), _teamColour, colour, 1024, 72), 3, "LIT_FROM_INSIDE"), false);
+        FactoryScene.Show(_roomNode!, "Name", board, CircuitModel.CreateTexturedMaterial(CircuitTexturePainter.PaintSign(name.ToUpperInvariant(), _teamColour, colour, 1024, 72), 3, "LIT_FROM_INSIDE"), false);
     }
 
     private void AddCrew()
     {
         var (people, crewClothes) = CircuitModel.BuildCrew(_roomNode!, [.. CrewPositions.Select(one => (one.At, _teamColour))]);
         // People who stand between the camera and the car are hidden.
-        people.HidesWhenObstructing = crewClothes.HidesWhenObstructing = true;
+        people.IsHiddenWhenBlockingView = crewClothes.IsHiddenWhenBlockingView = true;
         for (var i = 0; i < CrewPositions.Length; i++)
         {
             var (position, lookTarget) = CrewPositions[i];
@@ -273,8 +273,8 @@ internal sealed class TeamGarage
     private static void Glow(MeshBuilder b, Vector3 left, Vector3 right)
     {
         var inwardOffset = Vector3.Normalize(Vector3.Cross(Vector3.UnitY, right - left)) * .02f;
-        b.Kind = SurfaceKind.Lamp;
+        b.Surface = SurfaceKind.Lamp;
         AddWallStrip(b, White, left + inwardOffset, right + inwardOffset, 3.1f, 3.16f, 1, 1);
-        b.Kind = SurfaceKind.Plain;
+        b.Surface = SurfaceKind.Plain;
     }
 }

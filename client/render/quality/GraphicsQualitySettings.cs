@@ -121,9 +121,9 @@ public sealed class GraphicsBenchmarker
     public bool GetResult(out QualityLevel outLevel)
     {
         outLevel = mIsResultWaiting ? mResultLevel : QualityLevel.Medium;
-        var wasResultWaiting = mIsResultWaiting;
+        var wasResultReady = mIsResultWaiting;
         mIsResultWaiting = false;
-        return wasResultWaiting;
+        return wasResultReady;
     }
 
     public void Stop()

@@ -29,7 +29,7 @@ public static partial class Gallery
                 };
                 var control = placedButton.Node.Get<Button>()!;
                 if (column == 3) control.Interactable = false;
-                else if (column > 0) control.Node.Add<ForcedState>().State = column;
+                else if (column > 0) control.Node.Add<ForcedControlState>().State = column;
             }
         }
 
@@ -43,7 +43,7 @@ public static partial class Gallery
         {
             tabs.Tab(out _, "Offers");
             tabs.Tab(out var hoveredTab, "Hovered");
-            hoveredTab.Node.Add<ForcedState>().State = 1;
+            hoveredTab.Node.Add<ForcedControlState>().State = 1;
             tabs.Tab(out var carsTab, "Cars").With(out HorizontalGroup _);
             new Ui(carsTab.Node).Badge(out var badge).Size(20, 20);
             (badge.Count, badge.IsOnTab) = (2, true);
@@ -99,11 +99,11 @@ public static partial class Gallery
         page.Small("Championship classes A to I", TextColour.Faint).At(664, 369, 300, 18);
         page.Row(row =>
         {
-            row.Plate(out _, "4", Theme.Bone, true).Size(46, 36);
-            row.Plate(out _, "7", Theme.FromHex("138A84"), true).Size(46, 36);
-            row.Plate(out _, "+12");
-            row.Plate(out _, "12% less");
-            row.Plate(out _, "Car 01", Theme.Dark4);
+            row.Tag(out _, "4", Theme.Bone, true).Size(46, 36);
+            row.Tag(out _, "7", Theme.FromHex("138A84"), true).Size(46, 36);
+            row.Tag(out _, "+12");
+            row.Tag(out _, "12% less");
+            row.Tag(out _, "Car 01", Theme.Dark4);
             row.Badge(out var count);
             count.Count = 2;
             row.Badge(out var waitingBadge);
@@ -136,7 +136,7 @@ public static partial class Gallery
         bar.statTitle.Text = name;
         bar.statTitle.Color = Theme.Bone;
         bar.Setup(value, 0, 100);
-        bar.ShowChange(change);
+        bar.ShowValueChange(change);
         bar.Text = text;
     }
 
@@ -154,7 +154,7 @@ public static partial class Gallery
             foreach (var i in order)
             {
                 row.Add(out DriverCard card).Size(196, 300);
-                card.Setup(DriverCardData.Of(SampleGameData.Drivers[i], 9 - i - (i > 0 ? 1 : 0)));
+                card.Setup(DriverCardData.FromDriver(SampleGameData.Drivers[i], 9 - i - (i > 0 ? 1 : 0)));
             }
         }, 11).At(24, 24, 1240, 300);
         page.Small("Driver card in six qualities. The sky behind the head climbs from night to sunset as quality rises.", TextColour.Faint).At(24, 334, 900, 18);
@@ -240,7 +240,7 @@ public static partial class Gallery
     }
 
     /// <summary>Shows a control permanently as if the pointer were over it or pressed it.</summary>
-    private sealed class ForcedState : Component
+    private sealed class ForcedControlState : Component
     {
         public int State;
         protected override void OnBegin() => Get<Control>()!.VisualState.ForceState(hover: State == 1, press: State == 2);

@@ -33,7 +33,7 @@ public static partial class Gallery
 
         var face = new Node("Face", box).Add<Portrait>();
         face.Node.Rect.PlaceTopLeft(0, 0, size, size);
-        face.Look = PortraitCodeConverter.Read(code) with
+        face.Look = PortraitCodeConverter.Decode(code) with
         {
             Primary = new SKColor(0x13, 0x8A, 0x84),
             Secondary = new SKColor(0xF2, 0xED, 0xE2),

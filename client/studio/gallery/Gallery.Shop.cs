@@ -32,8 +32,8 @@ public static partial class Gallery
         liveryWidget.Populate(Localisation.Localise(liveries[2].NameCVNID), liveries[2], true);
         ui.Add(out VehicleTypeWidget kind).At(984, 404, 188, 104);
         var vehicle = CarRenderManager.instance.vehicleData![1];
-        CarRenderManager.instance.CountVehicleLiveries(vehicle, out _, out _, out var total, out var variants);
-        kind.Setup(vehicle, total, variants, CarRenderManager.instance.GetLivery(vehicle.defaultLiveryID)!);
+        CarRenderManager.instance.CountVehicleLiveries(vehicle, out _, out _, out var liveryCount, out var variantCount);
+        kind.Setup(vehicle, liveryCount, variantCount, CarRenderManager.instance.GetLivery(vehicle.defaultLiveryID)!);
         for (var place = BundleScenery.Storeroom; place <= BundleScenery.Storm; place++)
         {
             var pictureIndex = (int)place - 1;

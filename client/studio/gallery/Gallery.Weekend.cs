@@ -36,7 +36,7 @@ public static partial class Gallery
     }
 
     /// <summary>Shows the components of the pages after a race: its rewards and the next race.</summary>
-    private static void LayoutAfterRace(Ui ui)
+    private static void LayoutPostRaceComponents(Ui ui)
     {
         SampleRaceResults.Prepare(World.Current, UIScreenType.PostRaceRewardsScreen);
         ui.Name("The next race large, the others small").At(24, 16, 500, 24);
@@ -50,7 +50,7 @@ public static partial class Gallery
             drivers.Run();
         })).At(564, 48, 500, 268);
         ui.Add(out UISessionDriverPortrait portrait).At(1100, 48, 140, 140);
-        portrait.SetPortrait(PortraitCodeConverter.Write(new() { Head = 2, SkinTone = 2, Hair = 3, HairColour = 2 }));
+        portrait.SetPortrait(PortraitCodeConverter.Encode(new() { Head = 2, SkinTone = 2, Hair = 3, HairColour = 2 }));
 
         ui.Column(column =>
         {

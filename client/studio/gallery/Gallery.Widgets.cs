@@ -57,8 +57,8 @@ public static partial class Gallery
             row.Tab(out var homeTab, "Home").Height(32);
             AddComponent<NavigationButton>(homeTab, navigationButton => navigationButton.goToScreen = nameof(UIScreenType.HomeScreen));
             row.IconButton(out var openConsoleButton, "edit", 36);
-            new Ui(page.Node).Add(out UIButtonConsole commands).Fill();
-            AddComponent<UIConsoleButton>(openConsoleButton, consoleButton => consoleButton.buttonConsole = commands);
+            new Ui(page.Node).Add(out UIButtonConsole buttonConsole).Fill();
+            AddComponent<UIConsoleButton>(openConsoleButton, consoleButton => consoleButton.buttonConsole = buttonConsole);
             row.TextLine(out var hidden, "Debug");
             AddComponent<DebugButtonDisable>(hidden);
         });

@@ -7,7 +7,7 @@ public static partial class Gallery
     private static readonly Dictionary<string, Action<Ui>> Pages = new()
     {
         ["controls"] = LayoutControls, ["cards"] = Cards, ["identity"] = LayoutSymbols, ["widgets"] = LayoutWidgets, ["stats"] = Stats, ["shop"] = LayoutShop,
-        ["grid"] = Grid, ["race"] = Race, ["orders"] = LayoutOrders, ["finish"] = LayoutAfterRace, ["scenery"] = LayoutScenery,
+        ["grid"] = Grid, ["race"] = Race, ["orders"] = LayoutOrders, ["finish"] = LayoutPostRaceComponents, ["scenery"] = LayoutScenery,
         ["people"] = LayoutPeople, ["drivers"] = Drivers, ["flags"] = Flags, ["formats"] = LayoutFormats,
     };
 
@@ -25,7 +25,7 @@ public static partial class Gallery
     }
 
     /// <summary>Opens all pages of the gallery, with arrows to go from page to page.</summary>
-    public static void OpenAll()
+    public static void OpenAllPages()
     {
         Node[] pages = [.. PageNames.Select(Open)];
         var pageStepperCanvas = new Node("Leaf");

@@ -31,11 +31,11 @@ public sealed class PaidRaceChecker
         public override string ToString() => $"{Mode} {End}{(IsRetired ? " retired" : "")}{(IsResultShown ? " told" : "")}";
     }
 
-    /// <param name="Worth">
+    /// <param name="Balance">
     /// The player's money, tokens and stars, including an entry fee that he may
     /// still get back. So paying a fee doesn't change this sum.
     /// </param>
-    private sealed record CareerSnapshot(string? Fee, string? Match, string? Outcome, bool HasResult, bool IsResultUnread, (int Money, int Tokens, int Stars) Worth);
+    private sealed record CareerSnapshot(string? Fee, string? Match, string? Outcome, bool HasResult, bool IsResultUnread, (int Money, int Tokens, int Stars) Balance);
 
     private const string Player = "SELECT key, value FROM data WHERE player = $1 AND key IN ('$fee', '$match', '$outcome', '$unread')";
 
@@ -45,7 +45,7 @@ public sealed class PaidRaceChecker
     private PaidRace? _unfinishedRace;
     private bool _isResultOnScreen;
 
-    public PaidRaceChecker(SteppedService service, Line connections)
+    public PaidRaceChecker(SteppedService service, PlayerConnections connections)
     {
         _service = service;
         connections.CareerMayHaveChanged += CheckCareerChange;
@@ -59,7 +59,7 @@ public sealed class PaidRaceChecker
     /// <summary>The player's id; empty until his first login.</summary>
     public string Id { get; set; } = "";
 
-    public PaidRace? Open => _unfinishedRace;
+    public PaidRace? UnfinishedRace => _unfinishedRace;
     public bool IsInMatch => _lastSnapshot.Match != null;
 
     private void ReportFault(string message) => Fault ??= $"{message}: {string.Join(", ", Races)}";
@@ -70,10 +70,10 @@ public sealed class PaidRaceChecker
         // Ignores the fee of a race among friends. It is always zero, and stays stored if the race is cancelled.
         var fee = data.GetValueOrDefault("$fee") is { } paid && Json.Read<PaidFee>(paid).Mode != GameModes.PlayWithFriends ? paid : null;
         return new CareerSnapshot(fee, data.GetValueOrDefault("$match"), data.GetValueOrDefault("$outcome"), data.ContainsKey("$outcome"),
-            data.GetValueOrDefault("$unread") == "true", WorthOf(PlayerRecord.Find(session, Id, _service.Now.UtcDateTime)!));
+            data.GetValueOrDefault("$unread") == "true", GetBalance(PlayerRecord.Find(session, Id, _service.Now.UtcDateTime)!));
     });
 
-    private static (int, int, int) WorthOf(PlayerRecord player)
+    private static (int, int, int) GetBalance(PlayerRecord player)
     {
         var fee = RaceEntryFunctions.FindPaidFee(player) ?? new();
         return (player.Money + fee.MN, player.Tokens + fee.PT, player[CurrencyType.EventCurrency] + fee.EC);
@@ -87,8 +87,8 @@ public sealed class PaidRaceChecker
         var (previousSnapshot, call) = (_lastSnapshot, request as ExecuteFunctionRequest);
         _lastSnapshot = now;
         var name = call?.Function ?? "";
-        if ((name.StartsWith(nameof(IRaceEntryFunctions.Championship_PayForRace)) || name.StartsWith(nameof(IRaceEntryFunctions.Championship_RefundRaceFees))) && now.Worth != previousSnapshot.Worth)
-            ReportFault($"{name} changes what the player owns from {previousSnapshot.Worth} to {now.Worth}");
+        if ((name.StartsWith(nameof(IRaceEntryFunctions.Championship_PayForRace)) || name.StartsWith(nameof(IRaceEntryFunctions.Championship_RefundRaceFees))) && now.Balance != previousSnapshot.Balance)
+            ReportFault($"{name} changes what the player owns from {previousSnapshot.Balance} to {now.Balance}");
         if (name.StartsWith(nameof(IRaceEntryFunctions.Championship_PayForRace)) && now.Fee != null && reply is FunctionReply { FunctionResult: { } result } && Json.Read<PayForRaceResult>(result).Fee != null && _paidCalls.Add(call!.CallId!))
         {
             if (_unfinishedRace is { } previousRace) previousRace.End = End.Refunded;
@@ -96,14 +96,14 @@ public sealed class PaidRaceChecker
             Races.Add(_unfinishedRace = new() { Mode = Json.Read<PaidFee>(now.Fee).Mode, Tournament = TournamentSchedule.At(_service.Now.UtcDateTime).ID });
             return;
         }
-        var (hadRace, hasRace) = (previousSnapshot.Fee != null || previousSnapshot.Match != null, now.Fee != null || now.Match != null);
+        var (hadUnfinishedRace, hasUnfinishedRace) = (previousSnapshot.Fee != null || previousSnapshot.Match != null, now.Fee != null || now.Match != null);
         if (now.Match != null && now.Match != previousSnapshot.Match)
         {
             var match = Json.Read<PlayerMatch>(now.Match);
             if (_unfinishedRace == null || match.Ticket.Mode == GameModes.PlayWithFriends && _unfinishedRace.Mode != GameModes.PlayWithFriends) Races.Add(_unfinishedRace = new() { Mode = match.Ticket.Mode });
             (_unfinishedRace.Match, _unfinishedRace.Tournament) = (match.Id, TournamentSchedule.At(Calendar.FromMilliseconds(match.Ticket.Started)).ID);
         }
-        if (!hadRace || hasRace || _unfinishedRace is not { } race) return;
+        if (!hadUnfinishedRace || hasUnfinishedRace || _unfinishedRace is not { } race) return;
         _unfinishedRace = null;
         if (now.HasResult && now.Outcome != previousSnapshot.Outcome)
         {

@@ -15,12 +15,12 @@ public sealed class RandomPlayer : IDisposable
     private const int MaxStuckFrames = 90 * 30, MaxFramesToReachHome = 15 * 60 * 30;
 
     private static readonly string[] RaceKinds = ["championship", "championship", "exhibition", "exhibition", "event", "event", "tournament", "tournament", "friends", "friends", "friends"];
-    private static readonly string[] Pages = [nameof(UIScreenType.HQScreen), nameof(UIScreenType.CalendarScreen), nameof(UIScreenType.RaceEventsScreen), nameof(UIScreenType.CreateLobbyScreen), nameof(UIScreenType.GarageScreen)];
+    private static readonly string[] VisitedPages = [nameof(UIScreenType.HQScreen), nameof(UIScreenType.CalendarScreen), nameof(UIScreenType.RaceEventsScreen), nameof(UIScreenType.CreateLobbyScreen), nameof(UIScreenType.GarageScreen)];
 
     private readonly string _folder;
     private readonly int _playerNumber, _seed;
     private readonly SteppedService _service;
-    private readonly Line _connections;
+    private readonly PlayerConnections _connections;
     private readonly PaidRaceChecker _raceChecker;
     private readonly List<string> _errors = [];
     private readonly Dictionary<string, int> _pressCounts = [];
@@ -57,13 +57,13 @@ public sealed class RandomPlayer : IDisposable
     /// <summary>Brings the player's new career to where it can enter every kind of race, and closes the game.</summary>
     public void Prepare()
     {
-        if (ReturnHome() is { } fault) throw new InvalidDataException(fault);
-        var isLinked = false;
-        PlayFabUtils.SendRequest(new LinkIdentityRequest(OtherMachineId), _ => isLinked = true);
-        World.RunUntil(() => isLinked);
-        Film.MoveCareerToTier(5, call => Backend.RewardFunctions.GiveMembership(call, "viptoken_infinite", "ZC", null));
+        if (ReturnToHomeScreen() is { } fault) throw new InvalidDataException(fault);
+        var isOtherMachineLinked = false;
+        PlayFabUtils.SendRequest(new LinkIdentityRequest(OtherMachineId), _ => isOtherMachineLinked = true);
+        World.RunUntil(() => isOtherMachineLinked);
+        ClickScriptRunner.MoveCareerToTier(5, call => Backend.RewardFunctions.GiveMembership(call, "viptoken_infinite", "ZC", null));
         World.RunFrames(60);
-        if (ReturnHome() is { } second) throw new InvalidDataException(second);
+        if (ReturnToHomeScreen() is { } second) throw new InvalidDataException(second);
         CloseGame(isKilled: false);
     }
 
@@ -136,7 +136,7 @@ public sealed class RandomPlayer : IDisposable
         {
             var shownMatchId = Game.instance.sessionManager.GetMatchUniqueIDString();
             if (_raceChecker.Races.Find(race => race.Match == shownMatchId) is { HasSeenHomeScreen: true }) difference = "He is back in a race that he has given up";
-            else if (_raceChecker.Open?.Match != shownMatchId) difference = $"He seems to be in a race, and is in {(_raceChecker.Open == null ? "none" : "another one")}";
+            else if (_raceChecker.UnfinishedRace?.Match != shownMatchId) difference = $"He seems to be in a race, and is in {(_raceChecker.UnfinishedRace == null ? "none" : "another one")}";
         }
         if (difference != _matchDifference.What) _matchDifference = (difference, _frameCount);
         else if (difference.Length > 0 && _frameCount - _matchDifference.Since > 45 * 30) _errors.Add($"{difference}: {ScreenDescription}");
@@ -163,12 +163,12 @@ public sealed class RandomPlayer : IDisposable
             case "race": EnterRace(words[1]); break;
             case "page": if (CanEnterRace) UI.ChangeScreen(Enum.Parse<UIScreenType>(words[1])); World.RunFrames(15); break;
             case "on": Click(FindMainButton()); break;
-            case "home": ReturnHome(20 * 30); break;
+            case "home": ReturnToHomeScreen(20 * 30); break;
             case "retire": RetireFromRace(); break;
             case "slot": SkipToRaceStart(); break;
             case "drive": DriveRace(Number(1)); break;
             case "link": DeeplinkListener.instance?.OnDeeplink(Friend?.RoomLink ?? _roomLink); World.RunFrames(12); break;
-            case "away": Sleep(TimeSpan.FromMinutes(Number(1))); break;
+            case "away": MinimiseGame(TimeSpan.FromMinutes(Number(1))); break;
             case "day": MoveClock(Calendar.DayStart(Calendar.DayIndex(_service.Now.UtcDateTime) + 1) - _service.Now.UtcDateTime - TimeSpan.FromSeconds(3)); World.RunFrames(6 * 30); break;
             case "close" or "kill": CloseGame(words[0] == "kill"); _service.Pass(TimeSpan.FromSeconds(Number(1))); Start(); break;
             case "restart": App.instance.RestartGame(false, true); World.RunFrames(6); break;
@@ -211,7 +211,7 @@ public sealed class RandomPlayer : IDisposable
         SynchroniseClock();
     }
 
-    private void Sleep(TimeSpan time)
+    private void MinimiseGame(TimeSpan time)
     {
         World.Pause(true);
         World.RunFrames(2);
@@ -234,10 +234,10 @@ public sealed class RandomPlayer : IDisposable
         _enteredRaceKind = kind;
         if (UI.currentScreen is not HomeScreen) UI.ChangeScreen(UIScreenType.HomeScreen);
         World.RunUntil(() => UI is { isChangingScreen: false, isScreenFadeActive: false, currentScreen: HomeScreen }, 600);
-        if (UI.currentScreen is not HomeScreen home) return;
+        if (UI.currentScreen is not HomeScreen homeScreen) return;
         if (kind == "event" && Game.instance.eventManager is { selectedTeamID: < 0 } eventManager && eventManager.GetEventChampionshipData() is { hasTeamSelect: true } data)
             eventManager.SelectTeam(eventManager.GetEventTeamData(data.teamIds[0])!, () => { });
-        if (kind == "championship") World.Click(home.CareerRaceButton.Node);
+        if (kind == "championship") World.Click(homeScreen.CareerRaceButton.Node);
         else UI.ChangeScreen(kind switch { "event" => UIScreenType.EventsScreen, "tournament" => UIScreenType.MastersEventScreen, "friends" => UIScreenType.CreateLobbyScreen, _ => UIScreenType.ExhibitionRaceScreen });
         var entryButtonText = Localisation.Localise(kind == "friends" ? Texts.OpenRoom : Texts.EnterRace);
         Node? entryButton = null;
@@ -301,7 +301,7 @@ public sealed class RandomPlayer : IDisposable
         }
     }
 
-    private void Click(string path) => Click(Film.FindControl(path));
+    private void Click(string path) => Click(ClickScriptRunner.FindControl(path));
 
     private void Click(Node? node)
     {
@@ -321,10 +321,10 @@ public sealed class RandomPlayer : IDisposable
         || IsReady && UI.currentScreen is LobbyScreen { readyToggle: { On: false } ready } && control == ready)?.Node;
 
     /// <summary>Presses buttons until the player is on the home screen and nothing more pops up there. Returns what went wrong, or null.</summary>
-    private string? ReturnHome(int timeout = MaxFramesToReachHome)
+    private string? ReturnToHomeScreen(int maxFrames = MaxFramesToReachHome)
     {
         var (framesAtHome, place, lastChangeFrame) = (0, "", _frameCount);
-        for (var from = _frameCount; _frameCount - from < timeout;)
+        for (var from = _frameCount; _frameCount - from < maxFrames;)
         {
             World.RunFrame(IsRacing ? 3 * FrameSeconds : FrameSeconds);
             if (Fault != null) return Fault;
@@ -341,34 +341,34 @@ public sealed class RandomPlayer : IDisposable
                 World.SavePng(Path.Combine(Path.GetTempPath(), $"undercut-stuck-{_seed}.png"));
                 return $"He is stuck: {ScreenDescription} {string.Join(" | ", ScreenInspector.GetClickableControls(World).Select(control => ScreenInspector.GetPath(control.Node)))}";
             }
-            if (_frameCount % 20 == 0 && IsReady && !UI.isChangingScreen) PressTowardsHome();
+            if (_frameCount % 20 == 0 && IsReady && !UI.isChangingScreen) PressButtonTowardsHomeScreen();
         }
         return $"There is no way home: {ScreenDescription}";
     }
 
-    private void PressTowardsHome()
+    private void PressButtonTowardsHomeScreen()
     {
-        var open = ScreenInspector.GetClickableControls(World);
+        var clickableControls = ScreenInspector.GetClickableControls(World);
         if (Dialogs.Count > 0)
         {
-            Press(open.Where(control => control.Node.IsAtOrBelow(Dialogs[^1].Node)));
+            PressLeastUsedControl(clickableControls.Where(control => control.Node.IsAtOrBelow(Dialogs[^1].Node)));
             return;
         }
         switch (UI.currentScreen)
         {
-            case SessionHUD { optionsMenu: { Node.Active: true } menu }: Press([menu.resumeButton, menu.cancelForfeitButton]); return;
+            case SessionHUD { optionsMenu: { Node.Active: true } menu }: PressLeastUsedControl([menu.resumeButton, menu.cancelForfeitButton]); return;
             case SessionHUD:
                 if (ShouldGiveUpRaces) RetireFromRace();
                 return;
-            case HomeScreen: Press(open.Where(control => ScreenInspector.GetText(control.Node) is var text && (text == Localisation.Localise(Texts.LeaveQueue) || text == Localisation.Localise(Texts.LeaveLobby)))); return;
-            case PartsDecayScreen decayScreen when !decayScreen.continueButton.Interactable: Press(open.Where(control => control is Toggle { On: false } && control.Node.IsAtOrBelow(decayScreen.Node))); return;
+            case HomeScreen: PressLeastUsedControl(clickableControls.Where(control => ScreenInspector.GetText(control.Node) is var text && (text == Localisation.Localise(Texts.LeaveQueue) || text == Localisation.Localise(Texts.LeaveLobby)))); return;
+            case PartsDecayScreen decayScreen when !decayScreen.continueButton.Interactable: PressLeastUsedControl(clickableControls.Where(control => control is Toggle { On: false } && control.Node.IsAtOrBelow(decayScreen.Node))); return;
         }
         var bar = UI.navigationBars.GetTopBar(UI.navigationBars.GetActiveTopBar());
-        if (State == EGameState.Frontend && open.Find(control => control == bar?.homeButton || control == bar?.lobbyCancelButton || control == bar?.backButton) is { } homeButton) Press([homeButton]);
-        else if (FindMainButton() is { } on) Press([on.Get<Control>()!]);
+        if (State == EGameState.Frontend && clickableControls.Find(control => control == bar?.homeButton || control == bar?.lobbyCancelButton || control == bar?.backButton) is { } homeButton) PressLeastUsedControl([homeButton]);
+        else if (FindMainButton() is { } on) PressLeastUsedControl([on.Get<Control>()!]);
     }
 
-    private void Press(IEnumerable<Control> choices)
+    private void PressLeastUsedControl(IEnumerable<Control> choices)
     {
         if (choices.Where(control => World.CanClick(control.Node)).MinBy(control => _pressCounts.GetValueOrDefault(ScreenInspector.GetPath(control.Node))) is not { } control) return;
         var path = ScreenInspector.GetPath(control.Node);
@@ -391,7 +391,7 @@ public sealed class RandomPlayer : IDisposable
         if (!World.RunUntil(() => _service.IsRunning, 120 * 30)) return "The service doesn't come back";
         World.RunFrames(10);
         _pressCounts.Clear();
-        if (ReturnHome() is { } fault) return fault;
+        if (ReturnToHomeScreen() is { } fault) return fault;
         // Closes the game, and lets a match that the player has left go on
         // until it ends. The computer drives his cars meanwhile.
         CloseGame(isKilled: false);
@@ -400,7 +400,7 @@ public sealed class RandomPlayer : IDisposable
         for (var left = 600 * 30; _raceChecker.IsInMatch && left > 0; left--) _service.Step(FrameSeconds);
         Start();
         _pressCounts.Clear();
-        if (ReturnHome() is { } second) return second;
+        if (ReturnToHomeScreen() is { } second) return second;
         World.RunUntil(() => Services.Current.BackendCallState is { Open: 0, mRequestQueue.Count: 0 }, 300);
         _raceChecker.CheckAllRaces();
         return Fault ?? (Invariants.FindDifferenceFromBackend() is { } difference ? $"The game differs from the service: {difference}" : null) ?? EnterAnotherRace();
@@ -414,7 +414,7 @@ public sealed class RandomPlayer : IDisposable
         {
             EnterRace("exhibition");
             // Closes an open dialog only if the player hasn't entered the race. Otherwise, the dialog counts down to the start.
-            if (!World.RunUntil(() => Game.instance.raceQueueManager.isInQueue, 90) && Dialogs.Count > 0 && ReturnHome() is { } fault) return fault;
+            if (!World.RunUntil(() => Game.instance.raceQueueManager.isInQueue, 90) && Dialogs.Count > 0 && ReturnToHomeScreen() is { } fault) return fault;
         }
         SkipToRaceStart();
         return World.RunUntil(() => State == EGameState.MultiplayerSetupState, 120 * 30) ? Fault : Fault ?? $"The next race doesn't begin: {ScreenDescription}";
@@ -443,19 +443,19 @@ public sealed class RandomPlayer : IDisposable
         if (UI.currentScreen is CreateLobbyScreen && random.Next(3) > 0) return "wait 4";
         if (Dialogs is [.., RaceStartDialogBox] && random.Next(4) > 0) return $"drive {random.Next(5, 30)}";
         if (Dialogs is [.., var front])
-            return random.Next(6) switch { 0 => $"wait {random.Next(1, 30)}", < 4 when front is not (OfferDialogBox or FinanceDialogBox) => Any(control => control.Node.IsAtOrBelow(front.Node)) ?? "wait 2", _ => State == EGameState.Frontend ? "home" : "wait 3" };
+            return random.Next(6) switch { 0 => $"wait {random.Next(1, 30)}", < 4 when front is not (OfferDialogBox or FinanceDialogBox) => ChooseClick(control => control.Node.IsAtOrBelow(front.Node)) ?? "wait 2", _ => State == EGameState.Frontend ? "home" : "wait 3" };
         if (IsRacing) return random.Next(5) < 2 ? "retire" : $"wait {random.Next(2, 90)}";
         if (State != EGameState.Frontend)
-            return random.Next(8) switch { 0 => $"wait {random.Next(1, 15)}", 1 => Any(control => ScreenInspector.GetText(control.Node).Length > 0 && control is Button) ?? "wait 3", < 5 => "on", _ => $"drive {random.Next(1, 30)}" };
+            return random.Next(8) switch { 0 => $"wait {random.Next(1, 15)}", 1 => ChooseClick(control => ScreenInspector.GetText(control.Node).Length > 0 && control is Button) ?? "wait 3", < 5 => "on", _ => $"drive {random.Next(1, 30)}" };
         if (Game.instance.raceQueueManager.isInQueue)
-            return random.Next(12) switch { 0 => Any(control => ScreenInspector.GetText(control.Node) == Localisation.Localise(Texts.LeaveQueue)) ?? "wait 1", 1 => $"wait {random.Next(1, 20)}", 2 => $"page {PickOne(Pages)}", < 7 => "slot", _ => $"drive {random.Next(1, 30)}" };
+            return random.Next(12) switch { 0 => ChooseClick(control => ScreenInspector.GetText(control.Node) == Localisation.Localise(Texts.LeaveQueue)) ?? "wait 1", 1 => $"wait {random.Next(1, 20)}", 2 => $"page {PickOne(VisitedPages)}", < 7 => "slot", _ => $"drive {random.Next(1, 30)}" };
         if (UI.currentScreen is LobbyScreen)
-            return random.Next(10) switch { 0 => "key Escape", 1 => "home", 2 => Any(control => control.Node.IsAtOrBelow(UI.currentScreen.Node)) ?? "wait 1", < 5 => $"wait {random.Next(1, 10)}", _ => "on" };
+            return random.Next(10) switch { 0 => "key Escape", 1 => "home", 2 => ChooseClick(control => control.Node.IsAtOrBelow(UI.currentScreen.Node)) ?? "wait 1", < 5 => $"wait {random.Next(1, 10)}", _ => "on" };
         if (UI.currentScreen is PostRaceRewardsScreen or PostRaceMaterialsScreen or PartsDecayScreen or LeaderboardScreen) return random.Next(6) switch { 0 => "key Escape", 1 => $"wait {random.Next(1, 20)}", 2 => "home", _ => "on" };
-        return random.Next(14) switch { 0 => $"page {PickOne(Pages)}", 1 => $"wait {random.Next(1, 10)}", 2 => "key Escape", _ => $"race {PickOne(RaceKinds)}" };
+        return random.Next(14) switch { 0 => $"page {PickOne(VisitedPages)}", 1 => $"wait {random.Next(1, 10)}", 2 => "key Escape", _ => $"race {PickOne(RaceKinds)}" };
 
-        string PickOne(params string[] choice) => choice[random.Next(choice.Length)];
-        string? Any(Func<Control, bool> isSuitable) => ScreenInspector.GetClickableControls(World).FindAll(control => isSuitable(control)) is { Count: > 0 } open ? $"click {ScreenInspector.GetPath(open[random.Next(open.Count)].Node)}" : null;
+        string PickOne(params string[] choices) => choices[random.Next(choices.Length)];
+        string? ChooseClick(Func<Control, bool> isSuitable) => ScreenInspector.GetClickableControls(World).FindAll(control => isSuitable(control)) is { Count: > 0 } clickableControls ? $"click {ScreenInspector.GetPath(clickableControls[random.Next(clickableControls.Count)].Node)}" : null;
     }
 
     public void Dispose()

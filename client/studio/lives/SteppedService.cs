@@ -22,7 +22,7 @@ public enum ConnectionState
 }
 
 /// <summary>One player's connections to the career server and to the match server.</summary>
-public sealed class Line(FaultyNetwork network)
+public sealed class PlayerConnections(FaultyNetwork network)
 {
     public ConnectionState CareerServerConnection { get; set; }
 
@@ -54,7 +54,7 @@ public sealed class SteppedService : IDisposable
     private readonly Random _random;
     private readonly GameClock _clock = new();
     private readonly PriorityQueue<Action, (double Due, long Number)> _delayedActions = new();
-    private readonly List<Line> _playerConnections = [];
+    private readonly List<PlayerConnections> _playerConnections = [];
     private GameServer? _careerServer;
     private MatchServer.MatchServer? _matchServer;
     private double _now;
@@ -91,14 +91,14 @@ public sealed class SteppedService : IDisposable
         {
             if (_playerConnections.Count == 0) AddPlayerConnections(address);
             foreach (var connections in _playerConnections) connections.Network.SetServerAddress(address);
-            return new(address, _careerServer.Matches, _clock) { HasManualClock = true, MatchThreadCount = 1, LapCount = 4, StageDurations = MatchDurations, KeyFolder = _folder, PublicName = MatchServerAddress, Log = ServerLog.Add };
+            return new(address, _careerServer.Matches, _clock) { HasManualClock = true, MatchThreadCount = 1, LapCount = 4, StageDurations = MatchDurations, KeyFolder = _folder, PublicHostName = MatchServerAddress, Log = ServerLog.Add };
         });
     }
 
     private void AddPlayerConnections(IPAddress neighbourAddress) => _playerConnections.Add(new(new(neighbourAddress) { LossShare = 0, DelaySeconds = 0 }));
 
     /// <param name="player">The player's number, counted from 0.</param>
-    public Line GetPlayerConnections(int player)
+    public PlayerConnections GetPlayerConnections(int player)
     {
         while (_playerConnections.Count <= player)
         {
@@ -166,26 +166,26 @@ public sealed class SteppedService : IDisposable
         _ => (0, 0),
     };
 
-    public IGameBackend Connect(Line connections) => new GameConnection(this, connections);
+    public IGameBackend Connect(PlayerConnections connections) => new GameConnection(this, connections);
 
-    private (object? Reply, BackendError? Error) Handle(object request, ref string? ticket, Line connections)
+    private (object? Reply, BackendError? Error) HandleRequest(object request, ref string? ticket, PlayerConnections connections)
     {
         if (_careerServer is not { } careerServer) return (null, ServiceUnavailable);
         var result = careerServer.HandleRequest(request, ref ticket);
         connections.RaiseCareerMayHaveChanged(request, result.Reply);
         // The reply contains the address at which the first player reaches the match server. Replaces it for every
         // other player, because each one has an address of his own, so that his connection can fail independently.
-        if (result.Reply is DataReply reply && connections != _playerConnections[0]) reply.Data = reply.Data.ToDictionary(entry => entry.Key, entry => entry.Value?.Replace($"\"{MatchServerAddress}\"", $"\"{connections.Network.Address}\"")!);
+        if (result.Reply is DataByKeyReply reply && connections != _playerConnections[0]) reply.Data = reply.Data.ToDictionary(entry => entry.Key, entry => entry.Value?.Replace($"\"{MatchServerAddress}\"", $"\"{connections.Network.Address}\"")!);
         return result;
     }
 
     private static BackendError ServiceUnavailable => new() { Code = BackendErrorCode.ServiceUnavailable, Message = "The server doesn't answer." };
 
     /// <summary>A game's connection to the career server. Calls that were sent arrive even if the game has been killed since.</summary>
-    private sealed class GameConnection(SteppedService service, Line connections) : IGameBackend
+    private sealed class GameConnection(SteppedService service, PlayerConnections connections) : IGameBackend
     {
         private readonly Queue<Action> _replies = [];
-        private string? _ticket;
+        private string? _loginTicket;
         private int _sessionNumber;
         private double _lastPingTime;
 
@@ -193,12 +193,12 @@ public sealed class SteppedService : IDisposable
 
         public void Send<TReply>(BackendRequest<TReply> request, Action<TReply> onReply, Action<BackendError> onError) where TReply : class
         {
-            var (ticket, session, delays) = (request is LoginRequest ? null : _ticket, _sessionNumber, service.ChooseDelays(connections.CareerServerConnection));
+            var (ticket, session, delays) = (request is LoginRequest ? null : _loginTicket, _sessionNumber, service.ChooseDelays(connections.CareerServerConnection));
             if (delays.There is not { } sendDelay) service.RunAfter(service._random.NextDouble() * Timeout, () => QueueReply(null, ServiceUnavailable));
             else
                 service.RunAfter(sendDelay, () =>
                 {
-                    var (reply, error) = service.Handle(request, ref ticket, connections);
+                    var (reply, error) = service.HandleRequest(request, ref ticket, connections);
                     if (delays.Back is { } back) service.RunAfter(back, () => QueueReply((TReply?)reply, error));
                     else service.RunAfter(service._random.NextDouble() * Timeout, () => QueueReply(null, ServiceUnavailable));
                 });
@@ -212,7 +212,7 @@ public sealed class SteppedService : IDisposable
                     onError(error!);
                     return;
                 }
-                if (request is LoginRequest) _ticket = ticket;
+                if (request is LoginRequest) _loginTicket = ticket;
                 onReply(reply);
             });
         }
@@ -230,7 +230,7 @@ public sealed class SteppedService : IDisposable
         public void ForgetSession()
         {
             _sessionNumber++;
-            _ticket = null;
+            _loginTicket = null;
         }
 
         public void Dispose() { }

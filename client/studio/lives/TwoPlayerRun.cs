@@ -5,7 +5,7 @@
 /// </summary>
 public sealed class TwoPlayerRun : IDisposable
 {
-    private const string Second = "2: ";
+    private const string SecondPlayerPrefix = "2: ";
 
     private readonly string _folder;
     private readonly int _seed;
@@ -57,10 +57,10 @@ public sealed class TwoPlayerRun : IDisposable
     public string? RunStep(string step)
     {
         if (step == "end") return End();
-        var isSecond = step.StartsWith(Second);
-        if (isSecond && _players.Count == 1) Open();
-        Activate(_players[isSecond ? 1 : 0]);
-        return _activePlayer.RunStep(isSecond ? step[Second.Length..] : step) ?? _players.Select(player => player.Fault).FirstOrDefault(fault => fault != null);
+        var isForSecondPlayer = step.StartsWith(SecondPlayerPrefix);
+        if (isForSecondPlayer && _players.Count == 1) Open();
+        Activate(_players[isForSecondPlayer ? 1 : 0]);
+        return _activePlayer.RunStep(isForSecondPlayer ? step[SecondPlayerPrefix.Length..] : step) ?? _players.Select(player => player.Fault).FirstOrDefault(fault => fault != null);
     }
 
     private void Activate(RandomPlayer player)
@@ -85,12 +85,12 @@ public sealed class TwoPlayerRun : IDisposable
     /// <summary>Chooses the next step at random.</summary>
     public string Next(Random random)
     {
-        if (_players.Count == 1 && random.Next(2) == 0) return $"{Second}home";
+        if (_players.Count == 1 && random.Next(2) == 0) return $"{SecondPlayerPrefix}home";
         var next = random.Next(_players.Count);
         // If one player can join the other, it is usually his turn next, so that he doesn't miss the race.
         if (_players.FindIndex(CanJoinOtherPlayer) is >= 0 and var joiningPlayerIndex && random.Next(5) > 0) next = joiningPlayerIndex;
         Activate(_players[next]);
-        return next == 0 ? _activePlayer.Next(random) : Second + _activePlayer.Next(random);
+        return next == 0 ? _activePlayer.Next(random) : SecondPlayerPrefix + _activePlayer.Next(random);
 
         bool CanJoinOtherPlayer(RandomPlayer player)
         {

@@ -9,10 +9,10 @@ using System.Text.RegularExpressions;
 public sealed class FlickerDetector
 {
     /// <summary>
-    /// All in frames. <c>Short</c>: a state that lasts for less counts as a flicker. <c>FramesToWatch</c>: how long the screen is
+    /// All in frames. <c>MinStableFrames</c>: a state that lasts for less counts as a flicker. <c>FramesToWatch</c>: how long the screen is
     /// watched after a press. <c>FramesToWatchOnLivePage</c>: the same on pages that change by themselves, such as a race.
     /// </summary>
-    private const int Short = 6, FramesToWatch = 45, FramesToWatchOnLivePage = 14;
+    private const int MinStableFrames = 6, FramesToWatch = 45, FramesToWatchOnLivePage = 14;
 
     /// <summary>How far something has to move to count as moved, in the interface's units. Less may come from rounding.</summary>
     private const float Step = 4;
@@ -39,7 +39,7 @@ public sealed class FlickerDetector
     /// The part of the scripted first race that is on screen. Frames of different
     /// parts can't be compared, because each part shows another car.
     /// </summary>
-    private static int FirstRacePart => Game.IsActive() ? Game.instance.tutorialManager.sessionTutorialController.currentAnimationStage : 0;
+    private static int CurrentPartOfFirstRace => Game.IsActive() ? Game.instance.tutorialManager.sessionTutorialController.currentAnimationStage : 0;
 
     /// <summary>
     /// Whether changes on screen are ignored now: while the page is covered, because it may be
@@ -73,7 +73,7 @@ public sealed class FlickerDetector
 
     private void RecordFrame()
     {
-        var place = (IsLive, _world.Width, _world.Height, FirstRacePart);
+        var place = (IsLive, _world.Width, _world.Height, CurrentPartOfFirstRace);
         if (ShouldIgnoreChanges || _recordedPageState != place) _recordedFrames.Clear();
         _recordedPageState = place;
         if (ShouldIgnoreChanges || _world.IsFrameHeld) return;
@@ -103,7 +103,7 @@ public sealed class FlickerDetector
         {
             // Skips what can change at any moment: members of a room, chat, commentary, and the names that move with the cars.
             if (node.Get<UILobbyMember>() != null || node.Get<PlayerChatEntry>() != null || node.Get<UISessionDriverTargetHUD>() != null || node.Get<UICommentaryFeedWidget>() != null) return;
-            if (!node.Active || node.Rect.Fade == 0 || node.Get<Canvas>() is { Enabled: false } || node.Get<CanvasGroup>() is { Alpha: 0 }) return;
+            if (!node.Active || node.Rect.Opacity == 0 || node.Get<Canvas>() is { Enabled: false } || node.Get<CanvasGroup>() is { Alpha: 0 }) return;
             var (label, control, bounds) = (node.Get<Label>(), node.Get<Control>(), node.Rect.AreaInParent);
             var text = label?.VisibleText ?? node.Get<Icon>()?.Name ?? (node.Get<TyreIcon>() is { } tyre ? $"tyre {(char)('A' + tyre.Compound)}" : "");
             // Measures a text's position at the side to which it is aligned, because its length may change.
@@ -139,7 +139,7 @@ public sealed class FlickerDetector
         // report everything that moves. The first state may be short, too, because it may have begun before the recording.
         // Ignores a control that changes and then disappears: it may have shown that it was pressed before its page closed.
         for (var i = 1; i < states.Count - 1; i++)
-            if (states[i].Frames < Short && (i == 1 || states[i - 1].Frames >= Short) && states[i + 1].Frames >= Short && (states[i - 1].Look == null || states[i + 1].Look != null)
+            if (states[i].Frames < MinStableFrames && (i == 1 || states[i - 1].Frames >= MinStableFrames) && states[i + 1].Frames >= MinStableFrames && (states[i - 1].Look == null || states[i + 1].Look != null)
                 && isFault(states[i - 1].Look, states[i].Look, states[i + 1].Look))
                 return $"{UIManager.instance.currentScreenName} {ScreenInspector.GetPath(node)}{RandomWalkRunner.ExampleSeparator}{Describe(states[i - 1].Look)}, for {states[i].Frames} frames {Describe(states[i].Look)}, then {Describe(states[i + 1].Look)}";
         return null;

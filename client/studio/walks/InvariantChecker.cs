@@ -14,7 +14,7 @@ public sealed class InvariantChecker
     private const int FramesToSettle = 90, FramesToSettleInRace = 60, Timeout = 60 * 30;
 
     /// <summary>In frames: how long an invariant may be broken on a bad connection, until lost messages have been sent again.</summary>
-    private const int FramesToResend = 15 * 30;
+    private const int FramesToResendMessages = 15 * 30;
 
     private const int MaxRememberedPages = 5;
 
@@ -107,13 +107,13 @@ public sealed class InvariantChecker
     /// Returns a fault only once it has lasted for some frames, and null until then.
     /// Doesn't wait, because a race goes on meanwhile: call this method again after each step.
     /// </summary>
-    /// <param name="frames">How many frames the fault has to last.</param>
-    public string? ReportIfLasting(object invariant, string? reason, int frames = FramesToSettleInRace)
+    /// <param name="minFrameCount">How many frames the fault has to last.</param>
+    public string? ReportIfLasting(object invariant, string? reason, int minFrameCount = FramesToSettleInRace)
     {
         // Treats a changed reason as a new fault, and counts its frames from zero again.
         if (reason == null) _violations.Remove(invariant);
         else if (!_violations.TryGetValue(invariant, out var violation) || violation.Why != RandomPresser.RemoveDigits(reason)) _violations[invariant] = (RandomPresser.RemoveDigits(reason), Clock.FrameNumber);
-        else if (Clock.FrameNumber - violation.Since > frames) return reason;
+        else if (Clock.FrameNumber - violation.Since > minFrameCount) return reason;
         return null;
     }
 
@@ -143,10 +143,10 @@ public sealed class InvariantChecker
     {
         string? violation = null;
         StepsSinceCheck++;
-        if (FaultyBackend.Current.IsFaulty || _games.IsCutOff)
+        if (FaultyBackend.Current.IsFaulty || _games.IsCutOffFromMatchServer)
         {
             // Forgets the player's orders while he is cut off from the match server, because the computer then drives his cars.
-            if (_games.IsCutOff) Race.Clear();
+            if (_games.IsCutOffFromMatchServer) Race.Clear();
             violation = FindFirstViolation(isConnectionBad: true);
             RememberPage();
             return violation;
@@ -154,7 +154,7 @@ public sealed class InvariantChecker
         if (!_world.RunUntil(IsReady, Timeout)) return $"Nothing waits for ever: {UIManager.instance.currentScreenName} {GetNames(UIManager.instance.dialogBoxManager?.openDialogs ?? [])}";
         if (!_world.RunUntil(() => Services.Current.BackendCallState is { Open: 0, mRequestQueue.Count: 0 } || UIManager.instance.currentScreen is SessionHUD, Timeout))
             return $"Nobody asks the backend for ever: {UIManager.instance.currentScreenName}";
-        _world.RunUntil(() => (violation = IsReady() ? FindFirstViolation() : null) == null, _games.IsConnectionUnstable ? FramesToResend : FramesToSettle);
+        _world.RunUntil(() => (violation = IsReady() ? FindFirstViolation() : null) == null, _games.IsConnectionUnstable ? FramesToResendMessages : FramesToSettle);
         // Each fault is reported only once.
         if (violation != null)
         {
@@ -221,8 +221,8 @@ public sealed class InvariantChecker
     private void RecordPayments(object call)
     {
         var balances = Invariants.GetBalances();
-        foreach (var (currencyIcon, left) in balances)
-            if (!IsMoneyChangeExplainedInWords(call) && _balances.TryGetValue(currencyIcon, out var previousBalance) && previousBalance != left) (previousBalance > left ? Payments : UnshownGains).Add((call, currencyIcon, Math.Abs(previousBalance - left)));
+        foreach (var (currencyIcon, currentBalance) in balances)
+            if (!IsMoneyChangeExplainedInWords(call) && _balances.TryGetValue(currencyIcon, out var previousBalance) && previousBalance != currentBalance) (previousBalance > currentBalance ? Payments : UnshownGains).Add((call, currencyIcon, Math.Abs(previousBalance - currentBalance)));
         _balances = balances;
     }
 

@@ -52,7 +52,7 @@ public static partial class Invariants
             .Concat(Game.instance.inventoryManager.Drivers).ToLookup(driver => driver.data.LastName);
         foreach (var (place, namesakes) in FindNamedItems(Game.instance.titleDataManager.careerContent.Cards.Drivers, driver => driver.LastName))
         {
-            var (expectedCards, drivers) = (namesakes.Select(driver => DriverCardData.Of(driver)).ToList(), cards[namesakes.First().LastName]);
+            var (expectedCards, drivers) = (namesakes.Select(driver => DriverCardData.FromDriver(driver)).ToList(), cards[namesakes.First().LastName]);
             foreach (var (node, look) in FindFaces(place))
                 if (look.Head > 0 && !expectedCards.Exists(data => RemoveTeamColours(data.Portrait) == RemoveTeamColours(look))) yield return DescribeFault(node, "a face");
             foreach (var flag in In<FlagGraphic>(place))
@@ -150,7 +150,7 @@ public static partial class Invariants
         if (!IsBetweenRaces) return null;
         var countdowns = ScreenInspector.VisibleLabels.Select(label => (label, Read: CountdownPattern().Match(label.VisibleText))).Where(countdown => countdown.Read.Success).ToList();
         if (countdowns.Count == 0) return null;
-        var (now, endTimes) = (Services.Current.Clock.UtcNow, GetEndTimes().ToList());
+        var (now, endTimes) = (Services.Current.Clock.UtcNow, GetPossibleCountdownEnds().ToList());
         return countdowns.Where(countdown => !endTimes.Exists(end => MatchesTimeLeft(countdown.Read, end - now))).Select(countdown => (countdown.label, Says: $"{ScreenInspector.GetPath(countdown.label.Node)}{RandomWalkRunner.ExampleSeparator}{countdown.label.VisibleText} at {now:ddd HH:mm:ss}"))
             .FirstOrDefault(countdown => IsRunning(checker, countdown.label)).Says;
     }
@@ -181,7 +181,7 @@ public static partial class Invariants
     /// All times at which a countdown may end: those in the player's record,
     /// and those that are the same for all players.
     /// </summary>
-    private static IEnumerable<DateTime> GetEndTimes()
+    private static IEnumerable<DateTime> GetPossibleCountdownEnds()
     {
         var (now, game, server) = (Services.Current.Clock.UtcNow, Game.instance, FaultyBackend.Server);
         var record = ReadBackend(call => string.Join(' ', call.Player.GetPublicData().Values.Concat(call.Player.Items.Select(item => item.Expiration is { } end ? $"{Calendar.ToMilliseconds(end)}" : ""))

@@ -7,7 +7,7 @@ using System.Text.RegularExpressions;
 public static partial class Invariants
 {
     private const string SameAfterRefreshRule = "A redrawn screen looks the same";
-    private const int FramesUntilPageIsOpen = 75, Waiting = 30 * 30;
+    private const int FramesUntilPageIsOpen = 75, MaxFramesUntilQuiet = 30 * 30;
 
     /// <summary>Checks that the current page looks the same after a refresh. Takes some seconds of game time.</summary>
     /// <returns>What differs after the refresh; null if nothing does.</returns>
@@ -21,7 +21,7 @@ public static partial class Invariants
         // Waits until no race starts and no work ends within the next seconds, because that would change the page.
         var (races, notifications) = (Game.instance.raceQueueManager, App.instance.notifications);
         notifications.PlanReminders();
-        world.RunUntil(() => Enum.GetValues<GameModes>().All(mode => IsFarAway(races.GetTimeToNextStart(mode))) && notifications.PlannedReminders.All(entry => IsFarAway(entry.Reminder.Due - Services.Current.Clock.UtcNow)), Waiting);
+        world.RunUntil(() => Enum.GetValues<GameModes>().All(mode => IsFarAway(races.GetTimeToNextStart(mode))) && notifications.PlannedReminders.All(entry => IsFarAway(entry.Reminder.Due - Services.Current.Clock.UtcNow)), MaxFramesUntilQuiet);
         world.RunFrames(FramesUntilPageIsOpen);
         if (!IsPageReadyForCheck()) return null;
         var contentBefore = CountPageContent(page!);
@@ -59,10 +59,10 @@ public static partial class Invariants
     public static Func<string?> CreateResizeCheck(World world)
     {
         if (UIManager.instance is not { isReady: true, isChangingScreen: false, currentScreen: { } page, dialogBoxManager: { } dialogManager } ui) return static () => null;
-        var (openDialogs, tutorialLesson, open) = (dialogManager.openDialogs.ToArray(), NovicePlayer.Lesson, ScreenInspector.GetClickableControls(world));
+        var (openDialogs, tutorialLesson, clickableControls) = (dialogManager.openDialogs.ToArray(), NovicePlayer.Lesson, ScreenInspector.GetClickableControls(world));
         return () => UIManager.instance == ui && ui is { isChangingScreen: false, isScreenFadeActive: false } && ui.dialogBoxManager == dialogManager && ui.currentScreen == page
             && dialogManager.openDialogs.SequenceEqual(openDialogs) && NovicePlayer.Lesson == tutorialLesson
-            && open.Find(control => control.IsAlive() && control is { AcceptsInput: true, Node.Active: true } && ScreenInspector.IsVisible(control.Node) && !world.CanClick(control.Node)
+            && clickableControls.Find(control => control.IsAlive() && control is { AcceptsInput: true, Node.Active: true } && ScreenInspector.IsVisible(control.Node) && !world.CanClick(control.Node)
                 && (control is Toggle { On: true } || control.Node.GetAbove<ScrollView>() == null)
                 // Accepts a control whose middle is now covered by another control on the same card.
                 && !(world.IsMiddleVisible(control.Node) && control.Node.Parent is { } card && world.CanClick(card))) is { } coveredControl

@@ -21,14 +21,14 @@ public static partial class Invariants
     {
         foreach (var car in race.PlayersCars().Where(IsRacing))
         {
-            if (playerOrders.DrivingOrders.TryGetValue(car.TeamCarIndex, out var orders) && CarOrders.Of(car) is var currentOrders && currentOrders != orders
+            if (playerOrders.DrivingOrders.TryGetValue(car.TeamCarIndex, out var orders) && CarOrders.FromCar(car) is var currentOrders && currentOrders != orders
                 && (!IsShortOfFuel(car) || currentOrders with { Engine = orders.Engine } != orders)) return $"{car.LastName} was told {orders}, and does {currentOrders}";
             // Doesn't check the orders for pit stops after the winner has finished, because no car drives into the pits any more.
             if (car.IsInPitLane || car.IsPenalised || race.Flag == RaceFlag.Chequered) continue;
             if (!playerOrders.PitStopOrders.TryGetValue(car.TeamCarIndex, out var pitOrder))
             {
                 // Allows a pit stop that the player has cancelled, because on a bad connection his cancellation may arrive too late.
-                if (car.IsGoingToPit && !playerOrders.CarsWithCancelledStop.Contains(car.TeamCarIndex)) return $"{car.LastName} stops, and nobody has called him in";
+                if (car.IsGoingToPit && !playerOrders.CarsWithCancelledPitStop.Contains(car.TeamCarIndex)) return $"{car.LastName} stops, and nobody has called him in";
             }
             else if (car.PitStopCount == pitOrder.PreviousStopCount && (!car.IsGoingToPit || (car.Orders!.OrderedTyres ?? car.Tyres) != pitOrder.Tyres || car.Orders.IsRepairOrdered != pitOrder.Repair))
                 return $"{car.LastName} was called in for {pitOrder}, and {(car.IsGoingToPit ? $"stops for {car.Orders!.OrderedTyres} {car.Orders.IsRepairOrdered}" : "drives on")}";
@@ -79,13 +79,13 @@ public static partial class Invariants
     {
         foreach (var driverWidget in hud.sessionDriverWidgets)
             // Ignores the panel with the driver's traits, because it may stay open after the finish.
-            if (driverWidget.vehicle is { } car && !IsRacing(car) && PlayerOrders.GetOpenChoicePanels(driverWidget).FirstOrDefault(panel => panel != driverWidget.traitsPanel.panel) is { } open) return $"{open.Node.Name} of {car.LastName}";
+            if (driverWidget.vehicle is { } car && !IsRacing(car) && PlayerOrders.GetOpenChoicePanels(driverWidget).FirstOrDefault(panel => panel != driverWidget.traitsPanel.panel) is { } openPanel) return $"{openPanel.Node.Name} of {car.LastName}";
         return null;
     }
 
     private static string? FindMovedPanel(SessionHUD hud, IRaceView race, PlayerOrders playerOrders)
     {
-        if (playerOrders.Open is not var (driverWidget, panel, previousPosition) || driverWidget.vehicle is not { } car || !IsRacing(car)) return null;
+        if (playerOrders.OpenPanel is not var (driverWidget, panel, previousPosition) || driverWidget.vehicle is not { } car || !IsRacing(car)) return null;
         if (panel.isOn) return panel.Node.Rect.ScreenPosition is var now && (now - previousPosition).Length() > 1 ? $"{panel.Node.Name} was at {previousPosition}, is at {now}" : null;
         // Two panels may close by themselves: the one for energy while a flag is shown,
         // and the one for pit stops once it is too late to stop.
@@ -121,7 +121,7 @@ public static partial class Invariants
         var race = RaceDisplay.Race;
         // A press needn't change anything if the option was already chosen, or if the camera was already
         // following the chosen car. Once both of the player's cars have finished, the camera stays with the winner.
-        var needsNoChange = control is Slider or Toggle { On: true } || checker.Race.WasPressedCarFollowed || race is { Flag: RaceFlag.Chequered } && !race.PlayersCars().Any(IsRacing);
-        return needsNoChange ? null : $"{ScreenInspector.GetPath(control.Node)} \"{ScreenInspector.GetText(control.Node)}\"";
+        var canHaveNoEffect = control is Slider or Toggle { On: true } || checker.Race.WasPressedCarFollowed || race is { Flag: RaceFlag.Chequered } && !race.PlayersCars().Any(IsRacing);
+        return canHaveNoEffect ? null : $"{ScreenInspector.GetPath(control.Node)} \"{ScreenInspector.GetText(control.Node)}\"";
     }
 }

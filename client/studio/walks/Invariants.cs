@@ -142,7 +142,7 @@ public static partial class Invariants
             "liveryID" or "livID" when carRenderManager.GetLivery(number) is { } livery => Localisation.Localise(
                 carRenderManager.liveryData!.Exists(other => other.VehicleID == livery.VehicleID && checker.WasOnLastPage(Localisation.Localise(other.NameCVNID))) ? livery.NameCVNID : carRenderManager.GetVehicle(livery.VehicleID)?.nameCVNID),
             "vehicleID" => Localisation.Localise(carRenderManager.GetVehicle(number)?.nameCVNID),
-            "PartId" => Localisation.Localise(Workshop.NameOf((PartType)number)),
+            "PartId" => Localisation.Localise(CarPartUtility.NameOf((PartType)number)),
             "ProjectID" => Localisation.Localise(ProjectsManager.GetProject(number)?.name),
             _ => null,
         };

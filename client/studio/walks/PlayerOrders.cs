@@ -3,7 +3,7 @@ using System.Numerics;
 /// <summary>The orders that a car follows until the player changes them.</summary>
 public sealed record CarOrders(EngineMode Engine, DrivingStyle Style, EnergyMode Energy, bool IsLettingTeamMateBy)
 {
-    public static CarOrders Of(ICarView car) => new(car.EngineMode, car.DrivingStyle, car.EnergyMode, car.IsLettingTeamMateBy);
+    public static CarOrders FromCar(ICarView car) => new(car.EngineMode, car.DrivingStyle, car.EnergyMode, car.IsLettingTeamMateBy);
 }
 
 /// <summary>What the player has ordered for a car's pit stop.</summary>
@@ -25,7 +25,7 @@ public sealed class PlayerOrders
     /// The cars whose pit stop the player has cancelled in an online race. They
     /// may still stop, because the server may hear of it too late.
     /// </summary>
-    public HashSet<int> CarsWithCancelledStop { get; } = [];
+    public HashSet<int> CarsWithCancelledPitStop { get; } = [];
 
     /// <summary>The control that was pressed in the last step.</summary>
     public Control? PressedControl { get; private set; }
@@ -37,7 +37,7 @@ public sealed class PlayerOrders
     public bool WasPressedCarFollowed { get; private set; }
 
     /// <summary>The panel that has been open since the last press, and its position on screen.</summary>
-    public (UISessionDriverWidget Console, UIDriverPanel Panel, Vector2 At)? Open { get; private set; }
+    public (UISessionDriverWidget Console, UIDriverPanel Panel, Vector2 At)? OpenPanel { get; private set; }
 
     /// <summary>
     /// What the last press has selected: the pressed toggle, whether it is on, and
@@ -56,7 +56,7 @@ public sealed class PlayerOrders
     /// </summary>
     public void RecordPress(Control? control)
     {
-        (PressedControl, Open, LastChoice) = (control, null, null);
+        (PressedControl, OpenPanel, LastChoice) = (control, null, null);
         WasPressedCarFollowed = control?.Node.Get<SessionHUDStandingsEntry>()?.vehicle is { } pressedCar && RaceDisplay.Race?.Cars.Any(car => car.IsFollowedByCamera && Math.Abs(car.Position - pressedCar.Position) <= 1) == true;
         if (UIManager.instance.currentScreen is SessionHUD hud && control != null)
             foreach (var driverWidget in hud.sessionDriverWidgets) RecordOrders(driverWidget, control, hud.driverStandingsWidget.strategyEntry);
@@ -67,7 +67,7 @@ public sealed class PlayerOrders
     {
         if (driverWidget.vehicle is not { } car) return;
         // Records a cancelled pit stop even while the connection is down, because the server may already know the order for it.
-        if (control == driverWidget.driverActions.cancelButton && Game.instance.sessionManager.orderReceiver == null) CarsWithCancelledStop.Add(car.TeamCarIndex);
+        if (control == driverWidget.driverActions.cancelButton && Game.instance.sessionManager.orderReceiver == null) CarsWithCancelledPitStop.Add(car.TeamCarIndex);
         if (!DrivingOrders.TryGetValue(car.TeamCarIndex, out var orders)) return;
         var (panel, pitWidget) = (driverWidget.strategyRollover, driverWidget.pitWidget);
         if (Array.IndexOf(panel.strategyButtons, control) is >= 0 and var style) orders = orders with { Style = (DrivingStyle)style };
@@ -94,13 +94,13 @@ public sealed class PlayerOrders
         {
             var first = UIManager.instance.currentScreen as TyreSelectScreen ?? (Game.IsActive() && !Game.instance.stateManager.IsInState(EGameState.Frontend) ? TyreSelectPage : null);
             Clear();
-            CarsWithCancelledStop.Clear();
+            CarsWithCancelledPitStop.Clear();
             TyreSelectPage = first;
             return;
         }
         foreach (var car in race.PlayersCars())
         {
-            var currentOrders = CarOrders.Of(car);
+            var currentOrders = CarOrders.FromCar(car);
             if (!DrivingOrders.TryGetValue(car.TeamCarIndex, out var orders))
             {
                 orders = currentOrders;
@@ -114,18 +114,18 @@ public sealed class PlayerOrders
         }
         LastChoice ??= (PressedControl as Toggle, PressedControl is Toggle { On: true }, race.Cars.FirstOrDefault(car => car.IsFollowedByCamera));
         PressedControl = null;
-        if (Open == null && hud.sessionDriverWidgets.SelectMany(console => GetOpenChoicePanels(console).Select(panel => (console, panel))).FirstOrDefault() is (not null, _) open)
-            Open = (open.console, open.panel, open.panel.Node.Rect.ScreenPosition);
+        if (OpenPanel == null && hud.sessionDriverWidgets.SelectMany(console => GetOpenChoicePanels(console).Select(panel => (console, panel))).FirstOrDefault() is (not null, _) openPanel)
+            OpenPanel = (openPanel.console, openPanel.panel, openPanel.panel.Node.Rect.ScreenPosition);
     }
 
     /// <summary>Call when the window's size has changed, because the open panel then has another position.</summary>
-    public void ForgetPanelPosition() => Open = null;
+    public void ForgetPanelPosition() => OpenPanel = null;
 
     public void Clear()
     {
         DrivingOrders.Clear();
         PitStopOrders.Clear();
-        (PressedControl, Open, LastChoice, TyreSelectPage) = (null, null, null, null);
+        (PressedControl, OpenPanel, LastChoice, TyreSelectPage) = (null, null, null, null);
     }
 
     /// <summary>The open panels above a driver's controls in which the player has to choose something.</summary>
@@ -145,7 +145,7 @@ public sealed class PlayerOrders
         }
         // Leaves out the texts in a race, because they change all the time.
         if (UIManager.instance.currentScreen is not SessionHUD) foreach (var label in ScreenInspector.VisibleLabels) hash.Add(label.Text);
-        foreach (var car in RaceDisplay.Race?.PlayersCars() ?? []) hash.Add((CarOrders.Of(car), car.IsGoingToPit, car.AttackMode, car.FanBoostMode));
+        foreach (var car in RaceDisplay.Race?.PlayersCars() ?? []) hash.Add((CarOrders.FromCar(car), car.IsGoingToPit, car.AttackMode, car.FanBoostMode));
         hash.Add(App.instance.sessionCameraManager?.target);
         hash.Add(App.instance.sessionCameraManager?.cameraController?.type);
         return hash.ToHashCode();

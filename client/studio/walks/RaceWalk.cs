@@ -27,10 +27,10 @@ public sealed class RaceWalk : RandomWalk
         var random = randomPresser.RandomNumbers;
         // Waits on a bad connection, because the dialog that covers the race has nothing to press.
         if (FaultyBackend.Current.IsFaulty) return random.Next(3) == 0 ? "outage ends" : $"wait {random.Next(1, 4)}";
-        var isHome = UIManager.instance.currentScreen is HomeScreen;
+        var isOnHomeScreen = UIManager.instance.currentScreen is HomeScreen;
         // On the home screen, one step closes all messages, and the next one enters a race. Ends the walk if the team isn't ready to race.
-        _hasClosedDialogs = isHome && !_hasClosedDialogs;
-        if (isHome) return _hasClosedDialogs ? "alone" : UIHomeScreenRaceButton.IsTeamReady() ? $"race {ChooseRaceMode(random)}" : null;
+        _hasClosedDialogs = isOnHomeScreen && !_hasClosedDialogs;
+        if (isOnHomeScreen) return _hasClosedDialogs ? "alone" : UIHomeScreenRaceButton.IsTeamReady() ? $"race {ChooseRaceMode(random)}" : null;
         // Mostly waits on this page, because its only button goes back.
         if (UIManager.instance.currentScreen is MatchmakingScreen && random.Next(20) > 0) return "wait 5";
         // Sometimes leaves the result pages early. They have so much to press that the walk would otherwise include few races.
@@ -68,11 +68,11 @@ public sealed class RaceWalk : RandomWalk
     private static GameModes ChooseRaceMode(Random random)
     {
         var (queue, series) = (Game.instance.raceQueueManager, Game.instance.player.playerChampionshipData.currentSeriesID);
-        List<GameModes> open = [GameModes.Championship];
-        if (series > 0) open.Add(GameModes.Exhibition);
-        if (series > 0 && HasOpenEvent && queue.GetSecondsUntilEntryOpens(GameModes.Event) == 0) open.AddRange([GameModes.Event, GameModes.Event]);
-        if (UIMastersTournamentRace.IsUnlocked && Game.instance.tournamentManager.TournamentActive && queue.GetSecondsUntilEntryOpens(GameModes.Tournament) == 0) open.Add(GameModes.Tournament);
-        return open[random.Next(open.Count)];
+        List<GameModes> openModes = [GameModes.Championship];
+        if (series > 0) openModes.Add(GameModes.Exhibition);
+        if (series > 0 && HasOpenEvent && queue.GetSecondsUntilEntryOpens(GameModes.Event) == 0) openModes.AddRange([GameModes.Event, GameModes.Event]);
+        if (UIMastersTournamentRace.IsUnlocked && Game.instance.tournamentManager.TournamentActive && queue.GetSecondsUntilEntryOpens(GameModes.Tournament) == 0) openModes.Add(GameModes.Tournament);
+        return openModes[random.Next(openModes.Count)];
     }
 
     /// <summary>Whether there is an event that the player can enter. Some cost stars, which he has to win first.</summary>

@@ -12,13 +12,13 @@ public sealed class RandomPresser(Random random)
 
     /// <param name="shouldUseKeyboard">Whether to give the control the keyboard focus instead of clicking it.</param>
     /// <param name="allowedTexts">If there are any, only controls with these texts are pressed.</param>
-    /// <returns>The next press, as a step of a <see cref="Film"/>; null if no control can be pressed.</returns>
+    /// <returns>The next press, as a step of a <see cref="ClickScriptRunner"/>; null if no control can be pressed.</returns>
     public string? ChooseNextPress(World world, bool shouldUseKeyboard = false, params string[] allowedTexts)
     {
-        var (open, page) = (ScreenInspector.GetClickableControls(world), UIManager.instance.currentScreenName);
+        var (clickableControls, page) = (ScreenInspector.GetClickableControls(world), UIManager.instance.currentScreenName);
         if (_lastPress.Page != page) _pagesBehindControls[_lastPress.Pressed] = page;
-        if (allowedTexts.Length > 0) open.RemoveAll(control => !allowedTexts.Contains(ScreenInspector.GetText(control.Node)));
-        if (open.MinBy(control => GetPressWeight(GetControlKind(control)) * 4 + random.Next(8)) is not { } control) return null;
+        if (allowedTexts.Length > 0) clickableControls.RemoveAll(control => !allowedTexts.Contains(ScreenInspector.GetText(control.Node)));
+        if (clickableControls.MinBy(control => GetPressWeight(GetControlKind(control)) * 4 + random.Next(8)) is not { } control) return null;
         _lastPress = (GetControlKind(control), page);
         _pressCounts[_lastPress.Pressed] = _pressCounts.GetValueOrDefault(_lastPress.Pressed) + 1;
         PressCount++;
@@ -44,12 +44,12 @@ public sealed class RandomPresser(Random random)
     public static string RemoveDigits(string text) => string.Concat(text.Where(letter => !char.IsDigit(letter)));
 
     /// <summary>
-    /// How a <see cref="Film"/> step names a control: by its text if no other
+    /// How a <see cref="ClickScriptRunner"/> step names a control: by its text if no other
     /// control has the same text, otherwise by its path.
     /// </summary>
     private static string DescribeControl(Control control, World world)
     {
         var text = $"\"{ScreenInspector.GetText(control.Node)}\"";
-        return text.Length > 2 && !text.Contains('\n') && Film.FindControl(text) == control.Node && world.CanClick(control.Node) ? text : ScreenInspector.GetPath(control.Node);
+        return text.Length > 2 && !text.Contains('\n') && ClickScriptRunner.FindControl(text) == control.Node && world.CanClick(control.Node) ? text : ScreenInspector.GetPath(control.Node);
     }
 }

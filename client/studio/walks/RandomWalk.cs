@@ -3,7 +3,7 @@ using System.Globalization;
 /// <summary>A kind of random walk through the game: how it begins, and which steps it takes besides pressing controls.</summary>
 public abstract class RandomWalk
 {
-    /// <summary>The steps that lead to the page where the walk begins, as text that a <see cref="Film"/> can run.</summary>
+    /// <summary>The steps that lead to the page where the walk begins, as text that a <see cref="ClickScriptRunner"/> can run.</summary>
     public abstract IEnumerable<string> GetFirstSteps(Random random);
 
     /// <returns>The next step; null if the walk ends here.</returns>
@@ -57,22 +57,22 @@ public sealed class RandomWalkRunner(int seed, string folder)
             var (day, steps) = (Year.AddMinutes(_randomPresser.RandomNumbers.Next(365 * 24 * 60)), new List<string>());
             if (FindFaults(walk, day, steps, last) is not { } fault) continue;
             faultCount++;
-            Report(fault, day, Shorten(steps, fault, day));
+            Report(fault, day, ShortenSteps(steps, fault, day));
         }
         return faultCount;
     }
 
-    private string? FindFaults(RandomWalk walk, DateTime day, List<string> steps, int last) => Play(day, film =>
+    private string? FindFaults(RandomWalk walk, DateTime day, List<string> steps, int last) => Play(day, scriptRunner =>
     {
         foreach (var step in walk.GetFirstSteps(_randomPresser.RandomNumbers).Prepend(ChooseWindowSize()))
         {
             steps.Add(step);
-            if (film.Step(step) is { } failure) return failure;
+            if (scriptRunner.Step(step) is { } failure) return failure;
         }
-        while (_randomPresser.PressCount < last && steps.Count < MaxSteps && Next(walk, film.Games) is { } step)
+        while (_randomPresser.PressCount < last && steps.Count < MaxSteps && Next(walk, scriptRunner.Games) is { } step)
         {
             steps.Add(step);
-            if (film.Step(step) is { } fault && _knownFaults.Add(GetFaultKind(fault))) return fault;
+            if (scriptRunner.Step(step) is { } fault && _knownFaults.Add(GetFaultKind(fault))) return fault;
         }
         return null;
     });
@@ -94,16 +94,16 @@ public sealed class RandomWalkRunner(int seed, string folder)
     }
 
     /// <summary>Plays a new game that always begins in the same way, so that the same steps have the same result.</summary>
-    private string? Play(DateTime day, Func<Film, string?> play)
+    private string? Play(DateTime day, Func<ClickScriptRunner, string?> play)
     {
         var profile = Directory.CreateTempSubdirectory("undercut-walk-");
         try
         {
             using var run = new GameRun(new() { Profile = profile.FullName, Seed = seed, ClockOffset = day - new GameClock().UtcNow, Language = $"{GetLanguage(day)}" });
-            FilmClock.Start(shouldRoundStartTime: true);
-            var film = new Film(run, folder);
-            using var games = film.Games;
-            return play(film);
+            FrameDrivenClock.Start(shouldRoundStartTime: true);
+            var scriptRunner = new ClickScriptRunner(run, folder);
+            using var games = scriptRunner.Games;
+            return play(scriptRunner);
         }
         finally
         {
@@ -115,7 +115,7 @@ public sealed class RandomWalkRunner(int seed, string folder)
     private static string GetFaultKind(string fault) => RandomPresser.RemoveDigits(fault.Split(ExampleSeparator)[0]);
 
     /// <summary>Leaves out the steps that aren't needed to see a fault, as far as they can be found quickly.</summary>
-    private List<string> Shorten(List<string> steps, string fault, DateTime day)
+    private List<string> ShortenSteps(List<string> steps, string fault, DateTime day)
     {
         var searchTime = System.Diagnostics.Stopwatch.StartNew();
         if (!ShowsSameFault(steps)) return ["# This fault didn't happen again.", .. steps];
@@ -137,15 +137,15 @@ public sealed class RandomWalkRunner(int seed, string folder)
             }
         return steps;
 
-        bool ShowsSameFault(List<string> steps) => Play(day, film => steps.Select(film.Step).FirstOrDefault(failure => failure != null)) is { } shownFault && GetFaultKind(shownFault) == GetFaultKind(fault);
+        bool ShowsSameFault(List<string> steps) => Play(day, scriptRunner => steps.Select(scriptRunner.Step).FirstOrDefault(failure => failure != null)) is { } shownFault && GetFaultKind(shownFault) == GetFaultKind(fault);
     }
 
     private void Report(string fault, DateTime day, List<string> steps)
     {
         Directory.CreateDirectory(folder);
-        var filmPath = Path.Combine(folder, $"{seed}-{_knownFaults.Count}.film");
-        var again = string.Create(CultureInfo.InvariantCulture, $"--film-game {filmPath} {folder} --seed {seed} --clock {day:s} --language {GetLanguage(day)}");
-        File.WriteAllLines(filmPath, [$"# {fault.ReplaceLineEndings(" ")}", $"# {LaunchCommands.Game} {again}", .. steps]);
-        Console.WriteLine($"{fault}\n    {LaunchCommands.Game} {again}");
+        var scriptPath = Path.Combine(folder, $"{seed}-{_knownFaults.Count}.film");
+        var again = string.Create(CultureInfo.InvariantCulture, $"--film-game {scriptPath} {folder} --seed {seed} --clock {day:s} --language {GetLanguage(day)}");
+        File.WriteAllLines(scriptPath, [$"# {fault.ReplaceLineEndings(" ")}", $"# {LaunchCommands.GameCommand} {again}", .. steps]);
+        Console.WriteLine($"{fault}\n    {LaunchCommands.GameCommand} {again}");
     }
 }

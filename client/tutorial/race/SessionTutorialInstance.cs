@@ -29,7 +29,7 @@ public sealed class SessionTutorialInstance : IRaceOrderReceiver
     public int GetAnimationStepCount() => tutorialSplines.Length == 0 ? 0 : tutorialSplines[0].GetClipCount();
 
     /// <summary>Ignores all orders of the player except his choice of tyres, because the cars follow a script.</summary>
-    public void Receive(MultiplayerOrder order)
+    public void ReceiveOrder(MultiplayerOrder order)
     {
         if (order is ORDPitVehicle { changeTyre: true } pitStopOrder && mTutorialStateControllers.ElementAtOrDefault(order.targetVehicleID) is { } controller)
             controller.chosenTyres = TyreSet.GetTyreCompound((TyreOption)pitStopOrder.tyreOption);

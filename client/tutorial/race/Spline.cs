@@ -46,7 +46,7 @@ public sealed class Spline
 /// <summary>Moves along a spline, and reports each point that it passes. At the end it stays where it is.</summary>
 public sealed class SplineFollower
 {
-    private int _lastPassedIndex = -1;
+    private int _lastPassedPointIndex = -1;
 
     public event Action<SplineFollower, Spline.ControlPoint>? OnControlPointReached;
     public event Action<SplineFollower>? OnEndReached;
@@ -63,18 +63,18 @@ public sealed class SplineFollower
     /// <summary>The distance from the start of the path, in metres.</summary>
     public float DistanceFromStart { get; private set; }
 
-    public void SetPath(Spline spline) => (Spline, DistanceFromStart, _lastPassedIndex, IsPlaying) = (spline, 0, -1, false);
+    public void SetPath(Spline spline) => (Spline, DistanceFromStart, _lastPassedPointIndex, IsPlaying) = (spline, 0, -1, false);
     public void Play() => IsPlaying = Spline != null;
     public void Pause() => IsPlaying = false;
 
-    public (Vector3 Place, Vector3 Ahead) CurrentPose => Spline!.At(DistanceFromStart, Math.Max(_lastPassedIndex, 0));
+    public (Vector3 Place, Vector3 Ahead) CurrentPose => Spline!.At(DistanceFromStart, Math.Max(_lastPassedPointIndex, 0));
 
     public void Update(float delta)
     {
         if (!IsPlaying || Spline is not { } path) return;
         DistanceFromStart = Math.Min(DistanceFromStart + Speed * delta, path.Length);
-        while (_lastPassedIndex + 1 < path.ControlPoints.Count && path.ControlPoints[_lastPassedIndex + 1].Distance <= DistanceFromStart)
-            OnControlPointReached?.Invoke(this, path.ControlPoints[++_lastPassedIndex]);
+        while (_lastPassedPointIndex + 1 < path.ControlPoints.Count && path.ControlPoints[_lastPassedPointIndex + 1].Distance <= DistanceFromStart)
+            OnControlPointReached?.Invoke(this, path.ControlPoints[++_lastPassedPointIndex]);
         if (DistanceFromStart >= path.Length) OnEndReached?.Invoke(this);
     }
 }

@@ -42,8 +42,8 @@ public sealed class TutorialVehiclePitState
     /// </summary>
     public void TriggerPitstop(RacingVehicle inVehicle)
     {
-        var repairTime = isFixingCondition ? conditionTime : 0;
-        inVehicle.vehicleData.UpdatePitStop(new() { totalPitTime = pitDuration + repairTime, tyrePitTime = pitDuration, fuelPitTime = 0, repairTimeImpact = repairTime, tyreCompound = (short)compoundIndex });
+        var repairSeconds = isFixingCondition ? conditionTime : 0;
+        inVehicle.vehicleData.UpdatePitStop(new() { totalPitTime = pitDuration + repairSeconds, tyrePitTime = pitDuration, fuelPitTime = 0, repairTimeImpact = repairSeconds, tyreCompound = (short)compoundIndex });
     }
 }
 

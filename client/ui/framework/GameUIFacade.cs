@@ -29,7 +29,7 @@ public class GameUIFacade
     public const int EventGameMode = 4;
 
     /// <summary>Whether the tutorial keeps controls locked until one of its steps unlocks them.</summary>
-    public virtual bool IsInRingFenceMode { get; set; }
+    public virtual bool AreControlsLockedByTutorial { get; set; }
     public virtual int SessionTutorialId { get; set; } = -1;
 
     public virtual bool IsInRaceQueue { get; set; }
@@ -75,7 +75,7 @@ public class GameUIFacade
     public virtual void OpenPage(InfoPage page) { }
     public virtual bool CanOpenPage(InfoPage page) => true;
     public virtual void SetPurchasesDisabledWarningVisible(bool show) { }
-    public virtual void ReloadIntoFrontend() { }
+    public virtual void ReturnToHomeScreen() { }
 
     /// <summary>Called when the player taps a currency in the wallet: opens its shop or its explanation.</summary>
     public virtual void OpenCurrencyPage(CurrencyType currency) { }

@@ -7,7 +7,7 @@ public sealed class UIBackground : UIElement
     public Image raceEventImage;
     private Graphic _titleShade;
     private SkyGraphic _backSky, _frontSky;
-    private bool _isFrontSkyCurrent;
+    private bool _isNewSkyInFront;
     private float _fadeProgress = 1;
     private bool _isPaused;
 
@@ -43,9 +43,9 @@ public sealed class UIBackground : UIElement
     {
         var wasSkyShown = frontEnd.IsSwitchedOn;
         SetBackground(inType);
-        if (!frontEnd.IsSwitchedOn || (_isFrontSkyCurrent ? _frontSky : _backSky).Sky == eveningSky) return;
-        _isFrontSkyCurrent = !_isFrontSkyCurrent;
-        (_isFrontSkyCurrent ? _frontSky : _backSky).Sky = eveningSky;
+        if (!frontEnd.IsSwitchedOn || (_isNewSkyInFront ? _frontSky : _backSky).Sky == eveningSky) return;
+        _isNewSkyInFront = !_isNewSkyInFront;
+        (_isNewSkyInFront ? _frontSky : _backSky).Sky = eveningSky;
         _fadeProgress = wasSkyShown ? 0 : 1;
         UpdateSkyFade();
     }
@@ -53,8 +53,8 @@ public sealed class UIBackground : UIElement
     private void UpdateSkyFade()
     {
         var share = Ease.InOutQuad(_fadeProgress);
-        _frontSky.Node.Rect.Fade = _isFrontSkyCurrent ? share : 1 - share;
-        _backSky.Node.Rect.Fade = _isFrontSkyCurrent && _fadeProgress >= 1 ? 0 : 1;
+        _frontSky.Node.Rect.Opacity = _isNewSkyInFront ? share : 1 - share;
+        _backSky.Node.Rect.Opacity = _isNewSkyInFront && _fadeProgress >= 1 ? 0 : 1;
     }
 
     public void SetBackground(Type inType)

@@ -182,7 +182,7 @@ public sealed partial class UIManager
     private void ShowOverlay(float alpha, bool isUncovering = false)
     {
         screenFade.SetActive(true);
-        screenFade.Node.Rect.Fade = alpha;
+        screenFade.Node.Rect.Opacity = alpha;
         // While the overlay fades away, the page below can be used as soon as the overlay is half transparent.
         screenFade.CatchesTouches = !isUncovering || alpha > .5f;
     }
@@ -267,7 +267,7 @@ public sealed partial class UIManager
     {
         const float usualReplySeconds = .1f;
         var isPageStillChanging = mIsChangingScreen || IsWaitingForReply || !IsBackendIdle && World.Current.SecondsSinceFrameHold < usualReplySeconds;
-        if (!isPageStillChanging || isScreenFadeActive) World.Current.ReleaseFrame();
+        if (!isPageStillChanging || isScreenFadeActive) World.Current.StopHoldingFrame();
     }
 
     private void EnterPage(UIScreen page)

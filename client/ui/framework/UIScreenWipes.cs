@@ -163,6 +163,6 @@ public sealed class UITutorialScreenWipe : UIScreenWipeBase
     {
         DrawBand(canvas, rect, progress, Theme.Amber, 0);
         DrawBand(canvas, rect, progress, Theme.Dark1, .05f);
-        foreach (var node in raceData) node.Rect.Fade = Math.Clamp(8 * (.36f - MathF.Abs(progress - .5f)), 0, 1);
+        foreach (var node in raceData) node.Rect.Opacity = Math.Clamp(8 * (.36f - MathF.Abs(progress - .5f)), 0, 1);
     }
 }

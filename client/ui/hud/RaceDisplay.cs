@@ -73,7 +73,7 @@ public static class RaceDisplay
     public static string FormatTyreLaps(float laps) => GetWholeTyreLaps(laps) == 1 ? Localisation.Localise(Texts.OneLap) : Localisation.Format(Texts.LapsOf, FormatTyreLapRange(laps));
 
     /// <summary>How many more laps the car's current tyres last.</summary>
-    public static float GetLapsOfCurrentTyres(ICarView car) => car.Orders!.GetTyreLaps(car.Tyres) * car.TyreCondition;
+    public static float GetLapsOfCurrentTyres(ICarView car) => car.Orders!.GetTyreLifeInLaps(car.Tyres) * car.TyreCondition;
 
     /// <summary>
     /// Converts a share to a percentage, rounded down. The small addition makes up for rounding errors; without it, .53 would be 52.

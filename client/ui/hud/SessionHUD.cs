@@ -193,21 +193,21 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         if (RaceDisplay.Race is not { } race) return;
         var coverOpacity = MultiplayerGame.instance.resyncFade.CoverOpacity;
         sceneCover.SetActive(coverOpacity > 0);
-        (sceneCover.Node.Rect.Fade, map.Node.Rect.Fade) = (coverOpacity, 1 - coverOpacity);
+        (sceneCover.Node.Rect.Opacity, map.Node.Rect.Opacity) = (coverOpacity, 1 - coverOpacity);
         continueButton.SetActive(Game.IsActive() && Game.instance.stateManager?.currentState is LocalSimRaceState { CanSkipRemainingRace: true });
 
         // The static camera shows the whole track, and names on it, so neither the map nor the name labels are needed.
         var isCameraNear = Camera is not { type: SessionCameraController.Behaviour.Static };
         map.SetActive(isCameraNear);
-        infoHUD.SetActive(isCameraNear && !ShowsPlacePlates);
+        infoHUD.SetActive(isCameraNear && !ShowsPlacesAboveCars);
         optionsMenu.OnUpdate();
         driverStandingsWidget.OnUpdate();
         // Hide the points of the player's team and its rival while the panel for the second car's stop is open, because it would
         // cover half of them.
         var isRivalHidden = driverPanelManager.pitSelectionPanel[^1].isOn;
         // Update the points as soon as they appear again, because otherwise they are only updated once a second.
-        if (!isRivalHidden && rivalStandings.Node.Rect.Fade == 0) rivalStandings.UpdateUI();
-        rivalStandings.Node.Rect.Fade = isRivalHidden ? 0 : 1;
+        if (!isRivalHidden && rivalStandings.Node.Rect.Opacity == 0) rivalStandings.UpdateUI();
+        rivalStandings.Node.Rect.Opacity = isRivalHidden ? 0 : 1;
         var columnBottom = rivalStandings.isChoosingSmiley ? 326 : rivalStandings.isShown ? 288 : WidgetsBelowMapY;
         followedCar.OnUpdate(columnBottom);
         chat.ReceivedSmileysOffset = (columnBottom + (followedCar.Node.IsSwitchedOn ? 96 : 0) - ButtonsTop, ButtonsWidthBesideChat);
@@ -253,10 +253,10 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         Run(Cross());
         IEnumerator<Wait> Cross()
         {
-            for (float passedSeconds = 0; passedSeconds < 3; passedSeconds += Clock.RealDelta)
+            for (float elapsedSeconds = 0; elapsedSeconds < 3; elapsedSeconds += Clock.RealDelta)
             {
-                var share = passedSeconds / 3;
-                lastLapAnimation.Rect.Fade = Math.Clamp(MathF.Min(share * 8, (1 - share) * 5), 0, 1);
+                var share = elapsedSeconds / 3;
+                lastLapAnimation.Rect.Opacity = Math.Clamp(MathF.Min(share * 8, (1 - share) * 5), 0, 1);
                 lastLapAnimation.Rect.Shift = new(float.Lerp(60, -60, share), 0);
                 yield return Wait.NextFrame;
             }
@@ -292,7 +292,7 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
         ? (CarLockCameraBehaviour)camera.GetBehaviour(SessionCameraController.Behaviour.CarLock) : null;
 
     /// <summary>Whether only the cars' places are shown above them, and not their names, because the camera is far away.</summary>
-    private static bool ShowsPlacePlates => Camera != null && Game.instance.vehicleManager.GetVisualVehicleManager is { isShowingIcons: true };
+    private static bool ShowsPlacesAboveCars => Camera != null && Game.instance.vehicleManager.GetVisualVehicleManager is { isShowingIcons: true };
 
     /// <summary>The zoom of the camera that follows a car: 0 is close to the car, 1 far away.</summary>
     public static float GetNormalizedSliderValue() => CarLock?.GetNormalizedZoom() ?? 1;
@@ -331,8 +331,8 @@ public class SessionHUD : UIScreen, IStartLightsDisplay
     public void SetStandingsAndWeatherVisible(bool visible)
     {
         var alpha = visible ? 1 : 0;
-        if (MathF.Abs(driverStandingsWidget.Node.Rect.Fade - alpha) > .01f) driverStandingsWidget.Node.Rect.Fade = alpha;
+        if (MathF.Abs(driverStandingsWidget.Node.Rect.Opacity - alpha) > .01f) driverStandingsWidget.Node.Rect.Opacity = alpha;
     }
 
-    public void PlayGridLights(float from = 0) => gridLights.PlayAnimation(from);
+    public void PlayStartLights(float from = 0) => gridLights.PlayAnimation(from);
 }

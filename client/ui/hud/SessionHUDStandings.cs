@@ -285,7 +285,7 @@ public class SessionHUDStrategyEntry : UIElement
         }
     }, 6).Fill(12, 0, 12);
 
-    private static void AddOrderRow(Ui rows, out Toggle toggle, out Label label, string icon) => rows.Choice(out toggle, ChoiceFace.Form.Row, row =>
+    private static void AddOrderRow(Ui rows, out Toggle toggle, out Label label, string icon) => rows.Choice(out toggle, ChoiceFace.ControlKind.Row, row =>
     {
         row.Icon(icon, 18).At(12, 13, 18, 18);
         row.Text(out _, "", TextStyles.NameSmall).Fill(40, 0, 8).ShrinkToFit(12);

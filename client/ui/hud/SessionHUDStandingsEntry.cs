@@ -65,7 +65,7 @@ public class SessionHUDStandingsEntry : UIElement
     public Label positionLabel, driverNameLabel, teamNameLabel, timerLabel, pointsLabel, exhibitionLabel, retiredLabel;
     public Icon cameraIcon, ownCarIcon, pitIcon, chequeredFlag, sponsorObjectiveImage, attackMode, fanBoost, eliminationDanger;
     public Bar attackModeCharge;
-    public Node pointsObject, attackModeObject;
+    public Node pointsObject, attackModeNode;
 
     private const string ReasonForUnusedFields = "Each row has those that its board asks for.";
     [NotBuilt(ReasonForUnusedFields)] public UITyreIcon? tyreIcon;
@@ -128,11 +128,11 @@ public class SessionHUDStandingsEntry : UIElement
             {
                 mode.Icon(out attackMode, "attack", 14);
                 mode.Bar(out attackModeCharge, 3);
-            }, 0).Size(14, 17).GetNode(out attackModeObject).Hidden();
+            }, 0).Size(14, 17).GetNode(out attackModeNode).Hidden();
             Sign(row, out fanBoost, "star");
             Sign(row, out eliminationDanger, "warning");
             Sign(row, out chequeredFlag, "chequered");
-            row.Plate(out pointsLabel, "", isSlantedText: true).Height(18).Pad(4, 0, 4, 0).GetNode(out pointsObject).Hidden();
+            row.Tag(out pointsLabel, "", hasSlantedText: true).Height(18).Pad(4, 0, 4, 0).GetNode(out pointsObject).Hidden();
             // Show prize money without a background, unlike points. It is a long text, and the driver's name needs the room.
             row.Text(out exhibitionLabel, "", TextStyles.SlantedNameSmall).Hidden();
         }, showsBattery ? 4 : 6).Fill(46, 0, mValuesWidth = right + GapLabelWidth).GetNode(out mNames);
@@ -207,7 +207,7 @@ public class SessionHUDStandingsEntry : UIElement
     public void DataOnlyUpdate(ICarView vehicle, int lastPlaceWithPoints, float? gap)
     {
         var races = !vehicle.IsOutOfRace && !vehicle.HasFinished;
-        attackModeObject.SetActive(races && vehicle.AttackMode == AttackModeController.Mode.Active);
+        attackModeNode.SetActive(races && vehicle.AttackMode == AttackModeController.Mode.Active);
         attackModeCharge.Value = vehicle.AttackModeCharge;
         var isFanBoostActive = races && vehicle.FanBoostMode == FanBoostController.Mode.Active;
         fanBoost.SetActive(isFanBoostActive && !vehicle.IsPlayerCar);

@@ -82,7 +82,7 @@ public class UISessionDriverWidget : UIElement
         {
             portrait.Put("Head", out driverPortrait).Fill();
             portrait.Text(out driverOverallRatingLabel, "", TextStyles.NameSmall).At(6, 3, 30, 18);
-            portrait.Put<PlateGraphic>("Position", out _).BottomLeft(0, 0, 36, 28);
+            portrait.Put<SlantedBackground>("Position", out _).BottomLeft(0, 0, 36, 28);
             portrait.Text(out driverPositionLabel, "", TextStyles.SlantedNameMedium, TextColour.OnLightBackground, Align.Centre).BottomLeft(0, 0, 36, 28);
             portrait.Add(out reliabilityInfo).BottomLeft(39, 3, 46, 22);
             reliabilityInfo.Node.Add(new TutorialSessionObjectDisabler { sessionTutorialIDToBeEnabled = TutorialManager.RACE_2 });
@@ -111,7 +111,7 @@ public class UISessionDriverWidget : UIElement
             result.Icon("chequered", 22).GetNode(out driverFinished);
             result.Add(out eliminatedDataContainer).Size(200, 32).Hidden();
             result.Heading(out outOfRaceReasonLabel).ShrinkToFit(14);
-            result.Plate(out resultPointsLabel, "", isSlantedText: true).Height(24).GetNode(out mResultPoints);
+            result.Tag(out resultPointsLabel, "", hasSlantedText: true).Height(24).GetNode(out mResultPoints);
             result.Text(out resultGapLabel, "", TextStyles.SlantedNameMedium, TextColour.Soft);
         }, 12).Fill(108, 48, 10, 14).GetNode(out outOfRaceContainer).Hidden();
         outOfRaceAnimator = outOfRaceContainer.Add<Animator>();
@@ -414,7 +414,7 @@ public class UISessionDriverWidget : UIElement
         if ((mDilemmaCooldown -= RaceDisplay.UnpausedDeltaTime) > 0) return;
 
         var isStopWorthwhile = car.TyreCondition <= 0 && !car.IsGoingToPit && !car.IsInPitLane && !car.IsOutOfRace && !car.HasFinished
-            && !race.PitAdvisor.GetAdvice(car).ShouldWait;
+            && !race.PitAdvisor.GetAdvice(car).ShouldPostponeStop;
         if (dilemmaPanel.isOn && !isStopWorthwhile) dilemmaPanel.Hide();
         if (car.TyreCondition > 0)
         {

@@ -84,7 +84,7 @@ internal sealed class ResultNumberScaler : Component
 }
 
 /// <summary>Hides the least important part of a panel if the window isn't tall enough for all of it.</summary>
-internal sealed class LowWindowHider : Component
+internal sealed class WindowHeightVisibility : Component
 {
     /// <summary>The node that is hidden while the window isn't tall enough. It is a child of this component's node.</summary>
     public Node Target { get; set; } = null!;
@@ -94,17 +94,17 @@ internal sealed class LowWindowHider : Component
 
     private void UpdateVisibility()
     {
-        var isWindowHighEnough = (Node.GetAbove<Canvas>()?.Size.Y ?? 720) >= 690;
-        if (Target.IsSwitchedOn != isWindowHighEnough) Target.SetActive(isWindowHighEnough);
+        var isWindowTallEnough = (Node.GetAbove<Canvas>()?.Size.Y ?? 720) >= 690;
+        if (Target.IsSwitchedOn != isWindowTallEnough) Target.SetActive(isWindowTallEnough);
     }
 }
 
-public static class LowWindowExtensions
+public static class WindowHeightExtensions
 {
     /// <summary>Hides this element if the window isn't tall enough for the whole panel.</summary>
-    public static PlacedElement HideInLowWindow(this PlacedElement element)
+    public static PlacedElement HideIfWindowTooShort(this PlacedElement element)
     {
-        element.Node.Parent!.Add<LowWindowHider>().Target = element.Node;
+        element.Node.Parent!.Add<WindowHeightVisibility>().Target = element.Node;
         return element;
     }
 }
@@ -134,8 +134,8 @@ public sealed class Confetti : Graphic
     private readonly record struct ConfettiPiece(float X, float Start, float Width, float Height, float Speed, float StartAngle, float Alpha);
 
     private readonly ConfettiPiece[] _pieces;
-    private ResultBackground _sky = null!;
-    private float _fallingTime;
+    private ResultBackground _resultBackground = null!;
+    private float _fallingSeconds;
 
     public Confetti()
     {
@@ -147,27 +147,27 @@ public sealed class Confetti : Graphic
 
     protected override float DrawMargin => 8;
 
-    protected override void OnCreate() => _sky = Node.GetAbove<ResultBackground>()!;
+    protected override void OnCreate() => _resultBackground = Node.GetAbove<ResultBackground>()!;
 
     protected override void OnFrame()
     {
-        if (!_sky.HasConfetti) return;
-        _fallingTime += Clock.RealDelta;
+        if (!_resultBackground.HasConfetti) return;
+        _fallingSeconds += Clock.RealDelta;
         Repaint();
     }
 
     protected override void Draw(SkiaSharp.SKCanvas canvas, SkiaSharp.SKRect rect)
     {
-        if (!_sky.HasConfetti) return;
+        if (!_resultBackground.HasConfetti) return;
 
         // The confetti has no pale colours, because a pale piece behind a name would look like one of its letters.
-        var team = _sky.Team;
+        var team = _resultBackground.Team;
         SkiaSharp.SKColor[] colours = [team.Primary, team.Tertiary, Theme.Mix(team.Secondary, Theme.Dark0, .6f), Theme.Amber];
         for (var i = 0; i < _pieces.Length; i++)
         {
             var piece = _pieces[i];
-            var y = (piece.Start * rect.Height + piece.Speed * _fallingTime) % rect.Height;
-            var width = piece.Width * (.3f + .7f * MathF.Abs(MathF.Cos(piece.StartAngle + _fallingTime * piece.Speed / 30)));
+            var y = (piece.Start * rect.Height + piece.Speed * _fallingSeconds) % rect.Height;
+            var width = piece.Width * (.3f + .7f * MathF.Abs(MathF.Cos(piece.StartAngle + _fallingSeconds * piece.Speed / 30)));
             var opacity = Math.Min(1, Math.Min(y, rect.Height - y) / FadeDistance);
             using var shape = Shapes.SlantedBox(Shapes.At(piece.X * rect.Width - width / 2, y - piece.Height / 2, width, piece.Height));
             canvas.Fill(shape, colours[i % colours.Length].Alpha(piece.Alpha * opacity));

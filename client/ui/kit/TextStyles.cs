@@ -15,7 +15,7 @@ public static class TextStyles
     /// For titles. The letters are moved up a little, because a "g" reaches
     /// far down at this size, and there is usually something close below.
     /// </summary>
-    public static readonly TextStyle Title = new(40, 40, 800, 75, RaisedBy: 2.5f, LineGap: 4);
+    public static readonly TextStyle Title = new(40, 40, 800, 75, UpwardOffset: 2.5f, LineGap: 4);
 
     /// <summary>For large numbers and names, such as a rating or the next race. Use at most two on a screen.</summary>
     public static readonly TextStyle HugeName = new(88, 84, 900, 75);
@@ -24,7 +24,7 @@ public static class TextStyles
     public static readonly TextStyle Result = AddSlant(new(248, 248, 900, 75));
 
     // Text that changes while the player watches is slanted: live race data and running clocks.
-    public static readonly TextStyle SlantedNameSmall = AddSlant(NameSmall), SlantedNameMedium = AddSlant(NameMedium), SlantedNameLarge = AddSlant(NameLarge), Clock = AddSlant(Title) with { RaisedBy = 0 }, Banner = AddSlant(HugeName);
+    public static readonly TextStyle SlantedNameSmall = AddSlant(NameSmall), SlantedNameMedium = AddSlant(NameMedium), SlantedNameLarge = AddSlant(NameLarge), Clock = AddSlant(Title) with { UpwardOffset = 0 }, Banner = AddSlant(HugeName);
 
     private static TextStyle AddSlant(TextStyle style) => style with { Slant = Theme.Slant };
 }

@@ -101,7 +101,7 @@ public sealed partial class Ui
     {
         var element = Put("Tab", out toggle);
         var controlFace = element.Node.Add<ChoiceFace>();
-        controlFace.Shape = ChoiceFace.Form.Tab;
+        controlFace.Kind = ChoiceFace.ControlKind.Tab;
         var row = element.Node.Add<HorizontalGroup>();
         (row.Spacing, row.MainAxisAlignment, row.CrossAxisAlignment, row.ShouldStretchChildren) = (9, Align.Centre, Align.Centre, false);
         element.Pad(18, 0, 18, 0);
@@ -121,13 +121,13 @@ public sealed partial class Ui
     }
 
     /// <summary>A row, card or picture that can be selected. Its texts and icons turn dark while it is selected, except on a picture.</summary>
-    public PlacedElement Choice(out Toggle toggle, ChoiceFace.Form form, Action<Ui> layoutContent)
+    public PlacedElement Choice(out Toggle toggle, ChoiceFace.ControlKind form, Action<Ui> layoutContent)
     {
         var element = Put("Choice", out toggle);
         var controlFace = element.Node.Add<ChoiceFace>();
-        controlFace.Shape = form;
+        controlFace.Kind = form;
         layoutContent(new Ui(element.Node));
-        if (form == ChoiceFace.Form.Picture) return element;
+        if (form == ChoiceFace.ControlKind.Picture) return element;
 
         // A selected row or card has a light background, so its texts and icons turn dark.
         foreach (var label in element.Node.GetAllBelow<Label>()) controlFace.AddTintedGraphic(label, label.Color, GetColourOnLightBackground(label.Color));
@@ -182,7 +182,7 @@ public sealed partial class Ui
 
     public PlacedElement Bar(out Bar bar, float height = 6) => Put("Bar", out bar).Height(height);
 
-    public PlacedElement Segments(out Segments segments, int count, bool pips = false)
+    public PlacedElement Segments(out SegmentedBar segments, int count, bool pips = false)
     {
         var element = Put("Segments", out segments);
         segments.Count = count;
@@ -191,15 +191,15 @@ public sealed partial class Ui
     }
 
     /// <summary>A short text on a slanted, coloured background, such as a place in the race, a car's number or a discount.</summary>
-    public PlacedElement Plate(out Label label, string text = "", SKColor? colour = null, bool isSlantedText = false)
+    public PlacedElement Tag(out Label label, string text = "", SKColor? colour = null, bool hasSlantedText = false)
     {
-        var element = Put<PlateGraphic>("Plate", out var plate);
-        plate.Color = colour ?? Theme.Bone;
+        var element = Put<SlantedBackground>("Plate", out var tagBackground);
+        tagBackground.Color = colour ?? Theme.Bone;
         var row = element.Node.Add<HorizontalGroup>();
         (row.MainAxisAlignment, row.ShouldStretchChildren) = (Align.Centre, true);
         element.Pad(12, 0, 12, 0);
-        new Ui(element.Node).Text(out label, text, isSlantedText ? TextStyles.SlantedNameMedium : TextStyles.NameSmall, alignment: Align.Centre);
-        label.Color = Theme.GetTextColourOn(plate.Color);
+        new Ui(element.Node).Text(out label, text, hasSlantedText ? TextStyles.SlantedNameMedium : TextStyles.NameSmall, alignment: Align.Centre);
+        label.Color = Theme.GetTextColourOn(tagBackground.Color);
         return element.Height(26);
     }
 

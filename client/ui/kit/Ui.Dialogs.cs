@@ -10,7 +10,7 @@ public sealed partial class Ui
     public void RewardCard(Action<DialogFrame> layoutContent) => LayoutDialog(376, 576, frame =>
     {
         frame.Panel.Put<PanelSkyGraphic>("Sky", out var sky).AlongTop(420).Node.MoveToBack();
-        (sky.Kind, sky.Head, sky.FadeHeight) = (Field.Reward, true, 190);
+        (sky.Kind, sky.Head, sky.FadeHeight) = (PanelSkyKind.Reward, true, 190);
         layoutContent(frame);
     });
 
@@ -82,7 +82,7 @@ public sealed class DialogFrame
         var field = Panel.Box(layoutContent, "Picture").AlongTop(height).IgnoreLayout();
         field.Node.MoveToBack();
         new Ui(field.Node).Put<PanelSkyGraphic>("Sky", out var sky).Fill().Node.MoveToBack();
-        (sky.Kind, sky.Head, sky.FadeHeight) = (Field.Dusk, true, height / 2);
+        (sky.Kind, sky.Head, sky.FadeHeight) = (PanelSkyKind.Dusk, true, height / 2);
         return field;
     }
 
@@ -116,7 +116,7 @@ public sealed class DialogFrame
     public PlacedElement Body(string text) => Body(out _, text);
 
     /// <summary>A column for the rows of a form or offer, without gaps between them.</summary>
-    public PlacedElement Rows(Action<Ui> layoutContent) => _column.Column(layoutContent, 0);
+    public PlacedElement RowsWithoutGaps(Action<Ui> layoutContent) => _column.Column(layoutContent, 0);
 
     /// <summary>The close button in the corner. Only for dialogs that can be closed without an answer.</summary>
     public PlacedElement Close(out Button button) => Panel.IconButton(out button, "close", 48, ButtonKind.Borderless).Right(8, 8, 48, 48).IgnoreLayout();

@@ -12,7 +12,7 @@ public sealed partial class Ui
 
     private static Motion CreatePageMotion(float from) => Motion.FromFrames(12, Ease.InOutCubic, (node, t) =>
     {
-        node.Rect.Fade = Math.Min(1, t * 1.6f);
+        node.Rect.Opacity = Math.Min(1, t * 1.6f);
         node.Rect.Shift = new(from * (1 - t), 0);
     });
 
@@ -252,7 +252,7 @@ public sealed class ResultPage(Ui ui) : Page(ui)
 /// <summary>A page for settings and long texts, with sections at the left and their rows beside them.</summary>
 public sealed class FormPage : Page
 {
-    private readonly Ui _sections, _rowsPanel;
+    private readonly Ui _sectionList, _rowsPanel;
     private readonly List<Node> _sectionContents = [];
     private readonly ToggleGroup _sectionToggleGroup;
     private readonly PanelHeightFitter _panelFitter;
@@ -260,8 +260,8 @@ public sealed class FormPage : Page
     public FormPage(Ui ui) : base(ui)
     {
         Ui.Put<PassingCar>("Car", out _).AlongBottom(CarHeight).Hidden().GetNode(out var car);
-        _sections = new(Ui.Column(_ => { }, 8, name: "Sections").AlongLeft(280, 24, Top, 24).Node);
-        _sectionToggleGroup = _sections.Node.Add<ToggleGroup>();
+        _sectionList = new(Ui.Column(_ => { }, 8, name: "Sections").AlongLeft(280, 24, Top, 24).Node);
+        _sectionToggleGroup = _sectionList.Node.Add<ToggleGroup>();
         _rowsPanel = new(Ui.Box(name: "Fields").Fill(320, Top, 24, BottomMargin).On(Surface.Panel).Node);
         _panelFitter = _rowsPanel.Node.Add<PanelHeightFitter>();
         _panelFitter.CarBelowPanel = car;
@@ -291,7 +291,7 @@ public sealed class FormPage : Page
     /// <summary>Adds a section: its name is at the left, and its rows are at the right while it is selected.</summary>
     public PlacedElement Section(string text, string icon, Action<FormRows> layoutRows)
     {
-        var choice = _sections.Choice(out var toggle, ChoiceFace.Form.Row, row =>
+        var choice = _sectionList.Choice(out var toggle, ChoiceFace.ControlKind.Row, row =>
         {
             var iconAndTextRow = row.Row(iconAndTextRow =>
             {

@@ -35,7 +35,7 @@ public sealed class Speaker : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Put<PanelSkyGraphic>("Sky", out var sky).Fill();
-        (sky.Kind, sky.CornerRadius, sky.SunY) = (Field.Dusk, Theme.PanelCorner, .6f);
+        (sky.Kind, sky.CornerRadius, sky.SunY) = (PanelSkyKind.Dusk, Theme.PanelCorner, .6f);
         ui.Put<LowSunGraphic>("Sun", out _).Fill();
 
         // The shoulders are cut off at the sides of the picture, but the head may reach above its top edge.

@@ -164,7 +164,7 @@ public class UISessionHUDOrdersPanel : UIRadialPanel
     public void SetTitle() => SetText(TitleKeys[(int)mMode]);
     public void SetEngineMode(EngineMode mode) => SetText(SimLocalisation.GetEningeModeID(mode));
     public void SetDrivingStyle(DrivingStyle style) => SetText(SimLocalisation.GetDrivingStyleID(style));
-    public void SetTeamOrder(bool letsTeamMateBy) => SetText(letsTeamMateBy ? Texts.TeamOrderLetThrough : Texts.TeamOrderRace);
+    public void SetTeamOrder(bool shouldLetTeamMateBy) => SetText(shouldLetTeamMateBy ? Texts.TeamOrderLetThrough : Texts.TeamOrderRace);
     public void OnButtonDeselected() => SetMode(Mode.None, false);
 }
 
@@ -175,14 +175,14 @@ public class UISessionHUDButton : UIRadialSubButton
     public UISessionHUDOrdersPanel ordersPanel = null!;
     public EngineMode engineMode = EngineMode.Low;
     public DrivingStyle drivingStyle = DrivingStyle.Attack;
-    public bool letsTeamMateBy = true;
+    public bool shouldLetTeamMateBy = true;
 
     public override void OnButtonSelected()
     {
         base.OnButtonSelected();
         if (mode == UISessionHUDOrdersPanel.Mode.Engine) ordersPanel.SetEngineMode(engineMode);
         if (mode == UISessionHUDOrdersPanel.Mode.DrivingStyle) ordersPanel.SetDrivingStyle(drivingStyle);
-        if (mode == UISessionHUDOrdersPanel.Mode.TeamOrders) ordersPanel.SetTeamOrder(letsTeamMateBy);
+        if (mode == UISessionHUDOrdersPanel.Mode.TeamOrders) ordersPanel.SetTeamOrder(shouldLetTeamMateBy);
     }
 
     public override void OnButtonDeselected()

@@ -6,7 +6,7 @@ public readonly record struct TeamOrderToggle(Toggle toggle, TeamOrders teamOrde
 public class UIVehicleDataWidget : UIElement
 {
     private static readonly EngineMode[] Modes = [EngineMode.Low, EngineMode.Medium, EngineMode.High, EngineMode.Overtake, EngineMode.SuperOvertake];
-    private static readonly DrivingStyle[] Styles = [DrivingStyle.Conserve, DrivingStyle.Neutral, DrivingStyle.Attack];
+    private static readonly DrivingStyle[] AllDrivingStyles = [DrivingStyle.Conserve, DrivingStyle.Neutral, DrivingStyle.Attack];
 
     public EngineModeToggle[] engineModeToggles = [];
     public DrivingStyleToggle[] drivingStyleToggles = [];
@@ -22,7 +22,7 @@ public class UIVehicleDataWidget : UIElement
         ui.Column(rows =>
         {
             engineModeToggles = EngineModes(rows, Modes);
-            drivingStyleToggles = LayoutDrivingStyles(rows, Styles);
+            drivingStyleToggles = LayoutDrivingStyles(rows, AllDrivingStyles);
             teamOrderToggles = LayoutChoices<TeamOrders, TeamOrderToggle>(rows, [TeamOrders.Race, TeamOrders.AllowTeamMateThrough],
                 order => order == TeamOrders.Race ? Texts.TeamOrderRace : Texts.TeamOrderLetThrough, (toggle, order) => new(toggle, order));
         }).Pad(8).Fill().On(Surface.Panel);
@@ -47,7 +47,7 @@ public class UIVehicleDataWidget : UIElement
         {
             for (var i = 0; i < values.Length; i++)
             {
-                row.Choice(out var toggle, ChoiceFace.Form.Option,
+                row.Choice(out var toggle, ChoiceFace.ControlKind.Option,
                     buttonContent => buttonContent.Text(out _, name(values[i]), TextStyles.NameSmall, alignment: Align.Centre).Fill(4, 0, 4).ShrinkToFit(10)).Height(40).Grow();
                 entries[i] = entry(toggle, values[i]);
             }

@@ -23,14 +23,14 @@ public class WeatherForecastWidget : UIElement
             foreach (var bar in informationBar) new PlacedElement(bar.Node).Grow();
         }, 4).Fill(0, 0, 0, 20);
         ui.Put("Bands", out waterLevelBands).AlongBottom(12);
-        waterLevelBands.Painter = PaintBands;
+        waterLevelBands.Painter = PaintTyreBands;
     }
 
     /// <summary>
     /// Draws a band for each kind of tyre, which shows on how wet a track that
     /// tyre is best. The left edge stands for dry, the right edge for very wet.
     /// </summary>
-    private static void PaintBands(SKCanvas canvas, SKRect rect)
+    private static void PaintTyreBands(SKCanvas canvas, SKRect rect)
     {
         canvas.Fill(rect, Theme.Dark0, 3);
         foreach (var tread in new[] { Tread.Slick, Tread.LightTread, Tread.HeavyTread })

@@ -15,7 +15,7 @@ public sealed class MusicPiece
     public float BeatsPerMinute { get; private init; }
     internal int BeatsInBar { get; private init; }
     internal float SwingRatio { get; private init; }
-    internal float EchoBeats { get; private init; }
+    internal float EchoDelayInBeats { get; private init; }
     internal float ReverbSeconds { get; private init; }
     internal float DuckingDecibels { get; private init; }
 
@@ -36,7 +36,7 @@ public sealed class MusicPiece
                 pieces.Add(new MusicPiece
                 {
                     Name = settings.Source, BeatsPerMinute = settings.Number("bpm", 90), BeatsInBar = (int)settings.Number("beats", 4), SwingRatio = settings.Number("swing", .5f),
-                    EchoBeats = settings.Number("echo", .75f), ReverbSeconds = settings.Number("room", 2), DuckingDecibels = settings.Number("duck", 2),
+                    EchoDelayInBeats = settings.Number("echo", .75f), ReverbSeconds = settings.Number("room", 2), DuckingDecibels = settings.Number("duck", 2),
                 });
                 continue;
             }
@@ -65,8 +65,8 @@ public sealed class MusicPiece
             case "form": SectionOrder = words[1..]; break;
             case "mix": QuietTracks = words[3..]; break;
             case "track":
-                var colon = Array.IndexOf(words, ":");
-                Tracks.Add((words[1], SoundLayer.Parse(string.Join(' ', words[1..colon]))[0], words[(colon + 1)..]));
+                var colonIndex = Array.IndexOf(words, ":");
+                Tracks.Add((words[1], SoundLayer.Parse(string.Join(' ', words[1..colonIndex]))[0], words[(colonIndex + 1)..]));
                 break;
             default: throw new InvalidDataException($"Unknown music instruction \"{words[0]}\".");
         }
@@ -160,7 +160,7 @@ internal sealed class Composer(MusicPiece piece, IReadOnlyDictionary<string, str
     {
         if (pattern == "-") return;
         var gainChange = 0f;
-        if (pattern.IndexOf('-', 1) is > 0 and var dash) (pattern, gainChange) = (pattern[..dash], float.Parse(pattern[dash..], CultureInfo.InvariantCulture));
+        if (pattern.IndexOf('-', 1) is > 0 and var dashIndex) (pattern, gainChange) = (pattern[..dashIndex], float.Parse(pattern[dashIndex..], CultureInfo.InvariantCulture));
         var strength = MathF.Pow(10, gainChange / 20);
 
         var chords = new float[chordNames.Length][];

@@ -37,7 +37,7 @@ public sealed class EngineSound
         File.ReadLines(file).Where(line => line.Length > 0 && line[0] != '#').Select(line => new EngineSound(line)).ToDictionary(sound => sound.Name);
 
     /// <summary>The waveform of two turns of the crankshaft, in which every cylinder fires once.</summary>
-    private static float[] CreateWave(float[] firingAngles, float[] strengths, float colour, float slope)
+    private static float[] CreateWave(float[] firingAngles, float[] strengths, float colour, float falloffExponent)
     {
         var wave = new float[WaveLength + 1];
         for (var n = 1; n <= HarmonicCount; n++)
@@ -49,7 +49,7 @@ public sealed class EngineSound
                 realPart += strengths[i] * Math.Cos(angle);
                 imaginaryPart += strengths[i] * Math.Sin(angle);
             }
-            var level = Math.Sqrt(realPart * realPart + imaginaryPart * imaginaryPart) / (1 + Math.Pow(n / colour, slope));
+            var level = Math.Sqrt(realPart * realPart + imaginaryPart * imaginaryPart) / (1 + Math.Pow(n / colour, falloffExponent));
             var phase = Math.Atan2(imaginaryPart, realPart) + 0.9 * n * n / (n + 30.0);
             for (var s = 0; s < WaveLength; s++) wave[s] += (float)(level * Math.Cos(2 * Math.PI * n * s / WaveLength + phase));
         }
@@ -72,7 +72,7 @@ public sealed class EngineVoice
     private uint _seed;
     private float _cyclePhase, _cycleLength = 1, _turnsPerSample, _smoothedSpeed, _smoothedLoad;
     private StateVariableFilter _hissFilter, _throttleFilter;
-    private BiquadFilter _lowResonance, _highResonance;
+    private BiquadFilter _lowResonanceFilter, _highResonanceFilter;
     private int _samplesUntilUpdate;
 
     public EngineVoice(EngineSound sound, uint seed)
@@ -81,8 +81,8 @@ public sealed class EngineVoice
         _seed = seed * 2654435761 | 1;
         _whinePhases = new float[sound.WhineTones.Length];
         _hissFilter.Set(1500, 0.6f);
-        _lowResonance = BiquadFilter.CreateBell(sound.ExhaustResonances[0], sound.ExhaustResonances[1], 1.6f);
-        _highResonance = BiquadFilter.CreateBell(sound.ExhaustResonances[2], sound.ExhaustResonances[3], 2);
+        _lowResonanceFilter = BiquadFilter.CreatePeakingFilter(sound.ExhaustResonances[0], sound.ExhaustResonances[1], 1.6f);
+        _highResonanceFilter = BiquadFilter.CreatePeakingFilter(sound.ExhaustResonances[2], sound.ExhaustResonances[3], 2);
         _smoothedSpeed = _smoothedLoad = -1;
     }
 
@@ -125,8 +125,8 @@ public sealed class EngineVoice
         var closedThrottleSample = _sound.ClosedThrottleWave[index] + (_sound.ClosedThrottleWave[index + 1] - _sound.ClosedThrottleWave[index]) * share;
 
         var x = fullThrottleSample * _smoothedLoad + 0.55f * closedThrottleSample * (1 - _smoothedLoad);
-        x += _hissFilter.Band(GetNoise()) * _sound.HissVolume * (1.6f * Math.Abs(x) + 0.12f) * (0.4f + 0.6f * _smoothedLoad);
-        x = _highResonance.Next(_lowResonance.Next(x));
+        x += _hissFilter.BandPass(GetNoise()) * _sound.HissVolume * (1.6f * Math.Abs(x) + 0.12f) * (0.4f + 0.6f * _smoothedLoad);
+        x = _highResonanceFilter.Next(_lowResonanceFilter.Next(x));
         x = 0.7f * MathF.Tanh(1.5f * x);
         x = _throttleFilter.Low(x);
 

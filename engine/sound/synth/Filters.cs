@@ -33,7 +33,7 @@ internal struct StateVariableFilter
     }
 
     /// <summary>The band-pass output, scaled so that the middle of the band keeps its level.</summary>
-    public float Band(float x) => Step(x).Band * _damping;
+    public float BandPass(float x) => Step(x).Band * _damping;
 }
 
 /// <summary>A sound filter whose frequency doesn't change (second order). The parameters are the factors of its formula.</summary>
@@ -42,7 +42,7 @@ internal struct BiquadFilter(double b0, double b1, double b2, double a1, double 
     private double _previousInput, _secondPreviousInput, _previousOutput, _secondPreviousOutput;
 
     /// <summary>A filter that raises or lowers the frequencies round a centre (peaking equaliser).</summary>
-    public static BiquadFilter CreateBell(float frequency, float decibels, float q)
+    public static BiquadFilter CreatePeakingFilter(float frequency, float decibels, float q)
     {
         double a = Math.Pow(10, decibels / 40), w = 2 * Math.PI * frequency / SoundClip.SampleRate;
         double alpha = Math.Sin(w) / (2 * q), cos = Math.Cos(w), a0 = 1 + alpha / a;
@@ -60,7 +60,7 @@ internal struct BiquadFilter(double b0, double b1, double b2, double a1, double 
 /// <summary>Adds the reverberation of a room, made by eight delay lines that feed each other.</summary>
 internal static class Reverb
 {
-    private static readonly int[] DelayLengths = [1433, 1601, 1867, 2053, 2251, 2399, 2617, 2797];
+    private static readonly int[] DelaysInSamples = [1433, 1601, 1867, 2053, 2251, 2399, 2617, 2797];
 
     public static void Add(float[] input, float[] output, float decaySeconds, float maxFrequency = 5200)
     {
@@ -72,7 +72,7 @@ internal static class Reverb
         var delayVariations = new float[8];
         for (var i = 0; i < 8; i++)
         {
-            var length = DelayLengths[i] * size;
+            var length = DelaysInSamples[i] * size;
             delayLines[i] = new float[(int)length + 24];
             feedback[i] = MathF.Pow(10, -3 * length / (SoundClip.SampleRate * decaySeconds));
             delayVariations[i] = MathF.Tau * (0.3f + i * 0.07f) / SoundClip.SampleRate;
@@ -158,7 +158,7 @@ public static class Loudness
     private static float ToLufs(double power) => (float)(-0.691 + 10 * Math.Log10(power + 1e-12));
 
     /// <summary>The loudness of the loudest tenth of a second, in LUFS. Use it to compare single sounds.</summary>
-    public static float GetLoudestMoment(ReadOnlySpan<float> samples)
+    public static float GetPeakLoudness(ReadOnlySpan<float> samples)
     {
         var parts = GetWeightedPower(samples, SoundClip.SampleRate / 50);
         var max = 0.0;
@@ -177,7 +177,7 @@ public static class Loudness
         var parts = GetWeightedPower(samples, SoundClip.SampleRate / 10);
         var blocks = new List<double>();
         for (var i = 0; i + 4 <= parts.Length; i++) blocks.Add((parts[i] + parts[i + 1] + parts[i + 2] + parts[i + 3]) / 4);
-        if (blocks.Count == 0) return GetLoudestMoment(samples);
+        if (blocks.Count == 0) return GetPeakLoudness(samples);
         var audibleBlocks = blocks.Where(power => ToLufs(power) > -70).DefaultIfEmpty(1e-12).ToList();
         var gate = ToLufs(audibleBlocks.Average()) - 10;
         return ToLufs(audibleBlocks.Where(power => ToLufs(power) > gate).DefaultIfEmpty(1e-12).Average());

@@ -20,11 +20,11 @@ public sealed class SoundStudio
             .Select(line => line.Split(" = ", 2)).ToDictionary(pair => pair[0], pair => pair[1]);
         _engineSounds = EngineSound.Read(Path.Combine(folder, "engines.txt"));
         Sounds = SoundRecipe.Read(Path.Combine(folder, "sounds.txt"));
-        Pieces = MusicPiece.Read(Path.Combine(folder, "music.txt"));
+        MusicPieces = MusicPiece.Read(Path.Combine(folder, "music.txt"));
     }
 
     public IReadOnlyList<SoundRecipe> Sounds { get; }
-    public IReadOnlyList<MusicPiece> Pieces { get; }
+    public IReadOnlyList<MusicPiece> MusicPieces { get; }
 
     /// <summary>
     /// The classes of cars for which a sound is rendered. Electric cars have sounds
@@ -42,7 +42,7 @@ public sealed class SoundStudio
                     var (kind, number) = (car, variant);
                     yield return (GetFileName(sound, car, variant), () => Render(sound, kind, number));
                 }
-        foreach (var piece in Pieces)
+        foreach (var piece in MusicPieces)
         {
             yield return (piece.Name, () => Render(piece, isQuiet: false));
             yield return (piece.Name + "-quiet", () => Render(piece, isQuiet: true));
@@ -69,7 +69,7 @@ public sealed class SoundStudio
         // Set the loudness twice, because limiting the peaks makes the sound a little quieter after the first time.
         for (var pass = 0; pass < 2; pass++)
         {
-            Loudness.Scale(samples, sound.Loudness - (sound.Loop ? Loudness.GetAverage(samples) : Loudness.GetLoudestMoment(samples)));
+            Loudness.Scale(samples, sound.Loudness - (sound.Loop ? Loudness.GetAverage(samples) : Loudness.GetPeakLoudness(samples)));
             Loudness.LimitPeaks(samples);
         }
         return samples;
@@ -142,13 +142,13 @@ public sealed class SoundStudio
     {
         var buses = new Composer(piece, _voiceRecipes, _engineSounds).Play(isQuiet);
         Reverb.Add(buses.ReverbInput, buses.Dry, piece.ReverbSeconds, 4200);
-        if (buses.HasEcho) Echo.Add(buses.EchoInput, buses.Dry, piece.EchoBeats * 60 / piece.BeatsPerMinute);
+        if (buses.HasEcho) Echo.Add(buses.EchoInput, buses.Dry, piece.EchoDelayInBeats * 60 / piece.BeatsPerMinute);
 
         var samples = buses.Dry;
         RemoveRumble(samples);
         for (var side = 0; side < 2; side++)
         {
-            var bassFilter = BiquadFilter.CreateBell(210, -2.6f, .6f);
+            var bassFilter = BiquadFilter.CreatePeakingFilter(210, -2.6f, .6f);
             StateVariableFilter trebleFilter = default;
             trebleFilter.Set(2200, .707f);
             for (var i = side; i < samples.Length; i += 2)

@@ -17,7 +17,7 @@ internal sealed partial class Synth
 
         var own = layer.Has("f");
         var pitch = own ? layer.GetCurve("f", 440, seconds) : playedNote.Frequency > 0 ? playedNote.Frequency : 440;
-        var ratio = layer.Number("x", 1) * playedNote.PitchRatio;
+        var pitchRatio = layer.Number("x", 1) * playedNote.PitchRatio;
         var voiceCount = Math.Max(1, (int)layer.Number("uni", 1));
         float detuneCents = layer.Number("det", 0), width = layer.Number("w", 0), glideSeconds = layer.Number("gl", 0);
         var (vibratoRate, vibratoCents) = layer.Pair("vib");
@@ -46,7 +46,7 @@ internal sealed partial class Synth
             if (n % SamplesPerUpdate == 0)
             {
                 var time = n / SampleRate;
-                var frequency = pitch.At(time) * ratio;
+                var frequency = pitch.At(time) * pitchRatio;
                 if (glideSeconds > 0 && playedNote.PreviousFrequency > 0 && !own) frequency *= MathF.Pow(playedNote.PreviousFrequency / playedNote.Frequency, MathF.Exp(-time / glideSeconds));
                 if (vibratoCents > 0) frequency *= MathF.Pow(2, vibratoCents * Math.Min(1, time / .35f) * MathF.Sin(MathF.Tau * vibratoRate * time) / 1200);
                 for (var v = 0; v < voiceCount; v++) steps[v] = frequency * pitchFactors[v] / SampleRate;
@@ -136,9 +136,9 @@ internal sealed partial class Synth
         var pitch = layer.Number("f", playedNote.Frequency > 0 ? playedNote.Frequency : 440) * playedNote.PitchRatio * layer.Number("x", 1);
         float decay = layer.Number("d", .2f), gainPerPartial = layer.Number("br", 0), attack = Math.Max(1, layer.Number("a", .0005f) * SampleRate);
         var partialToneIndex = 0;
-        foreach (var (ratio, gain, share) in PartialTonesByMaterial[layer.Text("body", "wood")])
+        foreach (var (frequencyRatio, gain, share) in PartialTonesByMaterial[layer.Text("body", "wood")])
         {
-            var step = pitch * ratio / SampleRate;
+            var step = pitch * frequencyRatio / SampleRate;
             if (step > .45f) break;
             var level = .6f * ToGain(gain + gainPerPartial * partialToneIndex++);
             var decayFactor = MathF.Pow(10, -3 / (decay * share * SampleRate));
@@ -173,7 +173,7 @@ internal sealed partial class Synth
             phase += step;
             if (phase >= 1) phase -= 1;
             var x = 2 * phase - 1 - SmoothJump(phase, step) + .12f * GetNoise();
-            x = (formantFilters[0].Band(x) + .6f * formantFilters[1].Band(x) + .28f * formantFilters[2].Band(x)) * 1.6f;
+            x = (formantFilters[0].BandPass(x) + .6f * formantFilters[1].BandPass(x) + .28f * formantFilters[2].BandPass(x)) * 1.6f;
             sound[n * 2] = sound[n * 2 + 1] = x;
         }
     }
@@ -198,7 +198,7 @@ internal sealed partial class Synth
                 var hiss = new float[(int)(.07f * SampleRate) * 2];
                 StateVariableFilter hissFilter = default;
                 hissFilter.Set(Chance() < .5f ? 2200 : 3200, 1.2f);
-                for (var n = 0; n < hiss.Length / 2; n++) hiss[n * 2] = hiss[n * 2 + 1] = hissFilter.Band(GetNoise()) * MathF.Sin(MathF.PI * n * 2 / hiss.Length);
+                for (var n = 0; n < hiss.Length / 2; n++) hiss[n * 2] = hiss[n * 2 + 1] = hissFilter.BandPass(GetNoise()) * MathF.Sin(MathF.PI * n * 2 / hiss.Length);
                 AddSound(speech, hiss, Math.Max(0, time - .03f), ToGain(-14));
             }
             time += length + (Chance() < 1 / 6f ? .14f : .01f);
@@ -235,11 +235,11 @@ internal sealed partial class Synth
         float v = layer.Number("v", 80), m = layer.Number("m", 10), engineSpeed = layer.Number("rev", .9f) * playedNote.PitchRatio;
         var side = layer.Has("rate") ? Chance() < .5f ? -1 : 1 : layer.Number("dir", 1);
         var frameCount = sound.Length / 2;
-        var passingTime = .45f * frameCount / SampleRate;
+        var secondsUntilClosest = .45f * frameCount / SampleRate;
 
         double Left(double t) => (c * c * t - Math.Sqrt(Math.Max(0, (double)c * c * c * c * t * t - (c * c - v * v) * (c * c * t * t - m * m)))) / (c * c - v * v);
 
-        double first = Left(-passingTime), last = Left(frameCount / SampleRate - passingTime);
+        double first = Left(-secondsUntilClosest), last = Left(frameCount / SampleRate - secondsUntilClosest);
         var engine = new EngineVoice(engines[layer.Text("car")], _seed) { EngineSpeed = engineSpeed, Load = .92f };
         var engineSamples = new float[(int)((last - first) * SampleRate) + 4];
         for (var n = 0; n < engineSamples.Length; n++) engineSamples[n] = engine.Next();
@@ -250,7 +250,7 @@ internal sealed partial class Synth
         float left = 1, right = 1, distanceVolume = 1;
         for (var n = 0; n < frameCount; n++)
         {
-            var departureTime = Left(n / SampleRate - passingTime);
+            var departureTime = Left(n / SampleRate - secondsUntilClosest);
             if (n % SamplesPerUpdate == 0)
             {
                 var distance = MathF.Sqrt(m * m + (float)(v * v * departureTime * departureTime));
@@ -262,7 +262,7 @@ internal sealed partial class Synth
             var place = (departureTime - first) * SampleRate;
             var sampleIndex = Math.Clamp((int)place, 0, engineSamples.Length - 2);
             var x = engineSamples[sampleIndex] + (engineSamples[sampleIndex + 1] - engineSamples[sampleIndex]) * (float)(place - sampleIndex);
-            x = airFilter.Low(x + tyres.Band(GetNoise()) * tyreVolume * .35f) * distanceVolume;
+            x = airFilter.Low(x + tyres.BandPass(GetNoise()) * tyreVolume * .35f) * distanceVolume;
             var fadeVolume = Math.Min(1, Math.Min(n, frameCount - n) / (frameCount * .25f));
             sound[n * 2] = x * left * fadeVolume;
             sound[n * 2 + 1] = x * right * fadeVolume;

@@ -217,7 +217,7 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> voiceRec
         var q = layer.Number("q", .707f);
         var (modulationRate, modulationDepth) = layer.Pair("lfo");
         var distortion = layer.Number("dr", 0);
-        var noteFactor = playedNote.Frequency > 0 ? MathF.Pow(playedNote.Frequency / 261.6f, layer.Number("key", 0)) : 1;
+        var keyTrackingFactor = playedNote.Frequency > 0 ? MathF.Pow(playedNote.Frequency / 261.6f, layer.Number("key", 0)) : 1;
         var open = .55f + .45f * playedNote.Strength;
         Span<StateVariableFilter> highPassFilters = stackalloc StateVariableFilter[2], bandPassFilters = stackalloc StateVariableFilter[2], lowPassFilters = stackalloc StateVariableFilter[2];
         for (var n = 0; n < sound.Length / 2; n++)
@@ -225,19 +225,19 @@ internal sealed partial class Synth(IReadOnlyDictionary<string, string> voiceRec
             if (n % SamplesPerUpdate == 0)
             {
                 var time = n / SampleRate;
-                var modulation = modulationDepth > 0 ? MathF.Pow(2, modulationDepth * MathF.Sin(MathF.Tau * modulationRate * (time + playedNote.At))) : 1;
+                var modulationFactor = modulationDepth > 0 ? MathF.Pow(2, modulationDepth * MathF.Sin(MathF.Tau * modulationRate * (time + playedNote.At))) : 1;
                 for (var side = 0; side < 2; side++)
                 {
                     if (hasHighPass) highPassFilters[side].Set(highPassFrequency.At(time), .707f);
-                    if (hasBandPass) bandPassFilters[side].Set(bandPassFrequency.At(time) * playedNote.PitchRatio * (hasLowPass ? 1 : modulation), q);
-                    if (hasLowPass) lowPassFilters[side].Set(lowPassFrequency.At(time) * noteFactor * modulation * open, layer.Has("bp") ? .707f : q);
+                    if (hasBandPass) bandPassFilters[side].Set(bandPassFrequency.At(time) * playedNote.PitchRatio * (hasLowPass ? 1 : modulationFactor), q);
+                    if (hasLowPass) lowPassFilters[side].Set(lowPassFrequency.At(time) * keyTrackingFactor * modulationFactor * open, layer.Has("bp") ? .707f : q);
                 }
             }
             for (var side = 0; side < 2; side++)
             {
                 ref var x = ref sound[n * 2 + side];
                 if (hasHighPass) x = highPassFilters[side].High(x);
-                if (hasBandPass) x = bandPassFilters[side].Band(x);
+                if (hasBandPass) x = bandPassFilters[side].BandPass(x);
                 if (hasLowPass) x = lowPassFilters[side].Low(x);
                 if (distortion > 0) x = MathF.Tanh(x * distortion) / MathF.Tanh(Math.Min(distortion, 3));
             }

@@ -93,7 +93,7 @@ public sealed class Hub
     internal void Report()
     {
         (_lastReportTime, MatchCount) = (_server.Now, Matches.Count);
-        var report = new MatchServerReport(_instanceId, _options.PublicName ?? _options.Address.ToString(), _server.Certificate, _server.IsClosedToNewRaces ? _options.MaxPlayers : _sessions.Count, _options.MaxPlayers, _options.HostPlayerId);
+        var report = new MatchServerReport(_instanceId, _options.PublicHostName ?? _options.Address.ToString(), _server.Certificate, _server.IsClosedToNewRaces ? _options.MaxPlayers : _sessions.Count, _options.MaxPlayers, _options.HostPlayerId);
         _server.RunInBackground(() => _options.Backend.Report(report), (roomCodeSuffix, failure) =>
         {
             if (roomCodeSuffix != null) _lobbies.RoomCodeSuffix = roomCodeSuffix;
@@ -109,7 +109,7 @@ public sealed class Hub
         switch (packet.Type)
         {
             case ClientPacketType.ServiceHealth when packet.Message.Length == 0 && CanRequestStatus(from.Address):
-                SendUnencrypted(from, MessageType.SERVICE_response_status, NetworkMessage.Of(new RSPHealthPacket()));
+                SendUnencrypted(from, MessageType.SERVICE_response_status, NetworkMessage.FromBody(new RSPHealthPacket()));
                 break;
             case ClientPacketType.Handshake: _loginHandler.Receive(packet.Message, from); break;
             case ClientPacketType.SessionMessage: _loginHandler.Ping(packet.Message, from); break;

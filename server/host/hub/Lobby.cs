@@ -4,13 +4,13 @@ using VLTShared;
 namespace MatchServer;
 
 /// <summary>A player in a room.</summary>
-internal sealed class LobbyMember(string player, LobbyPass lobbyPass, double now)
+internal sealed class LobbyMember(string player, LobbyPermissions permissions, double now)
 {
     public const double DisconnectedAfterSeconds = 15;
     private const double MaxReturnFromRaceSeconds = 90;
 
     public string Player => player;
-    public LobbyPass Pass = lobbyPass;
+    public LobbyPermissions Permissions = permissions;
 
     /// <summary>When the player's game last asked for the state of the room, in seconds by the server's clock.</summary>
     public double LastPingTime = now;

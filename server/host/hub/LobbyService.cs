@@ -62,7 +62,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
                 return true;
             case MessageType.GROUP_command_Ready: SetReady(session, packet.ReadBody<ORDReadyPlayerGroup>()); return true;
             case MessageType.GROUP_command_Chat: Chat(session, packet.ReadBody<ORDChatGroup>()); return true;
-            case MessageType.GROUP_command_RaceDetails: SetRace(session, packet.ReadBody<ORDRaceDetailsGroup>()); return true;
+            case MessageType.GROUP_command_RaceDetails: SetRaceDetails(session, packet.ReadBody<ORDRaceDetailsGroup>()); return true;
             case MessageType.GROUP_command_LobbyOptions: SetOptions(session, packet.ReadBody<ORDLobbyOptionsGroup>()); return true;
             case MessageType.GROUP_command_KickMember:
                 var kickOrder = packet.ReadBody<ORDKickGroupMember>();
@@ -87,7 +87,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         SendReply(session, MessageType.GROUP_response_Ready, new RSPReadyPlayerGroup());
     }
 
-    private void SetRace(PlayerSession session, ORDRaceDetailsGroup order)
+    private void SetRaceDetails(PlayerSession session, ORDRaceDetailsGroup order)
     {
         if (FindHostedLobby(session, order.groupID) is { } room && IsValidRace(order.raceDetails)) (room.Race, room.HasChanges) = (order.raceDetails, true);
         SendReply(session, MessageType.GROUP_response_RaceDetails, new RSPRaceDetailsGroup());
@@ -103,7 +103,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         session.Send(MessageType.GROUP_response_LobbyOptions, new NetworkMessage(NetworkMessage.empty));
     }
 
-    private static void SendReply(PlayerSession session, MessageType type, object body) => session.Send(type, NetworkMessage.Of(body));
+    private static void SendReply(PlayerSession session, MessageType type, object body) => session.Send(type, NetworkMessage.FromBody(body));
 
     private Lobby? FindOwnLobby(PlayerSession session, long id) => _lobbiesByPlayer.GetValueOrDefault(session.PlayerId) is { } lobby && lobby.Id == id ? lobby : null;
 
@@ -127,18 +127,18 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         else
         {
             var code = CreateRoomCode();
-            RequestLobbyPass(session, code, (lobbyPass, failure) =>
+            RequestLobbyPermissions(session, code, (permissions, failure) =>
             {
-                if (lobbyPass == null)
+                if (permissions == null)
                 {
                     var errorStatus = failure == null ? RSPCreateGroupStatus.Failed_Playfab : RSPCreateGroupStatus.Failed_ServerInternalError;
                     SendReply(session, MessageType.GROUP_response_CreateGroup, new RSPCreateGroup { response = errorStatus });
                     return;
                 }
-                var circuit = new Dice(lobbyPass.RandomSeed).Pick(options.Backend.LobbyCircuits);
+                var circuit = new Dice(permissions.RandomSeed).Pick(options.Backend.LobbyCircuits);
                 var lobby = new Lobby(++_lastRoomId, code, new PWFRaceDetails().Setup(false, circuit.CircuitEnum, circuit.Layout, 2, (int)RaceSessionLength.Short));
                 _lobbiesByCode[code] = lobby;
-                Add(lobby, player, lobbyPass);
+                Add(lobby, player, permissions);
                 SendCreatedLobby(lobby);
             });
         }
@@ -162,22 +162,22 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
     /// Asks the backend whether the player may race with friends. The backend also stores
     /// the room's code, so that his game finds the way back to the room after a crash.
     /// </summary>
-    private void RequestLobbyPass(PlayerSession session, string code, Action<LobbyPass?, Exception?> then)
+    private void RequestLobbyPermissions(PlayerSession session, string code, Action<LobbyPermissions?, Exception?> then)
     {
         var player = session.PlayerId;
         _playersEntering.Add(player);
-        server.RunInBackground(() => options.Backend.EnterLobby(player, code), (lobbyPass, failure) =>
+        server.RunInBackground(() => options.Backend.EnterLobby(player, code), (permissions, failure) =>
         {
             _playersEntering.Remove(player);
             if (failure != null) server.Log($"A player couldn't enter a room: {failure.Message}");
-            then(lobbyPass, failure);
+            then(permissions, failure);
         });
     }
 
-    private void Add(Lobby lobby, string player, LobbyPass lobbyPass)
+    private void Add(Lobby lobby, string player, LobbyPermissions permissions)
     {
         if (_lobbiesByPlayer.GetValueOrDefault(player) is { } previousLobby) Remove(previousLobby, player);
-        lobby.Members.Add(new(player, lobbyPass, server.Now));
+        lobby.Members.Add(new(player, permissions, server.Now));
         lobby.KickedPlayers.Remove(player);
         _lobbiesByPlayer[player] = lobby;
         (lobby.LastPresenceTime, lobby.HasChanges) = (server.Now, true);
@@ -202,18 +202,18 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
             SendJoinReply(reason);
             return;
         }
-        RequestLobbyPass(session, code, (lobbyPass, failure) =>
+        RequestLobbyPermissions(session, code, (permissions, failure) =>
         {
             // Checks again whether the player may join, because the room may have filled up in the meantime.
-            var errorStatus = lobbyPass != null ? GetJoinError(_lobbiesByCode.GetValueOrDefault(code), player)
+            var errorStatus = permissions != null ? GetJoinError(_lobbiesByCode.GetValueOrDefault(code), player)
                 : failure == null ? RSPJoinGroupStatus.Failed_PlayfabError : RSPJoinGroupStatus.Failed_ServerInternalError;
             if (errorStatus != null)
             {
-                ReportDeparture(player, code);
+                ReportPlayerLeftRoom(player, code);
                 SendJoinReply(errorStatus.Value);
                 return;
             }
-            Add(lobby!, player, lobbyPass!);
+            Add(lobby!, player, permissions!);
             SendJoinReply(RSPJoinGroupStatus.Success, lobby);
         });
 
@@ -243,7 +243,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         _ => IsRacingOrQueued(player) ? RSPJoinGroupStatus.Failed_ServerInternalError : null,
     };
 
-    private void ReportDeparture(string player, string code) => server.RunInBackground(() =>
+    private void ReportPlayerLeftRoom(string player, string code) => server.RunInBackground(() =>
     {
         options.Backend.LeaveLobby(player, code);
         return true;
@@ -255,7 +255,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
         lobby.Members.RemoveAll(member => member.Player == player);
         if (_lobbiesByPlayer.GetValueOrDefault(player) == lobby) _lobbiesByPlayer.Remove(player);
         lobby.HasChanges = true;
-        ReportDeparture(player, lobby.Code);
+        ReportPlayerLeftRoom(player, lobby.Code);
         if (lobby.Members.Count == 0) Close(lobby);
     }
 
@@ -351,14 +351,14 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
     /// <summary>
     /// Checks the host's membership with the backend again: if he has bought one since he entered the room, he may also race alone.
     /// </summary>
-    private void RecheckMembership(PlayerSession host, Lobby lobby) => RequestLobbyPass(host, lobby.Code, (lobbyPass, _) =>
+    private void RecheckMembership(PlayerSession host, Lobby lobby) => RequestLobbyPermissions(host, lobby.Code, (permissions, _) =>
     {
-        if (lobby.FindMember(host.PlayerId) is not { } member) ReportDeparture(host.PlayerId, lobby.Code);
-        else if (lobbyPass != null) member.Pass = lobbyPass;
+        if (lobby.FindMember(host.PlayerId) is not { } member) ReportPlayerLeftRoom(host.PlayerId, lobby.Code);
+        else if (permissions != null) member.Permissions = permissions;
         Start(host, lobby.Id, isMembershipChecked: true);
     });
 
-    private static bool CanStart(LobbyMember[] participants) => participants.Length >= MinRaceParticipants || participants is [{ Pass.CanRaceAlone: true }];
+    private static bool CanStart(LobbyMember[] participants) => participants.Length >= MinRaceParticipants || participants is [{ Permissions.CanRaceAlone: true }];
 
     public void Update(double now)
     {
@@ -425,7 +425,7 @@ internal sealed class LobbyService(Hub hub, MatchServer server, MatchServerOptio
     private void Open(Lobby lobby)
     {
         lobby.State = GroupState.InQueue;
-        var criteria = new MatchCriteria(GameModes.PlayWithFriends, lobby.RaceParticipants[0].Pass.Series, -1, -1) { Lobby = new(lobby.Race, lobby.Options) };
+        var criteria = new MatchCriteria(GameModes.PlayWithFriends, lobby.RaceParticipants[0].Permissions.Series, -1, -1) { Lobby = new(lobby.Race, lobby.Options) };
         var participants = lobby.RaceParticipants;
         string[] players = [.. participants.Select(member => member.Player)];
         server.RunInBackground(() => Match.Open(server, hub, options, criteria, players), (match, failure) =>

@@ -12,7 +12,7 @@ namespace MatchServer;
 /// </summary>
 internal sealed class LoginHandler(Hub hub, MatchServer server, MatchServerOptions options, DatagramSocket socket, ServerKey key)
 {
-    private const int MaxPendingRequests = 1000, MaxSuspectAddresses = 10_000, SuspectLimitThreshold = 50;
+    private const int MaxPendingRequests = 1000, MaxSuspectAddresses = 10_000, MinPendingRequestsToLimitSuspects = 50;
     private const double WaitingPlayerTimeoutSeconds = 30;
 
     /// <summary>
@@ -23,7 +23,7 @@ internal sealed class LoginHandler(Hub hub, MatchServer server, MatchServerOptio
 
     private sealed class WaitingPlayer(long ticket, CheckedLoginRequest checkedRequest, IPEndPoint address, double lastPingTime)
     {
-        public long Ticket => ticket;
+        public long QueueTicket => ticket;
         public CheckedLoginRequest Login => checkedRequest;
         public IPEndPoint Address => address;
         public double LastPingTime = lastPingTime;
@@ -43,7 +43,7 @@ internal sealed class LoginHandler(Hub hub, MatchServer server, MatchServerOptio
     public void Receive(byte[] request, IPEndPoint from)
     {
         if (request.Length < 16 || _sendersBeingChecked.Count >= MaxPendingRequests || _sendersBeingChecked.Contains(from)
-            || _sendersBeingChecked.Count > SuspectLimitThreshold && _suspectRequestLimits.TryGetValue(from.Address, out var requestLimit) && !requestLimit.TryTakeToken(server.Now)) return;
+            || _sendersBeingChecked.Count > MinPendingRequestsToLimitSuspects && _suspectRequestLimits.TryGetValue(from.Address, out var requestLimit) && !requestLimit.TryTakeToken(server.Now)) return;
         var fingerprint = UsedRequests.GetFingerprint(request);
         if (_usedRequests.Contains(fingerprint)) return;
         _sendersBeingChecked.Add(from);
@@ -86,7 +86,7 @@ internal sealed class LoginHandler(Hub hub, MatchServer server, MatchServerOptio
     }
 
     private void SendRefusal(IPEndPoint from, RSPAuthErrorStatus reason) =>
-        hub.ReplyToStranger(from, MessageType.AUTH_response_Error, NetworkMessage.Of(new RSPAuthRequestError { response = reason }));
+        hub.ReplyToStranger(from, MessageType.AUTH_response_Error, NetworkMessage.FromBody(new RSPAuthRequestError { response = reason }));
 
     private void CheckMatchAndAdmit(CheckedLoginRequest checkedRequest, IPEndPoint from)
     {
@@ -113,9 +113,9 @@ internal sealed class LoginHandler(Hub hub, MatchServer server, MatchServerOptio
         _waitingPlayers.RemoveAll(waitingPlayer => waitingPlayer.Login.Request.playfabID == request.playfabID);
         var place = new WaitingPlayer(CreateRandomId(), checkedRequest, from, server.Now);
         _waitingPlayers.Add(place);
-        hub.SendUnencrypted(from, MessageType.AUTH_response_LoginQueue, NetworkMessage.Of(new RSPAuthRequestQueue
+        hub.SendUnencrypted(from, MessageType.AUTH_response_LoginQueue, NetworkMessage.FromBody(new RSPAuthRequestQueue
         {
-            verificationCode = checkedRequest.Signature!, queuePosition = _waitingPlayers.Count, sessionTicket = place.Ticket,
+            verificationCode = checkedRequest.Signature!, queuePosition = _waitingPlayers.Count, sessionTicket = place.QueueTicket,
         }));
     }
 
@@ -128,7 +128,7 @@ internal sealed class LoginHandler(Hub hub, MatchServer server, MatchServerOptio
             hub.Add(session = new(CreateRandomId(), request.playfabID, request.authCode, from, socket));
         var status = hub.FindMatch(request.playfabID) is { IsOver: false } ? RSPAuthSuccessStatus.MatchInProgress
             : hub.IsInQueue(request.playfabID) ? RSPAuthSuccessStatus.AlreadyInQueue : RSPAuthSuccessStatus.Successfull;
-        hub.SendUnencrypted(from, MessageType.AUTH_response_Success, NetworkMessage.Of(new RSPAuthRequestSuccess
+        hub.SendUnencrypted(from, MessageType.AUTH_response_Success, NetworkMessage.FromBody(new RSPAuthRequestSuccess
         {
             verificationCode = checkedRequest.Signature!, response = status, playerSessionID = session.Id,
         }));
@@ -144,12 +144,12 @@ internal sealed class LoginHandler(Hub hub, MatchServer server, MatchServerOptio
     {
         if (bytes.Length < 8) return;
         var ticket = BitConverter.ToInt64(bytes);
-        var place = _waitingPlayers.FindIndex(waitingPlayer => waitingPlayer.Ticket == ticket && waitingPlayer.Address.Equals(from));
+        var place = _waitingPlayers.FindIndex(waitingPlayer => waitingPlayer.QueueTicket == ticket && waitingPlayer.Address.Equals(from));
         if (place < 0) return;
         _waitingPlayers[place].LastPingTime = server.Now;
         var waitingPlayer = _waitingPlayers[place];
         new PlayerSession(ticket, waitingPlayer.Login.Request.playfabID, waitingPlayer.Login.Request.authCode, from, socket)
-            .Send(MessageType.HUB_response_LoginQueue, NetworkMessage.Of(new RSPLoginQueue { queuePosition = place + 1 }));
+            .Send(MessageType.HUB_response_LoginQueue, NetworkMessage.FromBody(new RSPLoginQueue { queuePosition = place + 1 }));
     }
 
     public void Update(double now)

@@ -50,7 +50,7 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
             case MessageType.HUB_command_CancelQueue: Cancel(session); return true;
             case MessageType.PING_Queue:
                 // Sends the details of the player's match on each ping, until his game joins the match.
-                if (hub.FindMatch(session.PlayerId) is { IsOver: false } match) session.Send(MessageType.HUB_response_MatchDetails, NetworkMessage.Of(match.Details));
+                if (hub.FindMatch(session.PlayerId) is { IsOver: false } match) session.Send(MessageType.HUB_response_MatchDetails, NetworkMessage.FromBody(match.Details));
                 else if (!Contains(session.PlayerId) && !_joiningPlayers.Contains(session.PlayerId)) SendReply(session, RSPQueueCancelStatus.NotInQueue);
                 return true;
             default: return false;
@@ -58,10 +58,10 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
     }
 
     private static void SendReply(PlayerSession session, RSPQueueJoinStatus status) =>
-        session.Send(MessageType.HUB_response_JoinQueue, NetworkMessage.Of(new RSPQueueJoin { response = status }));
+        session.Send(MessageType.HUB_response_JoinQueue, NetworkMessage.FromBody(new RSPQueueJoin { response = status }));
 
     private static void SendReply(PlayerSession session, RSPQueueCancelStatus status) =>
-        session.Send(MessageType.HUB_response_CancelQueue, NetworkMessage.Of(new RSPQueueCancel { response = status }));
+        session.Send(MessageType.HUB_response_CancelQueue, NetworkMessage.FromBody(new RSPQueueCancel { response = status }));
 
     private void Join(PlayerSession session, ORDQueueJoin order)
     {
@@ -71,7 +71,7 @@ internal sealed class RaceQueue(Hub hub, MatchServer server, MatchServerOptions 
         else if (Contains(player)) SendReply(session, RSPQueueJoinStatus.AlreadyInQueue);
         else if (!Enum.IsDefined((GameModes)order.gameMode)) SendReply(session, RSPQueueJoinStatus.InvalidGameMode);
         else if (_joiningPlayers.Add(player))
-            server.RunInBackground(() => options.Backend.GetCriteria(player, (GameModes)order.gameMode), (criteria, failure) =>
+            server.RunInBackground(() => options.Backend.GetMatchCriteria(player, (GameModes)order.gameMode), (criteria, failure) =>
             {
                 // Does nothing if the player has cancelled joining the queue in the meantime.
                 if (!_joiningPlayers.Remove(player)) return;

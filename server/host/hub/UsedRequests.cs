@@ -10,7 +10,7 @@ namespace MatchServer;
 /// </summary>
 internal sealed class UsedRequests
 {
-    private const int Max = 100_000, FingerprintSize = 16;
+    private const int MaxFingerprintCount = 100_000, FingerprintSize = 16;
 
     private readonly string? _filePath;
     private readonly Action<string> _log;
@@ -34,7 +34,7 @@ internal sealed class UsedRequests
     public bool Add(UInt128 fingerprint)
     {
         if (Contains(fingerprint)) return false;
-        if (_latestFingerprints.Count >= Max) (_previousFingerprints, _latestFingerprints) = (_latestFingerprints, []);
+        if (_latestFingerprints.Count >= MaxFingerprintCount) (_previousFingerprints, _latestFingerprints) = (_latestFingerprints, []);
         _latestFingerprints.Add(fingerprint);
         return true;
     }
@@ -53,9 +53,9 @@ internal sealed class UsedRequests
                 using var file = new FileStream(_filePath, FileMode.OpenOrCreate);
                 // Writes after the last complete entry, because a crash may have left an incomplete one at the end.
                 var end = file.Length / FingerprintSize * FingerprintSize;
-                if (end >= 2 * Max * FingerprintSize)
+                if (end >= 2 * MaxFingerprintCount * FingerprintSize)
                 {
-                    var latestBytes = new byte[Max * FingerprintSize];
+                    var latestBytes = new byte[MaxFingerprintCount * FingerprintSize];
                     file.Position = end - latestBytes.Length;
                     file.ReadExactly(latestBytes);
                     file.Position = 0;

@@ -96,7 +96,7 @@ public sealed class AnalyticsCounter(short inID, AnalyticsPlayerType inType) : A
 
     private Tracker GetOrAddTracker(int? key, object?[] data)
     {
-        var tracker = key is not { } keyValue ? mTracker : mTrackers.TryGetValue(keyValue, out var existingTracker) ? existingTracker : mTrackers[keyValue] = new();
+        var tracker = key is not { } trackerKey ? mTracker : mTrackers.TryGetValue(trackerKey, out var existingTracker) ? existingTracker : mTrackers[trackerKey] = new();
         if (data.Length > 0) tracker.Data = data;
         return tracker;
     }

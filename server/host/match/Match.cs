@@ -135,7 +135,7 @@ public sealed class Match
         _simulation.Start((level, text) => LogAtLimitedRate(text));
         // Passes the circuit's data on directly, because a message would copy it.
         // So all races on the same circuit share one set of prepared paths.
-        _simulation.SetupDesignData(plan.CreateConfig(options.LapCount));
+        _simulation.SetupDesignData(plan.CreateSimulationConfig(options.LapCount));
     }
 
     public RSPMatchDetails Details { get; }
@@ -166,7 +166,7 @@ public sealed class Match
     }
 
     private void SendCommand(MessageType type, object? body = null) =>
-        _simulation.input.ReceiveMessage(new NetworkPacket().Setup(MultiplayerServer.serverTeamID, type, body == null ? new(NetworkMessage.empty) : NetworkMessage.Of(body)));
+        _simulation.input.ReceiveMessage(new NetworkPacket().Setup(MultiplayerServer.serverTeamID, type, body == null ? new(NetworkMessage.empty) : NetworkMessage.FromBody(body)));
 
     private Seat? FindSeat(string player) => Array.Find(_seats, seat => seat.Player == player && !seat.HasLeft);
 
@@ -329,7 +329,7 @@ public sealed class Match
         if (seat.IsAway == isAway) return;
         seat.IsAway = isAway;
         _simulation.input.ReceiveMessage(new NetworkPacket().Setup(seat.Team, isAway ? MessageType.WRAPPER_event_OnPlayerDisconnect : MessageType.WRAPPER_event_OnPlayerReconnect,
-            NetworkMessage.Of(seat.Player)));
+            NetworkMessage.FromBody(seat.Player)));
     }
 
     // ---- Messages from players ----
@@ -375,7 +375,7 @@ public sealed class Match
                     (seat.Tyres, seat.HasChosenTyres) = ([GetValidTyreOption(tyreChoice.car1TyreOption), GetValidTyreOption(tyreChoice.car2TyreOption)], true);
                     if (_stage == Stage.Grid) _simulation.ChangeStartingTyres(seat.Team, seat.Tyres);
                 }
-                from.Send(MessageType.MATCH_response_Setup, NetworkMessage.Of(new MSG_ACK_Setup()));
+                from.Send(MessageType.MATCH_response_Setup, NetworkMessage.FromBody(new MSG_ACK_Setup()));
                 BringTimetableForward(_server.Now);
                 break;
             case MessageType.CHAT_command_SetChatEntry:
@@ -411,7 +411,7 @@ public sealed class Match
     {
         var own = Array.Find(_plan.Teams, team => team.playerTeamIndex == seat.Team)!;
         (own.car1TyreOption, own.car2TyreOption) = (seat.Tyres[0], seat.Tyres[1]);
-        to.Send(MessageType.MATCH_response_ResourceData, NetworkMessage.Of(_timetable!));
+        to.Send(MessageType.MATCH_response_ResourceData, NetworkMessage.FromBody(_timetable!));
         (own.car1TyreOption, own.car2TyreOption) = (0, 0);
     }
 
@@ -435,7 +435,7 @@ public sealed class Match
     /// <summary>Sends a player the smileys that his game doesn't have yet.</summary>
     private void SendSmileys(PlayerSession to, long sinceTimeMs)
     {
-        to.Send(MessageType.CHAT_response_SyncChatData, NetworkMessage.Of(new RSP_Chat_SyncChatData
+        to.Send(MessageType.CHAT_response_SyncChatData, NetworkMessage.FromBody(new RSP_Chat_SyncChatData
         {
             serverTime = (long)(_server.Now * 1000),
             chatData = [.. Enumerable.Range(0, _latestSmileyByTeam.Length).Where(team => _latestSmileyByTeam[team].Time * 1000 > sinceTimeMs && _latestSmileyByTeam[team].Time > 0)

@@ -45,12 +45,12 @@ public static class MatchOrders
         var tyres = (SessionStrategy.TyreOption)order.tyreOption;
         if (!RaceManager.instance.sessionManager.raceRules.IsRuleActive(RaceRules.RuleType.Pitting)
             || tyres == SessionStrategy.TyreOption.AutoPick || !Enum.IsDefined(tyres) || !float.IsFinite(order.targetFuel)) return null;
-        if (car.strategy is { HasPittedWhilePlayerWasAway: true } or { CanStillMakePitStop: false }) return new() { orderID = order.orderID, vehicleID = order.vehicleID };
+        if (car.strategy is { ArePitOrdersOutdated: true } or { CanStillMakePitStop: false }) return new() { orderID = order.orderID, vehicleID = order.vehicleID };
         var reply = car.strategy.OrderPitStop(order.changeTyre, tyres, order.fixCarCondition, order.changeFuel, order.targetFuel);
         return new()
         {
-            orderID = order.orderID, vehicleID = order.vehicleID, totalPitTime = reply.TotalTime, tyrePitTime = reply.TyreTime, fuelPitTime = reply.FuelTime,
-            repairTimeImpact = reply.RepairTime, tyreCompound = order.changeTyre ? (short)reply.Compound : MSG_ORDER_PitData_Acknowledgement.UnchangedTyres,
+            orderID = order.orderID, vehicleID = order.vehicleID, totalPitTime = reply.TotalSeconds, tyrePitTime = reply.TyreChangeSeconds, fuelPitTime = reply.RefuelSeconds,
+            repairTimeImpact = reply.RepairSeconds, tyreCompound = order.changeTyre ? (short)reply.Compound : MSG_ORDER_PitData_Acknowledgement.UnchangedTyres,
             targetFuelLevel = reply.TargetFuel01,
         };
     }

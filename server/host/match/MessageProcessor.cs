@@ -154,8 +154,8 @@ public sealed class MessageProcessor
         var (reply, message) = type switch
         {
             MessageType.MATCH_command_SyncRaceData => (MessageType.MATCH_response_SyncRaceData, new NetworkMessage(mSimulation.tyreHistory)),
-            MessageType.MATCH_command_GameModeSetupData => (MessageType.MATCH_response_GameModeSetupData, NetworkMessage.Of(session.GetGameModeSetupData(player))),
-            _ => (MessageType.MATCH_response_GameModeRegularData, NetworkMessage.Of(session.GetGameModeRegularData(player))),
+            MessageType.MATCH_command_GameModeSetupData => (MessageType.MATCH_response_GameModeSetupData, NetworkMessage.FromBody(session.GetGameModeSetupData(player))),
+            _ => (MessageType.MATCH_response_GameModeRegularData, NetworkMessage.FromBody(session.GetGameModeRegularData(player))),
         };
         Output.SendMessage(packet.GetPlayerID(), reply, message);
     }
@@ -183,7 +183,7 @@ public sealed class MessageProcessor
         }
         else if (order.ID != newestOrderNumber) return;
         Output.SendMessage(packet.GetPlayerID(), done is MSG_ORDER_PitData_Acknowledgement ? MessageType.MATCH_order_PitVehicle_Acknowledgement
-            : MessageType.MATCH_order_Acknowledgement, NetworkMessage.Of(done));
+            : MessageType.MATCH_order_Acknowledgement, NetworkMessage.FromBody(done));
     }
 
     /// <summary>Call when a team's game loads the race again, because it then numbers its orders from 1 again.</summary>
@@ -200,7 +200,7 @@ public sealed class MessageProcessor
         var order = packet.ReadBody<MSG_ORDER_QuitGame>();
         if (mSimulation.players.QuitPlayer(player))
             Output.SendMessage(MultiplayerServer.serverTeamID, MessageType.WRAPPER_event_OnPlayerQuit,
-                NetworkMessage.Of(new MSG_Wrapper_OnPlayerQuitGame { orderID = order.orderID, playerID = player.playerID }));
+                NetworkMessage.FromBody(new MSG_Wrapper_OnPlayerQuitGame { orderID = order.orderID, playerID = player.playerID }));
     }
 
     private void HandleConnectionChange(bool isConnectionLost, NetworkPacket packet)
@@ -209,6 +209,6 @@ public sealed class MessageProcessor
         var id = packet.Read<NetworkMessage>().ReadMessageAsString();
         if (isConnectionLost ? mSimulation.players.DisconnectPlayer(id, player) : mSimulation.players.ReconnectPlayer(id, player))
             Output.SendMessage(MultiplayerServer.serverTeamID, isConnectionLost ? MessageType.WRAPPER_acknowledgement_OnPlayerDisconnect
-                : MessageType.WRAPPER_acknowledgement_OnPlayerReconnect, NetworkMessage.Of(id));
+                : MessageType.WRAPPER_acknowledgement_OnPlayerReconnect, NetworkMessage.FromBody(id));
     }
 }

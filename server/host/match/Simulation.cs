@@ -52,7 +52,7 @@ public sealed partial class Simulation : TutorialSimulation
     {
         SetupSimulationConfig(config, teams => qualifyingManager.GenerateQualifyingResults(teams.qualifyingResults));
         foreach (var car in raceManager.vehicleManager.vehicles) car.SetAnalytics(new VehicleAnalytics());
-        return NetworkMessage.Of(new MSG_Wrapper_OnSetupTeams
+        return NetworkMessage.FromBody(new MSG_Wrapper_OnSetupTeams
         {
             frequentUpdateData = GetRaceState(NetworkState.NetworkStateType.FrequentData), regularUpdateData = GetRaceState(NetworkState.NetworkStateType.RegularData),
         });
@@ -97,7 +97,7 @@ public sealed partial class Simulation : TutorialSimulation
     {
         if (state >= SimulationState.EndRace) return;
         base.OnEndRace();
-        tyreHistory = BitSerializer.Serialize(MSG_Update_RaceHistory.Of(raceManager));
+        tyreHistory = BitSerializer.Serialize(MSG_Update_RaceHistory.FromRace(raceManager));
         messageProcessor.EndSessionMessageRepeater.Start();
     }
 
@@ -117,5 +117,5 @@ public sealed partial class Simulation : TutorialSimulation
     }
 
     internal void SendEndRaceResultsMessage() => output.SendMessage(MultiplayerServer.serverTeamID, MessageType.WRAPPER_event_OnSessionEnd,
-        NetworkMessage.Of(new MSG_Wrapper_OnSessionEnd { raceResultsJson = Json.Write(BuildRaceResults()) }));
+        NetworkMessage.FromBody(new MSG_Wrapper_OnSessionEnd { raceResultsJson = Json.Write(BuildRaceResults()) }));
 }

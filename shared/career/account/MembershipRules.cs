@@ -15,5 +15,5 @@ public static class MembershipRules
     /// </summary>
     public static DateTime End(DateTime? expiration) => expiration ?? DateTime.MaxValue.AddYears(-1);
 
-    public static int DaysLeft(DateTime? expiration, DateTime now) => (End(expiration) - now).Days;
+    public static int GetDaysLeft(DateTime? expiration, DateTime now) => (End(expiration) - now).Days;
 }

@@ -10,7 +10,7 @@ public sealed record SeasonPrizes(LeaderboardRewardEntry? League, LeaderboardRew
 
     private IEnumerable<LeaderboardRewardEntry> MoneyBrackets => new[] { League, Global, Friends }.OfType<LeaderboardRewardEntry>();
 
-    public static SeasonPrizes Of(IReadOnlyDictionary<string, List<LeaderboardRewardEntry>> tables, EndSeasonResults results)
+    public static SeasonPrizes FromResults(IReadOnlyDictionary<string, List<LeaderboardRewardEntry>> tables, EndSeasonResults results)
     {
         // Convert the global position to a place that starts at 0. The position among friends already starts at 0.
         var (globalPlace, friendsPlace) = (results.PlayerGlobalPosition - 1, results.PlayerFriendsPosition);

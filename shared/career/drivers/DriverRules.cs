@@ -48,7 +48,7 @@ public static class DriverRules
     public static ContractBalanceData GetContractTerms(CareerContent content, string driver, DriverCardState card)
     {
         var rows = content.BalancingValues.ContractBalanceData;
-        return rows[Math.Clamp(GetOverall(content, driver, card) - TitleBalanceDataAsset.MIN_BALANCE_LOOKUP_OVR, 0, rows.Length - 1)];
+        return rows[Math.Clamp(GetOverallRating(content, driver, card) - TitleBalanceDataAsset.MIN_BALANCE_LOOKUP_OVR, 0, rows.Length - 1)];
     }
 
     public static int GetSigningCost(CareerContent content, string driver, DriverCardState card, int cost, DateTime now) =>
@@ -78,7 +78,7 @@ public static class DriverRules
     }
 
     /// <summary>The driver's overall rating: the mean of his six skills, with upgrades but without traits.</summary>
-    public static int GetOverall(CareerContent content, string driver, DriverCardState card) =>
+    public static int GetOverallRating(CareerContent content, string driver, DriverCardState card) =>
         (int)MathF.Floor(content.Driver(driver)!.Stats.Zip(card.Stats, (stat, delta) => stat + delta).Sum() / 6f);
 
     /// <summary>The chance, in per cent, that the driver's trait improves when he reaches a level.</summary>
@@ -94,7 +94,7 @@ public static class DriverRules
     /// he will have after taking all levels for which he already has the experience.
     /// </summary>
     public static int GetExperienceBoost(CareerContent content, string driver, DriverCardState card) =>
-        content.BalancingValues.GetDriverLevelRow(GetOverall(content, driver, card) + GetReachableLevelCount(content, driver, card))!.XPBoost;
+        content.BalancingValues.GetDriverLevelRow(GetOverallRating(content, driver, card) + GetReachableLevelCount(content, driver, card))!.XPBoost;
 
     /// <summary>
     /// The highest level that the driver can reach. Each level brings points to improve
@@ -110,7 +110,7 @@ public static class DriverRules
     /// <summary>How many more levels the driver could reach with his current experience plus <paramref name="extraExperience"/>.</summary>
     public static int GetReachableLevelCount(CareerContent content, string driver, DriverCardState card, int extraExperience = 0)
     {
-        var (overall, highestLevel, reachableLevelCount, remainingExperience) = (GetOverall(content, driver, card), GetHighestLevel(content, content.Driver(driver)!), 0, card.XP + extraExperience);
+        var (overall, highestLevel, reachableLevelCount, remainingExperience) = (GetOverallRating(content, driver, card), GetHighestLevel(content, content.Driver(driver)!), 0, card.XP + extraExperience);
         while (card.Level + reachableLevelCount < highestLevel && content.BalancingValues.GetDriverLevelRow(overall + reachableLevelCount) is { } row && remainingExperience >= row.XP[card.Level + reachableLevelCount])
             remainingExperience -= row.XP[card.Level + reachableLevelCount++];
         return reachableLevelCount;

@@ -6,10 +6,10 @@ public static class RushRules
     /// <summary>Halves the remaining time. If no more than 30 seconds are left, the wait ends at once.</summary>
     public static long GetShortenedEndTime(long end, long now) => end - now <= 30_000 ? now : now + (end - now) / 2;
 
-    public static int GetHeadquartersPrice(CareerContent content, long end, long now) =>
+    public static int GetHeadquartersRushPrice(CareerContent content, long end, long now) =>
         Price(end - now, content.Headquarters.minCostToRushHQ, content.Headquarters.costToRushHQPerHourLeft);
 
-    public static int GetProjectPrice(CareerContent content, long end, long now) =>
+    public static int GetProjectRushPrice(CareerContent content, long end, long now) =>
         Price(end - now, content.Headquarters.minCostToRushProject, content.Headquarters.costToRushProjectPerHourLeft);
 
     private static int Price(long remainingMilliseconds, int minPrice, int pricePerHour) =>

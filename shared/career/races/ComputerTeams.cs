@@ -13,7 +13,7 @@ public sealed class ComputerTeams(CareerContent content)
 
     public static string Id(int championship, int rivalIndex) => $"rival-{championship}-{rivalIndex}";
 
-    public static bool TryParse(string id, out int championship, out int rivalIndex)
+    public static bool TryParseTeamID(string id, out int championship, out int rivalIndex)
     {
         championship = rivalIndex = 0;
         if (!id.StartsWith("rival-", StringComparison.Ordinal)) return false;
@@ -31,11 +31,11 @@ public sealed class ComputerTeams(CareerContent content)
     public static string CreateTournamentTeamID(int championship, int rivalIndex, int team) => $"{Id(championship, rivalIndex)}{TournamentTeamSeparator}{team}";
 
     /// <returns>The team's number on the tournament's leaderboard; -1 if the ID isn't that of a tournament team.</returns>
-    public static int GetTournamentTeamNumber(string id) => TryParse(id, out _, out _) && id.IndexOf(TournamentTeamSeparator) is > 0 and var separatorIndex
+    public static int GetTournamentTeamNumber(string id) => TryParseTeamID(id, out _, out _) && id.IndexOf(TournamentTeamSeparator) is > 0 and var separatorIndex
         && int.TryParse(id.AsSpan(separatorIndex + 1), out var team) && team >= 0 ? team : -1;
 
     /// <returns>The team's name; null if the ID isn't that of a computer team.</returns>
-    public static string? GetTeamName(string id) => !TryParse(id, out _, out var rivalIndex) ? null
+    public static string? GetTeamName(string id) => !TryParseTeamID(id, out _, out var rivalIndex) ? null
         : GetTournamentTeamNumber(id) is >= 0 and var team ? TeamNameGenerator.Name(TournamentTeamNameGroup, team) : Rivals.All[rivalIndex].Name;
 
     public static IEnumerable<string> Ids(int championship) =>
@@ -45,14 +45,14 @@ public sealed class ComputerTeams(CareerContent content)
     /// A team's rank by strength in a championship, from 0 for
     /// the weakest. The order is different in every championship.
     /// </summary>
-    public static int StrengthRank(int championship, int rivalIndex)
+    public static int GetStrengthRank(int championship, int rivalIndex)
     {
         var order = Enumerable.Range(1, Count).ToArray();
         new Dice("strength", championship).Shuffle(order);
         return Array.IndexOf(order, rivalIndex);
     }
 
-    public static int SkillLevel(int championship, int rivalIndex) => 10 * Step(championship) + StrengthRank(championship, rivalIndex);
+    public static int SkillLevel(int championship, int rivalIndex) => 10 * Step(championship) + GetStrengthRank(championship, rivalIndex);
     public static int GetMinimumSkillLevel(int championship) => 10 * Step(championship);
 
     private static int Step(int championship) => Math.Clamp(championship, 0, 21);
@@ -63,7 +63,7 @@ public sealed class ComputerTeams(CareerContent content)
     public RaceTeam Build(ChampionshipData championship, int series, int rivalIndex, int week, double strengthReduction = 0, params string[] hiredDriverIDs)
     {
         var random = new Dice("rival", championship.ID, rivalIndex, week);
-        var strength = -1 + 2.0 * StrengthRank(championship.ID, rivalIndex) / (Count - 1);
+        var strength = -1 + 2.0 * GetStrengthRank(championship.ID, rivalIndex) / (Count - 1);
         var character = Rivals.All[rivalIndex].Character;
         var halfPerformanceSpread = (championship.PerformanceMax - championship.PerformanceMin) / 4.0;
         var averagePerformance = (championship.PerformanceMax + championship.PerformanceMin) / 2.0 - strengthReduction * halfPerformanceSpread;
@@ -71,7 +71,7 @@ public sealed class ComputerTeams(CareerContent content)
         var step = Step(championship.ID);
         var isEndGame = content.Series(series)?.EndGame == true;
 
-        var drivers = PickDrivers(championship, series, StrengthRank(championship.ID, rivalIndex), hiredDriverIDs);
+        var drivers = PickDrivers(championship, series, GetStrengthRank(championship.ID, rivalIndex), hiredDriverIDs);
         var strategies = Open(content.Cards.Strategies, series, championship);
         var engines = content.Cards.Engines.Where(e => e is { Removed: false, IsCustom: false } && e.UnlockSeries <= series).ToList();
         engines = [.. engines.Where(e => e.UnlockSeries == engines.Max(best => best.UnlockSeries))];

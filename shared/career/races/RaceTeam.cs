@@ -52,7 +52,7 @@ public sealed class RaceTeam(CareerContent content, RaceCar car1, RaceCar car2, 
         };
     }
 
-    public int GetDriverOverall(int car)
+    public int GetDriverOverallRating(int car)
     {
         var sum = 0;
         for (var stat = DriverStats.Overtaking; stat < DriverStats.Count; stat++) sum += GetDriverStat(car, stat);
@@ -112,7 +112,7 @@ public sealed class RaceTeam(CareerContent content, RaceCar car1, RaceCar car2, 
 
     private TeamRaceStats.DriverRaceStats GetDriverRaceStats(int car) => new()
     {
-        OR = GetDriverOverall(car), OV = GetDriverStat(car, DriverStats.Overtaking),
+        OR = GetDriverOverallRating(car), OV = GetDriverStat(car, DriverStats.Overtaking),
         DF = GetDriverStat(car, DriverStats.Defending),
         SM = GetDriverStat(car, DriverStats.Smoothness), SP = GetDriverStat(car, DriverStats.Race),
         QL = GetDriverStat(car, DriverStats.Qualifying), RS = GetDriverStat(car, DriverStats.Starts),

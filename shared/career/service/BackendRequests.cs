@@ -116,13 +116,13 @@ public sealed class ErrorDetails { public string? errorDetails, stackTrace; }
 /// Reads values of the remote configuration by their stored keys; all
 /// values if <paramref name="Keys"/> is null. Unknown keys are left out.
 /// </summary>
-public sealed record GetTitleDataRequest(IReadOnlyList<string>? Keys = null) : BackendRequest<DataReply>;
+public sealed record GetTitleDataRequest(IReadOnlyList<string>? Keys = null) : BackendRequest<DataByKeyReply>;
 
 /// <summary>Reads read-only player data by key: the caller's own, or the public keys of the player with <paramref name="PlayerId"/>.</summary>
 public sealed record GetReadOnlyDataRequest(IReadOnlyList<string>? Keys = null, string? PlayerId = null)
-    : BackendRequest<DataReply>;
+    : BackendRequest<DataByKeyReply>;
 
-public sealed class DataReply { public Dictionary<string, string> Data = []; public int DataVersion; }
+public sealed class DataByKeyReply { public Dictionary<string, string> Data = []; public int DataVersion; }
 
 public sealed record GetStatisticsRequest(IReadOnlyList<string>? Names = null) : BackendRequest<StatisticsReply>;
 public sealed class StatisticsReply { public List<Statistic> Statistics = []; }
@@ -131,9 +131,9 @@ public sealed class Statistic { public string StatisticName = ""; public int Val
 public sealed record GetInventoryRequest : BackendRequest<InventoryReply>;
 public sealed class InventoryReply { public List<ItemInstance> Inventory = []; public Dictionary<string, int> VirtualCurrency = []; }
 
-public sealed record GetPlayerSegmentsRequest : BackendRequest<NamesReply>;
-public sealed record GetPlayerTagsRequest : BackendRequest<NamesReply>;
-public sealed class NamesReply { public List<string> Names = []; }
+public sealed record GetPlayerSegmentsRequest : BackendRequest<TagOrSegmentNamesReply>;
+public sealed record GetPlayerTagsRequest : BackendRequest<TagOrSegmentNamesReply>;
+public sealed class TagOrSegmentNamesReply { public List<string> Names = []; }
 
 public sealed record GetPlayerProfileRequest(string? PlayerId = null) : BackendRequest<PlayerProfile>;
 

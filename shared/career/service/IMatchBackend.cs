@@ -14,7 +14,7 @@ public sealed record LobbyRace(PWFRaceDetails Details, PWFLobbyOptions Options);
 
 /// <summary>A player's permissions in a room for races with friends.</summary>
 /// <param name="CanRaceAlone">Whether the player may start a race without any friends, against computer teams only.</param>
-public sealed record LobbyPass(int Series, bool CanRaceAlone, ulong RandomSeed);
+public sealed record LobbyPermissions(int Series, bool CanRaceAlone, ulong RandomSeed);
 
 /// <summary>
 /// Thrown when a match can't be opened because none of its players may race any
@@ -55,11 +55,11 @@ public sealed class MatchPlan
 
     /// <summary>The simulation's configuration for this match, without the teams.</summary>
     /// <param name="laps">The number of laps; null to derive it from the race length.</param>
-    public MSG_Wrapper_SetupDesignDataConfig CreateConfig(int? laps = null)
+    public MSG_Wrapper_SetupDesignDataConfig CreateSimulationConfig(int? laps = null)
     {
-        var config = SimContent.CreateConfig(new((VLTShared.Circuit.ECircuit)Circuit, Layout, (RaceSessionLength)Length) { WeatherCurve = WeatherCurve, Laps = laps });
+        var config = SimContent.CreateSimulationConfig(new((VLTShared.Circuit.ECircuit)Circuit, Layout, (RaceSessionLength)Length) { WeatherCurve = WeatherCurve, Laps = laps });
         (config.rulesetJSON, config.matchOptions) = (Json.Write(Rules), LobbyOptions);
-        if (DesignDataFile.Length > 0) config.simulationDesignData.eventDesignData = SimContent.GetFile($"{DesignDataFile}.xml");
+        if (DesignDataFile.Length > 0) config.simulationDesignData.eventDesignData = SimContent.GetBalancingFile($"{DesignDataFile}.xml");
         return config;
     }
 }
@@ -81,7 +81,7 @@ public interface IMatchBackend
     bool IsTicketOfPlayer(string id, string ticket);
 
     /// <returns>Null if the player has paid for no such race.</returns>
-    MatchCriteria? GetCriteria(string player, GameModes mode);
+    MatchCriteria? GetMatchCriteria(string player, GameModes mode);
 
     /// <summary>Whether another player is online who might still join the race of these players.</summary>
     bool IsAnyOtherPlayerOnline(IReadOnlyCollection<string> players);
@@ -124,7 +124,7 @@ public interface IMatchBackend
 
     /// <summary>Call when a player enters a room, so that his game can return to it.</summary>
     /// <returns>Null for a player who may not race with friends yet, or is in a race elsewhere.</returns>
-    LobbyPass? EnterLobby(string player, string code);
+    LobbyPermissions? EnterLobby(string player, string code);
 
     /// <summary>Call when a player leaves a room. Does nothing if he is in another one by now.</summary>
     void LeaveLobby(string player, string code);

@@ -28,7 +28,7 @@ public class FunctionCall : DispatchProxy
     public RequestBase Request { get; private set; } = null!;
 
     /// <param name="call">Calls one server function, as in <c>server => server.Driver_RenewContract(new() { DriverID = id })</c>.</param>
-    public static FunctionCall Of(Action<IServerFunctions> call)
+    public static FunctionCall Record(Action<IServerFunctions> call)
     {
         var recorder = Create<IServerFunctions, FunctionCall>();
         call(recorder);

@@ -26,7 +26,7 @@ public class AIPitPlan
         internal readonly TreadTimeCosts treadCosts => new(slickTimeCost, lightTimeCost, heavyTimeCost);
     }
 
-    public const int kNever = int.MaxValue;
+    public const int kLapNeverReached = int.MaxValue;
     private const int mLapsToLookAhead = 3;
 
     internal RacingVehicle mVehicle = null!;
@@ -56,7 +56,7 @@ public class AIPitPlan
 
         if (rules.IsRuleActive(RaceRules.RuleType.Pitting))
         {
-            var habits = TeamWeatherHabits.Of(car);
+            var habits = TeamWeatherHabits.GetForCar(car);
             CalculateLapTyreData(habits);
             CalculateStints();
             // From now on, use the true weather. Only the first plan is based on the weather that the team expects.
@@ -65,7 +65,7 @@ public class AIPitPlan
         }
         else
         {
-            mStints.Add(new Stint { tyre = CreateNewTyre(TyreOption.First), lapToPitOn = kNever });
+            mStints.Add(new Stint { tyre = CreateNewTyreSet(TyreOption.First), lapToPitOn = kLapNeverReached });
         }
 
         if (lapCount < mStints[^1].lapToPitOn) mCanReactToSafetyCar = true;
@@ -148,7 +148,7 @@ public class AIPitPlan
             var best = GetBestTreadForLaps(mCurrentLap, mLapsToLookAhead);
             if (GetStint(mCurrentStintID + 1) is not { } next || next.tyre.GetTread() == best) return;
             if (best == tread && GetLapsUntilTyreCliff(0, stint.tyre) > 1)
-                stint.lapToPitOn = AddLaps(mCurrentLap, GetStintLength(mCurrentLap, stint.tyre));
+                stint.lapToPitOn = AddLaps(mCurrentLap, GetStintLapCount(mCurrentLap, stint.tyre));
         }
         mStints.RemoveRange(mCurrentStintID + 1, mStints.Count - mCurrentStintID - 1);
         PlanStintsFrom(stint.lapToPitOn);
@@ -229,7 +229,7 @@ public class AIPitPlan
                 && GetBestTreadForNowIncludingPitstop(lap + i, mLapsToLookAhead, tyre) != tread)
                 return i;
         }
-        return kNever;
+        return kLapNeverReached;
     }
 
     public int GetLapsUntilTyreCliff(int lap, TyreSet tyre) =>
@@ -239,9 +239,9 @@ public class AIPitPlan
     public TyreOption GetTyreToFinishRace(int lapCount, int lap)
     {
         var distance = mTrackLength * (lapCount - lap - 0.5f);
-        if (distance < mTrackLength * GetLapsUntilNewTyreCliff(TyreOption.First)) return TyreOption.First;
+        if (distance < mTrackLength * GetLapsUntilCliffOfNewTyres(TyreOption.First)) return TyreOption.First;
         if (rules.IsRuleActive(RaceRules.RuleType.Tyres_ThreeCompounds)
-            && distance >= mTrackLength * GetLapsUntilNewTyreCliff(TyreOption.Second))
+            && distance >= mTrackLength * GetLapsUntilCliffOfNewTyres(TyreOption.Second))
             return TyreOption.Third;
         return TyreOption.Second;
     }
@@ -255,7 +255,7 @@ public class AIPitPlan
         }
 
         var hasThreeCompounds = rules.IsRuleActive(RaceRules.RuleType.Tyres_ThreeCompounds);
-        if (ShouldWaitForRain()) return hasThreeCompounds && TeamWeatherHabits.Of(mVehicle).ExpectedWaterFactor < 1f ? TyreOption.Third : TyreOption.Second;
+        if (ShouldWaitForRain()) return hasThreeCompounds && TeamWeatherHabits.GetForCar(mVehicle).ExpectedWaterFactor < 1f ? TyreOption.Third : TyreOption.Second;
         if (rules.IsRuleActive(RaceRules.RuleType.Qualifying_Random))
         {
             var randomChoice = SimRandomUtility.GetRandom01();
@@ -278,16 +278,16 @@ public class AIPitPlan
     /// </summary>
     private bool ShouldWaitForRain()
     {
-        if (mVehicle.standingsPosition <= 3 || TeamWeatherHabits.Of(mVehicle).Patience <= 0) return false;
-        var change = GetLapsUntilTreadChange(0, CreateNewTyre(TyreOption.First));
-        return change != kNever && change > GetLapsUntilNewTyreCliff(TyreOption.First);
+        if (mVehicle.standingsPosition <= 3 || TeamWeatherHabits.GetForCar(mVehicle).Patience <= 0) return false;
+        var change = GetLapsUntilTreadChange(0, CreateNewTyreSet(TyreOption.First));
+        return change != kLapNeverReached && change > GetLapsUntilCliffOfNewTyres(TyreOption.First);
     }
 
     public void CalculateStints()
     {
         var laps = lapCount;
-        var tyre = CreateNewTyre(GetTyresForRaceStart());
-        var lap = GetStintLength(0, tyre);
+        var tyre = CreateNewTyreSet(GetTyresForRaceStart());
+        var lap = GetStintLapCount(0, tyre);
         mStints.Add(new Stint { tyre = tyre, lapToPitOn = lap });
         AddStintsFrom(lap);
         SplitWetRaceEvenly(laps);
@@ -297,16 +297,16 @@ public class AIPitPlan
     private void AddStintsFrom(int lap)
     {
         var laps = lapCount;
-        var maxLapsOnFirstTyres = GetLapsUntilNewTyreCliff(TyreOption.First);
+        var maxLapsOnFirstOption = GetLapsUntilCliffOfNewTyres(TyreOption.First);
         while (laps >= lap)
         {
-            var tyre = CreateNewTyre(PickNextTyres(laps, lap, maxLapsOnFirstTyres));
-            lap = AddLaps(lap, GetStintLength(lap, tyre));
+            var tyre = CreateNewTyreSet(PickNextTyres(laps, lap, maxLapsOnFirstOption));
+            lap = AddLaps(lap, GetStintLapCount(lap, tyre));
             mStints.Add(new Stint { tyre = tyre, lapToPitOn = lap });
         }
     }
 
-    private TyreOption PickNextTyres(int laps, int lap, int maxLapsOnFirstTyres)
+    private TyreOption PickNextTyres(int laps, int lap, int maxLapsOnFirstOption)
     {
         switch (GetBestTreadForLaps(lap, mLapsToLookAhead))
         {
@@ -315,7 +315,7 @@ public class AIPitPlan
         }
 
         var option = GetTyreToFinishRace(laps, lap);
-        if (maxLapsOnFirstTyres < laps - lap && mStints.Count == 1 && SimRandomUtility.GetRandom01() < 0.4f)
+        if (maxLapsOnFirstOption < laps - lap && mStints.Count == 1 && SimRandomUtility.GetRandom01() < 0.4f)
             option = SimRandomUtility.GetCoinFlip() ? TyreOption.First : TyreOption.Second;
         return option;
     }
@@ -326,9 +326,9 @@ public class AIPitPlan
             return;
         if (SimRandomUtility.GetRandom01() >= 0.7f) return;
 
-        var middleLap = laps / 2 + 1 + TeamWeatherHabits.Of(mVehicle).Patience;
+        var middleLap = laps / 2 + 1 + TeamWeatherHabits.GetForCar(mVehicle).Patience;
         if (middleLap >= mStints[0].lapToPitOn || GetLapsUntilTreadChange(middleLap, mStints[1].tyre) <= 3) return;
-        if (mStints[1].lapToPitOn != kNever) mStints[1].lapToPitOn += middleLap - mStints[0].lapToPitOn;
+        if (mStints[1].lapToPitOn != kLapNeverReached) mStints[1].lapToPitOn += middleLap - mStints[0].lapToPitOn;
         mStints[0].lapToPitOn = middleLap;
     }
 
@@ -343,14 +343,14 @@ public class AIPitPlan
     }
 
     // Every stint is at least one lap long, otherwise tyres that don't last a lap would make the plan endless.
-    private int GetStintLength(int lap, TyreSet tyre) =>
+    private int GetStintLapCount(int lap, TyreSet tyre) =>
         Math.Max(Math.Min(GetLapsUntilTreadChange(lap, tyre), GetLapsUntilTyreCliff(0, tyre)), 1);
 
-    private static int AddLaps(int lap, int laps) => laps >= kNever - lap ? kNever : lap + laps;
+    private static int AddLaps(int lap, int laps) => laps >= kLapNeverReached - lap ? kLapNeverReached : lap + laps;
 
-    private int GetLapsUntilNewTyreCliff(TyreOption option) => GetLapsUntilTyreCliff(0, CreateNewTyre(option));
+    private int GetLapsUntilCliffOfNewTyres(TyreOption option) => GetLapsUntilTyreCliff(0, CreateNewTyreSet(option));
 
-    private TyreSet CreateNewTyre(TyreOption option) => mVehicle.strategy.GetNewTyre(option, mVehicle.driver);
+    private TyreSet CreateNewTyreSet(TyreOption option) => mVehicle.strategy.GetNewTyre(option, mVehicle.driver);
 
     private Stint? GetStint(int index) => index >= 0 && index < mStints.Count ? mStints[index] : null;
 

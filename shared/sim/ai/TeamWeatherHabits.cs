@@ -20,7 +20,7 @@ public readonly record struct TeamWeatherHabits(float LapsTooEarly, float Expect
     /// </summary>
     public int Patience => SimMathf.RoundToInt(-1.3f * LapsTooEarly / kMaxLapsTooEarly);
 
-    public static TeamWeatherHabits Of(RacingVehicle car)
+    public static TeamWeatherHabits GetForCar(RacingVehicle car)
     {
         if (!car.player.LetAIDecisionMaking()) return None;
 

@@ -7,7 +7,7 @@ namespace VLTShared;
 /// <param name="DryCompoundCount">How many dry compounds are offered. If two, they are the first and the third.</param>
 public readonly record struct OfferedTyreCompounds(Compound First, Compound Second, Compound Third, int DryCompoundCount)
 {
-    public static OfferedTyreCompounds OfCurrentCircuit(int dryCompoundCount)
+    public static OfferedTyreCompounds GetForCurrentCircuit(int dryCompoundCount)
     {
         var compoundOptions = DesignData.instance.trackLayoutDesignData.TrackData.trackTyreCompoundOptions;
         return new((Compound)compoundOptions.firstTyreOption, (Compound)compoundOptions.secondTyreOption, (Compound)compoundOptions.thirdTyreOption, dryCompoundCount);

@@ -198,7 +198,7 @@ public class DesignDataManager
     }
 
     public static TyrePerformanceDesignData GetTyrePerformanceData(SessionStrategy.TyreOption inOption) =>
-        GetTyrePerformanceDesignData(OfferedTyreCompounds.OfCurrentCircuit(RaceManager.instance.sessionManager.raceRules.tyreCompoundsAvailable)[inOption]);
+        GetTyrePerformanceDesignData(OfferedTyreCompounds.GetForCurrentCircuit(RaceManager.instance.sessionManager.raceRules.tyreCompoundsAvailable)[inOption]);
 
     public static TyreCompoundDesignData GetCompoundData(TyreSet.Compound inCompound)
     {

@@ -20,7 +20,7 @@ public static partial class SimContent
     private static DesignData ReadSessionLengthData(string file)
     {
         var session = new DesignData();
-        DesignData.LoadBytes(DesignData.MergeGenericDesignData(GetFile("GenericDesignData.xml"), GetFile(file)), ref session);
+        DesignData.LoadBytes(DesignData.MergeGenericDesignData(GetBalancingFile("GenericDesignData.xml"), GetBalancingFile(file)), ref session);
         return session;
     }
 

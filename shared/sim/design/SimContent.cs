@@ -40,7 +40,7 @@ public static partial class SimContent
         new(() => Read<Dictionary<string, RuleSetFile>>("RuleSets.json"));
 
     private static readonly Lazy<ILookup<int, int>> Traits = new(() =>
-        JsonSerializer.Deserialize<RaceTraitSharedJSON[]>(GetFile(RaceTraitsFile), Json.Options)!.Select(trait => trait.ID).ToLookup(id => id / 10000));
+        JsonSerializer.Deserialize<RaceTraitSharedJSON[]>(GetBalancingFile(RaceTraitsFile), Json.Options)!.Select(trait => trait.ID).ToLookup(id => id / 10000));
 
     public static IReadOnlyList<string> WeatherCurveNames => Array.ConvertAll(Weather.Value, curve => curve.Name);
 
@@ -50,7 +50,7 @@ public static partial class SimContent
 
     /// <summary>Creates the simulation's configuration for a race, without the teams.</summary>
     /// <exception cref="InvalidDataException">There is no such layout, rule set or weather curve.</exception>
-    public static MSG_Wrapper_SetupDesignDataConfig CreateConfig(RaceSetup race)
+    public static MSG_Wrapper_SetupDesignDataConfig CreateSimulationConfig(RaceSetup race)
     {
         var layouts = CircuitBuilder.GetVenue(race.Circuit).Layouts.Length;
         if (race.Layout < 0 || race.Layout >= layouts)
@@ -69,15 +69,15 @@ public static partial class SimContent
             {
                 trackData = CircuitBuilder.GetSerializedCircuit(race.Circuit),
                 weatherData = race.WeatherCurve < 0 ? null : GetWeatherCurve(race.WeatherCurve),
-                genericDesignData = GetFile("GenericDesignData.xml"),
+                genericDesignData = GetBalancingFile("GenericDesignData.xml"),
                 sessionLengthDesignData = race.Laps is { } laps
-                    ? GetSessionDataForLaps(race, laps) : GetFile(SessionLengthFiles[(int)race.Length]),
-                trackDesignData = GetFile($"{(int)race.Circuit}_{race.Layout}_DesignData.xml"),
+                    ? GetSessionDataForLaps(race, laps) : GetBalancingFile(SessionLengthFiles[(int)race.Length]),
+                trackDesignData = GetBalancingFile($"{(int)race.Circuit}_{race.Layout}_DesignData.xml"),
                 trackTyresDesignData = race.Laps is { } count
                     ? GetTyreDocument(race.Circuit, race.Layout, count)
-                    : GetFile($"{(int)race.Circuit}_{race.Layout}_TyresDesignData.xml"),
-                raceTraitsDesignData = GetFile(RaceTraitsFile),
-                eventDesignData = GetRuleSet(race.RuleSet).DesignData is { } name ? GetFile(name + ".xml") : null,
+                    : GetBalancingFile($"{(int)race.Circuit}_{race.Layout}_TyresDesignData.xml"),
+                raceTraitsDesignData = GetBalancingFile(RaceTraitsFile),
+                eventDesignData = GetRuleSet(race.RuleSet).DesignData is { } name ? GetBalancingFile(name + ".xml") : null,
             },
         };
     }
@@ -87,7 +87,7 @@ public static partial class SimContent
     /// "4_0_DesignData.xml" and "4_0_TyresDesignData.xml", are generated.
     /// </summary>
     /// <exception cref="FileNotFoundException">There is no such file.</exception>
-    public static byte[] GetFile(string name) => CachedFiles.GetOrAdd(name, static name =>
+    public static byte[] GetBalancingFile(string name) => CachedFiles.GetOrAdd(name, static name =>
     {
         if (LayoutFileNamePattern().Match(name) is { Success: true } nameMatch)
         {
@@ -141,7 +141,7 @@ public static partial class SimContent
 
         void Apply(string file, bool canAddValues)
         {
-            foreach (var leaf in DesignData.GetLeafElements(DesignData.ReadDocument(GetFile(file))))
+            foreach (var leaf in DesignData.GetLeafElements(DesignData.ReadDocument(GetBalancingFile(file))))
             {
                 var path = DesignData.GetNodeFullName(leaf);
                 if (!merged.ContainsKey(path))
@@ -172,7 +172,7 @@ public static partial class SimContent
     private static byte[] GetSessionDataForLaps(RaceSetup race, int laps) =>
         CachedFiles.GetOrAdd($"{race.Circuit} {race.Layout} {race.Length} {laps} laps", _ =>
         {
-            var document = DesignData.ReadDocument(GetFile(SessionLengthFiles[(int)race.Length]));
+            var document = DesignData.ReadDocument(GetBalancingFile(SessionLengthFiles[(int)race.Length]));
             var session = document.Root!.Element("SessionData")!;
             var timeScale = GetSessionLengthData(race.Length).sessionData.timeScale;
             session.SetElementValue("SessionDurationSeconds", (laps - 0.5f) * GetLapTime(race.Circuit, race.Layout) / timeScale);

@@ -12,7 +12,7 @@ public static class OvertakeDirector
     public static bool CalculateOvertakeAttempt(
         RacingVehicle inAttackVehicle, RacingVehicle inDefendVehicle, PathData.Corner? inCorner, PathData.Straight? inStraight)
     {
-        if (IsLetThrough(inAttackVehicle, inDefendVehicle) || IsUnableToDefend(inAttackVehicle, inDefendVehicle)) return true;
+        if (IsAttackerLetThrough(inAttackVehicle, inDefendVehicle) || IsUnableToDefend(inAttackVehicle, inDefendVehicle)) return true;
 
         var attackPoints = GetOvertakePoints(inAttackVehicle, inAttackVehicle.driver.stats.overtaking, VehicleType.Attacker);
         if ((inStraight ?? inCorner?.nextStraight)?.nextCorner is { type: PathData.Corner.Type.LowSpeed }) attackPoints += 200;
@@ -22,7 +22,7 @@ public static class OvertakeDirector
         return SimRandomUtility.GetRandom(1, defencePoints) < attackRoll;
     }
 
-    private static bool IsLetThrough(RacingVehicle inAttackVehicle, RacingVehicle inDefendVehicle) =>
+    private static bool IsAttackerLetThrough(RacingVehicle inAttackVehicle, RacingVehicle inDefendVehicle) =>
         inAttackVehicle.driver.GetTeam() == inDefendVehicle.driver.GetTeam() &&
         inDefendVehicle.strategy.teamOrders == SessionStrategy.TeamOrders.AllowTeamMateThrough;
 

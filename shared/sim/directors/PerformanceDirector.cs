@@ -104,11 +104,11 @@ public class PerformanceDirector
         // between 0 and the first calculated factor, so they are often too low to have an effect.
         mTimeImpactVsCarStatsFactor.Clear();
         mTimeImpactVsCarStatsFactor.Add(new(0, 0));
-        var temporaryStats = new CarStats();
+        var statsBuffer = new CarStats();
         foreach (var timeCost in CalibrationTimeCosts)
         {
             CalculatePerformancScalarForTimeImpact(
-                mAverageCarStats, circuit, timeCost, temporaryStats, out var success, out var factor);
+                mAverageCarStats, circuit, timeCost, statsBuffer, out var success, out var factor);
             if (!success) break;
             mTimeImpactVsCarStatsFactor.Add(new(timeCost, factor));
         }
@@ -118,14 +118,14 @@ public class PerformanceDirector
 
     /// <summary>Finds the factor for a car's stats that makes its lap time longer by <paramref name="inTimeCost"/> seconds.</summary>
     public static void CalculatePerformancScalarForTimeImpact(CarStats inStats, CircuitScene inCircuit, float inTimeCost,
-        CarStats inTemporaryStats, out bool outSuccess, out float outSuggestedValue)
+        CarStats inStatsBuffer, out bool outSuccess, out float outFactor)
     {
         outSuccess = false;
-        outSuggestedValue = 1;
+        outFactor = 1;
 
         var baseLapTime = EstimateLapTime(inStats, inCircuit);
-        var slowdown = 1 - SimMathf.Clamp01(baseLapTime / (baseLapTime + inTimeCost));
-        if (slowdown > 0.8f) return;
+        var speedReduction = 1 - SimMathf.Clamp01(baseLapTime / (baseLapTime + inTimeCost));
+        if (speedReduction > 0.8f) return;
 
         var (factor, lapTime, error, iterations) = (1f, baseLapTime, -inTimeCost, 0);
         while (Math.Abs(error) > 0.1f)
@@ -133,7 +133,7 @@ public class PerformanceDirector
             if (iterations >= 50 && Math.Abs(error) <= 0.5f) break;
 
             var hasChanged = IteratePerformanceScalarEstimate(
-                inStats, inTemporaryStats, inCircuit, inTimeCost, slowdown, baseLapTime, ref factor, ref lapTime, out error);
+                inStats, inStatsBuffer, inCircuit, inTimeCost, speedReduction, baseLapTime, ref factor, ref lapTime, out error);
             iterations++;
             if (iterations > 300 || !hasChanged)
             {
@@ -149,9 +149,9 @@ public class PerformanceDirector
         }
 
         outSuccess = true;
-        outSuggestedValue = factor;
+        outFactor = factor;
         if (!Debug.IsLogged(DebugLogLevel.Log)) return;
-        var lapTimeError = EstimateScaledLapTime(inStats, inTemporaryStats, inCircuit, slowdown, factor) - baseLapTime - inTimeCost;
+        var lapTimeError = EstimateScaledLapTime(inStats, inStatsBuffer, inCircuit, speedReduction, factor) - baseLapTime - inTimeCost;
         Debug.Log($"Found scale factor of {factor:0.#######} for time cost of {inTimeCost:0.##}s which has an associated error of approx:{Math.Abs(lapTimeError):0.##}s");
     }
 
@@ -159,23 +159,23 @@ public class PerformanceDirector
     /// Improves the estimate of the factor that slows a car down by
     /// a given time. Returns false if the estimate hasn't changed.
     /// </summary>
-    public static bool IteratePerformanceScalarEstimate(CarStats inStats, CarStats inTemporaryStats, CircuitScene inCircuit,
-        float inTimeCost, float inSlowdown, float inBaseLapTime, ref float refFactor, ref float refLapTime, out float outError)
+    public static bool IteratePerformanceScalarEstimate(CarStats inStats, CarStats inStatsBuffer, CircuitScene inCircuit,
+        float inTimeCost, float inSpeedReduction, float inBaseLapTime, ref float refFactor, ref float refLapTime, out float outLapTimeError)
     {
         var previousFactor = refFactor;
         refFactor = refLapTime != inBaseLapTime ? inTimeCost / (refLapTime - inBaseLapTime) * (previousFactor - 1) + 1 : inTimeCost > 0 ? 2 : -2;
-        refLapTime = EstimateScaledLapTime(inStats, inTemporaryStats, inCircuit, inSlowdown, refFactor);
-        outError = inBaseLapTime + inTimeCost - refLapTime;
+        refLapTime = EstimateScaledLapTime(inStats, inStatsBuffer, inCircuit, inSpeedReduction, refFactor);
+        outLapTimeError = inBaseLapTime + inTimeCost - refLapTime;
         return refFactor != previousFactor;
     }
 
     private static float EstimateScaledLapTime(
-        CarStats inStats, CarStats inTemporaryStats, CircuitScene inCircuit, float inSlowdown, float inFactor)
+        CarStats inStats, CarStats inStatsBuffer, CircuitScene inCircuit, float inSpeedReduction, float inFactor)
     {
-        var scale = inFactor == 0 ? 1 : Math.Max(1e-10f, SimMathf.Clamp01((1 - inSlowdown) / inFactor));
-        inTemporaryStats.Copy(inStats);
-        inTemporaryStats.ScaleSessionPerformance(scale, DesignData.instance.carStatsData.statScalingForTimeCosts);
-        return EstimateLapTime(inTemporaryStats, inCircuit);
+        var scale = inFactor == 0 ? 1 : Math.Max(1e-10f, SimMathf.Clamp01((1 - inSpeedReduction) / inFactor));
+        inStatsBuffer.Copy(inStats);
+        inStatsBuffer.ScaleSessionPerformance(scale, DesignData.instance.carStatsData.statScalingForTimeCosts);
+        return EstimateLapTime(inStatsBuffer, inCircuit);
     }
 
     private static float EstimateLapTime(CarStats inStats, CircuitScene inCircuit) =>

@@ -65,9 +65,9 @@ public static partial class SimMathf
 
     public static float RoundToDecimal(float inValue) => Round(inValue * 10) / 10;
 
-    public static float RoundToDecimal(float inValue, int inDecimal)
+    public static float RoundToDecimal(float inValue, int inDecimalPlaces)
     {
-        var power = Pow(10, inDecimal);
+        var power = Pow(10, inDecimalPlaces);
         return Round(power * inValue) / power;
     }
 
@@ -361,13 +361,13 @@ public static partial class SimMathf
 
     internal static bool LineIntersection(
         SimVector2 p1, SimVector2 p2, SimVector2 p3, SimVector2 p4, ref SimVector2 result) =>
-        TryIntersect(p1, p2, p3, p4, ref result, segments: false);
+        TryIntersectLines(p1, p2, p3, p4, ref result, segments: false);
 
     internal static bool LineSegmentIntersection(
         SimVector2 p1, SimVector2 p2, SimVector2 p3, SimVector2 p4, ref SimVector2 result) =>
-        TryIntersect(p1, p2, p3, p4, ref result, segments: true);
+        TryIntersectLines(p1, p2, p3, p4, ref result, segments: true);
 
-    private static bool TryIntersect(
+    private static bool TryIntersectLines(
         SimVector2 p1, SimVector2 p2, SimVector2 p3, SimVector2 p4, ref SimVector2 result, bool segments)
     {
         var first = p2 - p1;
@@ -389,15 +389,15 @@ public static partial class SimMathf
 
     /// <summary>Finds the point where a line crosses a plane. The line's direction must have length 1.</summary>
     public static bool LinePlaneIntersection(
-        out SimVector3 inIntersection, SimVector3 inLinePosition, SimVector3 inLineDirection,
+        out SimVector3 outIntersection, SimVector3 inLinePosition, SimVector3 inLineDirection,
         SimVector3 inPlaneNormal, SimVector3 inPlanePoint)
     {
-        inIntersection = SimVector3.zero;
+        outIntersection = SimVector3.zero;
         var divisor = SimVector3.Dot(inLineDirection, inPlaneNormal);
         if (divisor == 0) return false;
 
         var distance = SimVector3.Dot(inPlanePoint - inLinePosition, inPlaneNormal) / divisor;
-        inIntersection = inLinePosition + inLineDirection.normalized * distance;
+        outIntersection = inLinePosition + inLineDirection.normalized * distance;
         return true;
     }
 

@@ -74,7 +74,7 @@ public class AttackModeController
                 SetMode(Mode.Depleted);
                 break;
             case Mode.ArmOnNextAttackZone:
-                FindNextZone();
+                FindNextAttackZone();
                 break;
             case Mode.Arming:
                 mArmedCount--;
@@ -85,7 +85,7 @@ public class AttackModeController
         }
     }
 
-    private void FindNextZone()
+    private void FindNextAttackZone()
     {
         var path = mVehicle.pathController.GetPath(PathController.PathType.Track);
         var gate = path.nextGateId;

@@ -71,7 +71,7 @@ public class TyrePerformance : PerformanceImpact
 
     private static float GetPerformanceForSurfaceWater(TyreSet.Tread inTread, float inSurfaceWater, TyreDesignData data)
     {
-        var (p1, p2, p3, p4) = inTread switch
+        var (minWaterWithGrip, minWaterWithFullGrip, maxWaterWithFullGrip, maxWaterWithGrip) = inTread switch
         {
             TyreSet.Tread.LightTread => (data.lightTreadSurfaceWaterRangeCurvePoint1, data.lightTreadSurfaceWaterRangeCurvePoint2,
                 data.lightTreadSurfaceWaterRangeCurvePoint3, data.lightTreadSurfaceWaterRangeCurvePoint4),
@@ -81,11 +81,11 @@ public class TyrePerformance : PerformanceImpact
                 data.slickTreadSurfaceWaterRangeCurvePoint3, data.slickTreadSurfaceWaterRangeCurvePoint4),
         };
         var water = SimMathf.Clamp01(inSurfaceWater);
-        if (water >= p2 && water <= p3) return 1;
-        if (water >= p1 && water <= p2)
-            return SimMathf.ApproximatelyZero(p2 - p1) ? 0 : SimMathf.Clamp01((water - p1) / (p2 - p1));
-        if (water >= p3 && water <= p4)
-            return SimMathf.ApproximatelyZero(p4 - p3) ? 0 : SimMathf.Clamp01(1 - (water - p3) / (p4 - p3));
+        if (water >= minWaterWithFullGrip && water <= maxWaterWithFullGrip) return 1;
+        if (water >= minWaterWithGrip && water <= minWaterWithFullGrip)
+            return SimMathf.ApproximatelyZero(minWaterWithFullGrip - minWaterWithGrip) ? 0 : SimMathf.Clamp01((water - minWaterWithGrip) / (minWaterWithFullGrip - minWaterWithGrip));
+        if (water >= maxWaterWithFullGrip && water <= maxWaterWithGrip)
+            return SimMathf.ApproximatelyZero(maxWaterWithGrip - maxWaterWithFullGrip) ? 0 : SimMathf.Clamp01(1 - (water - maxWaterWithFullGrip) / (maxWaterWithGrip - maxWaterWithFullGrip));
         return 0;
     }
 

@@ -108,9 +108,9 @@ public partial class TyreSet
 
     private float GetTimeCost(float inCondition)
     {
-        var wornDistance = GetMaxDistance() * (1 - inCondition);
-        if (wornDistance < mHighPerformanceRange.maxDistance) return mHighPerformanceRange.timeCost;
-        if (wornDistance < mHighPerformanceRange.maxDistance + mMediumPerformanceRange.maxDistance)
+        var usedDistance = GetMaxDistance() * (1 - inCondition);
+        if (usedDistance < mHighPerformanceRange.maxDistance) return mHighPerformanceRange.timeCost;
+        if (usedDistance < mHighPerformanceRange.maxDistance + mMediumPerformanceRange.maxDistance)
             return mMediumPerformanceRange.timeCost;
         return mLowPerformanceRange.timeCost;
     }

@@ -74,11 +74,11 @@ internal sealed class BitSerialization : SerializerParser
 
     protected override void WriteBytes(ReadOnlySpan<byte> bytes) => _body.WriteBytes(bytes);
 
-    protected override byte[] FinishMessage(List<short> nullValueNumbers)
+    protected override byte[] FinishMessage(List<short> nullValueIndices)
     {
         _message.Reset();
-        _message.WriteBits((ulong)nullValueNumbers.Count, 32);
-        foreach (var position in nullValueNumbers) _message.WriteShort(position);
+        _message.WriteBits((ulong)nullValueIndices.Count, 32);
+        foreach (var position in nullValueIndices) _message.WriteShort(position);
         _message.Append(_body);
         return _message.ToArray();
     }
@@ -101,7 +101,7 @@ internal sealed class BitDeserialization : SerializerReader
         _reader.Setup(bytes);
         var nullValueCount = _reader.ReadBits(32);
         if (nullValueCount > (ulong)_reader.BitCount) throw new InvalidDataException($"The message is too short for {nullValueCount} missing values.");
-        for (var i = 0ul; i < nullValueCount; i++) NullValueNumbers.Add(_reader.ReadShort());
+        for (var i = 0ul; i < nullValueCount; i++) NullValueIndices.Add(_reader.ReadShort());
     }
 
     protected override object Read(SerializerInstruction instruction)

@@ -71,12 +71,12 @@ internal sealed class Serialization : SerializerParser
 
     protected override void WriteBytes(ReadOnlySpan<byte> bytes) => _writer.Write(bytes);
 
-    protected override byte[] FinishMessage(List<short> nullValueNumbers)
+    protected override byte[] FinishMessage(List<short> nullValueIndices)
     {
-        var bytes = new byte[4 + nullValueNumbers.Count * 2 + _body.Length];
+        var bytes = new byte[4 + nullValueIndices.Count * 2 + _body.Length];
         using var output = new BinaryWriter(new MemoryStream(bytes));
-        output.Write(nullValueNumbers.Count);
-        foreach (var position in nullValueNumbers) output.Write(position);
+        output.Write(nullValueIndices.Count);
+        foreach (var position in nullValueIndices) output.Write(position);
         output.Write(_body.GetBuffer(), 0, (int)_body.Length);
         return bytes;
     }
@@ -96,7 +96,7 @@ internal sealed class Deserialization : SerializerReader
         _reader = new BinaryReader(new MemoryStream(bytes), Encoding.UTF8);
         var nullValueCount = _reader.ReadInt32();
         if (nullValueCount > _messageLength / 2) throw new InvalidDataException($"The message is too short for {nullValueCount} missing values.");
-        for (var i = 0; i < nullValueCount; i++) NullValueNumbers.Add(_reader.ReadInt16());
+        for (var i = 0; i < nullValueCount; i++) NullValueIndices.Add(_reader.ReadInt16());
     }
 
     protected override object Read(SerializerInstruction instruction) => instruction.type switch

@@ -8,16 +8,16 @@ namespace VLTShared;
 /// </summary>
 internal abstract class SerializerParser
 {
-    private readonly List<short> _nullValueNumbers = [];
-    private short _valueNumber;
+    private readonly List<short> _nullValueIndices = [];
+    private short _valueIndex;
 
     public byte[] Parse(object value, SerializerHeader header)
     {
-        _nullValueNumbers.Clear();
-        _valueNumber = 0;
+        _nullValueIndices.Clear();
+        _valueIndex = 0;
         Start();
         ParseObject(value, header);
-        return FinishMessage(_nullValueNumbers);
+        return FinishMessage(_nullValueIndices);
     }
 
     protected abstract void Start();
@@ -30,7 +30,7 @@ internal abstract class SerializerParser
 
     protected abstract void WriteBytes(ReadOnlySpan<byte> bytes);
 
-    protected abstract byte[] FinishMessage(List<short> nullValueNumbers);
+    protected abstract byte[] FinishMessage(List<short> nullValueIndices);
 
     private void ParseObject(object value, SerializerHeader header)
     {
@@ -42,11 +42,11 @@ internal abstract class SerializerParser
 
     private void ExecuteInstruction(object? value, SerializerInstruction instruction)
     {
-        _valueNumber++;
+        _valueIndex++;
         switch (value)
         {
             case null:
-                _nullValueNumbers.Add(_valueNumber);
+                _nullValueIndices.Add(_valueIndex);
                 break;
             case IList list:
                 ParseList(list, instruction);
@@ -79,15 +79,15 @@ internal abstract class SerializerParser
 /// <summary>Reads objects written by <see cref="SerializerParser"/>. The data can come from anywhere, so it isn't trusted.</summary>
 internal abstract class SerializerReader
 {
-    protected readonly List<short> NullValueNumbers = [];
-    private short _valueNumber;
+    protected readonly List<short> NullValueIndices = [];
+    private short _valueIndex;
     private int _nextNullIndex;
     private SerializerInstruction? _currentInstruction;
 
     public object? Read(object? target, byte[] bytes, SerializerHeader header)
     {
-        NullValueNumbers.Clear();
-        _valueNumber = 0;
+        NullValueIndices.Clear();
+        _valueIndex = 0;
         _nextNullIndex = 0;
         _currentInstruction = null;
         try
@@ -106,7 +106,7 @@ internal abstract class SerializerReader
 
     protected virtual string ErrorText => "[SerializerReader] ExecuteFieldInstruction -> Error Details";
 
-    /// <summary>Starts reading a message, and fills <see cref="NullValueNumbers"/> with the indices of its null values.</summary>
+    /// <summary>Starts reading a message, and fills <see cref="NullValueIndices"/> with the indices of its null values.</summary>
     protected abstract void Start(byte[] bytes);
 
     /// <summary>Reads a single value: anything but an object, array or list.</summary>
@@ -134,8 +134,8 @@ internal abstract class SerializerReader
     private object? ExecuteInstruction(SerializerInstruction instruction, object? existingValue = null)
     {
         _currentInstruction = instruction;
-        _valueNumber++;
-        if (_nextNullIndex < NullValueNumbers.Count && NullValueNumbers[_nextNullIndex] == _valueNumber)
+        _valueIndex++;
+        if (_nextNullIndex < NullValueIndices.Count && NullValueIndices[_nextNullIndex] == _valueIndex)
         {
             _nextNullIndex++;
             return null;

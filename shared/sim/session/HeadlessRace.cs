@@ -9,7 +9,7 @@ public sealed class HeadlessRace
     private readonly TutorialSimulation _simulation;
 
     public HeadlessRace(RaceSetup setup, TeamGeneratorOptions field, int seed)
-        : this(SimContent.CreateConfig(setup), new TeamGenerator(seed).Create(field), seed) { }
+        : this(SimContent.CreateSimulationConfig(setup), new TeamGenerator(seed).Create(field), seed) { }
 
     /// <exception cref="InvalidDataException">The circuit, the teams or the grid are invalid.</exception>
     public HeadlessRace(MSG_Wrapper_SetupDesignDataConfig design, MSG_Wrapper_SetupTeamsConfig teams, int seed)

@@ -21,7 +21,7 @@ public static class PitStopTimeCost
     /// <summary>The share of its braking power that a car uses in a corner that it has entered too fast.</summary>
     private const float CornerBrakingShare = 0.2f;
 
-    private static readonly ConditionalWeakTable<CircuitScene, StrongBox<(float Limit, float Seconds, float Halt)>> PitLaneCostCache = [];
+    private static readonly ConditionalWeakTable<CircuitScene, StrongBox<(float Limit, float Seconds, float Halt)>> PitLaneTimeLossCache = [];
 
     /// <summary>How many seconds longer the way through the pits takes than staying on the track, without the crew's work.</summary>
     /// <param name="otherCarsSpeed">The speed of the other cars in metres per second while a flag slows them down; null at race speed.</param>
@@ -29,12 +29,12 @@ public static class PitStopTimeCost
     {
         var limit = Math.Max(1, speedLimit);
         // Cached, because it is read in every frame but depends only on the circuit and the speed limit.
-        ref var cachedCost = ref PitLaneCostCache.GetOrCreateValue(circuit).Value;
-        if (cachedCost.Limit != limit) cachedCost = CalculatePitLaneCost(circuit, limit);
-        if (otherCarsSpeed is not (> 0 and var speed)) return cachedCost.Seconds;
+        ref var cachedTimeLoss = ref PitLaneTimeLossCache.GetOrCreateValue(circuit).Value;
+        if (cachedTimeLoss.Limit != limit) cachedTimeLoss = CalculatePitLaneTimeLoss(circuit, limit);
+        if (otherCarsSpeed is not (> 0 and var speed)) return cachedTimeLoss.Seconds;
 
         var laneLength = circuit.pitlaneEntryPath.data.length + circuit.pitlanePath.data.length + circuit.pitlaneExitPath.data.length;
-        return Math.Max(0, laneLength / limit + cachedCost.Halt - PathUtility.GetDistanceBetweenGates(
+        return Math.Max(0, laneLength / limit + cachedTimeLoss.Halt - PathUtility.GetDistanceBetweenGates(
             circuit.GetTrackPath().data, circuit.pitlaneEntryTrackPathID, circuit.pitlaneExitTrackPathID) / speed);
     }
 
@@ -42,7 +42,7 @@ public static class PitStopTimeCost
     /// Compares an average car's time through the pits with its time on the track. Both are measured
     /// up to the next pit entry, because a car needs a while to regain its speed after a stop.
     /// </summary>
-    private static (float Limit, float Seconds, float Halt) CalculatePitLaneCost(CircuitScene circuit, float limit)
+    private static (float Limit, float Seconds, float Halt) CalculatePitLaneTimeLoss(CircuitScene circuit, float limit)
     {
         var (track, exitPath) = (circuit.GetTrackPath().data, circuit.pitlaneExitPath.data);
         var (entry, exitGateID) = (circuit.pitlaneEntryTrackPathID, circuit.pitlaneExitTrackPathID);
@@ -70,13 +70,13 @@ public static class PitStopTimeCost
 
     private static CarStats GetAverageCarStats(CircuitScene circuit)
     {
-        var (best, averageCar) = (DesignData.instance.carStatsData, new CarStats());
+        var (best, averageCarStats) = (DesignData.instance.carStatsData, new CarStats());
         PerformanceDirector.CalculatePerformancScalarForTimeImpact(new()
         {
             topSpeed = GameUtility.MilesPerHourToMetersPerSecond(best.topSpeedMph), acceleration = best.acceleration, braking = best.braking,
             lowSpeedCorners = 0.5f, mediumSpeedCorners = 0.5f, highSpeedCorners = 0.5f,
-        }, circuit, AverageCarLapLossSeconds, averageCar, out _, out _);
-        return averageCar;
+        }, circuit, AverageCarLapLossSeconds, averageCarStats, out _, out _);
+        return averageCarStats;
     }
 
     /// <summary>A stretch of road with its length, its highest speed, and the braking of a car that enters it too fast.</summary>

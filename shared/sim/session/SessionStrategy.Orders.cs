@@ -5,9 +5,9 @@ namespace VLTShared;
 /// are expected to take, and which tyres and how much fuel the car will get.
 /// </summary>
 public readonly record struct PitOrderReply(
-    float TotalTime, float TyreTime, float RepairTime, TyreSet.Compound Compound, float TargetFuel01)
+    float TotalSeconds, float TyreChangeSeconds, float RepairSeconds, TyreSet.Compound Compound, float TargetFuel01)
 {
-    public float FuelTime => 0;     // The crew refuels the car while it does the other work.
+    public float RefuelSeconds => 0;     // The crew refuels the car while it does the other work.
 }
 
 // Carries out players' orders. The caller has to check whether the player owns the car.
@@ -17,7 +17,7 @@ public partial class SessionStrategy
     private const int MinGatesToCancelPit = 15;
 
     /// <summary>For how many seconds of the race a player's game may resend lost orders after he has reconnected.</summary>
-    private const float ResentOrderSeconds = 12;
+    private const float MaxOrderResendSeconds = 12;
 
     private (EngineMode Engine, DrivingStyle Style, ERSController.Mode Energy, int Stops)? mPlayerOrders;
     private float mPitOrdersOutdatedUntil;
@@ -26,7 +26,7 @@ public partial class SessionStrategy
     /// Whether to ignore the player's pit orders at the moment. If his car made a pit stop while he was disconnected,
     /// this is true for some seconds after he has returned, because his game may resend the order for that stop.
     /// </summary>
-    public bool HasPittedWhilePlayerWasAway => mVehicle.timer.sessionTime < mPitOrdersOutdatedUntil;
+    public bool ArePitOrdersOutdated => mVehicle.timer.sessionTime < mPitOrdersOutdatedUntil;
 
     /// <summary>
     /// Whether a car can still make a pit stop at the end of this lap. It can't at
@@ -71,10 +71,10 @@ public partial class SessionStrategy
     /// </summary>
     public bool OrderPitCancellation()
     {
-        var previousGate = mVehicle.pathController.GetPreviousGate()?.id ?? 0;
+        var previousGateID = mVehicle.pathController.GetPreviousGate()?.id ?? 0;
         // It is too late to cancel the stop once the car has left the track. This is checked by the car's path and
         // not only by its gate, because the gates of the pit lane are numbered from 0 again.
-        if (!IsGoingToPit() || !isOnTrackPath || !HasTimeToCancelPit(previousGate, mSession.circuit.pitlaneEntryTrackPathID)) return false;
+        if (!IsGoingToPit() || !isOnTrackPath || !HasTimeToCancelPit(previousGateID, mSession.circuit.pitlaneEntryTrackPathID)) return false;
 
         mVehicle.setup.CancelSetup();
         mVehicle.setup.ResetChanges();
@@ -106,7 +106,7 @@ public partial class SessionStrategy
     {
         if (mPlayerOrders is not { } own) return;
         mPlayerOrders = null;
-        if (mVehicle.timer.stops > own.Stops) mPitOrdersOutdatedUntil = mVehicle.timer.sessionTime + ResentOrderSeconds;
+        if (mVehicle.timer.stops > own.Stops) mPitOrdersOutdatedUntil = mVehicle.timer.sessionTime + MaxOrderResendSeconds;
         OrderStrategy(own.Engine, own.Style, mTeamOrders);
         if (mVehicle.ERSController.IsModeEnabled(own.Energy)) mVehicle.ERSController.SetERSMode(own.Energy);
     }

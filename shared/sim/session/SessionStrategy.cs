@@ -361,10 +361,10 @@ public partial class SessionStrategy
     public float CalculateMinimumDistanceRequiredForNextValidPitEntry()
     {
         var track = mSession.circuit.GetTrackPath().data;
-        var lastPitDecisionGate = PathUtility.WrapIndex(mSession.circuit.pitlaneEntryTrackPathID - 5, track.gateCount);
+        var lastPitDecisionGateID = PathUtility.WrapIndex(mSession.circuit.pitlaneEntryTrackPathID - 5, track.gateCount);
         var path = mVehicle.pathController.GetCurrentPathData();
-        var previousGate = mVehicle.pathController.GetPreviousGate()?.id ?? 0;
-        return PathUtility.GetDistanceBetweenGates(path, previousGate, Math.Min(lastPitDecisionGate, path.gateCount - 1)) +
-               PathUtility.GetDistanceBetweenGates(track, lastPitDecisionGate, 0) + track.length;
+        var previousGateID = mVehicle.pathController.GetPreviousGate()?.id ?? 0;
+        return PathUtility.GetDistanceBetweenGates(path, previousGateID, Math.Min(lastPitDecisionGateID, path.gateCount - 1)) +
+               PathUtility.GetDistanceBetweenGates(track, lastPitDecisionGateID, 0) + track.length;
     }
 }

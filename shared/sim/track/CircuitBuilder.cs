@@ -53,8 +53,8 @@ public static class CircuitBuilder
 
         float GetRacingLineOffset(float distance)
         {
-            var pointIndex = (distance / first.Length % 1 + 1) % 1 * racing.Length;
-            return float.Lerp(racing[(int)pointIndex % racing.Length], racing[((int)pointIndex + 1) % racing.Length], pointIndex % 1);
+            var fractionalIndex = (distance / first.Length % 1 + 1) % 1 * racing.Length;
+            return float.Lerp(racing[(int)fractionalIndex % racing.Length], racing[((int)fractionalIndex + 1) % racing.Length], fractionalIndex % 1);
         }
     }
 
@@ -71,11 +71,11 @@ public static class CircuitBuilder
     }
 
     /// <summary>Creates the attack-mode zone: eight gates on the outside of a slow corner, between start line and pit entry.</summary>
-    private static CircuitConverter.SimpleAttackMode CreateAttackZone(VenueLayout layout, TrackShape shape, float pitEntry)
+    private static CircuitConverter.SimpleAttackMode CreateAttackZone(VenueLayout layout, TrackShape shape, float pitEntryDistance)
     {
         const float minStartDistance = 250, gateSpacing = 15;
 
-        var last = pitEntry - 200;
+        var last = pitEntryDistance - 200;
         var apexDistance = minStartDistance;
         if (layout.AttackCorner > 0)
         {
@@ -106,18 +106,18 @@ public static class CircuitBuilder
 
     private static CircuitConverter.SimpleGarageData Garage(TrackShape shape, PitLane pitLane, float garageDistance)
     {
-        const float boxRampLength = 30, garageRampLength = 36, straightBeforeDoor = 20, parkingLength = 16, firstCarOffset = 28.3f, secondCarOffset = 31.8f;
+        const float pitBoxEntryAndExitLength = 30, garageEntryAndExitLength = 36, straightBeforeDoor = 20, parkingLength = 16, firstCarOffset = 28.3f, secondCarOffset = 31.8f;
 
         float sideSign = pitLane.Sign, laneOffset = sideSign * PitLane.LaneOffset, boxOffset = sideSign * PitLane.BoxOffset;
         float[] places = [sideSign * firstCarOffset, sideSign * secondCarOffset];
         return new()
         {
             a = TeamPitGarage.Direction.Clockwise,
-            b = Line(shape, garageDistance - boxRampLength, garageDistance, laneOffset, boxOffset),
-            c = Line(shape, garageDistance, garageDistance + boxRampLength, boxOffset, laneOffset),
-            d = Array.ConvertAll(places, place => Line(shape, garageDistance - garageRampLength, garageDistance, laneOffset, place, straightBeforeDoor)),
+            b = Line(shape, garageDistance - pitBoxEntryAndExitLength, garageDistance, laneOffset, boxOffset),
+            c = Line(shape, garageDistance, garageDistance + pitBoxEntryAndExitLength, boxOffset, laneOffset),
+            d = Array.ConvertAll(places, place => Line(shape, garageDistance - garageEntryAndExitLength, garageDistance, laneOffset, place, straightBeforeDoor)),
             // Cars park at the third gate of this path, so it begins a little behind them.
-            e = Array.ConvertAll(places, place => Line(shape, garageDistance - parkingLength, garageDistance + garageRampLength, place, laneOffset, parkingLength)),
+            e = Array.ConvertAll(places, place => Line(shape, garageDistance - parkingLength, garageDistance + garageEntryAndExitLength, place, laneOffset, parkingLength)),
         };
     }
 

@@ -142,7 +142,7 @@ public partial class PathController
         var length = Vector256.Create(mCurrentPath.data.length);
         var own = Vector256.Create(mCurrentPath.racingLinePosition.pathDistance);
         var infiniteDistance = Vector256.Create(float.MaxValue);
-        Vector256<uint> nearestAhead = infiniteDistance.AsUInt32(), nearestBehind = nearestAhead;
+        Vector256<uint> nearestDistanceAhead = infiniteDistance.AsUInt32(), nearestDistanceBehind = nearestDistanceAhead;
         var distances = ToVectors(mDistancesToCars);
         var places = ToVectors(mCarPositions.distancesAlongPath);
         for (var i = 0; i < distances.Length && i < places.Length; i++)
@@ -152,10 +152,10 @@ public partial class PathController
             distances[i] = Vector256.ConditionalSelect(isPossibleObstacle, distance, distances[i]);
 
             var bits = Vector256.ConditionalSelect(isPossibleObstacle, distance, infiniteDistance).AsUInt32();
-            nearestAhead = Vector256.Min(nearestAhead, bits);
-            nearestBehind = Vector256.Min(nearestBehind, bits ^ signBits);
+            nearestDistanceAhead = Vector256.Min(nearestDistanceAhead, bits);
+            nearestDistanceBehind = Vector256.Min(nearestDistanceBehind, bits ^ signBits);
         }
-        float ahead = GetLowestValue(nearestAhead), behind = GetLowestValue(nearestBehind);
+        float ahead = GetLowestValue(nearestDistanceAhead), behind = GetLowestValue(nearestDistanceBehind);
         mNearestObstacleDistance = SimMathf.Min(ahead, behind);
         mCarInTheWayBits = mNearbyCarBits & (FindCarBitsCloserThan(kAlongsideDistance)
             | FindCarBitsFurtherAheadThan(-kAlongsideDistance) & (mCarInOvertakeReachBits | mCarPositions.carEnteringOrLeavingPitsBits));

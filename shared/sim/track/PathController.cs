@@ -87,15 +87,15 @@ public partial class PathController
         {
             _isCenterLinePositionOutdated = false;
             var gate = previousGate!;
-            var racingPosition = racingLinePosition;
+            var positionOnRacingLine = racingLinePosition;
             data.centerLineSpline.FindSplinePositionForPoint(
-                racingPosition.position, gate.centerLineStart, gate.centerLineEnd, ref _centerLinePosition, _centerLinePosition.id);
+                positionOnRacingLine.position, gate.centerLineStart, gate.centerLineEnd, ref _centerLinePosition, _centerLinePosition.id);
 
             // Move the centre-line position along the road until it is level with the position on the racing line.
-            var distanceAlongRoad = SimVector3.Dot(racingPosition.position - _centerLinePosition.position, racingPosition.forward);
-            _centerLinePosition.position += racingPosition.forward * distanceAlongRoad;
-            _centerLinePosition.forward = racingPosition.forward;
-            _centerLinePosition.right = racingPosition.right;
+            var distanceAlongRoad = SimVector3.Dot(positionOnRacingLine.position - _centerLinePosition.position, positionOnRacingLine.forward);
+            _centerLinePosition.position += positionOnRacingLine.forward * distanceAlongRoad;
+            _centerLinePosition.forward = positionOnRacingLine.forward;
+            _centerLinePosition.right = positionOnRacingLine.right;
         }
 
         private PathData FindPathData()
@@ -224,16 +224,16 @@ public partial class PathController
     {
         var data = path.data;
         var gate = path.previousGate!;
-        ref var racingPosition = ref path.racingLinePosition;
+        ref var positionOnRacingLine = ref path.racingLinePosition;
         data.racingLineSpline.FindSplinePositionForPoint(
-            position, gate.racingLineStart, gate.racingLineEnd, ref racingPosition, racingPosition.id);
+            position, gate.racingLineStart, gate.racingLineEnd, ref positionOnRacingLine, positionOnRacingLine.id);
         path.OnMoved();
 
         // Removes the part of the offset along the racing line, because <c>pathSpace</c> only says how far beside the line the car is.
-        var offset = position - racingPosition.position;
-        offset -= racingPosition.forward * SimVector3.Dot(offset, racingPosition.forward);
+        var offset = position - positionOnRacingLine.position;
+        offset -= positionOnRacingLine.forward * SimVector3.Dot(offset, positionOnRacingLine.forward);
         var offsetInWidths = offset.magnitude / data.width;
-        path.pathSpace = SimVector3.Dot(offset, racingPosition.right) < 0 ? -offsetInWidths : offsetInWidths;
+        path.pathSpace = SimVector3.Dot(offset, positionOnRacingLine.right) < 0 ? -offsetInWidths : offsetInWidths;
     }
 
     public static void UpdatePathToNearestGate(Path path, SimVector3 position, Vehicle? vehicle)

@@ -391,9 +391,9 @@ public partial class PathData
     private void CalculateRuntimeSplines(Matrix4x4 matrix)
     {
         var loop = mTrackType == Type.Loop;
-        var racingSampleCount = racingLineData.divisions!.Length;
+        var racingLineSampleCount = racingLineData.divisions!.Length;
         var racing = mRacingLineSpline =
-            new(ToWorldPositions(racingLineData.points, matrix), mTrackType, loop ? racingSampleCount / 2 : racingSampleCount);
+            new(ToWorldPositions(racingLineData.points, matrix), mTrackType, loop ? racingLineSampleCount / 2 : racingLineSampleCount);
         var centerLine = mCenterLineSpline = new(ToWorldPositions(layout.points, matrix), mTrackType, layout.divisions!.Length);
 
         foreach (var gate in mGates)

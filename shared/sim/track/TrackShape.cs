@@ -90,7 +90,7 @@ public sealed class TrackShape
         var racingLine = (Vector2[])centerLine.Clone();
         // Move each point to where the line bends least. This is repeated many times,
         // because each point's best position depends on the points beside it.
-        for (var round = 0; round < 400; round++)
+        for (var iteration = 0; iteration < 400; iteration++)
         {
             for (var i = 0; i < count; i++)
             {
@@ -108,10 +108,10 @@ public sealed class TrackShape
 
     private Vector2 Interpolate(float distance)
     {
-        var pointIndex = distance / _pointSpacing;
-        var floor = MathF.Floor(pointIndex);
+        var fractionalIndex = distance / _pointSpacing;
+        var floor = MathF.Floor(fractionalIndex);
         var index = ((int)floor % _centerLinePoints.Length + _centerLinePoints.Length) % _centerLinePoints.Length;
-        return Vector2.Lerp(_centerLinePoints[index], _centerLinePoints[(index + 1) % _centerLinePoints.Length], pointIndex - floor);
+        return Vector2.Lerp(_centerLinePoints[index], _centerLinePoints[(index + 1) % _centerLinePoints.Length], fractionalIndex - floor);
     }
 
     /// <summary>Replaces each corner of the outline by an arc.</summary>
@@ -184,10 +184,10 @@ public sealed class TrackShape
         return points;
     }
 
-    private static void SmoothLine(Vector2[] line, int roundCount)
+    private static void SmoothLine(Vector2[] line, int iterationCount)
     {
         var previousLine = new Vector2[line.Length];
-        for (var round = 0; round < roundCount; round++)
+        for (var iteration = 0; iteration < iterationCount; iteration++)
         {
             line.CopyTo(previousLine, 0);
             for (var i = 0; i < line.Length; i++)

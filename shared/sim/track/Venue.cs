@@ -62,10 +62,10 @@ public sealed class PitLane
     public const float GarageSpacing = 26, LaneOffset = 14.75f, BoxOffset = 21.1f, DoorOffset = 25.5f;
 
     /// <summary>
-    /// <c>RampLength</c> is the length of the road from the track into the pit lane, and of the one back to the track.
+    /// <c>EntryAndExitLength</c> is the length of the road from the track into the pit lane, and of the one back to the track.
     /// <c>LaneMargin</c> is the length of the pit lane before the first garage, and after the last one.
     /// </summary>
-    public const float RampLength = 160, LaneMargin = 50;
+    public const float EntryAndExitLength = 160, LaneMargin = 50;
 
     public TrackSide Side;
 
@@ -75,8 +75,8 @@ public sealed class PitLane
     [JsonIgnore] public float LastGarage => FirstGarage + (GarageCount - 1) * GarageSpacing;
     [JsonIgnore] public float LaneStart => FirstGarage - LaneMargin;
     [JsonIgnore] public float LaneEnd => LastGarage + LaneMargin;
-    [JsonIgnore] public float EntryStart => LaneStart - RampLength;
-    [JsonIgnore] public float ExitEnd => LaneEnd + RampLength;
+    [JsonIgnore] public float EntryStart => LaneStart - EntryAndExitLength;
+    [JsonIgnore] public float ExitEnd => LaneEnd + EntryAndExitLength;
 
     /// <summary>1 if the pit lane is to the right of the track, -1 if it is to the left. Offsets from the track are positive to the right.</summary>
     [JsonIgnore] public float Sign => Side == TrackSide.Right ? 1 : -1;

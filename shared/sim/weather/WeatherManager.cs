@@ -14,12 +14,12 @@ public class WeatherCurves
     public List<WeatherCurve> wetWeather = [];
 
     /// <summary>
-    /// Converts how fast the weather changes to a value from 0 to 1. Steady weather gives <paramref name="inMinimum"/>,
+    /// Converts how fast the weather changes to a value from 0 to 1. Steady weather gives <paramref name="inSteadyWeatherValue"/>,
     /// improving weather gives less than that, and worsening weather gives more.
     /// </summary>
-    public static float GetWeatherValueFromGradient(float inGradient, float inMinimum) => inGradient <= 0
-        ? SimMathf.Lerp(0, inMinimum, SimMathf.InverseLerp(-10, 0, inGradient))
-        : SimMathf.Lerp(inMinimum, 1, SimMathf.InverseLerp(0, 10, inGradient));
+    public static float GetWeatherValueFromGradient(float inGradient, float inSteadyWeatherValue) => inGradient <= 0
+        ? SimMathf.Lerp(0, inSteadyWeatherValue, SimMathf.InverseLerp(-10, 0, inGradient))
+        : SimMathf.Lerp(inSteadyWeatherValue, 1, SimMathf.InverseLerp(0, 10, inGradient));
 
     public static void GenerateWeatherCurveFromTrackWater(SimAnimationCurve inCurve) { }
 }

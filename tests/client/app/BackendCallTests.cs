@@ -54,7 +54,7 @@ public sealed class BackendCallTests : IDisposable
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void When_the_game_ends_all_waiting_calls_but_unimportant_ones_are_sent(bool isBackendResponding)
+    public void When_the_game_ends_all_waiting_calls_except_those_of_low_priority_are_sent(bool isBackendResponding)
     {
         for (var i = 1; i <= 9; i++) Call($"{i}");
         Call("low", PlayFabUtils.Priority.Low);
@@ -70,7 +70,7 @@ public sealed class BackendCallTests : IDisposable
     }
 
     [Fact]
-    public void Replies_to_an_earlier_game_are_ignored()
+    public void Replies_to_calls_from_before_a_restart_are_ignored()
     {
         var replyCount = 0;
         Call("old", onDone: _ => replyCount++);

@@ -124,9 +124,9 @@ public sealed class BundleTests : IDisposable
         var file = Path.Combine(_folder, "cardimages_1");
         File.Copy(ShippedBundles.GetPath("cardimages_1"), file);
         var digest = Convert.ToHexString(System.Security.Cryptography.SHA256.HashData(File.ReadAllBytes(file)));
-        AssetBundle.OfFile(file, digest).Dispose();
+        AssetBundle.FromFile(file, digest).Dispose();
         using (var end = File.OpenWrite(file)) { end.Seek(-5, SeekOrigin.End); end.WriteByte(1); }
-        Assert.Throws<InvalidDataException>(() => AssetBundle.OfFile(file, digest));
+        Assert.Throws<InvalidDataException>(() => AssetBundle.FromFile(file, digest));
     }
 
     [Theory]

@@ -572,7 +572,7 @@ public sealed class GameStartTests : IDisposable
 
     /// <summary>After a long absence of the player, the game restarts. It must then report new errors as it did before.</summary>
     [Fact]
-    public void An_error_is_still_reported_after_an_earlier_error_and_a_long_absence()
+    public void A_restarted_game_still_reports_errors()
     {
         using var game = new StartedGame(_profileFolder).WaitForHomeScreen();
         Break();

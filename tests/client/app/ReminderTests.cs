@@ -53,7 +53,7 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     }
 
     [Fact]
-    public void Only_the_next_finished_work_of_each_kind_is_announced()
+    public void The_player_is_reminded_only_of_the_work_of_each_kind_that_finishes_first()
     {
         EndAllWork();
         var notifications = EnableReminders();
@@ -144,8 +144,8 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     [Fact]
     public void A_closed_games_reminder_is_shown_once_and_removed_when_the_player_returns()
     {
-        if (!PrivateBus.CanStart) Assert.Skip("dbus-daemon is not installed.");
-        using var bus = new PrivateBus();
+        if (!PrivateDBus.CanStart) Assert.Skip("dbus-daemon is not installed.");
+        using var bus = new PrivateDBus();
         EndAllWork();
         var notifications = EnableReminders(bus.Address);
         Assert.True(SpinWait.SpinUntil(() => notifications.isSupported, 10_000));
@@ -167,8 +167,8 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
     [Fact]
     public void The_screen_is_kept_on_only_while_the_game_is_in_front()
     {
-        if (!PrivateBus.CanStart) Assert.Skip("dbus-daemon is not installed.");
-        using var bus = new PrivateBus();
+        if (!PrivateDBus.CanStart) Assert.Skip("dbus-daemon is not installed.");
+        using var bus = new PrivateDBus();
         var inhibitor = new SleepInhibitor(bus.Address);
         inhibitor.KeepScreenOn(true);
         inhibitor.KeepScreenOn(true);
@@ -190,7 +190,7 @@ public sealed class ReminderTests : InterfaceTest, IDisposable
 }
 
 /// <summary>A private D-Bus that stands for the desktop session. It records notifications, and which programs keep the screen on.</summary>
-public sealed class PrivateBus : IPathMethodHandler, IDisposable
+public sealed class PrivateDBus : IPathMethodHandler, IDisposable
 {
     private readonly Process _daemon;
     private readonly DBusConnection _connection;
@@ -203,7 +203,7 @@ public sealed class PrivateBus : IPathMethodHandler, IDisposable
     public List<uint> Closed { get; } = [];
     public List<string> ProgramsKeepingScreenOn { get; } = [];
 
-    public PrivateBus()
+    public PrivateDBus()
     {
         _daemon = Process.Start(new ProcessStartInfo("/usr/bin/dbus-daemon", ["--session", "--nofork", "--nopidfile", "--print-address"]) { RedirectStandardOutput = true, RedirectStandardError = true })!;
         Address = _daemon.StandardOutput.ReadLine()!;

@@ -50,10 +50,10 @@ public sealed class RestartTests : IDisposable
         using var game = new StartedGame(_profileFolder).WaitForHomeScreen();
         var savedState = StartedGame.SavedState;
         Restart();
-        var memoryBefore = Used();
+        var memoryBeforeRestarts = Used();
         for (var i = 0; i < 10; i++) Restart();
         Assert.Equal(savedState, StartedGame.SavedState);
-        Assert.InRange(Used(), 0, memoryBefore + 1_000_000);
+        Assert.InRange(Used(), 0, memoryBeforeRestarts + 1_000_000);
 
         void Restart()
         {

@@ -20,7 +20,7 @@ public sealed class UsageEventTests : IDisposable
     /// </summary>
     private static bool IsAboutEventSender(StoredUsageEvent entry) => entry.Type.StartsWith("hbtallyhorn.");
     /// <summary>Whether this is one of the copies of usage events that the game stores in its backend.</summary>
-    private static bool IsBackendCopy(StoredUsageEvent entry) => entry.Type.StartsWith("log ");
+    private static bool IsCopyStoredInBackend(StoredUsageEvent entry) => entry.Type.StartsWith("log ");
     private bool HasEventFile => File.Exists(Path.Combine(_profileFolder, "Tallyhorn.data"));
 
     private static void Play(StartedGame game)
@@ -51,8 +51,8 @@ public sealed class UsageEventTests : IDisposable
         Play(game);
         Assert.False(HasEventFile);
         Assert.Equal([("client_init", 1), ("init", 1), ("session", 1), ("virtual_currency_purchase", 2)],
-            StoredEvents.Where(entry => !IsAboutEventSender(entry) && !IsBackendCopy(entry)).GroupBy(entry => entry.Type).Select(kind => (kind.Key, kind.Count())).Order());
-        Assert.Equal(5, StoredEvents.Count(IsBackendCopy));
+            StoredEvents.Where(entry => !IsAboutEventSender(entry) && !IsCopyStoredInBackend(entry)).GroupBy(entry => entry.Type).Select(kind => (kind.Key, kind.Count())).Order());
+        Assert.Equal(5, StoredEvents.Count(IsCopyStoredInBackend));
         Assert.Contains("\"currency_amount\":-100,\"currency_name\":\"Money\"", StoredEvents.Find(entry => entry.Type == "virtual_currency_purchase")!.Body);
 
         UsageConsent.SetConsent(false);
@@ -134,7 +134,7 @@ public sealed class UsageEventTests : IDisposable
         for (var i = 0; i < 25; i++) new Session { SessionLength = i }.Queue(tallyhorn);
         tallyhorn.Update(0);
         tallyhorn.Update(1);
-        Assert.Equal((waitingEventCount, droppedPackageCount), (tallyhorn.Waiting, tallyhorn.DroppedPackageCount));
+        Assert.Equal((waitingEventCount, droppedPackageCount), (tallyhorn.WaitingEventCount, tallyhorn.DroppedPackageCount));
 
         // After a failure, the game waits before it sends the usage events again. They stay in the same order.
         tallyhorn.Update(2);
@@ -162,10 +162,10 @@ public sealed class UsageEventTests : IDisposable
         {
             tallyhorn.Start();
             TransmitResponse? response = null;
-            new Session().TransmitWithResponse(tallyhorn, firstResponse => response = firstResponse);
+            new Session().TransmitWithResponse(tallyhorn, responseBeforeSetup => response = responseBeforeSetup);
             Assert.Equal(TransmitResponseError.FailedToTransmitPendingUserId, response!.error);
             tallyhorn.Setup(new("key", "secret"));
-            new Session().TransmitWithResponse(tallyhorn, secondResponse => response = secondResponse);
+            new Session().TransmitWithResponse(tallyhorn, responseAfterSetup => response = responseAfterSetup);
             tallyhorn.Update(0);
             Assert.Equal(error, response.error);
         }
@@ -189,7 +189,7 @@ public sealed class UsageEventTests : IDisposable
     {
         Services.Current = new Services(new(), 1);
         Assert.EndsWith(",\"events\":[{\"name\":\"hbtallyhorn.exception\",\"type\":\"counter\",\"instances\":[{\"value\":1,\"sample_rate\":0.25,\"tags\":[{\"tagVal\":\""
-            + new string('x', 99) + "\",\"tagName\":\"Transmit\"}]}]}]}", TallyhornDatadog.CreateBody("exception", TallyhornDatadog.MetricType.Counter, [("Transmit", new string('x', 150))], 1, .25f));
+            + new string('x', 99) + "\",\"tagName\":\"Transmit\"}]}]}]}", TallyhornDatadog.CreateRequestBody("exception", TallyhornDatadog.MetricType.Counter, [("Transmit", new string('x', 150))], 1, .25f));
     }
 
     [Fact]
@@ -198,6 +198,6 @@ public sealed class UsageEventTests : IDisposable
         static Tallyhorn.Event CreateEvent(string type, string json, long milliseconds) => new("{\"user_id\":\"U\"}", type, json, milliseconds * 10_000);
         Assert.Equal("{\"global_parameters\":{\"timestamp\":9,\"user_id\":\"U\"},\"events\":{\"init\":[{\"timestamp\":4,\"event_age\":5}],"
             + "\"session\":[{\"timestamp\":3,\"event_age\":6,\"session_length\":42},{\"timestamp\":5,\"event_age\":4}]}}",
-            Tallyhorn.CreateBody([CreateEvent("session", "{\"session_length\":42}", 3), CreateEvent("init", "{}", 4), CreateEvent("session", "{}", 5)], 90_000));
+            Tallyhorn.CreateRequestBody([CreateEvent("session", "{\"session_length\":42}", 3), CreateEvent("init", "{}", 4), CreateEvent("session", "{}", 5)], 90_000));
     }
 }

@@ -19,8 +19,8 @@ public class CalendarChangeTests
         var folder = Directory.CreateTempSubdirectory("undercut-film-");
         using (var game = new StartedGame(Path.Combine(folder.FullName, "profile")))
         {
-            FilmClock.Start();
-            Assert.Empty(new Film(game.World, screen => UIManager.instance.ChangeScreen(Enum.Parse<UIScreenType>(screen)), folder.FullName)
+            FrameDrivenClock.Start();
+            Assert.Empty(new ClickScriptRunner(game.World, screen => UIManager.instance.ChangeScreen(Enum.Parse<UIScreenType>(screen)), folder.FullName)
                 .Play(Path.Combine(ContentFolder.Root, "..", "tests", "films", $"{scriptName}.film")));
         }
         folder.Delete(recursive: true);

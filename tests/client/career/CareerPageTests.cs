@@ -37,7 +37,7 @@ public class CareerPageTests : InterfaceTest
     public void Every_step_of_a_scripted_career_succeeds(string scriptName)
     {
         var folder = Directory.CreateTempSubdirectory("film");
-        Assert.Empty(new Film(Run, folder.FullName).Play(Path.Combine(ContentFolder.Root, "..", "tests", "films", $"{scriptName}.film")));
+        Assert.Empty(new ClickScriptRunner(Run, folder.FullName).Play(Path.Combine(ContentFolder.Root, "..", "tests", "films", $"{scriptName}.film")));
         folder.Delete(recursive: true);
     }
 
@@ -119,8 +119,8 @@ public class CareerPageTests : InterfaceTest
     public void The_home_screen_offers_the_next_unlocked_race()
     {
         CareerProgress.data!.Results.Remove(CareerProgress.currentChampionship!.IDString);
-        var (home, first) = (Open<HomeScreen>(), CareerProgress.currentChampionship.Races[0]);
-        Assert.Equal(Localisation.Localise(Game.instance.circuitManager.GetCircuitByLocationNameLayout(first.circuit, first.layout)!.Name), home.RaceTrackText.Text);
+        var (homeScreen, first) = (Open<HomeScreen>(), CareerProgress.currentChampionship.Races[0]);
+        Assert.Equal(Localisation.Localise(Game.instance.circuitManager.GetCircuitByLocationNameLayout(first.circuit, first.layout)!.Name), homeScreen.RaceTrackText.Text);
     }
 
     [Theory]
@@ -225,7 +225,7 @@ public class CareerPageTests : InterfaceTest
     }
 
     [Fact]
-    public void Every_driver_can_be_signed_without_an_offer_of_staff()
+    public void Every_driver_accepts_a_generous_offer_that_includes_no_staff()
     {
         var content = Game.instance.titleDataManager.careerContent;
         Assert.All(content.Cards.Drivers, driver => Assert.True(DriverRules.RateOffer(driver.ID, 1, 4, 0, 0) >= DriverRules.GetContractTerms(content, driver.ID, new()).DealPoint));
@@ -235,7 +235,7 @@ public class CareerPageTests : InterfaceTest
     [InlineData(2, (int)Place.C, 2, (int)Place.B)]
     [InlineData(2, (int)Place.A, 3, (int)Place.D)]
     [InlineData(1, (int)Place.Count, 1, (int)Place.Count)]
-    public void A_card_unlocks_one_class_after_its_last_locked_class(int series, int place, int unlockSeries, int unlockClass) =>
+    public void A_card_is_available_from_the_class_after_its_last_locked_class(int series, int place, int unlockSeries, int unlockClass) =>
         Assert.Equal((unlockSeries, unlockClass), UIDriver.GetFirstUnlockedClass(series, place));
 
     [Fact]
@@ -289,10 +289,10 @@ public class CareerPageTests : InterfaceTest
     }
 
     [Fact]
-    public void Obstacles_to_a_race_are_reported_one_at_a_time()
+    public void Reasons_why_the_player_cannot_race_are_shown_one_at_a_time()
     {
         Open<RaceEventsScreen>();
-        var (game, home) = (Game.instance, Open<HomeScreen>());
+        var (game, homeScreen) = (Game.instance, Open<HomeScreen>());
         var (driver, strategy) = (Team.driver1!, Team.GetCar(0).strategy);
         var (races, skill) = (driver.contractRaceCount, driver.state.Stats[0]);
         driver.SetContractRaceCount(0);
@@ -305,16 +305,16 @@ public class CareerPageTests : InterfaceTest
         Team.GetCar(0).SetStrategy(strategy);
         Assert.Contains(Localisation.Localise(Texts.RetrainNeeded), GetObstacleTexts());
         driver.state.Stats[0] = skill;
-        home.careerRace.OnRaceButton();
+        homeScreen.careerRace.OnRaceButton();
         Assert.True(RunUntil(() => Manager.currentScreen is CalendarScreen));
 
         string[] GetObstacleTexts()
         {
-            home.careerRace.OnRaceButton();
+            homeScreen.careerRace.OnRaceButton();
             RunSeconds(.5f);
             string[] dialogTexts = [.. Dialogs.openDialogs.Last().Node.GetAllBelow<Label>(shouldIncludeInactive: false).Select(label => label.Text)];
             Dialogs.HideAll(false);
-            Assert.Same(home, Manager.currentScreen);
+            Assert.Same(homeScreen, Manager.currentScreen);
             return dialogTexts;
         }
     }
@@ -351,7 +351,7 @@ public class CareerPageTests : InterfaceTest
     }
 
     [Fact]
-    public void A_player_who_cannot_pay_the_entry_fee_is_told_and_not_queued()
+    public void A_player_who_cannot_pay_the_entry_fee_gets_a_message_and_is_not_queued()
     {
         var calendar = Open<CalendarScreen>();
         Game.instance.financeManager.SetMoney(1, false);

@@ -155,7 +155,7 @@ public class GarageTests : InterfaceTest
     }
 
     [Fact]
-    public void Engines_of_a_newly_reached_tier_lead_to_the_page_where_the_player_joins_it()
+    public void Upgrading_an_engine_of_a_new_tier_opens_the_page_for_joining_that_tier()
     {
         ChangeAccountAndReload(call => (call.CareerProgress.Series, call.CareerProgress.HasJoinedSeries) = (3, false));
         OpenScreen(UIScreenType.EngineSelectionScreen);
@@ -432,7 +432,7 @@ public class GarageTests : InterfaceTest
     public void A_top_series_team_develops_its_engine_for_a_week_and_then_starts_a_new_one()
     {
         // Updates the engine manager. The whole game does this in every frame, but this test only runs the pages.
-        static bool UpdateEngineAndReturn(bool done)
+        static bool UpdateEngineManagerAndReturn(bool done)
         {
             Game.instance.customEngineManager.Update();
             return done;
@@ -460,7 +460,7 @@ public class GarageTests : InterfaceTest
         var page = (PowertrainDevelopmentScreen)Manager.currentScreen!;
         Press(page.customEngine.newCycleButton);
         Assert.True(RunUntil(() => engines.customEngine!.Data.Seen));
-        var (start, previousMark) = (engines.customEngine!.Data.Perf, engines.customEngine.Mark);
+        var (start, previousEngineMark) = (engines.customEngine!.Data.Perf, engines.customEngine.Mark);
 
         // If a name is invalid, the dialog itself says why, even if only the backend can check the name.
         var name = Dialogs.GetDialog<CustomEngineNameDialogBox>()!;
@@ -485,7 +485,7 @@ public class GarageTests : InterfaceTest
                 engines.Update();
                 OpenScreen(UIScreenType.PowertrainDevelopmentScreen);
             }
-            Assert.True(RunUntil(() => UpdateEngineAndReturn(Dialogs.GetDialog<CustomEngineUpgradeFinishedDialogBox>()!.IsActive())));
+            Assert.True(RunUntil(() => UpdateEngineManagerAndReturn(Dialogs.GetDialog<CustomEngineUpgradeFinishedDialogBox>()!.IsActive())));
             Dialogs.GetDialog<CustomEngineUpgradeFinishedDialogBox>()!.OnContinueButton();
             Assert.True(RunUntil(() => engines.customEngine.Data.Completed.Count == column + 1));
         }
@@ -507,7 +507,7 @@ public class GarageTests : InterfaceTest
         RunSeconds(1);
         Assert.NotEqual(Project.State.Locked, engines.GetUpgradeState(3, 0));
         clock.Move(TimeSpan.FromDays(6));
-        Assert.True(RunUntil(() => UpdateEngineAndReturn(engines.customEngine.Mark == previousMark + 1)));
+        Assert.True(RunUntil(() => UpdateEngineManagerAndReturn(engines.customEngine.Mark == previousEngineMark + 1)));
         Assert.Empty(engines.customEngine.Data.Completed);
         Assert.True(page.customEngine.newCycleObject.IsSwitchedOn);
     }

@@ -8,7 +8,7 @@ namespace Tests.CareerPages;
 /// <summary>The home screen: which races can be entered there, and what it says about the team.</summary>
 public class HomeScreenTests : InterfaceTest
 {
-    private const int TournamentTier = 4;
+    private const int FirstTierWithTournament = 4;
 
     /// <summary>
     /// <c>open</c> lists the races that the home screen offers. "events+" and "tournament+" mean that the
@@ -25,7 +25,7 @@ public class HomeScreenTests : InterfaceTest
     [InlineData(5, false, GameModes.Championship, true, false, "events friends")]
     public void Available_races_depend_on_the_players_tier_queue_and_lobby(int series, bool queued, GameModes mode, bool isInLobby, bool tournament, string open)
     {
-        var availableRaces = new AvailableRaces(mode, series, queued, isInLobby, TournamentTier, tournament, false);
+        var availableRaces = new AvailableRaces(mode, series, queued, isInLobby, FirstTierWithTournament, tournament, false);
         var openRaces = string.Join(' ', new[]
         {
             availableRaces.CanRaceInCareer ? "career" : "", availableRaces.ShouldShowAllEvents ? availableRaces.CanOpenAllEvents ? "events+" : "events" : "",
@@ -42,11 +42,11 @@ public class HomeScreenTests : InterfaceTest
     public void A_driver_who_needs_retraining_cannot_race_with_friends()
     {
         OpenScreen(UIScreenType.HomeScreen);
-        var (home, driver) = ((HomeScreen)Manager.currentScreen!, Game.instance.player.team.driver1!);
+        var (homeScreen, driver) = ((HomeScreen)Manager.currentScreen!, Game.instance.player.team.driver1!);
         driver.state.Stats[0] = 200;
-        home.RaceWithFriendsButton.Click();
+        homeScreen.RaceWithFriendsButton.Click();
         RunSeconds(1);
-        Assert.Same(home, Manager.currentScreen);
+        Assert.Same(homeScreen, Manager.currentScreen);
         Assert.Contains(Dialogs.openDialogs.Last().Node.GetAllBelow<Label>(shouldIncludeInactive: false), static label => label.Text == Localisation.Localise(Texts.RetrainNeeded));
     }
 
@@ -63,7 +63,7 @@ public class HomeScreenTests : InterfaceTest
         for (var containerNumber = 0; containerNumber < 6; containerNumber++)
         {
             leaderboardWidget.SetNextContainer();
-            shownContainerTypes.Add((int)leaderboardWidget.currentContainer);
+            shownContainerTypes.Add((int)leaderboardWidget.currentLeaderboard);
         }
         Assert.Equal(hasFriends, shownContainerTypes.Contains((int)UIHomeScreenLeaderboardController.ContainerType.FriendsLeaderboard));
     }
@@ -108,7 +108,7 @@ public class HomeScreenTests : InterfaceTest
     }
 
     [Fact]
-    public void The_weekly_public_ban_applies_from_the_second_tier()
+    public void The_weekly_strategy_ban_applies_from_the_second_tier()
     {
         var (banManager, progress) = (Game.instance.gmaManager, Game.instance.player.playerChampionshipData.data!);
         Assert.Equal(GmaManager.BanType.Public, banManager.GetBannedStrategyType(banManager.PublicBannedStrat));

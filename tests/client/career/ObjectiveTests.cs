@@ -9,7 +9,7 @@ public sealed class ObjectiveTests : InterfaceTest
     private static ItemInstance Card(string itemClass) => new() { ItemClass = itemClass };
 
     [Fact]
-    public void Cards_count_towards_tasks_for_their_kind_and_rarity_up_to_the_goal()
+    public void Daily_tasks_count_new_cards_of_the_required_rarity_up_to_the_goal()
     {
         var objectiveManager = new ObjectiveManager();
         objectiveManager.OnRollDailyObjectives([new(1, 0, 2, 3, false), new(99, 0, 0, 1, false), new(2, 0, 0, 2, false)]);

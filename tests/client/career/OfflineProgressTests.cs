@@ -59,11 +59,11 @@ public class OfflineProgressTests : InterfaceTest
     public void A_new_part_is_announced_at_each_start_until_the_player_has_read_about_it()
     {
         var buildingPart = new BuildingPart { EndTime = Calendar.ToMilliseconds(Services.Current.Clock.UtcNow.AddMinutes(-1)) };
-        Assert.Single(Start().untoldParts);
+        Assert.Single(Start().unannouncedParts);
         var started = Start();
-        Assert.Single(started.untoldParts);
+        Assert.Single(started.unannouncedParts);
         started.MarkPartAsAnnounced(0);
-        Assert.Empty(Start().untoldParts);
+        Assert.Empty(Start().unannouncedParts);
 
         PartsManager Start()
         {

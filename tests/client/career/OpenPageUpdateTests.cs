@@ -205,7 +205,7 @@ public class OpenPageUpdateTests : InterfaceTest
     }
 
     [Fact]
-    public void A_finished_part_is_offered_on_the_open_car_page()
+    public void The_open_car_page_announces_a_new_part_as_soon_as_it_is_finished()
     {
         Run.Account.ChangeAccount(call => call.Parts.Building[0] = null);
         Game.instance.partsManager.partsData.Building[0] = new() { Part = new() { partType = PartType.Brakes, level = 3 }, EndTime = Calendar.ToMilliseconds(Time.UtcNow.AddMinutes(5)) };
@@ -277,7 +277,7 @@ public class OpenPageUpdateTests : InterfaceTest
     /// set, or when a request is refused. It must then show the same thing as before.
     /// </summary>
     [Fact]
-    public void Refreshing_a_page_does_not_change_what_it_is_about()
+    public void Refreshing_a_page_keeps_its_content_its_selection_and_typed_text()
     {
         Game.instance.playerRank.DebugVehicleUnlocked();
         Manager.ChangeScreen(UIScreenType.CarUnlockedScreen);

@@ -65,7 +65,7 @@ public class PageAccuracyTests : InterfaceTest
     }
 
     [Fact]
-    public void Every_circuit_shows_its_own_chance_of_rain_and_tyres()
+    public void Every_circuit_shows_its_own_tyres_and_chance_of_rain()
     {
         var day = Dialogs.GetDialog<TrackInfoDialogBox>()!;
         foreach (var circuit in Game.instance.circuitManager.circuits)
@@ -88,7 +88,7 @@ public class PageAccuracyTests : InterfaceTest
             [UIAssistant.Item.Driver1_OutOfContract, UIAssistant.Item.Driver1_CanBeUpgraded, UIAssistant.Item.Driver1_ContractBreach],
             [UIAssistant.Item.Driver2_OutOfContract, UIAssistant.Item.Driver2_CanBeUpgraded, UIAssistant.Item.Driver2_ContractBreach],
         ];
-        Assert.All(cars, car => Assert.All(tasksByCar[car.carIndex], task => Assert.Contains(car.driver!.lastName, UIAssistantItem.GetText(task))));
+        Assert.All(cars, car => Assert.All(tasksByCar[car.carIndex], task => Assert.Contains(car.driver!.lastName, UIAssistantItem.GetTaskText(task))));
 
         // The button of a driver's task opens the page of his car, whichever car the player looked at last.
         foreach (var car in cars)
@@ -109,11 +109,11 @@ public class PageAccuracyTests : InterfaceTest
 
         Game.instance.partsManager.carParts.GetPart(1, PartType.Brakes)!.performance += 20;
         OpenScreen(UIScreenType.HomeScreen);
-        var home = Page<HomeScreen>();
-        Assert.Equal(cars.Select(car => $"{Team.GetStat(CarStat.Performance, car.carIndex)}"), new[] { home.carTileWidget.car1Perf.value.Text, home.carTileWidget.car2Perf.value.Text });
-        Assert.Equal(cars.Select(car => car.strategy!.data!.trait!.iconName), new[] { home.strategies.driver1.Name, home.strategies.driver2.Name });
+        var homeScreen = Page<HomeScreen>();
+        Assert.Equal(cars.Select(car => $"{Team.GetStat(CarStat.Performance, car.carIndex)}"), new[] { homeScreen.carTileWidget.car1Perf.value.Text, homeScreen.carTileWidget.car2Perf.value.Text });
+        Assert.Equal(cars.Select(car => car.strategy!.data!.trait!.iconName), new[] { homeScreen.strategies.driver1.Name, homeScreen.strategies.driver2.Name });
         var factory = Game.instance.headquarters;
-        Assert.Equal(Localisation.Format(Texts.HomeStaff, factory.GetAvalibleStaff(), factory.GetAssignedStaff()), home.staffTile.text.Text);
+        Assert.Equal(Localisation.Format(Texts.HomeStaff, factory.GetAvalibleStaff(), factory.GetAssignedStaff()), homeScreen.staffTile.text.Text);
     }
 
     [Fact]
@@ -206,7 +206,7 @@ public class PageAccuracyTests : InterfaceTest
     }
 
     [Fact]
-    public void Each_later_race_says_after_which_race_it_comes()
+    public void The_calendar_shows_which_race_must_be_driven_before_each_later_one()
     {
         OpenScreen(UIScreenType.CalendarScreen);
         var races = Page<CalendarScreen>().races.Where(race => race.Node.IsSwitchedOn).ToList();
@@ -264,7 +264,7 @@ public class PageAccuracyTests : InterfaceTest
     [InlineData(PartType.Suspension)]
     public void A_post_about_a_part_mentions_no_other_part(PartType part)
     {
-        var (post, partNames) = (Dialogs.GetDialog<TweetDialogBox>()!, new[] { PartType.Brakes, PartType.Gearbox, PartType.Suspension }.ToDictionary(type => type, type => Localisation.Localise(Workshop.NameOf(type))));
+        var (post, partNames) = (Dialogs.GetDialog<TweetDialogBox>()!, new[] { PartType.Brakes, PartType.Gearbox, PartType.Suspension }.ToDictionary(type => type, type => Localisation.Localise(CarPartUtility.NameOf(type))));
         var mentionedParts = new HashSet<PartType>();
         for (var i = 0; i < 20; i++)
         {

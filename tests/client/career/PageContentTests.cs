@@ -85,7 +85,7 @@ public class PageContentTests : InterfaceTest
     }
 
     [Fact]
-    public void Staff_who_have_finished_a_project_are_shown_as_available_on_the_team_page_and_in_its_dialog()
+    public void Staff_who_have_finished_a_project_are_shown_as_available_on_the_team_page_and_in_the_staff_dialog()
     {
         Run.Account.ChangeAccount(call => call.Headquarters.ProjectInProgress = new() { ProjectID = 10, StaffAllocated = 8, EndTime = call.NowMs + 60_000 });
         HeadquartersUpgrade.OnTimerExpired();
@@ -104,7 +104,7 @@ public class PageContentTests : InterfaceTest
     }
 
     [Fact]
-    public void Finished_factory_work_is_fetched_even_after_the_clock_was_set_back()
+    public void The_game_checks_for_finished_factory_work_even_after_the_clock_was_set_back()
     {
         HeadquartersUpgrade.OnTimerExpired();
         Services.Current.Clock.Move(TimeSpan.FromHours(-2));
@@ -114,7 +114,7 @@ public class PageContentTests : InterfaceTest
     }
 
     [Fact]
-    public void Factory_work_that_ends_during_an_outage_is_fetched_after_it()
+    public void After_an_outage_the_game_checks_for_finished_factory_work()
     {
         FaultyBackend.Break();
         Services.Current.Clock.Move(TimeSpan.FromHours(2));
@@ -174,8 +174,8 @@ public class PageContentTests : InterfaceTest
     public void A_leaderboard_is_requested_again_if_a_reply_gets_lost()
     {
         RunSeconds(60);
-        var lostRequests = new HashSet<object>();
-        FaultyBackend.Current.RequestSent += request => FaultyBackend.Break(request is GetLeaderboardRequest or GetLeaderboardAroundPlayerRequest && lostRequests.Add(request) ? FaultyBackend.ConnectionFault.Silent : FaultyBackend.ConnectionFault.None, seconds: .1f);
+        var requestsWithLostReply = new HashSet<object>();
+        FaultyBackend.Current.RequestSent += request => FaultyBackend.Break(request is GetLeaderboardRequest or GetLeaderboardAroundPlayerRequest && requestsWithLostReply.Add(request) ? FaultyBackend.ConnectionFault.Silent : FaultyBackend.ConnectionFault.None, seconds: .1f);
         var results = new List<bool>();
         Game.instance.eventManager.TryRefreshLeaderboardsAsync(results.Add, true);
         Game.instance.tournamentLeaderboards.GetLeaderboardsAsync(results.Add);
@@ -343,7 +343,7 @@ public class PageContentTests : InterfaceTest
     }
 
     [Fact]
-    public void The_place_among_friends_is_the_same_as_in_the_players_row()
+    public void The_results_page_names_the_same_place_for_the_player_as_its_table()
     {
         Run.Open(nameof(UIScreenType.RaceWithFriendsResultsScreen));
         var page = (RaceWithFriendsResultsScreen)Manager.currentScreen!;
@@ -367,14 +367,14 @@ public class PageContentTests : InterfaceTest
     }
 
     [Fact]
-    public void The_first_prize_shown_is_what_the_winner_gets() =>
+    public void The_first_prize_that_is_shown_equals_the_winners_prize_money() =>
         Assert.All(Game.instance.seriesManager.series.SelectMany(series => series.Championships).Select(id => Game.instance.seriesManager.GetChampionship(id)!),
             championship => Assert.Equal(Game.instance.seriesManager.GetPerRacePayments(championship)?.DefaultIfEmpty().Max() ?? 0, ChampionshipTexts.GetFirstPrize(championship)));
 
     [Fact]
     public void After_a_race_the_pages_show_the_players_place_and_the_materials_for_the_next_level()
     {
-        Run.Open($"{UIScreenType.PostRaceRewardsScreen}{SampleRaceResults.Tournament}");
+        Run.Open($"{UIScreenType.PostRaceRewardsScreen}{SampleRaceResults.TournamentSuffix}");
         RunSeconds(3);
         var last = Manager.currentScreen!.Node.GetAllBelow<UIDayResult>(shouldIncludeInactive: false).Last(race => race.positionLabel.Text.Length > 0);
         Assert.Equal(GameUtility.OrdinalString(PostRaceRewards.GetPostRaceRewards()!.TournamentPos + 1), last.positionLabel.Text);
@@ -387,7 +387,7 @@ public class PageContentTests : InterfaceTest
     }
 
     [Fact]
-    public void Dialogs_show_how_good_a_worn_part_can_become_and_how_many_staff_each_driver_has()
+    public void Dialogs_show_the_performance_of_a_repaired_part_and_the_number_of_staff_of_each_driver()
     {
         var (team, part) = (Game.instance.player.team, Game.instance.partsManager.carParts.GetPart(0, PartType.Brakes)!);
         part.performance = part.maxPerformance - 7;

@@ -29,7 +29,7 @@ public class PaidActionTests : InterfaceTest
     public static TheoryData<string> ActionNames => [.. PaidActions.Keys];
 
     [Theory, MemberData(nameof(ActionNames))]
-    public void The_price_shown_is_paid_once_and_cannot_be_paid_with_less_money(string action)
+    public void A_purchase_costs_the_shown_price_once_and_fails_without_enough_money(string action)
     {
         var button = OpenPageWithButton(action);
         var price = AfterRaceTests.Amount(button.currency);

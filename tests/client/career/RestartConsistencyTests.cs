@@ -193,14 +193,14 @@ public class RestartConsistencyTests
         "stateManager", "sessionManager", "vehicleManager", "localSimManager", "championship", "weatherManager", "teamManager", "carRaceTraits",
         "mRivalID", "mPlayerData", "mQualifyingData", "mSimulationTeam", "Q1", "Q2", "raceIndex", "paidFee", "isInQueue", "mIsShowingCountdownDialog",
         // These fields may differ, because they belong to messages that the game shows only once.
-        "popupNotificationQueue", "newsManager", "tweetManager", "upsellManager", "untoldParts", "numSessionRaces", "mPreviousPoints",
+        "popupNotificationQueue", "newsManager", "tweetManager", "upsellManager", "unannouncedParts", "numSessionRaces", "mPreviousPoints",
         // These fields may differ, because pages request their data again whenever they open: leaderboards, shop offers and applicants.
         "leaderboards", "tournamentLeaderboards", "mPlayerLeaderboard", "mLeaderboardPlayerCount", "mLeaderboardEntries", "mReplyCount", "numberOfOnlinePlayers",
         "mPublicVoteCounts", "statistics", "Money Spent", "PartsBuilt", "PrizeMoney", "PrizeMoneyBronze", "HoFPoints", "Masters", "GMAOptionA", "Applicants", "ApplicantRefreshTime",
         // These fields may differ, because they are loaded only at the start, or computed only when they are needed.
         "_texts", "loginData", "playerDeck", "headquartersData", "UpsellPriorities", "mFullName", "mCarParts", "mRoutines",
         // These fields may differ, because their values depend on the current time.
-        "time", "timeUTCMS", "mLastCheck", "daysUntilEnd", "mScheduledRaceIndex", "mHasEventData", "mNextT7BanEvent", "nextEventRaceIndex", "mAskedForCycle",
+        "time", "timeUTCMS", "mLastCheck", "daysUntilEnd", "mScheduledRaceIndex", "mHasEventData", "mNextT7BanEvent", "nextEventRaceIndex", "mLastRequestedTournamentID",
     ];
 
     private static object All => new { Game.instance, Livery = CarRenderManager.instance.GetPlayerLiveryData()?.ID, EventLivery = CarRenderManager.instance.GetEventLivery()?.ID };

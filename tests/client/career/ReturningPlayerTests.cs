@@ -54,14 +54,14 @@ public class ReturningPlayerTests : InterfaceTest
         OpenScreen(UIScreenType.HomeScreen);
         var queue = Game.instance.popupNotificationQueue;
         RunSeconds(1);
-        var (endFirstWait, endSecondWait) = (queue.HoldNotifications(), queue.HoldNotifications());
+        var (releaseFirstHold, releaseSecondHold) = (queue.HoldNotifications(), queue.HoldNotifications());
         queue.AddNotificationToQueue(Notification.PartsMigrated);
-        endFirstWait();
+        releaseFirstHold();
         RunSeconds(1);
         Assert.False(Dialogs.IsDialogOpen());
 
         queue.AddNotificationToQueue(Notification.UpdateStrategyReset);
-        endSecondWait();
+        releaseSecondHold();
         foreach (var title in new[] { "KRD_Frontend_10008962", "KRD_Frontend_10009380" })
         {
             Assert.True(RunUntil(() => Dialogs.GetDialog<GenericConfirmationDialogBox>() is { } messageDialog && messageDialog.IsActive() && messageDialog.title.Text == Localisation.Localise(title)));

@@ -39,16 +39,16 @@ public class RewardCollectionTests
         run.Restart();
         foreach (var (name, collect) in CollectActions)
         {
-            var balanceBefore = GetStoredBalance();
+            var balanceBeforeCollecting = GetStoredBalance();
             collect(() => { });
             for (var i = 0; i < frameCount; i++) run.RunFrame();
             run.Restart();
-            var balanceAfter = GetStoredBalance();
-            Assert.Equal(balanceAfter, GetShownBalance());
+            var balanceAfterRestart = GetStoredBalance();
+            Assert.Equal(balanceAfterRestart, GetShownBalance());
             // If the game was killed before the backend received the request, the reward can still be collected.
-            if (balanceAfter == balanceBefore) Collect(collect);
+            if (balanceAfterRestart == balanceBeforeCollecting) Collect(collect);
             var paid = GetStoredBalance();
-            Assert.True(paid.Money >= balanceBefore.Money && paid.Tokens >= balanceBefore.Tokens && paid != balanceBefore, name);
+            Assert.True(paid.Money >= balanceBeforeCollecting.Money && paid.Tokens >= balanceBeforeCollecting.Tokens && paid != balanceBeforeCollecting, name);
             Collect(collect);
             Assert.Equal((name, paid), (name, GetStoredBalance()));
             Assert.Equal(paid, GetShownBalance());

@@ -54,7 +54,7 @@ public class RewardTests : InterfaceTest
     }
 
     [Fact]
-    public void An_ended_event_pays_for_the_leaderboard_place_and_shows_the_won_cosmetics()
+    public void When_an_event_ends_the_player_gets_the_cosmetics_for_his_leaderboard_place()
     {
         var (game, eventContent) = (Game.instance, Run.Account.Backend.Server.Content.Events);
         OpenScreen(UIScreenType.HomeScreen);
@@ -97,7 +97,7 @@ public class RewardTests : InterfaceTest
     }
 
     [Fact]
-    public void Winning_an_already_owned_cosmetic_does_not_end_the_event()
+    public void Winning_an_already_owned_cosmetic_does_not_announce_the_end_of_the_event()
     {
         var game = Game.instance;
         OpenScreen(UIScreenType.HomeScreen);

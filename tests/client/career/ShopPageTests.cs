@@ -200,12 +200,12 @@ public class ShopPageTests : InterfaceTest
         OpenScreen(UIScreenType.StoreScreen);
         var membershipDialog = Dialogs.GetDialog<VIPDialogBox>()!;
         Assert.Equal((true, true), GetOfferedMemberships());
-        foreach (var (id, expectedOffers) in new[] { ("viptoken_silver", (true, true)), ("viptoken", (false, true)) })
+        foreach (var (id, expectedMembershipOffers) in new[] { ("viptoken_silver", (true, true)), ("viptoken", (false, true)) })
         {
             Payout? purchaseResult = null;
             Store.PurchaseItem(Store.GetStoreItem(id)!, payout => purchaseResult = payout);
             Assert.True(RunUntil(() => purchaseResult != null));
-            Assert.Equal(expectedOffers, GetOfferedMemberships());
+            Assert.Equal(expectedMembershipOffers, GetOfferedMemberships());
         }
         Game.instance.inventoryManager.AddInventoryItems([new() { ItemId = "viptoken_infinite", ItemClass = "ZC" }]);
         Assert.Equal((false, false), GetOfferedMemberships());
@@ -265,7 +265,7 @@ public class ShopPageTests : InterfaceTest
     {
         var pack = AddToEmptyPage<StoreScreenCurrencyItem>();
         pack.Setup(new global::StoreItem(new() { ItemId = "pack", VirtualCurrencyPrices = new() { ["MN"] = 1 }, CustomData = details }, ShopRules.DefaultStore), 0, static () => { });
-        Assert.Equal(expectedLabels.Length > 0, pack.discountObject.Active);
+        Assert.Equal(expectedLabels.Length > 0, pack.discountBadge.Active);
         Assert.All(expectedLabels, label => Assert.Contains(label, pack.discountLabel.Text));
     }
 

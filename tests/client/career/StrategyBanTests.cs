@@ -24,7 +24,7 @@ public class StrategyBanTests : TestRun
     }
 
     [Fact]
-    public void A_week_that_begins_during_the_login_has_its_ban_and_its_vote()
+    public void If_a_week_begins_during_the_login_its_strategy_ban_and_vote_are_loaded()
     {
         Clock.Hold(Calendar.WeekStart(3000).AddSeconds(-1));
         using var sampleGame = new SampleGame(call => NewAccount.StartInSeries(call, 2));
@@ -42,7 +42,7 @@ public class StrategyBanTests : TestRun
     }
 
     [Fact]
-    public void Choosing_a_ban_after_the_limit_was_reached_does_not_keep_the_player_from_racing()
+    public void Reaching_the_limit_of_strategy_bans_does_not_keep_the_player_from_racing()
     {
         Clock.Hold(new(2026, 3, 4, 10, 0, 0, TimeSpan.Zero));    // a Wednesday
         using var sampleGame = new SampleGame(call =>

@@ -207,7 +207,7 @@ public class LocalisationTests : TestRun
     }
 
     [Fact]
-    public void An_ordinal_number_is_used_by_only_one_placeholder()
+    public void An_ordinal_number_fills_only_the_first_of_two_number_placeholders()
     {
         var (text, values) = (new System.Text.StringBuilder(), new StringVariableParser { ordinalNumberString = "3rd", intValue1 = 5 });
         LocalisationUtility.GetData("Number", text, values);

@@ -43,7 +43,7 @@ public class NumberTextTests : TestRun
     [InlineData(5.44f, 6.34f, -.9f)]
     [InlineData(5.25f, 5.65f, -.4f)]
     [InlineData(5.6499996f, 5.3f, .4f)]
-    public void The_gain_shown_is_the_difference_of_the_two_times_shown(float newTime, float oldTime, float gain) =>
+    public void A_time_difference_is_computed_from_the_rounded_times_that_are_shown(float newTime, float oldTime, float gain) =>
         Assert.Equal(gain, GameUtility.GetDisplayedDifference(newTime, oldTime));
 
     [Theory]

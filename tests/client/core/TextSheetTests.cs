@@ -14,8 +14,8 @@ public partial class TextSheetTests : TestRun
 
     private static void AssertNoFaults(IEnumerable<string> faults)
     {
-        var faultList = string.Join('\n', faults);
-        if (faultList.Length > 0) Assert.Fail(faultList);
+        var faultText = string.Join('\n', faults);
+        if (faultText.Length > 0) Assert.Fail(faultText);
     }
 
     [Fact]

@@ -173,7 +173,7 @@ public class UtilityTests : TestRun
     public void The_design_data_of_the_simulation_can_be_read()
     {
         static string Text(string file) => File.ReadAllText(ContentFolder.Path("simulation", file));
-        Assert.Equal(6, ClimateDesignData.Read(SimContent.GetFile("Climates_DesignData.xml")).ClimateData.Count);
+        Assert.Equal(6, ClimateDesignData.Read(SimContent.GetBalancingFile("Climates_DesignData.xml")).ClimateData.Count);
         Assert.NotEmpty(MatchmakingDesignData.Read(Text("Matchmaking_DesignData.json")).DesignData.GameModesWaitTimes);
         Assert.Equal(7, JsonHelper.FromJson<WaitTimeValue>("{}").MaxWaitIterations);
         Assert.Equal([4, 5], ForcedWeatherDesignData.Read("""[{ "circuitID": 3, "weatherCurves": [4, 5] }]""").data[0].weatherCurves);
@@ -189,13 +189,13 @@ public class UtilityTests : TestRun
         Assert.Equal(VIPStatus.SilverVIP, membership.GetVIPStatus());
 
         var outcomes = new List<string>();
-        account.Reply = new() { Success = true, Day = 29 };
+        account.RewardToCollect = new() { Success = true, Day = 29 };
         membership.CollectVIP(() => outcomes.Add("paid"), () => outcomes.Add("refused"));
         var next = default(DateTime);
         Assert.False(membership.HasVIPToCollect(ref next));
         Assert.Equal(Clock.UtcNow.AddHours(12), next);
 
-        account.Reply = null;
+        account.RewardToCollect = null;
         membership.CollectVIP(() => outcomes.Add("paid"), () => outcomes.Add("refused"));
         Assert.Equal(["paid", "refused"], outcomes);
 
@@ -207,13 +207,13 @@ public class UtilityTests : TestRun
 
     private sealed class SampleAccount : IMembershipAccount
     {
-        public MembershipReward? Reply;
+        public MembershipReward? RewardToCollect;
         public ItemInstance? MembershipToken { get; set; }
         public void ApplyRewards(PlayerRewardResult rewards) { }
 
         public void CollectReward(Action<MembershipReward> onReply, Action onFailure)
         {
-            if (Reply != null) onReply(Reply);
+            if (RewardToCollect != null) onReply(RewardToCollect);
             else onFailure();
         }
     }
@@ -241,7 +241,7 @@ public class UtilityTests : TestRun
     {
         string[] gradeTextKeys = [Texts.None, Texts.VeryLow, Texts.Low, Texts.Medium, Texts.High, Texts.VeryHigh];
         using var _ = new SimContext(seed: 1).Enter();
-        new DesignData().LoadGenericDesignData(SimContent.GetFile("GenericDesignData.xml"));
+        new DesignData().LoadGenericDesignData(SimContent.GetBalancingFile("GenericDesignData.xml"));
         var modes = DesignData.instance.carPerformance.fuel.engineModes;
         CheckGrades(SimLocalisation.GetEningeModePowerID, data => data.performance);
         CheckGrades(SimLocalisation.GetEningeModePowerID, data => data.rateLevelEnum);

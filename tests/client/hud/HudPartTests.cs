@@ -44,10 +44,10 @@ public sealed class HudPartTests : InterfaceTest
     [InlineData("0055", Compound.Soft)]
     [InlineData("5555", Compound.Intermediate)]
     [InlineData("0002", Compound.Hard)]        // A shower on the last lap is not worth a stop.
-    public void The_recommended_tyres_last_until_the_next_necessary_stop(string water, Compound expected)
+    public void The_recommended_tyres_last_until_the_next_necessary_pit_stop(string water, Compound expected)
     {
         var tyrePlan = new TyrePlan([Compound.Soft, Compound.Medium, Compound.Hard, Compound.Intermediate, Compound.Wet], set => 2 + Math.Min(2, set - Compound.Soft),
-            (set, _) => .4f * (set - Compound.Soft), water.Length, lap => (water[(int)lap] - '0') / 10f, new(25, Entry: 1, Exit: 0, UsualCost: 25, SafetyCarLapsLeft: 0), crewWorkSeconds: 0);
+            (set, _) => .4f * (set - Compound.Soft), water.Length, lap => (water[(int)lap] - '0') / 10f, new(25, EntryLapProgress: 1, ExitLapProgress: 0, UsualLossSeconds: 25, SafetyCarLapsLeft: 0), crewWorkSeconds: 0);
         Assert.Equal(expected, tyrePlan.First);
     }
 
@@ -58,10 +58,10 @@ public sealed class HudPartTests : InterfaceTest
     [Theory]
     [InlineData(0)]
     [InlineData(15)]
-    public void Time_that_is_lost_on_all_tyres_does_not_make_a_stop_cheaper(float secondsLostOnAllTyres)
+    public void Time_that_is_lost_on_all_tyres_does_not_make_a_pit_stop_look_better(float secondsLostOnAllTyres)
     {
         var tyrePlan = new TyrePlan([Compound.Soft, Compound.Hard], set => set == Compound.Soft ? 2 : 4, (set, _) => secondsLostOnAllTyres + (set == Compound.Soft ? 0 : .8f),
-            laps: 4, _ => 0, new(3, Entry: .9f, Exit: .1f, UsualCost: 3, SafetyCarLapsLeft: 0), crewWorkSeconds: 1);
+            laps: 4, _ => 0, new(3, EntryLapProgress: .9f, ExitLapProgress: .1f, UsualLossSeconds: 3, SafetyCarLapsLeft: 0), crewWorkSeconds: 1);
         Assert.Equal(Compound.Hard, tyrePlan.First);
     }
 
@@ -75,7 +75,7 @@ public sealed class HudPartTests : InterfaceTest
     public void Tyres_are_fitted_for_only_one_lap_if_that_gains_a_lot_of_time(float secondsLostOnHardTyres, Compound expected, int laps)
     {
         var tyrePlan = new TyrePlan([Compound.Soft, Compound.Hard], set => set == Compound.Soft ? 1 : 9, (set, _) => set == Compound.Soft ? 0 : secondsLostOnHardTyres,
-            laps: 2, _ => 0, new(2, Entry: 1, Exit: 0, UsualCost: 2, SafetyCarLapsLeft: 0), crewWorkSeconds: 0);
+            laps: 2, _ => 0, new(2, EntryLapProgress: 1, ExitLapProgress: 0, UsualLossSeconds: 2, SafetyCarLapsLeft: 0), crewWorkSeconds: 0);
         Assert.Equal((expected, laps), (tyrePlan.First, tyrePlan.FirstTyreSetLaps));
     }
 
@@ -86,10 +86,10 @@ public sealed class HudPartTests : InterfaceTest
     [Theory]
     [InlineData(true, Compound.Intermediate)]
     [InlineData(false, Compound.Soft)]
-    public void Puddles_at_the_start_count_only_for_cars_that_start_from_the_grid(bool starts, Compound expected)
+    public void Puddles_at_the_start_affect_the_tyre_advice_only_for_cars_that_start_from_the_grid(bool starts, Compound expected)
     {
         var tyrePlan = new TyrePlan([Compound.Soft, Compound.Intermediate], _ => 9, (_, _) => 0, laps: 1, lap => lap < .3f ? .4f : 0,
-            new(3, Entry: 1, Exit: 0, UsualCost: 3, SafetyCarLapsLeft: 0), crewWorkSeconds: 1, starts ? _ => 0 : null);
+            new(3, EntryLapProgress: 1, ExitLapProgress: 0, UsualLossSeconds: 3, SafetyCarLapsLeft: 0), crewWorkSeconds: 1, starts ? _ => 0 : null);
         Assert.Equal(expected, tyrePlan.First);
     }
 
@@ -245,7 +245,7 @@ public sealed class HudPartTests : InterfaceTest
         {
             weather.SelectWeatherCurve(curve);
             var row = new Engine.Node("Row");
-            new ForecastPlate(new Ui(row)).Setup();
+            new WeatherForecastRow(new Ui(row)).Setup();
             // Skips forecasts without a text such as "from lap 5", because their weather changes later than the team can foresee.
             if (row.GetAllBelow<Engine.Label>().Find(label => label.Text.Contains("from lap")) is not { } change) continue;
             Assert.Equal(Enumerable.Range(1, laps).First(lap => IsRaining(lap) != IsRaining(1)), int.Parse(change.Text.Split(' ')[^1]));
@@ -272,7 +272,7 @@ public sealed class HudPartTests : InterfaceTest
         hud.sessionWinnerWidget.SetActive(true);
         laps.Show();
         Run.World.RunFrames(30);
-        Assert.Equal((2, false, true), (notices.Count(notice => notice.Node.IsSwitchedOn), laps.Node.IsSwitchedOn, laps.isWaiting));
+        Assert.Equal((2, false, true), (notices.Count(notice => notice.Node.IsSwitchedOn), laps.Node.IsSwitchedOn, laps.isWaitingForRoom));
         Run.World.RunFrames(2 * 30);
         Assert.True(laps.Node.IsSwitchedOn);
 

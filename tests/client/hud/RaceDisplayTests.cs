@@ -12,7 +12,7 @@ public sealed class RaceDisplayTests : InterfaceTest
     {
         Run.Open(nameof(UIScreenType.SessionHUD));
         var board = ((SessionHUD)UIManager.instance.currentScreen!).driverStandingsWidget;
-        for (var moment = 0; moment < 10; moment++)
+        for (var checkIndex = 0; checkIndex < 10; checkIndex++)
         {
             Run.World.RunFrames(36);
             // Stores the standings before the frame, because each frame draws them before the race moves on.

@@ -10,7 +10,7 @@ public sealed class RaceManagementTests
     /// <summary>
     /// Calls a car to the pits when its tyres are worn. This takes three clicks: open the pit panel, choose the fastest tyres, and confirm.
     /// </summary>
-    private static void ManageCar(UISessionDriverWidget driverWidget)
+    private static void CallInCarWithWornTyres(UISessionDriverWidget driverWidget)
     {
         var fastestTyreWidget = driverWidget.pitWidget.tyreWidget.tyreWidgets[0];
         if (driverWidget.pitWidget.IsOpen)
@@ -25,7 +25,7 @@ public sealed class RaceManagementTests
     /// <summary>Whether two labels over the cars are both visible, and overlap.</summary>
     private static bool HasOverlappingCarLabels()
     {
-        var visibleBounds = Display.infoHUD.sessionInfoAvoidances.Where(label => label.isShowing && label.Node.Rect.Fade > .5f).Select(label =>
+        var visibleBounds = Display.infoHUD.sessionInfoAvoidances.Where(label => label.isShowing && label.Node.Rect.Opacity > .5f).Select(label =>
         {
             var bounds = label.Node.Rect.AreaInParent;
             return SkiaSharp.SKRect.Create(bounds.Left, bounds.Top, bounds.Width, 21);
@@ -53,7 +53,7 @@ public sealed class RaceManagementTests
             wasGapShown = isGapShown;
             foreach (var label in Display.Node.GetAllBelow<Label>(shouldIncludeInactive: false))
                 if (shownTexts.Add(label.VisibleText) && label.VisibleText == "1 lap left") Assert.Equal(RaceRun.View.LapCount, RaceRun.View.LeaderLap);
-            foreach (var driverWidget in Display.sessionDriverWidgets) ManageCar(driverWidget);
+            foreach (var driverWidget in Display.sessionDriverWidgets) CallInCarWithWornTyres(driverWidget);
             foreach (var car in RaceRun.View.PlayersCars()) stops[car.TeamCarIndex] = Math.Max(stops[car.TeamCarIndex], car.PitStopCount);
 
             // Only a car that is more than 30 seconds behind the leader may count as lapped. This must
@@ -99,7 +99,7 @@ public sealed class RaceManagementTests
             var board = Display.driverStandingsWidget;
             Toggle[] boardTabs = [board.driversToggle, board.teamsToggle, board.strategyToggle];
             boardTabs[frameCount++ / 300 % boardTabs.Length].On = true;
-            foreach (var driverWidget in Display.sessionDriverWidgets) ManageCar(driverWidget);
+            foreach (var driverWidget in Display.sessionDriverWidgets) CallInCarWithWornTyres(driverWidget);
             run.CheckShownValues([.. Invariants.CompareDisplays(Display, RaceRun.View, RaceRun.SimulatedRace), .. Invariants.Cars(RaceRun.View, RaceRun.SimulatedRace)]);
         });
         Assert.Contains(RadioMessagesManager.Source.HighOnFuel, messageSources);
@@ -179,7 +179,7 @@ public sealed class RaceManagementTests
     }
 
     [Fact]
-    public void The_predicted_cost_of_a_pit_stop_comes_true()
+    public void A_pit_stop_costs_about_as_much_time_as_predicted()
     {
         using var run = new RaceRun(seed: 5);
         run.Race(new QuickRace(7, LapCount: 8, Weather: QuickRaceWeather.Dry));
@@ -192,10 +192,10 @@ public sealed class RaceManagementTests
         driverWidget.driverActions.pitStrategyButton.Click();
         run.RunFrame();
         var forecast = PitForecast.Create(RaceRun.View, car);
-        Assert.Contains($"A stop costs {MathF.Round(forecast.Seconds)} s", driverWidget.pitWidget.forecastLabel.Text);
+        Assert.Contains($"A stop costs {MathF.Round(forecast.LossSeconds)} s", driverWidget.pitWidget.pitStopForecastLabel.Text);
         driverWidget.pitWidget.tyreWidget.tyreWidgets[0].toggle.Click();
         run.RunFrame();
-        var (first, laps) = (RaceRun.View.LapCount - new NextPitStop(RaceRun.View, car).LapsAfterStop, RaceDisplay.GetWholeTyreLaps(car.Orders!.GetTyreLaps(driverWidget.pitWidget.tyreWidget.chosenCompound!.Value)));
+        var (first, laps) = (RaceRun.View.LapCount - new NextPitStop(RaceRun.View, car).LapsAfterStop, RaceDisplay.GetWholeTyreLaps(car.Orders!.GetTyreLifeInLaps(driverWidget.pitWidget.tyreWidget.chosenCompound!.Value)));
         Assert.Equal($"Until lap {first + RaceDisplay.GetMinTyreLaps(laps)}–{first + laps}", driverWidget.pitWidget.lapsUntilLabel.VisibleText);
         driverWidget.pitWidget.Hide();
         Assert.False(car.Orders.HasPassedPitEntry, "There is time left to call him in.");
@@ -208,11 +208,11 @@ public sealed class RaceManagementTests
         run.RunUntil(() => car is { PitStopCount: > 0, IsInPitLane: false });
         for (var i = 0; i < 200; i++) run.RunFrame();
         var timeLost = RaceRun.View.Cars.Where(other => other != car && other is { PitStopCount: 0, IsOutOfRace: false }).Select(other => previousGaps[other.Number] - (other.GapToLeader - car.GapToLeader)).Max()!.Value;
-        Assert.InRange(forecast.Seconds, timeLost - 4, timeLost + 4);
+        Assert.InRange(forecast.LossSeconds, timeLost - 4, timeLost + 4);
     }
 
     [Fact]
-    public void A_driver_who_is_called_in_during_a_safety_car_phase_hears_it_only_once()
+    public void During_a_safety_car_phase_each_driver_is_called_to_the_pits_only_once()
     {
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(4, LapCount: 8, Weather: QuickRaceWeather.Dry));
@@ -246,8 +246,8 @@ public sealed class RaceManagementTests
         {
             // The last moment to call a car in is between 60 and 25 metres before the pit entry.
             var maxDistance = car.TeamCarIndex == 0 ? 60 : 25;
-            run.RunUntil(() => (RaceRun.View.PitLane.Entry - car.LapProgress) * length is > 0 and var left && left < maxDistance);
-            var (lap, isTooLate) = (car.CompletedLaps, car.Orders!.HasPassedPitEntry);
+            run.RunUntil(() => (RaceRun.View.PitLane.EntryLapProgress - car.LapProgress) * length is > 0 and var left && left < maxDistance);
+            var (lap, isTooLateToPit) = (car.CompletedLaps, car.Orders!.HasPassedPitEntry);
             var driverWidget = Display.sessionDriverWidgets[car.TeamCarIndex];
             driverWidget.pitWidget.Show(car);
             driverWidget.pitWidget.tyreWidget.tyreWidgets[2].toggle.Click();
@@ -256,7 +256,7 @@ public sealed class RaceManagementTests
             run.RunFrame();
             Assert.Equal(car.TeamCarIndex == 1, driverWidget.radioMessages[(int)RadioMessagesManager.Category.Generic].messageContainer.Active);
             run.RunUntil(() => car.IsInPitLane || car.CompletedLaps > lap);
-            Assert.Equal((car.TeamCarIndex == 1, car.TeamCarIndex == 0), (isTooLate, car.IsInPitLane));
+            Assert.Equal((car.TeamCarIndex == 1, car.TeamCarIndex == 0), (isTooLateToPit, car.IsInPitLane));
         }
     }
 
@@ -276,11 +276,11 @@ public sealed class RaceManagementTests
         Assert.Equal((recommendedTyres, true), (panel.tyreWidget.chosenCompound, panel.confirmPitButton.Interactable));
 
         // The recommended tyres stay selected when the player clicks them himself. Only a second click deselects them.
-        foreach (var expected in new TyreSet.Compound?[] { recommendedTyres, null })
+        foreach (var expectedTyres in new TyreSet.Compound?[] { recommendedTyres, null })
         {
             panel.tyreWidget.tyreWidgets.First(tyre => tyre.compound == recommendedTyres).toggle.Click();
             run.RunFrame();
-            Assert.Equal(expected, panel.tyreWidget.chosenCompound);
+            Assert.Equal(expectedTyres, panel.tyreWidget.chosenCompound);
         }
     }
 
@@ -310,7 +310,7 @@ public sealed class RaceManagementTests
     /// values, because some are slightly too small as floats, such as 0.53.
     /// </summary>
     [Fact]
-    public void A_car_in_its_original_condition_offers_no_repair()
+    public void A_car_in_its_original_condition_cannot_be_repaired()
     {
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(7, LapCount: 8, Weather: QuickRaceWeather.Dry));
@@ -378,25 +378,25 @@ public sealed class RaceManagementTests
                 if (car is not { IsOutOfRace: false, HasFinished: false, IsInPitLane: false, IsGoingToPit: false, LapProgress: > .3f and < .8f }) continue;
                 var (advice, panel) = (RaceRun.View.PitAdvisor.GetAdvice(car), hud.sessionDriverWidgets[car.TeamCarIndex].pitWidget.tyreWidget);
                 panel.UpdateTyreOptions(car);
-                Assert.Equal(advice.ShouldWait ? null : advice.Tyres, Array.Find(panel.tyreWidgets, set => set.isRecommendedObject.IsSwitchedOn)?.compound);
-                Assert.Equal(advice.ShouldWait, panel.currentTyre.isRecommendedObject.IsSwitchedOn);
-                var advisedTread = TyreSet.GetTread(advice.ShouldWait ? car.Tyres : advice.Tyres);
+                Assert.Equal(advice.ShouldPostponeStop ? null : advice.Tyres, Array.Find(panel.tyreWidgets, set => set.isRecommendedObject.IsSwitchedOn)?.compound);
+                Assert.Equal(advice.ShouldPostponeStop, panel.currentTyre.isRecommendedObject.IsSwitchedOn);
+                var advisedTread = TyreSet.GetTread(advice.ShouldPostponeStop ? car.Tyres : advice.Tyres);
                 Assert.All(panel.tyreWidgets.Append(panel.currentTyre).Where(set => TyreSet.GetTread(set.compound) == advisedTread),
                     set => Assert.False(set.notRecommendedObject.IsSwitchedOn || set.weatherWarning.IsSwitchedOn));
-                if (advice.ShouldWait) waitAdviceCount++;
+                if (advice.ShouldPostponeStop) waitAdviceCount++;
 
                 // The player follows the pit stop advice for his first car, and ignores it for the other one.
                 if (car.TeamCarIndex == 0 && advice.IsStopDue) car.Orders!.Pit(advice.Tyres, false, null);
                 if (!hud.newWeatherWidget.driverWarnings[car.TeamCarIndex].IsSwitchedOn) continue;
                 warningCount++;
-                Assert.True(advice.Wins > 0 && TyreSet.GetTread(advice.Tyres) != TyreSet.GetTread(car.Tyres), $"{car.Tyres}: {advice}");
+                Assert.True(advice.GainedSeconds > 0 && TyreSet.GetTread(advice.Tyres) != TyreSet.GetTread(car.Tyres), $"{car.Tyres}: {advice}");
             }
         });
         Assert.True(waitAdviceCount > 0 && warningCount > 0 && tooLateForStopCount > 0, $"{waitAdviceCount} {warningCount} {tooLateForStopCount}");
     }
 
     [Fact]
-    public void A_driver_who_skips_a_cheap_stop_is_called_in_again_before_his_tyres_are_worn_out()
+    public void A_driver_who_skips_a_pit_stop_under_a_safety_car_is_called_in_again_before_his_tyres_are_worn_out()
     {
         using var run = new RaceRun(seed: 3);
         run.Race(new QuickRace(4, LapCount: 8, Weather: QuickRaceWeather.Dry));
@@ -464,11 +464,11 @@ public sealed class RaceManagementTests
         }
         run.RunUntil(() => cars.All(car => car.CompletedLaps > 0 && RaceRun.View.PitLane.GetLapsToPitEntry(car) is > .2f and < .8f));
         var (first, second) = (cars.MinBy(car => car.GapToLeader)!, cars.MaxBy(car => car.GapToLeader)!);
-        var secondsWithoutWaiting = PitForecast.Create(RaceRun.View, second).Seconds;
+        var secondsWithoutWaiting = PitForecast.Create(RaceRun.View, second).LossSeconds;
         first.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, true, null);
         run.RunUntil(() => first.IsGoingToPit);
         var queued = PitForecast.Create(RaceRun.View, second);
-        Assert.True(queued.Seconds > secondsWithoutWaiting + 2, "The other one is told before he comes in.");
+        Assert.True(queued.LossSeconds > secondsWithoutWaiting + 2, "The other one is told before he comes in.");
         Assert.Contains("The crew is busy", queued.ToRadioText());
         second.Orders!.Pit(VLTShared.TyreSet.Compound.Medium, true, null);
         run.RunUntil(() => cars.All(car => car is { PitStopCount: > 0, IsInPitLane: false }));
@@ -538,9 +538,9 @@ public sealed class RaceManagementTests
                 var car = view.Cars[0];
                 if (car.IsInPitLane || car.IsGoingToPit || car.GapToLeader == null || car.LapProgress < .05f || !new NextPitStop(view, car).IsOpen) return;
                 var (laps, advice) = (car.CompletedLaps + car.LapProgress, view.PitAdvisor.GetAdvice(car));
-                var currentAdvice = (advice.IsStopDue, advice.ShouldWait ? (VLTShared.TyreSet.Compound?)null : advice.Tyres);
+                var currentAdvice = (advice.IsStopDue, advice.ShouldPostponeStop ? (VLTShared.TyreSet.Compound?)null : advice.Tyres);
                 if (adviceHistory is [.., var last] && last.Word == currentAdvice) return;
-                if (adviceHistory is [.., var previousAdvice, _] && previousAdvice.Word == currentAdvice && laps < previousAdvice.Way + .5f) adviceReversals.Add($"seed {seed}, lap {laps:0.00}: {currentAdvice} wins {advice.Wins:0.0}");
+                if (adviceHistory is [.., var previousAdvice, _] && previousAdvice.Word == currentAdvice && laps < previousAdvice.Way + .5f) adviceReversals.Add($"seed {seed}, lap {laps:0.00}: {currentAdvice} wins {advice.GainedSeconds:0.0}");
                 adviceHistory.Add((laps, currentAdvice));
             });
         }

@@ -240,8 +240,8 @@ public class FriendsRaceTests
         PlayWithFriends.instance.OnMessageReceived(new VLTShared.NetworkPacket().Setup(0, VLTShared.NetworkPacketMessage.MessageType.GROUP_response_LobbyOptions, [0]));
         network.SetTarget(Services.Current.EmbeddedMatchServer!.Address);
         run.RunUntil(() => !Lobby.actionManager.lobbyOptionsAction.IsRunning);
-        var serverOptions = Services.Current.EmbeddedMatchServer!.Hub.GetPlayerLocation(MultiplayerClient.instance.data.mPlayfabPlayerID).Room!.Value.State.lobbyOptions;
-        Assert.Equal((true, false), (serverOptions.friendsOnly, serverOptions.virtualSafetyCarEnabled));
+        var serverLobbyOptions = Services.Current.EmbeddedMatchServer!.Hub.GetPlayerLocation(MultiplayerClient.instance.data.mPlayfabPlayerID).Room!.Value.State.lobbyOptions;
+        Assert.Equal((true, false), (serverLobbyOptions.friendsOnly, serverLobbyOptions.virtualSafetyCarEnabled));
 
         static void ChangeLobbyOptions(Action<VLTShared.PWFLobbyOptions> change)
         {

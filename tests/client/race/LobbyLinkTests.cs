@@ -161,7 +161,7 @@ public class LobbyLinkTests
         {
             slots = [.. new[] { MultiplayerClient.instance.data.mPlayfabPlayerID, "newcomer" }.Select(id => new VLTShared.RSPGroupDataSlot { playfabID = id, status = VLTShared.GroupSlotStatus.Player })],
         }, null);
-        Assert.Equal([RaceRun.Game.player.teamName, Localisation.Localise(Texts.NamelessTeam)], LobbyView.FromCurrentRoom()!.Places.Take(2).Select(place => place.Name));
+        Assert.Equal([RaceRun.Game.player.teamName, Localisation.Localise(Texts.NamelessTeam)], LobbyView.FromCurrentRoom()!.Slots.Take(2).Select(place => place.Name));
 
         // A player who joins is announced even if another message is on screen.
         var statusDialog = UIManager.instance.dialogBoxManager.GetDialog<FriendsLobbyPlayerStatusDialogBox>()!;

@@ -225,7 +225,7 @@ public class LocalRaceTests
     }
 
     [Fact]
-    public void A_race_that_ends_with_a_crash_of_the_game_costs_nothing()
+    public void A_player_whose_game_crashes_during_a_race_gets_his_entry_fee_back()
     {
         using var run = new RaceRun();
         var money = RaceRun.Game.financeManager.Get(Career.CurrencyType.Money);

@@ -60,7 +60,7 @@ public class MatchRaceTests
             Backend.PlayerRewards.GiveCard(call, call.CurrentTeam.Strategies[0].ItemId = "ML13");
         });
         run.Restart();
-        Services.Current.ConfigureMatchServer = options => options with { Backend = MotionBenchmark.Weather.Wrap(options.Backend, isWet: true) };
+        Services.Current.ConfigureMatchServer = options => options with { Backend = RaceMotionTest.Weather.Wrap(options.Backend, isWet: true) };
         run.StartCareerRace(GameModes.Exhibition, shouldChooseTyres: false);
         var shownPowerTexts = run.CurrentScreen<TyreSelectScreen>().driverTyreWidgets.Select(car => car.qualifyingPower.Text).ToArray();
         run.CurrentScreen<GridScreen>();
@@ -291,7 +291,7 @@ public class MatchRaceTests
         run.RunUntil(() => RaceRun.Session.mLap > 1 && MultiplayerClient.instance.network.statusManager.GetConnectionStatus() == NetworkConnectionStatusType.Poor);
         for (var frame = 0; frame < 60; frame++) run.RunFrame();
         var connectionDialog = UIManager.instance.dialogBoxManager.GetDialog<ConnectionStatusDialogBox>()!;
-        Assert.Equal((true, false), (connectionDialog.slowConnectionObject.Active, connectionDialog.lostConnectionObject.Active));
+        Assert.Equal((true, false), (connectionDialog.connectionSlowNotice.Active, connectionDialog.connectionLostNotice.Active));
     }
 
     /// <summary>When a router reconnects, it may lose the connection again a moment later, while the game logs in.</summary>
@@ -324,7 +324,7 @@ public class MatchRaceTests
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void A_player_who_leaves_a_race_is_home_at_once_and_gets_no_refund(bool isConfirmationLost)
+    public void A_player_who_leaves_a_race_is_on_the_home_screen_at_once_and_gets_no_refund(bool isConfirmationLost)
     {
         using var run = new RaceRun(hasExperiencedTeam: true);
         Services.Current.ConfigureMatchServer = options => options with { LapCount = 5 };

@@ -55,7 +55,7 @@ public class NetworkRaceTests
         const int displayDelayFrames = 12, framesUntilAllUpdatesArrive = 90;    // frames
         const int latePittingCar = 9;
         var realPositions = new List<SimVector3[]>();
-        var (deviations, framesAfterEnd) = (new List<float>(), 0);
+        var (positionErrors, framesAfterEnd) = (new List<float>(), 0);
         RunRace(_ => true, frame =>
         {
             // In such a short race nobody is lapped, so no car may be shown as lapped, not even at the line or in the pits.
@@ -66,14 +66,14 @@ public class NetworkRaceTests
             if (last.timer.lap == 2 && !last.strategy.IsGoingToPit()) last.strategy.OrderPitStop(true, SessionStrategy.TyreOption.Second, false, false, 0);
             realPositions.Add([.. SimulatedRace.vehicleManager.vehicles.ToArray().Select(car => car.transformInterpolator.position)]);
             for (var car = 0; frame > 3 * displayDelayFrames && car < 20; car++)
-                if (car != latePittingCar) deviations.Add(Distance(realPositions[frame - displayDelayFrames][car], GetShownCar(car).position));
+                if (car != latePittingCar) positionErrors.Add(Distance(realPositions[frame - displayDelayFrames][car], GetShownCar(car).position));
             // The game shows each change with a delay. If a value changes again during
             // this delay, the game may show a wrong value for twice as long.
             run.CheckShownValues(Invariants.Cars(RaceRun.View, SimulatedRace), 2 * framesUntilAllUpdatesArrive);
             return !RaceRun.Session.hasSessionEnded || ++framesAfterEnd < framesUntilAllUpdatesArrive;
         });
-        Assert.InRange(deviations.Average(), 0, 1);
-        Assert.InRange(deviations.Max(), 0, 10);
+        Assert.InRange(positionErrors.Average(), 0, 1);
+        Assert.InRange(positionErrors.Max(), 0, 10);
 
         foreach (var car in SimulatedRace.vehicleManager.vehicles)
         {
@@ -164,19 +164,19 @@ public class NetworkRaceTests
         run.Race(new(4, LapCount: 3, Weather: QuickRaceWeather.Dry));
         const int firstLostFrame = 300, lastLostFrame = 330;
         var previousPositions = new SimVector3[20];
-        var (averageDistance, steps) = (0f, new List<float>());
+        var (averageDrivenDistance, steps) = (0f, new List<float>());
         RunRace(frame => frame is < firstLostFrame or > lastLostFrame, frame =>
         {
             for (var car = 0; car < 20; car++)
             {
                 var step = Distance(previousPositions[car], GetShownCar(car).position);
                 if (frame > 60) steps.Add(step);
-                if (frame is > firstLostFrame + 15 and < lastLostFrame) averageDistance += step / 20;
+                if (frame is > firstLostFrame + 15 and < lastLostFrame) averageDrivenDistance += step / 20;
                 previousPositions[car] = GetShownCar(car).position;
             }
             return frame < 450;
         });
-        Assert.InRange(averageDistance, 20, 150);
+        Assert.InRange(averageDrivenDistance, 20, 150);
         Assert.InRange(steps.Max(), 0, 25);
     }
 
@@ -224,7 +224,7 @@ public class NetworkRaceTests
         run.DisableSafetyCar();
         const int displayDelayFrames = 12, framesWithoutUpdates = 300;    // frames
         var realPositions = new List<SimVector3[]>();
-        var (firstLostFrame, previousPositions, longestStep, maxRoadDistance, deviations) = (-1, new SimVector3[20], 0f, 0f, new List<float>());
+        var (firstLostFrame, previousPositions, longestStep, maxRoadDistance, positionErrors) = (-1, new SimVector3[20], 0f, 0f, new List<float>());
         RunRace(frame => firstLostFrame < 0 || frame < firstLostFrame || frame > firstLostFrame + framesWithoutUpdates, frame =>
         {
             var cars = SimulatedRace.vehicleManager.vehicles;
@@ -236,7 +236,7 @@ public class NetworkRaceTests
                 var position = GetShownCar(car).position;
                 if (firstLostFrame > 0 && frame > firstLostFrame) maxRoadDistance = Math.Max(maxRoadDistance, GetRoadDistance(position, car));
                 if (firstLostFrame > 0 && frame > firstLostFrame && frame < firstLostFrame + framesWithoutUpdates) longestStep = Math.Max(longestStep, Distance(previousPositions[car], position));
-                if (firstLostFrame > 0 && frame == firstLostFrame + framesWithoutUpdates - 1) deviations.Add(Distance(realPositions[frame - displayDelayFrames][car], position));
+                if (firstLostFrame > 0 && frame == firstLostFrame + framesWithoutUpdates - 1) positionErrors.Add(Distance(realPositions[frame - displayDelayFrames][car], position));
                 if (firstLostFrame > 0 && frame == firstLostFrame + framesWithoutUpdates + 40) Assert.InRange(Distance(realPositions[frame - displayDelayFrames][car], position), 0, 10);
                 previousPositions[car] = position;
             }
@@ -244,7 +244,7 @@ public class NetworkRaceTests
         });
         Assert.InRange(longestStep, 0, 25);
         Assert.InRange(maxRoadDistance, 0, 20);
-        Assert.InRange(deviations.Average(), 0, 200);
+        Assert.InRange(positionErrors.Average(), 0, 200);
     }
 
     /// <summary>The distance in metres from a position to the middle of the path on which the game shows this car.</summary>
@@ -323,7 +323,7 @@ public class NetworkRaceTests
         });
         Client.managers.raceEndManager.SetState(MultiplayerRaceEndManager.RaceEndState.Running);
         Client.managers.OnMessageReceived(new NetworkPacket().Setup(0, NetworkPacketMessage.MessageType.MATCH_response_SyncRaceData,
-            new NetworkMessage(BitSerializer.Serialize(MSG_Update_RaceHistory.Of(SimulatedRace)))));
+            new NetworkMessage(BitSerializer.Serialize(MSG_Update_RaceHistory.FromRace(SimulatedRace)))));
         Assert.Equal(2, GetShownCar(busy).vehicleData.stops);
     }
 

@@ -9,12 +9,12 @@ public class NextRaceTests
 {
     private static global::Game Game => RaceRun.Game;
 
-    public enum LeaveMethod { Menu, Restart }
+    public enum LeaveMethod { Menu, GameRestart }
 
     private static void LeaveRace(RaceRun run, LeaveMethod leaveMethod)
     {
         run.RunUntil(() => RaceRun.View.LeaderLap >= 1);
-        if (leaveMethod == LeaveMethod.Restart)
+        if (leaveMethod == LeaveMethod.GameRestart)
         {
             var left = Game;
             App.instance.RestartGame(false, true);
@@ -30,10 +30,10 @@ public class NextRaceTests
 
     [Theory]
     [InlineData(LeaveMethod.Menu, GameModes.Championship)]
-    [InlineData(LeaveMethod.Restart, GameModes.Championship)]
+    [InlineData(LeaveMethod.GameRestart, GameModes.Championship)]
     [InlineData(LeaveMethod.Menu, GameModes.Exhibition)]
     [InlineData(LeaveMethod.Menu, null)]
-    [InlineData(LeaveMethod.Restart, null)]
+    [InlineData(LeaveMethod.GameRestart, null)]
     public void After_a_race_that_was_given_up_none_of_its_data_is_left(LeaveMethod leaveMethod, GameModes? kind)
     {
         using var run = new RaceRun(hasExperiencedTeam: true);
@@ -50,7 +50,7 @@ public class NextRaceTests
     }
 
     [Fact]
-    public void A_race_that_starts_as_soon_as_the_game_is_open_shows_its_own_pages()
+    public void If_a_race_starts_as_soon_as_the_game_is_open_the_race_page_still_appears()
     {
         var profile = Directory.CreateTempSubdirectory("undercut-race-");
         using (var run = new GameRun(new() { Profile = profile.FullName, Seed = 5 }))
@@ -240,7 +240,7 @@ public class NextRaceTests
     }
 
     [Fact]
-    public void A_player_who_leaves_an_event_during_an_outage_gets_home_after_it()
+    public void A_player_who_leaves_an_event_during_an_outage_returns_to_the_home_screen_after_it()
     {
         using var run = new RaceRun(hasExperiencedTeam: true);
         MultiplayerClient.instance.data.SetGameMode(GameModes.Event);
@@ -380,9 +380,9 @@ public class NextRaceTests
         car.Orders!.Pit(VLTShared.TyreSet.Compound.Hard, false, null);
         run.RunUntil(() => car.PitStopCount == 1, 3000);
         Assert.Equal(VLTShared.TyreSet.Compound.Hard, car.Tyres);
-        var shownPoints = RaceRun.Session.GetPointsForPosition(1, GameModes.Exhibition, null);
+        var pointsForWin = RaceRun.Session.GetPointsForPosition(1, GameModes.Exhibition, null);
         RaceRun.Session.CacheRacePoints(GameModes.Exhibition, null);
-        Assert.Equal(RaceRun.Session.GetPointsForPosition(1, GameModes.Exhibition, null), shownPoints);
+        Assert.Equal(RaceRun.Session.GetPointsForPosition(1, GameModes.Exhibition, null), pointsForWin);
     }
 
     /// <summary>Presses Continue as early as possible, and records every page between the chequered flag and the home screen.</summary>

@@ -10,11 +10,11 @@ public class RaceCameraTests
     /// <summary>
     /// The position of the followed car on screen (X and Y from 0 to 1), and its distance from the camera (Z).
     /// </summary>
-    private static Vector3 CarOnScreen => Camera.GetCamera().ToViewport(Camera.vehicle!.visualVehicle!.modelPosition);
+    private static Vector3 FollowedCarScreenPosition => Camera.GetCamera().ToViewport(Camera.vehicle!.visualVehicle!.modelPosition);
 
     private static void AssertCarIsOnScreen()
     {
-        var carPosition = CarOnScreen;
+        var carPosition = FollowedCarScreenPosition;
         Assert.True(carPosition.Z > 5 && carPosition.X is > 0.4f and < 0.75f && carPosition.Y is > 0.35f and < 0.7f, $"{Camera.type}: {carPosition}");
     }
 
@@ -32,7 +32,7 @@ public class RaceCameraTests
 
         Camera.SetBehaviour(Behaviour.Helicopter, true, 1);
         run.RunUntil(() => !Camera.isTransitioning);
-        for (var frame = 0; frame < 100; frame++, run.RunFrame()) Assert.True(CarOnScreen is { Z: > 0, X: > 0.3f and < 0.7f, Y: > 0.3f and < 0.7f }, $"{CarOnScreen}");
+        for (var frame = 0; frame < 100; frame++, run.RunFrame()) Assert.True(FollowedCarScreenPosition is { Z: > 0, X: > 0.3f and < 0.7f, Y: > 0.3f and < 0.7f }, $"{FollowedCarScreenPosition}");
     }
 
     [Theory]
@@ -133,7 +133,7 @@ public class RaceCameraTests
             Camera.SetBehaviour(Behaviour.Static, false, 0);
             for (var frame = 0; frame < 30; frame++) run.RunFrame();
             Camera.SetBehaviour(Behaviour.CarLock, true, 2);
-            for (run.RunFrame(); Camera.isTransitioning; run.RunFrame()) Assert.True(CarOnScreen is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 }, $"{CarOnScreen}");
+            for (run.RunFrame(); Camera.isTransitioning; run.RunFrame()) Assert.True(FollowedCarScreenPosition is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 }, $"{FollowedCarScreenPosition}");
         }
     }
 

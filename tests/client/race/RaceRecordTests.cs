@@ -23,9 +23,9 @@ public class RaceRecordTests
         message.vehicleRaceHistory[0] = new()
         {
             vehicleID = 7, lapsCompleted = laps,
-            tyreHistory = [.. stops.Split(' ').Select(stop => stop.Split(':')).Select(stop => new TyreHistoryEntry
+            tyreHistory = [.. stops.Split(' ').Select(pitStop => pitStop.Split(':')).Select(pitStop => new TyreHistoryEntry
             {
-                lapNumber = short.Parse(stop[0]), newTyreCompound = (short)Enum.Parse<VLTShared.TyreSet.Compound>(stop[1]),
+                lapNumber = short.Parse(pitStop[0]), newTyreCompound = (short)Enum.Parse<VLTShared.TyreSet.Compound>(pitStop[1]),
             })],
         };
         manager.OnTyreHistory(message);

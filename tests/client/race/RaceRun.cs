@@ -70,7 +70,7 @@ public sealed class RaceRun : IDisposable
     {
         _gameRun = new(new() { Profile = _profileFolder, Seed = _seed, Language = "English", ClockOffset = _nextStartTime - new VLTShared.GameClock().GetUtcNow(), StartsWithTutorial = _hasTutorial, HasExperiencedTeam = _hasExperiencedTeam });
         Services.Current.Clock.Hold(_nextStartTime);
-        FilmClock.Start();
+        FrameDrivenClock.Start();
         Log.Received += line =>
         {
             if (line.Level >= LogLevel.Error || line.Text.StartsWith(SpecialStringsGenderTable.MissingPersonWarning, StringComparison.Ordinal)) _errors.Add(line.Text);
@@ -110,7 +110,7 @@ public sealed class RaceRun : IDisposable
             onFrame(network);
             network.Step(Clock.RealDelta);
         };
-        return options with { LapCount = laps, PublicName = network.Address.ToString() };
+        return options with { LapCount = laps, PublicHostName = network.Address.ToString() };
     };
 
     /// <summary>Pays the entry fee for the career's next race in this game mode, and goes on to the race.</summary>
@@ -203,7 +203,7 @@ public sealed class RaceRun : IDisposable
 
     public void RunFrame() => _gameRun.World.RunFrames(1);
 
-    private readonly Dictionary<string, int> _wrongFrameCounts = [];
+    private readonly Dictionary<string, int> _wrongFrameCountByValueName = [];
 
     /// <summary>Fails if a value on screen differs from the race for too many frames in a row. Call once per frame.</summary>
     /// <param name="maxFrames">For how many frames in a row each value may be wrong.</param>
@@ -211,8 +211,8 @@ public sealed class RaceRun : IDisposable
     {
         foreach (var (valueName, fault) in shownValues)
         {
-            _wrongFrameCounts[valueName] = fault == null ? 0 : _wrongFrameCounts.GetValueOrDefault(valueName) + 1;
-            Assert.True(_wrongFrameCounts[valueName] < maxFrames, fault);
+            _wrongFrameCountByValueName[valueName] = fault == null ? 0 : _wrongFrameCountByValueName.GetValueOrDefault(valueName) + 1;
+            Assert.True(_wrongFrameCountByValueName[valueName] < maxFrames, fault);
         }
     }
 

@@ -7,7 +7,7 @@ namespace Tests;
 public sealed class ScriptedPlayersTests : IDisposable
 {
     private readonly string _folder = Directory.CreateTempSubdirectory("undercut-lives-").FullName;
-    private readonly World _host = new(new() { ContentFolder = ContentFolder.Root });
+    private readonly World _testWorld = new(new() { ContentFolder = ContentFolder.Root });
     private readonly TwoPlayerRun _players;
 
     public ScriptedPlayersTests()
@@ -30,13 +30,13 @@ public sealed class ScriptedPlayersTests : IDisposable
     }
 
     [Fact]
-    public void The_server_reports_no_error_when_a_race_s_day_ends_while_players_wait() =>
+    public void The_server_reports_no_error_when_the_day_of_a_race_ends_while_players_wait() =>
         Play("home", "2: home", "race tournament", "day", "2: drive 17");
 
     public void Dispose()
     {
         _players.Dispose();
-        _host.Dispose();
+        _testWorld.Dispose();
         Directory.Delete(_folder, recursive: true);
     }
 }

@@ -121,7 +121,7 @@ public sealed class ServerConnectionTests : TestRun
         Receive(MessageType.HUB_response_CancelQueue, new RSPQueueCancel { response = RSPQueueCancelStatus.NotInQueue });
         Assert.Equal(MPManagerQueueStatus.CancelQueue_InQueueError, queue.status);
 
-        void Receive(MessageType type, object body) => queue.OnMessageReceived(new NetworkPacket().Setup(0, type, NetworkMessage.Of(body)));
+        void Receive(MessageType type, object body) => queue.OnMessageReceived(new NetworkPacket().Setup(0, type, NetworkMessage.FromBody(body)));
     }
 
     private sealed class ReconnectHandler : IPWFReconnectGroupHandler
@@ -150,7 +150,7 @@ public sealed class ServerConnectionTests : TestRun
         }
         Assert.Equal((GroupState.Queue, 2000), (playWithFriends.lobbyManager.dataManager.mState, playWithFriends.lobbyManager.chatManager.lastChatUpdateTimeMS));
 
-        void Receive(MessageType type, object body) => playWithFriends.OnMessageReceived(new NetworkPacket().Setup(0, type, NetworkMessage.Of(body)));
+        void Receive(MessageType type, object body) => playWithFriends.OnMessageReceived(new NetworkPacket().Setup(0, type, NetworkMessage.FromBody(body)));
     }
 
     [Fact]

@@ -10,7 +10,7 @@ public class TutorialRaceTests
     public void In_the_recorded_first_race_each_order_gains_a_place_and_the_player_ends_on_the_podium()
     {
         using var run = new RaceRun();
-        Film.StartTutorialRace(0);
+        ClickScriptRunner.StartTutorialRace(0);
         run.RunUntil(() => UIManager.instance is { isChangingScreen: false, currentScreen: SessionHUD });
         var (raceController, stages) = (RaceRun.Game.tutorialManager.sessionTutorialController, SessionTutorialInstance.ReadFirstRace().Stages.Count);
         var places = new List<(int First, int Second)>();
@@ -57,7 +57,7 @@ public class TutorialRaceTests
     public void The_recorded_first_race_stays_on_the_road_of_its_circuit()
     {
         var recordedRace = SessionTutorialInstance.ReadFirstRace();
-        var race = new HeadlessRace(SimContent.CreateConfig(new RaceSetup((VLTShared.Circuit.ECircuit)recordedRace.Circuit, recordedRace.Layout)), new TeamGenerator(1).Create(new()), 1);
+        var race = new HeadlessRace(SimContent.CreateSimulationConfig(new RaceSetup((VLTShared.Circuit.ECircuit)recordedRace.Circuit, recordedRace.Layout)), new TeamGenerator(1).Create(new()), 1);
         var gates = race.Race.circuitScene.GetTrackPath().data.gates;
         foreach (var carPath in recordedRace.Stages.SelectMany(stage => stage.Cars))
             for (var i = 0; i < carPath.X.Length; i++)
@@ -93,7 +93,7 @@ public class TutorialRaceTests
         var hasJoinedChampionship = false;
         place.JoinChampionship(RaceRun.Game.seriesManager.GetChampionship(ChampionshipData.TutorialChampionshipID), () => hasJoinedChampionship = true);
         run.RunUntil(() => hasJoinedChampionship);
-        Film.StartTutorialRace(TutorialManager.RACE_1);
+        ClickScriptRunner.StartTutorialRace(TutorialManager.RACE_1);
         run.CurrentScreen<CircuitOverviewScreen>();
         RaceRun.Game.stateManager.OnContinueButton();
         run.CurrentScreen<TyreSelectScreen>().driverTyreWidgets[0].SetTyre(global::TyreSet.Compound.Wet);

@@ -79,7 +79,7 @@ public sealed class TwoGames(TimeSpan startDelay = default) : IDisposable
                     player.WaitForScreen("HomeScreen");
                     Interlocked.Increment(ref _gameCountOnHomeScreen);
                     player.RunUntil(() => Volatile.Read(ref _gameCountOnHomeScreen) == 2);
-                    FilmClock.Start();
+                    FrameDrivenClock.Start();
                     script(player);
                     Interlocked.Decrement(ref _runningGameCount);
                     // Keeps running frames until the other game has finished, because the other game may need this one.

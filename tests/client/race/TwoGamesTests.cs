@@ -23,7 +23,7 @@ public class TwoGamesTests
             games.Play(() => Services.Current.ConfigureMatchServer = options =>
             {
                 if (hasBadConnection) network = new(options.Address);
-                return options with { LapCount = 3, PublicName = network?.Address.ToString() };
+                return options with { LapCount = 3, PublicHostName = network?.Address.ToString() };
             }, player =>
             {
                 var hub = Services.Current.EmbeddedMatchServer?.Hub;

@@ -110,9 +110,9 @@ public class DialogTests : InterfaceTest
         var waitingDialog = Dialogs.GetDialog<TalkingToPlayfabDialogBox>()!;
         FaultyBackend.Break(FaultyBackend.ConnectionFault.Late, 2);
         BackendCalls.Send(server => server.CustomEngine_MarkAsSeen(), _ => { }, blocksInput: true);
-        var isWaiting = true;
-        TalkingToPlayfabDialogBox.ShowWhile(() => isWaiting);
-        isWaiting = false;
+        var isWaitingForReply = true;
+        TalkingToPlayfabDialogBox.ShowWhile(() => isWaitingForReply);
+        isWaitingForReply = false;
         PlayFabUtils.OnErrorCallback(new() { Message = "Full.", Endpoint = "Another" });
         RunSeconds(.1f);
         Assert.True(waitingDialog.IsActive());

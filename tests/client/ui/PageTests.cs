@@ -184,7 +184,7 @@ public class PageTests : InterfaceTest
         var folder = Directory.CreateTempSubdirectory("film");
         var scriptPath = Path.Combine(folder.FullName, "closed.film");
         File.WriteAllText(scriptPath, "open LanguageSelectDialogBox\nclick languageLeftButton\nuntil \"Français\"");
-        Assert.Contains("closed", Assert.Single(new Film(Run, folder.FullName).Play(scriptPath)));
+        Assert.Contains("closed", Assert.Single(new ClickScriptRunner(Run, folder.FullName).Play(scriptPath)));
         folder.Delete(recursive: true);
     }
 }

@@ -49,7 +49,7 @@ public class ScreenNavigationTests : InterfaceTest
     }
 
     [Fact]
-    public void The_screen_that_was_requested_last_opens_even_if_an_earlier_one_loads_longer()
+    public void The_screen_that_was_requested_last_opens_even_if_an_earlier_one_takes_longer_to_load()
     {
         OpenScreen(UIScreenType.GarageScreen);
         OpenScreen(UIScreenType.HomeScreen);

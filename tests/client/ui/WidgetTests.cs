@@ -44,14 +44,14 @@ public class WidgetTests : InterfaceTest
     public void A_reward_counts_down_while_the_players_balance_counts_up_and_then_calls_back(bool isShownInRewardCell)
     {
         OpenScreen(UIScreenType.ScoutingScreen);
-        Dialogs.topBar.Show(hideBackground: false);
+        Dialogs.topBar.Show(shouldHideBackground: false);
         var (previousTokens, tokensShownAtEnd) = (Tokens.ShownAmount, 0);
         GameUIFacade.Current.BalancesByCurrency[CurrencyType.Tokens] += 500;
         Label amount;
         if (isShownInRewardCell)
         {
             var cell = AddToEmptyPage<RewardCell>();
-            cell.Setup(RewardLooks.Currency(CurrencyType.Tokens, 500), RewardState.Ahead);
+            cell.Setup(RewardLooks.Currency(CurrencyType.Tokens, 500), RewardState.NotReached);
             amount = cell.value;
             Payout.Apply(new GlobalPlayerResult { rewardType = GlobalPlayerReward.RewardType.PaddockTokens, rewardValue = 500 }).FlyToBalances(cell.Node, OnPaid);
         }
@@ -280,7 +280,7 @@ public class WidgetTests : InterfaceTest
 
         void Fill(params string[] playerNames)
         {
-            var places = playerNames.Select(name => new LobbyPlace(LobbyPlaceState.Player, name, Id: name)).Concat(Enumerable.Repeat(new LobbyPlace(LobbyPlaceState.Bot), LobbyScreen.MaxPlayers - playerNames.Length));
+            var places = playerNames.Select(name => new LobbySlot(LobbySlotState.Player, name, Id: name)).Concat(Enumerable.Repeat(new LobbySlot(LobbySlotState.Bot), LobbyScreen.MaxPlayers - playerNames.Length));
             lobbyWidget.Setup(new("K7PXQ9MA", null, "", "", "", "", true, false, [.. places]), isHost: false);
         }
     }
@@ -333,7 +333,7 @@ public class WidgetTests : InterfaceTest
     }
 
     [Fact]
-    public void An_arrow_selection_stops_at_its_ends_unless_it_is_cyclic()
+    public void A_selection_with_arrow_buttons_stops_at_both_ends_unless_it_is_cyclic()
     {
         var selection = AddToEmptyPage<UIArrowSelection>();
         var changeCount = 0;
@@ -352,10 +352,10 @@ public class WidgetTests : InterfaceTest
     [Fact]
     public void A_portrait_code_keeps_the_face_and_unknown_colours_are_ignored()
     {
-        foreach (var face in SampleGameData.Faces) Assert.Equal(face, PortraitCodeConverter.Read(PortraitCodeConverter.Write(face, 3)));
+        foreach (var face in SampleGameData.Faces) Assert.Equal(face, PortraitCodeConverter.Decode(PortraitCodeConverter.Encode(face, 3)));
 
         var body = AddToEmptyPage<UICharacterPortraitBody>();
-        var code = PortraitCodeConverter.Write(SampleGameData.Faces[0], 3);
+        var code = PortraitCodeConverter.Encode(SampleGameData.Faces[0], 3);
         body.SetDriverPortrait(PortraitData.Generate(code));
         var previousColour = body.driverBody.bodyBase.color;
         code[(int)PortraitData.PortraitCodeIndex.TeamColour] = 250;
@@ -390,7 +390,7 @@ public class WidgetTests : InterfaceTest
     }
 
     [Fact]
-    public void Only_the_last_digit_of_a_crate_timer_can_be_a_9_and_the_others_show_0_instead()
+    public void A_crate_timer_shows_0_instead_of_9_in_all_digits_but_the_last()
     {
         var timer = AddToEmptyPage<CrateTimerEffect>();
         timer.Show(19.95f);

@@ -75,7 +75,7 @@ public sealed partial class CareerRun
         if (!TryCall(server => server.Championship_PayForRace(entry))) return null;
         CallOrThrow(server => server.Championship_GoRacing(new() { GameMode = entry.GameMode }));
         var matches = _backend.Server.Matches;
-        var match = matches.Open("sim", $"{Guid.NewGuid():N}", matches.GetCriteria(_playerId, mode)!, [_playerId]);
+        var match = matches.Open("sim", $"{Guid.NewGuid():N}", matches.GetMatchCriteria(_playerId, mode)!, [_playerId]);
         var teamStats = AddRaceDecisionSkill(Json.Read<List<PlayFabTeamStats.JsonEntry>>(match.TeamsJson));
         // Lets the computer give the orders for all teams, because there is no player who could order pit stops.
         foreach (var deck in teamStats) deck.B = true;

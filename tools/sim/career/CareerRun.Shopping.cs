@@ -16,7 +16,7 @@ public sealed partial class CareerRun
     {
         TryCall(server => server.VIP_CollectReward());
         Refresh();
-        foreach (var deal in CallOrThrow(server => server.Store_GetDailyDeals())) Buy(deal.ItemID, deal.StoreID);
+        foreach (var dailyDeal in CallOrThrow(server => server.Store_GetDailyDeals())) Buy(dailyDeal.ItemID, dailyDeal.StoreID);
         var championship = _content.Championship(progress.Championship)!.IDString;
         var offers = _backend.Server.TitleData.CreateMaterialOffers(Calendar.DayIndex(_clock.UtcNow)).DevItems.GetValueOrDefault(championship) ?? [];
         for (var i = 0; i + 1 < offers.Length; i += 2)

@@ -15,7 +15,7 @@ public sealed partial class CareerRun
     private readonly Queue<int> _recentPrizes = [];
     private int _streakWithTooMuchMoney, _streakWithoutAffordablePurchase;
 
-    private void CheckMoney(PlayerChampionshipData progress, int prizeMoney)
+    private void UpdateWealthStatistics(PlayerChampionshipData progress, int prizeMoney)
     {
         var wins = _balances["MN"] / (double)_content.GetWinPrize(progress);
         Statistics.Wins.Add(wins);

@@ -80,10 +80,10 @@ public sealed partial class CareerRun : IDisposable
             _clock.Move(TimeSpan.FromMinutes(2.5));
             Refresh();
             Statistics.LowestMoney = Math.Min(Statistics.LowestMoney, _balances["MN"]);
-            Statistics.FewestFreeStaff = Math.Min(Statistics.FewestFreeStaff, _backend.Server.RunAs(_playerId, FactoryFunctions.GetFreeStaff));
+            Statistics.FewestFreeStaff = Math.Min(Statistics.FewestFreeStaff, _backend.Server.RunAs(_playerId, FactoryFunctions.GetFreeStaffCount));
             var progress = CareerProgress;
             if (progress.Series > 0 && Statistics.RacesBeforeReachingSeries[progress.Series] == 0) Statistics.RacesBeforeReachingSeries[progress.Series] = race;
-            CheckMoney(progress, result.RewardsDelta.MN ?? 0);
+            UpdateWealthStatistics(progress, result.RewardsDelta.MN ?? 0);
             if (race % 10 != 0) continue;
 
             var series = _content.Ladder.Series.Find(entry => entry.Championships.Contains(progress.Championship))!.ID;
@@ -229,7 +229,7 @@ public sealed partial class CareerRun : IDisposable
 
     private FunctionReply Send(Action<IServerFunctions> function)
     {
-        var reply = SendRequest(FunctionCall.Of(function).ToRequest());
+        var reply = SendRequest(FunctionCall.Record(function).ToRequest());
         if (reply.Error != null) throw new InvalidOperationException($"{reply.FunctionName} broke: {reply.Error.Message}");
         RecordPayments(reply.FunctionName);
         return reply;

@@ -27,8 +27,8 @@ public static class FieldStrengthTest
                     {
                         foreach (var team in result.Results)
                         {
-                            var row = team.ID == FieldWithReferenceTeam.ReferenceTeamId ? 0 : ComputerTeams.TryParse(team.ID, out _, out var rivalNumber)
-                                ? 1 + ComputerTeams.StrengthRank(id, rivalNumber) : throw new InvalidDataException(team.ID);
+                            var row = team.ID == FieldWithReferenceTeam.ReferenceTeamId ? 0 : ComputerTeams.TryParseTeamID(team.ID, out _, out var rivalNumber)
+                                ? 1 + ComputerTeams.GetStrengthRank(id, rivalNumber) : throw new InvalidDataException(team.ID);
                             places[row, 0] += Math.Min(team.D1Pos, team.D2Pos) / (double)races;
                             places[row, 1] += Math.Max(team.D1Pos, team.D2Pos) / (double)races;
                             if (row == 0) points += (Points(team.D1Pos) + Points(team.D2Pos)) / (double)races;

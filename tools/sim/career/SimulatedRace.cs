@@ -22,7 +22,7 @@ public static class SimulatedRace
     {
         var (circuit, layout) = (championship.Races[race].circuit, championship.Races[race].layout);
         var rules = content.Ruleset(championship.Ruleset);
-        var design = SimContent.CreateConfig(new((Circuit.ECircuit)circuit, layout,
+        var design = SimContent.CreateSimulationConfig(new((Circuit.ECircuit)circuit, layout,
             (RaceSessionLength)championship.RaceLength)
         {
             RuleSet = rules switch { { compoundSet: 0 } => "TwoCompounds", { safetyCar: -1 } => "Early", _ => SimContent.StandardRules }
@@ -50,7 +50,7 @@ public static class SimulatedRace
     /// <summary>Runs a match as a match server would, but without any player giving orders.</summary>
     public static PlayfabPlayerResults Run(MatchPlan match, RSPPlayerQualifyingData[] grid)
     {
-        var headlessRace = new HeadlessRace(match.CreateConfig(), new()
+        var headlessRace = new HeadlessRace(match.CreateSimulationConfig(), new()
         {
             playersJsonData = match.TeamsJson, playersSkillLevel = match.SkillLevels, playerData = Array.ConvertAll(match.Teams, AsComputerTeam), qualifyingResults = grid,
             gameModeID = (short)match.Criteria.Mode, tier = (short)match.Criteria.Series, championshipID = (short)match.Criteria.Championship, eventID = -1,

@@ -102,16 +102,16 @@ public sealed partial class CircuitDrawing
 
     private void DrawPits(SKCanvas canvas, MapProjection map)
     {
-        using var lanePaint = CreateLinePaint(PitLaneColour, Math.Max(5 * map.Scale, 2));
+        using var pitLanePaint = CreateLinePaint(PitLaneColour, Math.Max(5 * map.Scale, 2));
         foreach (var path in new[] { _scene.pitlaneEntryPath, _scene.pitlanePath, _scene.pitlaneExitPath })
-            canvas.DrawPath(map.Path(Line(path.data.centerLineSpline), false), lanePaint);
+            canvas.DrawPath(map.Path(Line(path.data.centerLineSpline), false), pitLanePaint);
 
-        using var boxPaint = CreateLinePaint(PitLaneColour.WithAlpha(0x90), Math.Max(1.2f * map.Scale, 0.6f));
+        using var pitBoxPathPaint = CreateLinePaint(PitLaneColour.WithAlpha(0x90), Math.Max(1.2f * map.Scale, 0.6f));
         using var buildingPaint = new SKPaint { Color = PitLaneColour, IsAntialias = true };
         foreach (var garage in _scene.teamPitGarages)
         {
-            canvas.DrawPath(map.Path(Line(garage.pitboxEntryPath.data.centerLineSpline), false), boxPaint);
-            canvas.DrawPath(map.Path(Line(garage.pitboxExitPath.data.centerLineSpline), false), boxPaint);
+            canvas.DrawPath(map.Path(Line(garage.pitboxEntryPath.data.centerLineSpline), false), pitBoxPathPaint);
+            canvas.DrawPath(map.Path(Line(garage.pitboxExitPath.data.centerLineSpline), false), pitBoxPathPaint);
             var gate = garage.garageExitPath[0].data.gates[2];
             DrawRotatedRectangle(canvas, map, gate.position, gate.normal, 18, 9, buildingPaint);
         }
@@ -143,8 +143,8 @@ public sealed partial class CircuitDrawing
         using var paint = new SKPaint { Color = SKColors.White, IsAntialias = true };
         for (var place = 1; place <= CircuitScene.gridBoxCount; place++)
         {
-            var box = _scene.GetGridBox(place);
-            DrawRotatedRectangle(canvas, map, box.position, box.forward, 7, 3, paint);
+            var gridBox = _scene.GetGridBox(place);
+            DrawRotatedRectangle(canvas, map, gridBox.position, gridBox.forward, 7, 3, paint);
         }
         DrawStartLine(canvas, map);
     }
@@ -167,12 +167,12 @@ public sealed partial class CircuitDrawing
         // An arrow shows the direction in which cars drive.
         var ahead = _track.gates[Math.Min(6, _track.gateCount - 1)];
         var from = ahead.position + ahead.unblendedTangent * (-_venue.Pits.Sign * (12 + 14 / map.Scale));
-        SKPoint tail = map.At(from), tip = map.At(from + ahead.unblendedNormal * (46 / map.Scale));
+        SKPoint arrowTail = map.At(from), tip = map.At(from + ahead.unblendedNormal * (46 / map.Scale));
         using var arrow = CreateLinePaint(AccentColour, 3);
-        canvas.DrawLine(tail, tip, arrow);
+        canvas.DrawLine(arrowTail, tip, arrow);
         foreach (var angleFromShaft in new[] { 2.6f, -2.6f })
         {
-            var angle = MathF.Atan2(tip.Y - tail.Y, tip.X - tail.X) + angleFromShaft;
+            var angle = MathF.Atan2(tip.Y - arrowTail.Y, tip.X - arrowTail.X) + angleFromShaft;
             canvas.DrawLine(tip, new(tip.X + 13 * MathF.Cos(angle), tip.Y + 13 * MathF.Sin(angle)), arrow);
         }
     }
@@ -201,9 +201,9 @@ public sealed partial class CircuitDrawing
             right -= 24;
         }
         // the map's scale: a bar of 200 metres
-        using var barPaint = CreateLinePaint(FaintColour, 2);
+        using var scaleBarPaint = CreateLinePaint(FaintColour, 2);
         var length = 200 * map.Scale;
-        canvas.DrawLine(width - 60 - length, height - 52, width - 60, height - 52, barPaint);
+        canvas.DrawLine(width - 60 - length, height - 52, width - 60, height - 52, scaleBarPaint);
         Text(canvas, "200 m", width - 60 - length / 2, height - 62, 16, PlainTypeface, FaintColour, SKTextAlign.Center);
     }
 

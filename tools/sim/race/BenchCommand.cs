@@ -6,7 +6,7 @@ namespace SimTool;
 public sealed class BenchCommand : ISimCommand
 {
     private const int Races = 50;
-    private const int ColdRaceCount = 10;
+    private const int ColdStartRaceCount = 10;
 
     /// <summary>How many races a new process needs until all code that runs often has been fully optimised.</summary>
     private const int WarmUpRaceCount = 60;
@@ -27,9 +27,9 @@ public sealed class BenchCommand : ISimCommand
         var start = ProcessorSeconds;
         MeasureRace(1000);
         var firstRaceSeconds = ProcessorSeconds - start;
-        for (var i = 1; i < ColdRaceCount; i++) MeasureRace(1000 + i);
-        var coldRacesSeconds = ProcessorSeconds - start;
-        for (var i = ColdRaceCount; i < WarmUpRaceCount; i++) MeasureRace(1000 + i);
+        for (var i = 1; i < ColdStartRaceCount; i++) MeasureRace(1000 + i);
+        var coldStartSeconds = ProcessorSeconds - start;
+        for (var i = ColdStartRaceCount; i < WarmUpRaceCount; i++) MeasureRace(1000 + i);
 
         start = ProcessorSeconds;
         var oneCoreMeasurement = new Measurement();
@@ -45,7 +45,7 @@ public sealed class BenchCommand : ISimCommand
         var result = new
         {
             firstRaceSeconds = Math.Round(firstRaceSeconds, 2),
-            racesPerSecondCold = Math.Round(ColdRaceCount / coldRacesSeconds, 2),
+            racesPerSecondCold = Math.Round(ColdStartRaceCount / coldStartSeconds, 2),
             racesPerSecond = Math.Round(Races / oneCoreSeconds, 2),
             racesPerSecondAllCores = Math.Round(Races * cores / 2 / allCoresSeconds, 2),
             cores,
@@ -79,9 +79,9 @@ public sealed class BenchCommand : ISimCommand
         var setup = ProcessorSeconds - start;
 
         start = ProcessorSeconds;
-        var bytesBefore = GC.GetAllocatedBytesForCurrentThread();
+        var allocatedBytesAtStart = GC.GetAllocatedBytesForCurrentThread();
         race.RunToEnd();
-        return new(setup, ProcessorSeconds - start, race.StepCount, GC.GetAllocatedBytesForCurrentThread() - bytesBefore);
+        return new(setup, ProcessorSeconds - start, race.StepCount, GC.GetAllocatedBytesForCurrentThread() - allocatedBytesAtStart);
     }
 
     private readonly record struct Measurement(double SetupSeconds, double RunSeconds, long StepCount, long AllocatedBytes)

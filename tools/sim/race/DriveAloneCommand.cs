@@ -33,7 +33,7 @@ public sealed class DriveAloneCommand : ISimCommand
         var car = race.Race.vehicleManager.vehicles[0];
         var stints = car.strategy.pitPlan.stints;
         for (var i = 0; i < stints.Count; i++)
-            stints[i].lapToPitOn = i == 0 && pitLap > 0 ? pitLap : AIPitPlan.kNever;
+            stints[i].lapToPitOn = i == 0 && pitLap > 0 ? pitLap : AIPitPlan.kLapNeverReached;
         race.LetDriveAlone(car);
         race.UseSingleStepFrames();
 

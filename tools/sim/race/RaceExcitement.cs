@@ -70,13 +70,13 @@ public sealed class RaceExcitement
             {
                 if (behind.Crossings[lap - 2] - ahead.Crossings[lap - 2] > MaxGapBetweenRivals) continue;
                 var hasOvertaken = behind.Crossings[lap + 1] < ahead.Crossings[lap + 1];
-                if (HasStoppedOnlyOnLap(behind, lap) && HasStoppedOnlyOnLap(ahead, lap + 1))
+                if (HasPittedOnlyOnLap(behind, lap) && HasPittedOnlyOnLap(ahead, lap + 1))
                     EarlierPitStopResults = (EarlierPitStopResults.Won + (hasOvertaken ? 1 : 0), EarlierPitStopResults.All + 1);
-                if (HasStoppedOnlyOnLap(ahead, lap) && HasStoppedOnlyOnLap(behind, lap + 1))
+                if (HasPittedOnlyOnLap(ahead, lap) && HasPittedOnlyOnLap(behind, lap + 1))
                     LaterPitStopResults = (LaterPitStopResults.Won + (hasOvertaken ? 1 : 0), LaterPitStopResults.All + 1);
             }
 
-            bool HasStoppedOnlyOnLap((int[] Stops, float[] Crossings) car, int stopLap) =>
+            bool HasPittedOnlyOnLap((int[] Stops, float[] Crossings) car, int stopLap) =>
                 car.Stops.Contains(stopLap) && car.Stops.Count(stop => stop >= lap - 1 && stop <= lap + 2) == 1;
         }
     }

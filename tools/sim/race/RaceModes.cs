@@ -24,7 +24,7 @@ public sealed record RaceMode(string Text, string RuleSet, string? Weather = nul
 
     public static HeadlessRace Start(RaceSetup setup, string mode, int seed)
     {
-        var design = SimContent.CreateConfig(setup);
+        var design = SimContent.CreateSimulationConfig(setup);
         var teams = new TeamGenerator(seed).Create(new TeamGeneratorOptions());
         if (All.TryGetValue(mode, out var raceMode))
         {

@@ -5,7 +5,7 @@ namespace SimTool;
 
 public sealed class SeasonCommand : ISimCommand
 {
-    private const string EachInTurnOption = "all", AnyRainOption = "rain";
+    private const string AllSettingsInTurnOption = "all", AnyRainOption = "rain";
     private const int SecondPitStopMeasurementCount = 64;
 
     /// <summary>
@@ -38,8 +38,8 @@ public sealed class SeasonCommand : ISimCommand
         var fixedSetup = new RaceSetup(arguments.Circuit(), arguments.Number("layout", 0), length) { Laps = laps };
         arguments.RejectUnreadArguments();
         if (races < 1) throw new CommandException("--races must be at least 1.");
-        if (weather is not (null or EachInTurnOption or AnyRainOption)) fixedSetup = fixedSetup with { WeatherCurve = RaceOptions.FindWeatherCurve(weather) };
-        if (mode != null && mode != EachInTurnOption) fixedSetup = fixedSetup with { RuleSet = RaceOptions.FindRuleSet(mode) };
+        if (weather is not (null or AllSettingsInTurnOption or AnyRainOption)) fixedSetup = fixedSetup with { WeatherCurve = RaceOptions.FindWeatherCurve(weather) };
+        if (mode != null && mode != AllSettingsInTurnOption) fixedSetup = fixedSetup with { RuleSet = RaceOptions.FindRuleSet(mode) };
 
         var layouts = shouldUseAllCircuits ? GetAllLayouts() : [(fixedSetup.Circuit, fixedSetup.Layout)];
         string[] ruleSetNames = [.. SimContent.RuleSets.Keys];
@@ -51,13 +51,13 @@ public sealed class SeasonCommand : ISimCommand
             var combinationIndex = i / layouts.Count + i;    // so that each circuit is combined with every weather and mode
             var curve = weather == null ? combinationIndex % 4 == 3 ? combinationIndex / 4 % weatherCurveCount : -1
                 : weather == AnyRainOption ? combinationIndex % weatherCurveCount
-                : weather == EachInTurnOption ? combinationIndex % (weatherCurveCount + 1) - 1 : fixedSetup.WeatherCurve;
+                : weather == AllSettingsInTurnOption ? combinationIndex % (weatherCurveCount + 1) - 1 : fixedSetup.WeatherCurve;
             return fixedSetup with
             {
                 Circuit = circuit,
                 Layout = layout,
                 WeatherCurve = curve,
-                RuleSet = mode == EachInTurnOption ? ruleSetNames[combinationIndex % ruleSetNames.Length] : fixedSetup.RuleSet,
+                RuleSet = mode == AllSettingsInTurnOption ? ruleSetNames[combinationIndex % ruleSetNames.Length] : fixedSetup.RuleSet,
             };
         }
 
@@ -164,8 +164,8 @@ public sealed class SeasonCommand : ISimCommand
             // Uses the median, because bad luck occasionally costs one of the two strategies half a minute.
             var (secondPitStopLosses, setups) = (new double[SecondPitStopMeasurementCount], dryRaces.Select(result => result.Setup).Distinct().ToArray());
             Parallel.For(0, secondPitStopLosses.Length, OneRacePerCore, i => secondPitStopLosses[i] = SecondPitStopTest.MeasureSecondPitStopLoss(setups[i % setups.Length], seed + i));
-            double[] measuredLosses = [.. secondPitStopLosses.Where(double.IsFinite).Order()];
-            Line("cost of a second stop, s", measuredLosses.Length > 0 ? measuredLosses[measuredLosses.Length / 2] : double.NaN, "below 4");
+            double[] sortedPitStopLosses = [.. secondPitStopLosses.Where(double.IsFinite).Order()];
+            Line("cost of a second stop, s", sortedPitStopLosses.Length > 0 ? sortedPitStopLosses[sortedPitStopLosses.Length / 2] : double.NaN, "below 4");
         }
 
         static void Line(string name, double value, string target, string note = "") =>

@@ -23,19 +23,19 @@ public sealed class FirstRaceCommand : ISimCommand
         Parallel.For(0, maxAttempts, new ParallelOptions { MaxDegreeOfParallelism = Math.Max(1, Environment.ProcessorCount / 2) }, seed =>
         {
             var recording = new FirstRaceRecording(seed);
-            var end = recording.TryRecord() ? "told" : $"lost in \"{recording.FailedActName}\"";
+            var end = recording.TryRecord() ? "told" : $"lost in \"{recording.FailedStageName}\"";
             lock (attemptCountByOutcome)
             {
                 attemptCountByOutcome[end] = attemptCountByOutcome.GetValueOrDefault(end) + 1;
-                if (recording.FailedActName == null && (best is not { } previousBest || (recording.Seconds + 5 * recording.SecondsInWrongPlace, seed).CompareTo((previousBest.Film.Seconds + 5 * previousBest.Film.SecondsInWrongPlace, previousBest.Seed)) < 0)) best = (recording, seed);
+                if (recording.FailedStageName == null && (best is not { } previousBest || (recording.Seconds + 5 * recording.SecondsInWrongPlace, seed).CompareTo((previousBest.Film.Seconds + 5 * previousBest.Film.SecondsInWrongPlace, previousBest.Seed)) < 0)) best = (recording, seed);
             }
         });
         foreach (var (end, count) in attemptCountByOutcome) Console.WriteLine($"{count,5} {end}");
         if (best is not { } bestRecording) throw new CommandException("None of these races is suitable. Try again with a higher --tries.");
 
         Console.WriteLine($"\nRace {bestRecording.Seed}, {bestRecording.Film.Seconds:0} seconds:");
-        foreach (var recordedAct in bestRecording.Film.RecordedActs)
-            Console.WriteLine($"{recordedAct.Seconds,5:0.0} s  {recordedAct.Act.Name,-14} first car {recordedAct.Frames[0][0].Position} to {recordedAct.Frames[^1][0].Position}, second {recordedAct.Frames[0][1].Position} to {recordedAct.Frames[^1][1].Position}");
+        foreach (var recordedStage in bestRecording.Film.RecordedStages)
+            Console.WriteLine($"{recordedStage.Seconds,5:0.0} s  {recordedStage.PlannedStage.Name,-14} first car {recordedStage.Frames[0][0].Position} to {recordedStage.Frames[^1][0].Position}, second {recordedStage.Frames[0][1].Position} to {recordedStage.Frames[^1][1].Position}");
         FirstRaceWriter.Save(FirstRaceWriter.Convert(bestRecording.Film), file);
         Console.WriteLine(file);
         return 0;

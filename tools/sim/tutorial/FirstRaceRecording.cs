@@ -10,7 +10,7 @@ namespace SimTool;
 public sealed class FirstRaceRecording
 {
     public const Circuit.ECircuit Venue = Circuit.ECircuit.CapeTown;
-    private const int PlayerCar = 0, TeamMate = 1, Cars = 6;
+    private const int PlayerCarId = 0, TeamMate = 1, Cars = 6;
 
     /// <summary>
     /// How many seconds of the race pass in one second on screen. The other
@@ -32,10 +32,10 @@ public sealed class FirstRaceRecording
 
     /// <summary>A stage of the planned story. It ends when the race has reached the planned state.</summary>
     /// <param name="Name">Null if this stage continues the previous one, without a new task for the player.</param>
-    public sealed record Act(string? Name, int FollowedCar, float MinSeconds, float MaxSeconds, Action<FirstRaceRecording> GiveOrders, Func<FirstRaceRecording, bool> IsDone);
+    public sealed record PlannedStage(string? Name, int FollowedCarId, float MinSeconds, float MaxSeconds, Action<FirstRaceRecording> GiveOrders, Func<FirstRaceRecording, bool> IsDone);
 
     /// <summary>A stage of the story as it was recorded. Each frame has the state of all cars.</summary>
-    public sealed record RecordedAct(Act Act, List<RecordedCarState[]> Frames, List<float> RaceProgressByFrame)
+    public sealed record RecordedStage(PlannedStage PlannedStage, List<RecordedCarState[]> Frames, List<float> RaceProgressByFrame)
     {
         public float Seconds => Frames.Count * Step / RaceSecondsPerScreenSecond;
     }
@@ -47,21 +47,21 @@ public sealed class FirstRaceRecording
     private readonly List<float> _raceProgressByFrame = [];
     private float _secondsAtExpectedPlace;
 
-    public List<RecordedAct> RecordedActs { get; } = [];
-    public float Seconds => RecordedActs.Sum(recordedAct => recordedAct.Seconds);
+    public List<RecordedStage> RecordedStages { get; } = [];
+    public float Seconds => RecordedStages.Sum(recordedStage => recordedStage.Seconds);
 
     /// <summary>
     /// For how many seconds the player's first car is at a place that doesn't fit
     /// the story: it must never lead, and has to be third in the last two stages.
     /// </summary>
-    public float SecondsInWrongPlace => RecordedActs.Sum(recordedAct => recordedAct.Frames.Count(carStates => carStates[PlayerCar].Position == 1 || recordedAct.Act.Name is "Second car" or "Flag" && carStates[PlayerCar].Position != 3)) * Step / RaceSecondsPerScreenSecond;
+    public float SecondsInWrongPlace => RecordedStages.Sum(recordedStage => recordedStage.Frames.Count(carStates => carStates[PlayerCarId].Position == 1 || recordedStage.PlannedStage.Name is "Second car" or "Flag" && carStates[PlayerCarId].Position != 3)) * Step / RaceSecondsPerScreenSecond;
 
     /// <summary>The stage of the planned story in which the race went differently; null if the race followed the whole story.</summary>
-    public string? FailedActName { get; private set; }
+    public string? FailedStageName { get; private set; }
 
     public FirstRaceRecording(int seed)
     {
-        _race = new(SimContent.CreateConfig(new RaceSetup(Venue) { Laps = RecordedLaps }), CreateTeams(), seed);
+        _race = new(SimContent.CreateSimulationConfig(new RaceSetup(Venue) { Laps = RecordedLaps }), CreateTeams(), seed);
         _race.UseSingleStepFrames();
     }
 
@@ -109,52 +109,52 @@ public sealed class FirstRaceRecording
         return _secondsAtExpectedPlace >= 1.2f;
     }
 
-    private static readonly Act[] PlannedActs =
+    private static readonly PlannedStage[] PlannedStages =
     [
-        new("Duel", PlayerCar, 8, 14, recording =>
+        new("Duel", PlayerCarId, 8, 14, recording =>
         {
             recording._tyreCondition = .72f;
             // Adds enough fuel for fast engine modes in the rest of the race.
-            foreach (var id in new[] { PlayerCar, TeamMate }) recording.Car(id).performance.fuel.ModifyFuelLevel(1.2f * recording._race.Race.circuitScene.GetTrackPath().data.length);
+            foreach (var id in new[] { PlayerCarId, TeamMate }) recording.Car(id).performance.fuel.ModifyFuelLevel(1.2f * recording._race.Race.circuitScene.GetTrackPath().data.length);
             recording.Tyres(TeamMate, .6f);
             recording.Order(TeamMate, EngineMode.Low, DrivingStyle.Conserve);
         }, recording =>
         {
             recording.UpdateTyreCondition(.012f);
-            recording.KeepFieldTogether(PlayerCar, .4f);
-            return recording.GetPlace(PlayerCar) == 5 && recording.GetGapToCarAhead(PlayerCar) < .5f;
+            recording.KeepFieldTogether(PlayerCarId, .4f);
+            return recording.GetPlace(PlayerCarId) == 5 && recording.GetGapToCarAhead(PlayerCarId) < .5f;
         }),
-        new("Standings", PlayerCar, 8, 16, recording => recording.StartChase(PlayerCar), recording => recording.HasFinishedChase()),
-        new("Driving style", PlayerCar, 8, 16, recording =>
+        new("Standings", PlayerCarId, 8, 16, recording => recording.StartChase(PlayerCarId), recording => recording.HasFinishedChase()),
+        new("Driving style", PlayerCarId, 8, 16, recording =>
         {
-            recording.Order(PlayerCar, EngineMode.Medium, DrivingStyle.Attack);
-            recording.StartChase(PlayerCar);
+            recording.Order(PlayerCarId, EngineMode.Medium, DrivingStyle.Attack);
+            recording.StartChase(PlayerCarId);
         }, recording => recording.HasFinishedChase()),
-        new("Engine mode", PlayerCar, 8, 16, recording =>
+        new("Engine mode", PlayerCarId, 8, 16, recording =>
         {
-            recording.Order(PlayerCar, EngineMode.High, DrivingStyle.Attack);
-            recording.StartChase(PlayerCar);
+            recording.Order(PlayerCarId, EngineMode.High, DrivingStyle.Attack);
+            recording.StartChase(PlayerCarId);
         }, recording => recording.HasFinishedChase()),
-        new(null, PlayerCar, 5, 22, recording => { }, recording =>
+        new(null, PlayerCarId, 5, 22, recording => { }, recording =>
         {
-            recording.UpdateTyreCondition(recording.Tyres(PlayerCar) > .1f ? .04f : 0);
+            recording.UpdateTyreCondition(recording.Tyres(PlayerCarId) > .1f ? .04f : 0);
             // Lets two cars overtake the player's first car.
-            recording.SetOtherCarsTyreConditions(id => recording.GetPlace(id) < recording.GetPlace(PlayerCar) ? recording.GetSecondsAhead(id, PlayerCar) > 1.5f ? .1f : 1
-                : recording.GetPlace(PlayerCar) < 4 && recording.GetPlace(id) == recording.GetPlace(PlayerCar) + 1 ? 1 : .04f);
-            return recording.GetPlace(PlayerCar) == 4 && recording.GetGateCountToPitEntry(PlayerCar) is > 14 and < 60;
+            recording.SetOtherCarsTyreConditions(id => recording.GetPlace(id) < recording.GetPlace(PlayerCarId) ? recording.GetSecondsAhead(id, PlayerCarId) > 1.5f ? .1f : 1
+                : recording.GetPlace(PlayerCarId) < 4 && recording.GetPlace(id) == recording.GetPlace(PlayerCarId) + 1 ? 1 : .04f);
+            return recording.GetPlace(PlayerCarId) == 4 && recording.GetGateCountToPitEntry(PlayerCarId) is > 14 and < 60;
         }),
-        new("Stop", PlayerCar, 12, 45, recording =>
+        new("Stop", PlayerCarId, 12, 45, recording =>
         {
             // The two leaders and the player's first car pit in this lap, and the leaders stay ahead. The other cars have to pit a lap later.
             for (var id = 0; id < Cars; id++)
-                if (recording.GetPlace(id) <= 2 || id == PlayerCar) recording.Pit(id, TyreOption.First);
+                if (recording.GetPlace(id) <= 2 || id == PlayerCarId) recording.Pit(id, TyreOption.First);
         }, recording =>
         {
-            recording.SetOtherCarsTyreConditions(id => recording.HasStopped(id) ? recording.GetPlace(id) < recording.GetPlace(PlayerCar) ? 1 : .5f : recording.GetPlace(id) <= 2 ? .5f : .2f);
-            if (recording.HasStopped(PlayerCar))
+            recording.SetOtherCarsTyreConditions(id => recording.HasStopped(id) ? recording.GetPlace(id) < recording.GetPlace(PlayerCarId) ? 1 : .5f : recording.GetPlace(id) <= 2 ? .5f : .2f);
+            if (recording.HasStopped(PlayerCarId))
                 for (var id = 1; id < Cars; id++)
                     if (!recording.HasStopped(id) && recording.IsOnTrack(id) && !recording.Car(id).strategy.IsGoingToPit()) recording.Pit(id, TyreOption.Second);
-            return Enumerable.Range(0, Cars).All(recording.HasStopped) && recording.HasHeldPlace(PlayerCar, 3);
+            return Enumerable.Range(0, Cars).All(recording.HasStopped) && recording.HasHeldPlace(PlayerCarId, 3);
         }),
         new("Second car", TeamMate, 6, 18, recording =>
         {
@@ -164,17 +164,17 @@ public sealed class FirstRaceRecording
         {
             recording.KeepFirstThreePlaces();
             recording.Tyres(TeamMate, .6f);
-            if (recording.GetPlace(recording._chasedCar) < recording.GetPlace(TeamMate) && recording._chasedCar != PlayerCar) recording.Tyres(recording._chasedCar, recording.GetSecondsAhead(recording._chasedCar, TeamMate) > .5f ? 0 : .04f);
-            return recording.HasHeldPlace(TeamMate, recording._targetPlace) && recording.GetPlace(PlayerCar) == 3;
+            if (recording.GetPlace(recording._chasedCarId) < recording.GetPlace(TeamMate) && recording._chasedCarId != PlayerCarId) recording.Tyres(recording._chasedCarId, recording.GetSecondsAhead(recording._chasedCarId, TeamMate) > .5f ? 0 : .04f);
+            return recording.HasHeldPlace(TeamMate, recording._targetPlace) && recording.GetPlace(PlayerCarId) == 3;
         }),
-        new("Flag", PlayerCar, 4, 30, recording => { }, recording =>
+        new("Flag", PlayerCarId, 4, 30, recording => { }, recording =>
         {
             recording.KeepFirstThreePlaces();
-            return recording.Car(PlayerCar).timer.hasSeenChequeredFlag;
+            return recording.Car(PlayerCarId).timer.hasSeenChequeredFlag;
         }),
     ];
 
-    private int _chasingCar, _chasedCar, _targetPlace;
+    private int _chasingCarId, _chasedCarId, _targetPlace;
 
     private float Tyres(int id) => Car(id).setup.tyreSet.GetCondition();
 
@@ -183,7 +183,7 @@ public sealed class FirstRaceRecording
     /// usual, because a whole stint has to fit into one minute.
     /// </summary>
     /// <param name="wearPerSecond">How much the tyre condition, from 0 to 1, falls in each second on screen.</param>
-    private void UpdateTyreCondition(float wearPerSecond) => Tyres(PlayerCar, _tyreCondition -= wearPerSecond * Step / RaceSecondsPerScreenSecond);
+    private void UpdateTyreCondition(float wearPerSecond) => Tyres(PlayerCarId, _tyreCondition -= wearPerSecond * Step / RaceSecondsPerScreenSecond);
     private float _tyreCondition;
 
     private void SetOtherCarsTyreConditions(Func<int, float> tyres)
@@ -195,34 +195,34 @@ public sealed class FirstRaceRecording
     private float GetSecondsAhead(int id, int other) => Car(other).timer.gapToLeader - Car(id).timer.gapToLeader;
 
     /// <summary>Keeps the first three cars in their places.</summary>
-    private void KeepFirstThreePlaces() => SetOtherCarsTyreConditions(id => GetPlace(id) > GetPlace(PlayerCar) ? .3f : GetSecondsAhead(id, PlayerCar) > 1.5f ? .3f : 1);
+    private void KeepFirstThreePlaces() => SetOtherCarsTyreConditions(id => GetPlace(id) > GetPlace(PlayerCarId) ? .3f : GetSecondsAhead(id, PlayerCarId) > 1.5f ? .3f : 1);
 
     /// <summary>Keeps the other cars close to one car, by giving them better or worse tyres.</summary>
-    private void KeepFieldTogether(int middleCar, float gap)
+    private void KeepFieldTogether(int middleCarId, float gap)
     {
         for (var id = 0; id < Cars; id++)
         {
-            if (id == middleCar) continue;
-            var leadAboveTarget = GetSecondsAhead(id, middleCar) - gap * (GetPlace(middleCar) - GetPlace(id));
-            Tyres(id, id == PlayerCar ? .8f : leadAboveTarget > 1 ? 0 : leadAboveTarget > .2f ? .05f : leadAboveTarget < -.2f ? 1 : .4f);
+            if (id == middleCarId) continue;
+            var leadAboveTarget = GetSecondsAhead(id, middleCarId) - gap * (GetPlace(middleCarId) - GetPlace(id));
+            Tyres(id, id == PlayerCarId ? .8f : leadAboveTarget > 1 ? 0 : leadAboveTarget > .2f ? .05f : leadAboveTarget < -.2f ? 1 : .4f);
         }
     }
 
     /// <summary>Lets a car chase the next car ahead, which gets worn tyres so that it can be overtaken.</summary>
-    private void StartChase(int chasingCar)
+    private void StartChase(int chasingCarId)
     {
-        (_chasingCar, _targetPlace) = (chasingCar, GetPlace(chasingCar) - 1);
-        _chasedCar = _targetPlace < 1 ? chasingCar : Enumerable.Range(0, Cars).First(id => GetPlace(id) == _targetPlace);
+        (_chasingCarId, _targetPlace) = (chasingCarId, GetPlace(chasingCarId) - 1);
+        _chasedCarId = _targetPlace < 1 ? chasingCarId : Enumerable.Range(0, Cars).First(id => GetPlace(id) == _targetPlace);
     }
 
     private bool HasFinishedChase()
     {
-        if (_chasingCar == PlayerCar) UpdateTyreCondition(.012f);
-        var own = Tyres(_chasingCar);
-        KeepFieldTogether(_chasingCar, .45f);
-        if (GetPlace(_chasedCar) < GetPlace(_chasingCar)) Tyres(_chasedCar, GetSecondsAhead(_chasedCar, _chasingCar) > .5f ? 0 : .04f);
-        Tyres(_chasingCar, own);
-        return HasHeldPlace(_chasingCar, _targetPlace);
+        if (_chasingCarId == PlayerCarId) UpdateTyreCondition(.012f);
+        var own = Tyres(_chasingCarId);
+        KeepFieldTogether(_chasingCarId, .45f);
+        if (GetPlace(_chasedCarId) < GetPlace(_chasingCarId)) Tyres(_chasedCarId, GetSecondsAhead(_chasedCarId, _chasingCarId) > .5f ? 0 : .04f);
+        Tyres(_chasingCarId, own);
+        return HasHeldPlace(_chasingCarId, _targetPlace);
     }
 
     private float GetGapToCarAhead(int id) => Car(id).timer.gapToAhead is var gap ? Math.Abs(gap) : 0;
@@ -237,12 +237,12 @@ public sealed class FirstRaceRecording
             for (var id = 0; id < Cars; id++) Order(id, EngineMode.Medium, DrivingStyle.Neutral);
         // Skips the first lap, in which the cars still sort out their places.
         while (_race.Session.GetLeader()!.timer.lap < 1) _race.RunFrame();
-        foreach (var act in PlannedActs)
+        foreach (var stage in PlannedStages)
         {
             _frames.Clear();
             _raceProgressByFrame.Clear();
             _secondsAtExpectedPlace = 0;
-            using (_race.Context.Enter()) act.GiveOrders(this);
+            using (_race.Context.Enter()) stage.GiveOrders(this);
             while (true)
             {
                 _race.RunFrame();
@@ -250,23 +250,23 @@ public sealed class FirstRaceRecording
                 _raceProgressByFrame.Add((LapsBeforeRecording + RecordedLaps * _race.Session.GetNormalizedSessionTime()) / (LapsBeforeRecording + RecordedLaps));
                 var seconds = _frames.Count * Step / RaceSecondsPerScreenSecond;
                 using var _ = _race.Context.Enter();
-                var isDone = act.IsDone(this);
-                if (isDone && seconds >= act.MinSeconds) break;
-                if (seconds > act.MaxSeconds || _race.HasEnded)
+                var isDone = stage.IsDone(this);
+                if (isDone && seconds >= stage.MinSeconds) break;
+                if (seconds > stage.MaxSeconds || _race.HasEnded)
                 {
-                    FailedActName = act.Name ?? "Worn tyres";
+                    FailedStageName = stage.Name ?? "Worn tyres";
                     return false;
                 }
             }
-            if (act.Name == null)
+            if (stage.Name == null)
             {
-                RecordedActs[^1].Frames.AddRange(_frames);
-                RecordedActs[^1].RaceProgressByFrame.AddRange(_raceProgressByFrame);
+                RecordedStages[^1].Frames.AddRange(_frames);
+                RecordedStages[^1].RaceProgressByFrame.AddRange(_raceProgressByFrame);
             }
-            else RecordedActs.Add(new(act, [.. _frames], [.. _raceProgressByFrame]));
+            else RecordedStages.Add(new(stage, [.. _frames], [.. _raceProgressByFrame]));
         }
-        if (GetPlace(PlayerCar) != 3) FailedActName = "Flag";
-        return FailedActName == null;
+        if (GetPlace(PlayerCarId) != 3) FailedStageName = "Flag";
+        return FailedStageName == null;
     }
 
     private RecordedCarState GetCarState(int id)
@@ -285,7 +285,7 @@ public sealed class FirstRaceRecording
     private float UpdateTyreCondition(RacingVehicle car)
     {
         const float wearPerSecond = .0105f;
-        if (car.id == PlayerCar && (_lastTyreSets[PlayerCar] ??= car.setup.tyreSet) == car.setup.tyreSet && car.timer.stops == 0) return _shownTyreConditions[PlayerCar] = car.setup.tyreSet.GetCondition();
+        if (car.id == PlayerCarId && (_lastTyreSets[PlayerCarId] ??= car.setup.tyreSet) == car.setup.tyreSet && car.timer.stops == 0) return _shownTyreConditions[PlayerCarId] = car.setup.tyreSet.GetCondition();
         if (car.setup.tyreSet != _lastTyreSets[car.id]) (_lastTyreSets[car.id], _shownTyreConditions[car.id]) = (car.setup.tyreSet, _lastTyreSets[car.id] == null ? _shownTyreConditions[car.id] : 1);
         return _shownTyreConditions[car.id] = Math.Max(_shownTyreConditions[car.id] - wearPerSecond * Step / RaceSecondsPerScreenSecond, .04f);
     }

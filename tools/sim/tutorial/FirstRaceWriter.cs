@@ -41,26 +41,26 @@ public static class FirstRaceWriter
     public static ScriptedRace Convert(FirstRaceRecording recording) => new()
     {
         Circuit = (int)FirstRaceRecording.Venue, Laps = FirstRaceRecording.LapsBeforeRecording + FirstRaceRecording.RecordedLaps, Pace = FirstRaceRecording.RaceSecondsPerScreenSecond,
-        Stages = [.. recording.RecordedActs.Select(act => new ScriptedStage
+        Stages = [.. recording.RecordedStages.Select(stage => new ScriptedStage
         {
-            Name = act.Act.Name!, Follow = act.Act.FollowedCar,
-            Cars = [.. Enumerable.Range(0, act.Frames[0].Length).Select(car => Convert(act, car))],
+            Name = stage.PlannedStage.Name!, Follow = stage.PlannedStage.FollowedCarId,
+            Cars = [.. Enumerable.Range(0, stage.Frames[0].Length).Select(car => Convert(stage, car))],
         })],
     };
 
-    private static ScriptedCarPath Convert(FirstRaceRecording.RecordedAct act, int car)
+    private static ScriptedCarPath Convert(FirstRaceRecording.RecordedStage stage, int car)
     {
         // Leaves out points at which the car has hardly moved.
         List<int> keptFrameIndices = [0];
-        for (var i = StepsPerPathPoint; i < act.Frames.Count; i += StepsPerPathPoint)
-            if ((act.Frames[i][car].Coordinates - act.Frames[keptFrameIndices[^1]][car].Coordinates).magnitude > 1.5f) keptFrameIndices.Add(i);
-        var last = act.Frames.Count - 1;
-        if ((act.Frames[last][car].Coordinates - act.Frames[keptFrameIndices[^1]][car].Coordinates).magnitude > 1.5f) keptFrameIndices.Add(last);
+        for (var i = StepsPerPathPoint; i < stage.Frames.Count; i += StepsPerPathPoint)
+            if ((stage.Frames[i][car].Coordinates - stage.Frames[keptFrameIndices[^1]][car].Coordinates).magnitude > 1.5f) keptFrameIndices.Add(i);
+        var last = stage.Frames.Count - 1;
+        if ((stage.Frames[last][car].Coordinates - stage.Frames[keptFrameIndices[^1]][car].Coordinates).magnitude > 1.5f) keptFrameIndices.Add(last);
 
-        var places = keptFrameIndices.ConvertAll(i => act.Frames[i][car].Coordinates);
+        var places = keptFrameIndices.ConvertAll(i => stage.Frames[i][car].Coordinates);
         var carPath = new ScriptedCarPath { X = [.. places.Select(position => MathF.Round(position.x, 2))], Z = [.. places.Select(position => MathF.Round(position.z, 2))] };
-        Mark(act, car, keptFrameIndices, carPath);
-        SetSpeeds(act, car, keptFrameIndices, places, carPath);
+        Mark(stage, car, keptFrameIndices, carPath);
+        SetSpeeds(stage, car, keptFrameIndices, places, carPath);
         return carPath;
     }
 
@@ -71,11 +71,11 @@ public static class FirstRaceWriter
     /// differs a little from the recording. To make up for this, a car that reaches a point late drives slightly faster
     /// from there, and a car that reaches it early drives slightly slower.
     /// </summary>
-    private static void SetSpeeds(FirstRaceRecording.RecordedAct act, int car, List<int> keptFrameIndices, List<SimVector3> places, ScriptedCarPath carPath)
+    private static void SetSpeeds(FirstRaceRecording.RecordedStage stage, int car, List<int> keptFrameIndices, List<SimVector3> places, ScriptedCarPath carPath)
     {
         const float catchUpSeconds = 0.4f;
         carPath.Speed = new float[keptFrameIndices.Count];
-        var arrivalTime = 0f;
+        var arrivalSeconds = 0f;
         for (var i = 0; i < keptFrameIndices.Count; i++)
         {
             var (previousPoint, nextPoint) = (Math.Max(i - 1, 0), Math.Min(i + 1, keptFrameIndices.Count - 1));
@@ -87,20 +87,20 @@ public static class FirstRaceWriter
                 time += GetScreenTime(keptFrameIndices[k + 1]) - GetScreenTime(keptFrameIndices[k]);
             }
             var speed = time > 0 ? length / time : MinSpeed;
-            if (i > 0) arrivalTime += GetTravelTime((places[i] - places[i - 1]).magnitude, carPath.Speed[i - 1], Math.Max(speed, MinSpeed));
-            var delay = arrivalTime - GetScreenTime(keptFrameIndices[i]);
+            if (i > 0) arrivalSeconds += GetTravelTime((places[i] - places[i - 1]).magnitude, carPath.Speed[i - 1], Math.Max(speed, MinSpeed));
+            var delay = arrivalSeconds - GetScreenTime(keptFrameIndices[i]);
             carPath.Speed[i] = MathF.Round(Math.Max(speed * (1 + Math.Clamp(delay / catchUpSeconds, -0.15f, 0.15f)), MinSpeed), 1);
             if (i + 1 == keptFrameIndices.Count || keptFrameIndices[i + 1] - keptFrameIndices[i] <= 2 * StepsPerPathPoint) continue;
 
-            var waitingTime = GetScreenTime(keptFrameIndices[i + 1]) - arrivalTime - (places[i + 1] - places[i]).magnitude / MinSpeed;
-            if (waitingTime < 0.05f) continue;
+            var waitingSeconds = GetScreenTime(keptFrameIndices[i + 1]) - arrivalSeconds - (places[i + 1] - places[i]).magnitude / MinSpeed;
+            if (waitingSeconds < 0.05f) continue;
             carPath.Speed[i] = MinSpeed;
-            At(carPath, i).Pause = MathF.Round(waitingTime, 2);
-            arrivalTime += waitingTime;
+            At(carPath, i).Pause = MathF.Round(waitingSeconds, 2);
+            arrivalSeconds += waitingSeconds;
             // Pit stops are only shown in detail for the player's two cars.
-            var stateAfterStop = act.Frames[keptFrameIndices[i + 1]][car];
-            if (car < 2 && stateAfterStop.Tyres > act.Frames[keptFrameIndices[i]][car].Tyres + 0.1f)
-                At(carPath, i).Stop = new() { Duration = MathF.Round(waitingTime * FirstRaceRecording.RaceSecondsPerScreenSecond, 1), Compound = stateAfterStop.Compound };
+            var stateAfterWaiting = stage.Frames[keptFrameIndices[i + 1]][car];
+            if (car < 2 && stateAfterWaiting.Tyres > stage.Frames[keptFrameIndices[i]][car].Tyres + 0.1f)
+                At(carPath, i).Stop = new() { Duration = MathF.Round(waitingSeconds * FirstRaceRecording.RaceSecondsPerScreenSecond, 1), Compound = stateAfterWaiting.Compound };
         }
     }
 
@@ -113,29 +113,29 @@ public static class FirstRaceWriter
 
     private static ScriptedCarChange At(ScriptedCarPath carPath, int point)
     {
-        var index = carPath.Marks.FindIndex(mark => mark.Point >= point);
+        var index = carPath.Marks.FindIndex(carChange => carChange.Point >= point);
         if (index >= 0 && carPath.Marks[index].Point == point) return carPath.Marks[index];
         var added = new ScriptedCarChange { Point = point };
         carPath.Marks.Insert(index < 0 ? carPath.Marks.Count : index, added);
         return added;
     }
 
-    private static void Mark(FirstRaceRecording.RecordedAct act, int car, List<int> keptFrameIndices, ScriptedCarPath carPath)
+    private static void Mark(FirstRaceRecording.RecordedStage stage, int car, List<int> keptFrameIndices, ScriptedCarPath carPath)
     {
         var (previousState, lastMarkedFrame) = (default(FirstRaceRecording.RecordedCarState), 0);
         int[] places = [];
         for (var (i, lastStandingsFrame) = (0, 0); i < keptFrameIndices.Count; i++)
         {
-            var now = act.Frames[keptFrameIndices[i]][car];
+            var now = stage.Frames[keptFrameIndices[i]][car];
             // The game interpolates the tyre condition between two stored values. So it is stored directly before
             // and after a tyre change. Otherwise, the old tyres would seem to get better slowly.
-            var hasNewTyres = i + 1 < keptFrameIndices.Count && act.Frames[keptFrameIndices[i + 1]][car].Tyres > now.Tyres + 0.1f;
+            var hasNewTyres = i + 1 < keptFrameIndices.Count && stage.Frames[keptFrameIndices[i + 1]][car].Tyres > now.Tyres + 0.1f;
             if (i == 0 || i == keptFrameIndices.Count - 1 || hasNewTyres || now.Tyres > previousState.Tyres + 0.1f || keptFrameIndices[i] - lastMarkedFrame >= MaxStepsBetweenCarValues)
             {
-                var mark = At(carPath, i);
-                (mark.Fuel, mark.FuelDelta) = (MathF.Round(now.Fuel, 2), MathF.Round(now.FuelDelta, 2));
+                var carChange = At(carPath, i);
+                (carChange.Fuel, carChange.FuelDelta) = (MathF.Round(now.Fuel, 2), MathF.Round(now.FuelDelta, 2));
                 // At a pit stop, stores the condition of the new tyres, because the car leaves its pit box with them.
-                (mark.Tyres, mark.Condition) = (MathF.Round((hasNewTyres ? act.Frames[keptFrameIndices[i + 1]][car] : now).Tyres * 100, 1), MathF.Round(now.Condition * 100, 1));
+                (carChange.Tyres, carChange.Condition) = (MathF.Round((hasNewTyres ? stage.Frames[keptFrameIndices[i + 1]][car] : now).Tyres * 100, 1), MathF.Round(now.Condition * 100, 1));
                 if (hasNewTyres && i > 0) At(carPath, i - 1).Tyres = MathF.Round(previousState.Tyres * 100, 1);
                 lastMarkedFrame = keptFrameIndices[i];
             }
@@ -148,11 +148,11 @@ public static class FirstRaceWriter
 
             // Stores the standings of all cars only once, along the path of the first car.
             if (car != 0 || i > 0 && i < keptFrameIndices.Count - 1 && keptFrameIndices[i] - lastStandingsFrame < MinStepsBetweenStandings) continue;
-            var carStates = act.Frames[keptFrameIndices[i]];
+            var carStates = stage.Frames[keptFrameIndices[i]];
             lastStandingsFrame = keptFrameIndices[i];
             places = [.. carStates.Select(other => other.Position)];
             var leader = carStates.MaxBy(other => other.Lap);
-            At(carPath, i).Standings = new() { Places = places, Lap = leader.Lap + FirstRaceRecording.LapsBeforeRecording + 1, Time = MathF.Round(act.RaceProgressByFrame[keptFrameIndices[i]], 4) };
+            At(carPath, i).Standings = new() { Places = places, Lap = leader.Lap + FirstRaceRecording.LapsBeforeRecording + 1, Time = MathF.Round(stage.RaceProgressByFrame[keptFrameIndices[i]], 4) };
         }
     }
 }

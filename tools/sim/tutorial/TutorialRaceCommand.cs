@@ -72,7 +72,7 @@ public sealed class TutorialRaceCommand : ISimCommand
         };
         var circuitAndLayout = championship.Races[2 * (race - 1)];
         var setup = new RaceSetup((Circuit.ECircuit)circuitAndLayout.circuit, circuitAndLayout.layout, (RaceSessionLength)championship.RaceLength) { RuleSet = "TwoCompounds" };
-        var headlessRace = new HeadlessRace(SimContent.CreateConfig(setup), config, seed);
+        var headlessRace = new HeadlessRace(SimContent.CreateSimulationConfig(setup), config, seed);
         headlessRace.RunToEnd(() =>
         {
             using var _ = headlessRace.Context.Enter();

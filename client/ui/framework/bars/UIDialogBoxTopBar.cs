@@ -41,7 +41,7 @@ public sealed class UIDialogBoxTopBar : UIElement
         return element.Node;
     }
 
-    public void Show(bool hideBackground)
+    public void Show(bool shouldHideBackground)
     {
         Node.SetActive(true);
         var game = GameUIFacade.Current;
@@ -56,7 +56,7 @@ public sealed class UIDialogBoxTopBar : UIElement
         }
         mIsInQueue = game.IsInRaceQueue;
         raceCountdownObject.SetActive(mIsInQueue);
-        background.SetActive(!hideBackground);
+        background.SetActive(!shouldHideBackground);
     }
 
     public void Hide() => Node.SetActive(false);

@@ -34,7 +34,7 @@ public abstract class UIWalletBox : UIElement
 
     public void OnDialogButton()
     {
-        if (GameUIFacade.Current is { State: EGameState.Frontend, IsInRingFenceMode: false } game) game.OpenCurrencyPage(Currency);
+        if (GameUIFacade.Current is { State: EGameState.Frontend, AreControlsLockedByTutorial: false } game) game.OpenCurrencyPage(Currency);
     }
 }
 
@@ -139,7 +139,7 @@ public sealed class UINavBarMaterials : UIElement
         ui.Icon("carbon").Centre(20, 20);
         ui.Node.Add<Button>().Clicked.AddPermanent(() =>
         {
-            if (GameUIFacade.Current is { State: EGameState.Frontend, IsInRingFenceMode: false } game) game.OpenCurrencyPage(CurrencyType.CardShards);
+            if (GameUIFacade.Current is { State: EGameState.Frontend, AreControlsLockedByTutorial: false } game) game.OpenCurrencyPage(CurrencyType.CardShards);
         });
     }
 }

@@ -17,8 +17,8 @@ public sealed class UINavBarToggleDriverButton : UIElement
     /// <summary>Shows the number of the followed car, or no number while the camera follows another team's car.</summary>
     protected override void OnFrame()
     {
-        var followedIndex = RaceDisplay.Race == null ? 0 : Array.FindIndex(OwnCars, car => car.IsFollowedByCamera);
-        for (var i = 0; i < activeDriverIcon.Length; i++) activeDriverIcon[i].SetActive(i == followedIndex);
+        var followedCarIndex = RaceDisplay.Race == null ? 0 : Array.FindIndex(OwnCars, car => car.IsFollowedByCamera);
+        for (var i = 0; i < activeDriverIcon.Length; i++) activeDriverIcon[i].SetActive(i == followedCarIndex);
     }
 
     private static ICarView[] OwnCars => RaceDisplay.Race?.PlayersCars().ToArray() ?? [];

@@ -96,7 +96,7 @@ public sealed class UINavigationPanel : UIElement
     public void OnMainMenuButton()
     {
         Close();
-        GenericConfirmationDialogBox.Confirm(Texts.MainMenu, Texts.MainMenuInfo, Texts.Confirm, GameUIFacade.Current.ReloadIntoFrontend);
+        GenericConfirmationDialogBox.Confirm(Texts.MainMenu, Texts.MainMenuInfo, Texts.Confirm, GameUIFacade.Current.ReturnToHomeScreen);
     }
 
     public void OnDebugConsoleButton() => Scenes.First<UIButtonConsole>()?.Toggle();

@@ -14,7 +14,7 @@ public class UITopBar : UIBarBase
     public UIAssistant assistantButton;
     public Node cameraToggle, replayKitButton, cosmeticstoreButtonObject, settingsButton, vipButton, replayKit, backgroundObject, buttonGridBackgroundObject;
     public Node rankChevrons, seriesInfo, tutorialHeader, playersOnlineObject, dataCenterObject, teamOrdersObject, chatWidget;
-    public Node moneyObject, tokensObject, tournamentTokensObject, instantResearchTokensObject, staffObject, materialsObject, buildPointsObject, tournamentStandingsObject, menuButton;
+    public Node moneyObject, tokensObject, tournamentTokensObject, instantResearchTokensObject, staffObject, materialsObject, buildPointsObject, tournamentStandingsButton, menuButton;
 
     /// <summary>
     /// The boxes of the wallet: <c>financeWidgets</c> shows money, tokens, event currency,
@@ -64,7 +64,7 @@ public class UITopBar : UIBarBase
     {
         row.IconButton(out backButton, "back").With<CanvasGroup>();
         row.Title(out titleText);
-        row.Row(infoRow => infoRow.Plate(out _, "")).Hidden().GetNode(out seriesInfo);
+        row.Row(infoRow => infoRow.Tag(out _, "")).Hidden().GetNode(out seriesInfo);
         row.Row(infoRow => infoRow.Icon("medal", 24, TextColour.Soft)).Hidden().GetNode(out rankChevrons);
         row.Heading(out tutorialHeaderText).Hidden().GetNode(out tutorialHeader);
     }
@@ -97,7 +97,7 @@ public class UITopBar : UIBarBase
 
         AddShortcut(row, "crown", out vipButton, static () => StoreScreen.OpenWithSegment(StoreScreen.StoreSegment.Vip));
         AddShortcut(row, "paint", out cosmeticstoreButtonObject).With<UIOpenScreenButton>(open => open.goToScreen = nameof(UIScreenType.LiveryStoreScreen));
-        AddShortcut(row, "podium", out tournamentStandingsObject).With<UIOpenScreenButton>(open => open.goToScreen = nameof(UIScreenType.MastersLeaderboardScreen));
+        AddShortcut(row, "podium", out tournamentStandingsButton).With<UIOpenScreenButton>(open => open.goToScreen = nameof(UIScreenType.MastersLeaderboardScreen));
         row.Button(out lobbyCancelButton, Texts.LeaveLobby, kind: ButtonKind.Quiet).Height(40).Hidden();
         row.IconButton(out newsButton, "news", 40);
         AddShortcut(row, "settings", out settingsButton).With<UIOpenScreenButton>(open => open.goToScreen = nameof(UIScreenType.PreferencesScreen));
@@ -174,7 +174,7 @@ public class UITopBar : UIBarBase
     private void Show(NavigationBarSettings settings)
     {
         var game = GameUIFacade.Current;
-        var free = !game.IsInRingFenceMode;
+        var free = !game.AreControlsLockedByTutorial;
         var isMastersSeries = game.SeriesId == 6;
         topLevelObject.SetActive(true);
         debugButton.SetActive(false);
@@ -203,7 +203,7 @@ public class UITopBar : UIBarBase
         moneyObject.SetActive(settings.showMoney);
         tokensObject.SetActive(settings.showTokens);
         tournamentTokensObject.SetActive(settings.showTournamentToken);
-        tournamentStandingsObject.SetActive(settings.showTournamentStandings);
+        tournamentStandingsButton.SetActive(settings.showTournamentStandings);
         instantResearchTokensObject.SetActive(settings.showInstantResearchToken && isMastersSeries);
         staffObject.SetActive(settings.showStaff && game.SeriesId >= game.StaffUnlockTier);
         materialsObject.SetActive(settings.showMaterials);

@@ -7,7 +7,7 @@ public sealed class UITopBarPreRace : UITopBar
     public Label trackName, totalLaps, totalTraitName, timeText;
     public Flag trackFlag;
     public Node preparingGrid;
-    private ForecastPlate mForecastPlate;
+    private WeatherForecastRow mWeatherForecast;
     private bool mShowTimers;
     private int mTimerValue, mLastShowSecond = int.MaxValue;
 
@@ -27,7 +27,7 @@ public sealed class UITopBarPreRace : UITopBar
     protected override void LayoutRightSide(Ui row)
     {
         base.LayoutRightSide(row);
-        row.Row(plate => mForecastPlate = new(plate), 10).Pad(14, 0, 14, 0).Height(40).On(Surface.Tile).Hidden().GetNode(out var weather);
+        row.Row(forecastRow => mWeatherForecast = new(forecastRow), 10).Pad(14, 0, 14, 0).Height(40).On(Surface.Tile).Hidden().GetNode(out var weather);
         row.Space(24);
         weatherObjects = [weather];
         row.TextLine(out _, Texts.CarsToGrid).Hidden().GetNode(out preparingGrid);
@@ -54,7 +54,7 @@ public sealed class UITopBarPreRace : UITopBar
         }
         GameUtility.SetActive(raceInfoObjects, settings.showRaceInfo);
         GameUtility.SetActive(weatherObjects, settings.showWeatherButton);
-        if (settings.showWeatherButton && Game.IsActive()) mForecastPlate.Setup();
+        if (settings.showWeatherButton && Game.IsActive()) mWeatherForecast.Setup();
         GameUtility.SetActive(timerObjects, settings.showTimer);
         ShowTimer();
     }
@@ -76,7 +76,7 @@ public sealed class UITopBarPreRace : UITopBar
         foreach (var label in new[] { totalLaps, totalTraitName })
         {
             label.Node.Rect.GetCorners(corners);
-            label.Node.Rect.Fade = corners[2].X < end ? 1 : 0;
+            label.Node.Rect.Opacity = corners[2].X < end ? 1 : 0;
         }
     }
 

@@ -11,14 +11,14 @@ public sealed class WalletAmount(Func<int> getBalance)
     private int mFinalAmount;
 
     public int ShownAmount => mFinalAmount - mChanges.Sum(static count => count.Left);
-    public bool IsCounting => mChanges.Exists(static count => !count.IsWaiting);
+    public bool IsCounting => mChanges.Exists(static count => !count.IsWaitingForIcon);
 
     public static WalletAmount OfCurrency(CurrencyType currency) => Services.Current.WalletAmounts[(int)currency];
 
     /// <summary>The number of staff at work.</summary>
     public static WalletAmount BusyStaff => Services.Current.WalletAmounts[^1];
 
-    private static bool IsAnyCounting => Array.Exists(Services.Current.WalletAmounts, static walletAmount => walletAmount.IsCounting);
+    private static bool IsAnyAmountCounting => Array.Exists(Services.Current.WalletAmounts, static walletAmount => walletAmount.IsCounting);
 
     /// <summary>
     /// Counts down the displayed balance by a price. The real balance only changes when the backend has charged the price.
@@ -57,9 +57,9 @@ public sealed class WalletAmount(Func<int> getBalance)
     /// </param>
     public static void UpdateAll(bool canShowRealBalances)
     {
-        var wasCounting = IsAnyCounting;
+        var wasCounting = IsAnyAmountCounting;
         foreach (var walletAmount in Services.Current.WalletAmounts) walletAmount.Update(canShowRealBalances);
-        if (!IsAnyCounting)
+        if (!IsAnyAmountCounting)
         {
             // Stop the sound only if the wallet has played it, because other elements use the same one.
             if (wasCounting) GameUIFacade.Current.StopSound("moneyGain");
@@ -102,25 +102,25 @@ public sealed class WalletChange
     /// <param name="awaitedIcon">The icon that has to arrive before the counting starts; <c>Count</c> for none.</param>
     public WalletChange(int amount, Particle awaitedIcon)
     {
-        (mAwaitedIcon, IsWaiting) = (awaitedIcon, awaitedIcon != Particle.Count);
+        (mAwaitedIcon, IsWaitingForIcon) = (awaitedIcon, awaitedIcon != Particle.Count);
         mRemainingAmount.SetValue(amount, 0, AnimatedFloat.Animation.Animate, CountDelaySeconds, CURRENCY_LERP_TIME, EasingUtility.Easing.InOutQuad);
     }
 
     /// <summary>Whether the amount on screen doesn't change yet, because the first icon is still flying to the wallet.</summary>
-    public bool IsWaiting { get; private set; }
+    public bool IsWaitingForIcon { get; private set; }
     public bool IsFinished => mRemainingAmount.state == AnimatedFloat.State.Idle;
     public int Left => (int)MathF.Round(mRemainingAmount.value);
 
-    public void OnIconArrived(int tag) => IsWaiting &= tag != (int)mAwaitedIcon;
+    public void OnIconArrived(int tag) => IsWaitingForIcon &= tag != (int)mAwaitedIcon;
 
     public void Update()
     {
-        if (!IsWaiting) mRemainingAmount.Update();
+        if (!IsWaitingForIcon) mRemainingAmount.Update();
     }
 
     public void End()
     {
-        IsWaiting = false;
+        IsWaitingForIcon = false;
         mRemainingAmount.FinishAnimation();
     }
 }

@@ -79,14 +79,14 @@ public class ChatWidget : UIElement
                 Show(i, RandomUtility.GetRandom((int)SimChatEntry.SmileyAngry, (int)SimChatEntry.SmileyVeryHappy));
     }
 
-    public void OnChatButton() => SetSelectionOpen(!chatSelectionWidget.IsSwitchedOn);
-    public void CloseSelection() => SetSelectionOpen(false);
+    public void OnChatButton() => SetSmileySelectionOpen(!chatSelectionWidget.IsSwitchedOn);
+    public void CloseSelection() => SetSmileySelectionOpen(false);
 
     /// <summary>
     /// Opens or closes the choice of smileys. While it is open, received smileys
     /// beside the button are hidden, because they would stick out from behind it.
     /// </summary>
-    private void SetSelectionOpen(bool isSelectionOpen)
+    private void SetSmileySelectionOpen(bool isSelectionOpen)
     {
         chatSelectionWidget.SetActive(isSelectionOpen);
         playerChatEntryOptionsRoot.GetOrAdd<CanvasGroup>().Alpha = isSelectionOpen && ReceivedSmileysOffset == null ? 0 : 1;
@@ -166,7 +166,7 @@ public class PlayerChatEntry : UIElement
     private static readonly Motion SmileyAnimation = new(4, static (node, t) =>
     {
         Motions.Pop.ApplyPose(node, Math.Min(1, t * 15));
-        if (t > .9f) node.Rect.Fade = (1 - t) * 10;
+        if (t > .9f) node.Rect.Opacity = (1 - t) * 10;
     });
 
     public const float Width = 160, Height = 36;

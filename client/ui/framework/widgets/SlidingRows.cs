@@ -3,7 +3,7 @@ using System.Numerics;
 /// <summary>Lets rows slide to their new positions when another row appears or disappears.</summary>
 public sealed class SlidingRows : Component
 {
-    private const float SlideSpeed = 7, MinDistance = .5f;
+    private const float SlideSpeed = 7, MinSlideDistance = .5f;
 
     private readonly Dictionary<Node, Vector2> _positionsByRow = [];
 
@@ -32,6 +32,6 @@ public sealed class SlidingRows : Component
         left += _positionsByRow.GetValueOrDefault(row, position) - position;
         _positionsByRow[row] = position;
         left *= 1 - Math.Min(1, SlideSpeed * Clock.CappedDelta);
-        rect.Shift = left.Length() < MinDistance ? default : new(left.X, -left.Y);
+        rect.Shift = left.Length() < MinSlideDistance ? default : new(left.X, -left.Y);
     }
 }

@@ -33,6 +33,6 @@ public class UIButtonColor : Component
             ColorMode.Close => ButtonKind.Quiet,
             _ => ButtonKind.Normal,
         };
-        Node.Rect.Fade = alpha;
+        Node.Rect.Opacity = alpha;
     }
 }

@@ -323,7 +323,7 @@ public sealed class UIRectCuller : Component
         onCull?.Invoke(Node, visible);
         if (cullMode == CullingModes.ZeroAlpha)
         {
-            foreach (var child in Node.Children) child.Rect.Fade = visible ? 1 : 0;
+            foreach (var child in Node.Children) child.Rect.Opacity = visible ? 1 : 0;
             return;
         }
         if (!visible) mDefaultActiveState = [.. Node.Children.Select(child => child.IsSwitchedOn)];

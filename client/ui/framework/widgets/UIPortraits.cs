@@ -126,7 +126,7 @@ public class UICharacterPortraitBody : UIElement
         hair.Set(person.hair?.GetTexture() ?? "");
         facialHair.Set(person.facialHair?.GetTexture() ?? "");
         glasses.Set(person.glasses?.GetTexture() ?? "");
-        var look = PortraitCodeConverter.Read(person);
+        var look = PortraitCodeConverter.Decode(person);
         var hasRacingSuit = mBodyType is BodyType.Driver or BodyType.YoungDriver;
         driverBody.Enable(hasRacingSuit);
         staffBody.Enable(!hasRacingSuit);
@@ -147,13 +147,13 @@ public class UICharacterPortraitBody : UIElement
 /// <summary>Converts between a stored portrait and the numbers of its parts.</summary>
 public static class PortraitCodeConverter
 {
-    public static PortraitLook Read(byte[] code) => Read(PortraitData.Generate(code));
+    public static PortraitLook Decode(byte[] code) => Decode(PortraitData.Generate(code));
 
     /// <summary>
     /// Converts a stored portrait to the numbers of its parts. A part that
     /// isn't in the database is replaced by the first one of its kind.
     /// </summary>
-    public static PortraitLook Read(PortraitData person) => new()
+    public static PortraitLook Decode(PortraitData person) => new()
     {
         Female = person.GetFeature(PortraitData.PortraitCodeIndex.Gender) != 0,
         Head = person.head?.GetCollection() ?? 1, SkinTone = person.head?.GetColor() ?? 1, Age = person.head?.GetLevel() ?? 0,
@@ -163,7 +163,7 @@ public static class PortraitCodeConverter
     };
 
     /// <summary>Converts a portrait to its stored form.</summary>
-    public static byte[] Write(in PortraitLook look, int team = 0) =>
+    public static byte[] Encode(in PortraitLook look, int team = 0) =>
     [
         (byte)(look.Female ? 1 : 0), (byte)(look.Head == 4 ? 46 + look.SkinTone : 3 * (look.Head - 1) + look.SkinTone),
         (byte)(look.Hair + (look.Female ? 9 : 10)), (byte)(21 + look.Beard), (byte)(look.Glasses == 7 ? 46 : 30 + look.Glasses),

@@ -25,7 +25,7 @@ public class UIFrontendStatBar : UIElement
     public Bar slider;
     public bool showModifiedStatValue, isDriverTooltip, isPercentage, showSign, instantSet;
     private readonly AnimatedFloat mStatBarLerp = new();
-    private int mMax = 100, mMin, mLastValue = int.MinValue, mCarStat;
+    private int mMax = 100, mMinValue, mLastValue = int.MinValue, mCarStat;
     private Button mExplanationButton = null!;
     private TextHelpInfo mExplanation = null!;
 
@@ -85,7 +85,7 @@ public class UIFrontendStatBar : UIElement
 
     public void Setup(float value, float min, float max, bool shouldColourNumber = false)
     {
-        (mMin, mMax) = ((int)min, (int)max);
+        (mMinValue, mMax) = ((int)min, (int)max);
         var target = value > max && !CanExceedBar ? max : value;
         if (!instantSet)
         {
@@ -104,7 +104,7 @@ public class UIFrontendStatBar : UIElement
 
     public void UpdateFill(float value)
     {
-        slider.Value = mMax == mMin ? 1 : (value - mMin) / (mMax - mMin);
+        slider.Value = mMax == mMinValue ? 1 : (value - mMinValue) / (mMax - mMinValue);
         var whole = (int)value;
         if (whole == mLastValue || mText.Length > 0) return;
         mLastValue = whole;
@@ -115,10 +115,10 @@ public class UIFrontendStatBar : UIElement
     protected void Colour(SKColor colour) => (statValue.Color, slider.Color) = (colour, colour);
 
     /// <summary>Shows by how much the value changes, beside the number and on the bar.</summary>
-    public void ShowChange(int change, string unit = "")
+    public void ShowValueChange(int change, string unit = "")
     {
         changeLabel.ShowGain(change, unit);
-        slider.RecentChange = mMax == mMin ? 0 : change / (float)(mMax - mMin);
+        slider.RecentChange = mMax == mMinValue ? 0 : change / (float)(mMax - mMinValue);
     }
 
     /// <summary>A text that is shown instead of the number; empty for the number.</summary>
@@ -175,8 +175,8 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
     public static readonly string[] SkillNames = [Texts.Overtaking, Texts.Defending, Texts.Smoothness, Texts.RacePace, Texts.Qualifying, Texts.Starts];
     public static readonly string[] Icons = ["overtake", "defend", "smooth", "chequered", "stopwatch", "starts"];
     private Icon _skillIcon = null!;
-    private string mName = "", mChangesText = "";
-    private int mChangeSum;
+    private string mName = "", mSkillChangesText = "";
+    private int mSkillChangeSum;
     private bool mIsPointerOver;
 
     protected override string Icon => "overtake";
@@ -192,13 +192,13 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
     }
 
     /// <summary>Lays out all six skills, in rows that share the available height.</summary>
-    public static PlacedElement LayoutAllSkills(Ui ui, out UIEditDeckDriverStatBar[] skillBars, int columns)
+    public static PlacedElement LayoutAllSkills(Ui ui, out UIEditDeckDriverStatBar[] skillBars, int columnCount)
     {
         var createdBars = new List<UIEditDeckDriverStatBar>();
         var element = ui.Column(rows =>
         {
             while (createdBars.Count < SkillNames.Length)
-                rows.Row(row => createdBars.AddRange(row.AddMany<UIEditDeckDriverStatBar>(columns)), 24, stretch: true).Grow();
+                rows.Row(row => createdBars.AddRange(row.AddMany<UIEditDeckDriverStatBar>(columnCount)), 24, stretch: true).Grow();
         }, 0);
         foreach (var skill in createdBars) new PlacedElement(skill.Node).EqualWidth();
         skillBars = [.. createdBars];
@@ -210,7 +210,7 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
     public void SetupDriverStat(int value, Career.DriverBalanceData.DriverStats stat)
     {
         _skillIcon.Name = Icons[(int)stat];
-        (mName, mChangesText, mIsPointerOver) = (SkillNames[(int)stat], "", false);
+        (mName, mSkillChangesText, mIsPointerOver) = (SkillNames[(int)stat], "", false);
         statTitle.SetLocalisedText(mName);
         Setup(value, 0, 100);
         Colour(LevelColours.GetSkillColour(value));
@@ -223,7 +223,7 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
     /// <param name="sum">The sum of all changes. Its sign decides the direction of the arrow.</param>
     public void SetNameExplanation(string changesText, int sum)
     {
-        (mChangesText, mChangeSum) = (changesText, sum);
+        (mSkillChangesText, mSkillChangeSum) = (changesText, sum);
         SetArrowDirection(sum);
         UpdateNameExplanation();
     }
@@ -236,21 +236,21 @@ public class UIEditDeckDriverStatBar : UIFrontendStatBar
 
     private void UpdateNameExplanation()
     {
-        var isPointerOver = mChangesText.Length > 0 && Node.Rect.Contains(Input.PointerPosition);
+        var isPointerOver = mSkillChangesText.Length > 0 && Node.Rect.Contains(Input.PointerPosition);
         if (isPointerOver == mIsPointerOver) return;
         mIsPointerOver = isPointerOver;
-        SetArrowDirection(mChangeSum);
+        SetArrowDirection(mSkillChangeSum);
         statTitle.SetLocalisedText(mName);
         if (!isPointerOver) return;
         // Updates the title's width first, because an arrow may have just appeared beside it.
         statTitle.Node.Rect.UpdateLayout();
-        statTitle.Text += $": {mChangesText}";
+        statTitle.Text += $": {mSkillChangesText}";
         // If the title is too long, leave out the skill's name, because the icon shows which skill it is.
-        if (IsTooLong()) statTitle.Text = mChangesText;
+        if (IsTitleTooLong()) statTitle.Text = mSkillChangesText;
         // If the title is still too long, leave out the arrow, because the changes have plus and minus signs.
-        if (IsTooLong()) SetArrowDirection(0);
+        if (IsTitleTooLong()) SetArrowDirection(0);
 
-        bool IsTooLong() => statTitle.PreferredWidth / statTitle.Style.Size * MinTitleFontSize > statTitle.Node.Rect.Width;
+        bool IsTitleTooLong() => statTitle.PreferredWidth / statTitle.Style.Size * MinTitleFontSize > statTitle.Node.Rect.Width;
     }
 }
 
@@ -328,7 +328,7 @@ public class UIDriverOverallStat : UIElement
         statLevel = new Node[6];
         ui.Row(row =>
         {
-            for (var i = 0; i < 6; i++) row.Segments(out var pip, 1, true).GetNode(out statLevel[i]).With<Segments>(s => s.FilledCount = 1);
+            for (var i = 0; i < 6; i++) row.Segments(out var pip, 1, true).GetNode(out statLevel[i]).With<SegmentedBar>(s => s.FilledCount = 1);
         }, 2).At(0, 46, 90, 8);
     }
 
@@ -340,7 +340,7 @@ public class UIDriverOverallStat : UIElement
     public void Setup(int overall, int progressToNextPoint)
     {
         GameUtility.SetOptionalTextIntValue(statValue, overall);
-        for (var i = 0; i < statLevel.Length; i++) statLevel[i].Get<Segments>()!.FilledCount = i < progressToNextPoint ? 1 : 0;
+        for (var i = 0; i < statLevel.Length; i++) statLevel[i].Get<SegmentedBar>()!.FilledCount = i < progressToNextPoint ? 1 : 0;
     }
 
     public void ShowNewPips(bool animate) { }

@@ -64,7 +64,7 @@ public class TeamStandingsCommentaryWidget : UIElement
 
     private IEnumerator<Wait> PlayAnimation()
     {
-        for (float passedSeconds = 0; passedSeconds < SecondsOnScreen && RaceDisplay.Race?.Flag != RaceFlag.Chequered; passedSeconds += Clock.Delta) yield return Wait.NextFrame;
+        for (float elapsedSeconds = 0; elapsedSeconds < SecondsOnScreen && RaceDisplay.Race?.Flag != RaceFlag.Chequered; elapsedSeconds += Clock.Delta) yield return Wait.NextFrame;
         mPanel.SetActive(false);
     }
 }
@@ -95,7 +95,7 @@ public class UIRivalStandings : UIElement
             for (var side = 0; side < 2; side++) LayoutTeamRow(rows, side);
         }, 0).Fill(10, 6, 44, 6).GetNode(out var teamRows);
         swapAnimator = teamRows.Add<Animator>();
-        panel.Choice(out chatButton, ChoiceFace.Form.Row, content => content.Icon("chat", 18).Centre(18, 18)).Right(6, 8, 32, 32);
+        panel.Choice(out chatButton, ChoiceFace.ControlKind.Row, content => content.Icon("chat", 18).Centre(18, 18)).Right(6, 8, 32, 32);
         panel.Row(row =>
         {
             for (var i = 0; i < ChatOptionCount; i++)

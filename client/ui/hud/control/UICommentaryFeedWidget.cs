@@ -90,7 +90,7 @@ public class UICommentaryFeedWidget : UIElement
         genericContainer.SetActive(!isMarked);
         ShowLine(genericContainer, genericTextLabel, text);
         mIcon.Name = GetIconName(source);
-        (mDisplayTimer, Node.Rect.Fade) = (displayDuration, 1);
+        (mDisplayTimer, Node.Rect.Opacity) = (displayDuration, 1);
         GameUIFacade.Current.PlaySound("commentaryFeed");
         SetActive(true);
     }
@@ -103,7 +103,7 @@ public class UICommentaryFeedWidget : UIElement
         const float maxWidth = 208, minHeight = 32;
         (label.Text, label.Wrap, label.MaxLines) = (text, true, 2);
         var width = Math.Min(maxWidth, label.PreferredWidth);
-        var height = label.PreferredHeight(width);
+        var height = label.GetPreferredHeight(width);
         new PlacedElement(label.Node).Size(width, height);
         if (container.IsSwitchedOn) container.Rect.Height = Node.Rect.Height = Math.Max(minHeight, height + 10);
     }
@@ -130,8 +130,8 @@ public class UICommentaryFeedWidget : UIElement
     public void OnUpdate()
     {
         if (!Node.IsSwitchedOn) return;
-        Node.Rect.Fade = Math.Clamp(1 + (mDisplayTimer -= RaceDisplay.UnpausedDeltaTime) / FadeSeconds, 0, 1);
-        if (Node.Rect.Fade == 0) SetActive(false);
+        Node.Rect.Opacity = Math.Clamp(1 + (mDisplayTimer -= RaceDisplay.UnpausedDeltaTime) / FadeSeconds, 0, 1);
+        if (Node.Rect.Opacity == 0) SetActive(false);
         if (mNextComment is var (text, source)) OnNewCommentaryEntry(text, source);
     }
 }

@@ -19,16 +19,16 @@ public abstract class UISessionNoticeWidget : UISessionEventWidget
     /// </summary>
     private const float MinSecondsToRead = 2;
 
-    protected RaceControlBox box = null!;
+    protected RaceControlBox raceControlBox = null!;
     private float mSecondsToShow, mShownSeconds;
 
     /// <summary>Whether there is a notice that isn't on screen yet.</summary>
-    public bool isWaiting => mSecondsToShow > 0 && !Node.IsSwitchedOn;
+    public bool isWaitingForRoom => mSecondsToShow > 0 && !Node.IsSwitchedOn;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 38;
-        ui.Add(out box).Fill();
+        ui.Add(out raceControlBox).Fill();
     }
 
     public override void OnEnter() => DropNotice();
@@ -88,7 +88,7 @@ public class UISessionRemainingLapsWidget : UISessionNoticeWidget
     {
         // Add 1, because the lap that has just begun also counts as one of the laps that are left.
         var left = RaceDisplay.Race!.LapCount - RaceDisplay.Race.LeaderLap + 1;
-        box.Setup(Theme.Bone, "lap", Localisation.Format(left == 1 ? Texts.OneLapLeft : Texts.LapsLeft, left), "");
+        raceControlBox.Setup(Theme.Bone, "lap", Localisation.Format(left == 1 ? Texts.OneLapLeft : Texts.LapsLeft, left), "");
         Show(Seconds);
     }
 }
@@ -112,7 +112,7 @@ public class UISessionDriverEliminatedWidget : UISessionNoticeWidget
 
     public void OnDriverEliminated(ICarView car)
     {
-        box.Setup(Theme.Bad, "close", $"{car.FirstName} {car.LastName}", Localisation.Localise(Texts.Eliminated, car.Driver));
+        raceControlBox.Setup(Theme.Bad, "close", $"{car.FirstName} {car.LastName}", Localisation.Localise(Texts.Eliminated, car.Driver));
         Show(2);
     }
 }
@@ -137,7 +137,7 @@ public class UISessionFastestLapWidget : UISessionNoticeWidget
 
     public void OnFastestLapChanged(ICarView car)
     {
-        box.Setup(Theme.ColoursByQuality[3].Light, "stopwatch", Texts.FastestLap, $"{car.NameInRace}  {GameUtility.GetLapTimeText(_fastestLapTime)}");
+        raceControlBox.Setup(Theme.ColoursByQuality[3].Light, "stopwatch", Texts.FastestLap, $"{car.NameInRace}  {GameUtility.GetLapTimeText(_fastestLapTime)}");
         Show(4.5f);
     }
 }
@@ -154,7 +154,7 @@ public class UISessionTargetWidget : UISessionNoticeWidget
     private const float MinSecondsBeforeNotice = 6;
 
     private TargetState mTargetState, mReportedState, mNow;
-    private float mSecondsInState;
+    private float mSecondsSinceStateChange;
 
     public override void OnEnter()
     {
@@ -175,17 +175,17 @@ public class UISessionTargetWidget : UISessionNoticeWidget
         // Count retired cars as well, because the sponsor also pays for their places.
         var on = race.PlayersCars().Any(car => car.Position <= race.SponsorTargetPlace);
         var state = on ? TargetState.OnTarget : TargetState.OffTarget;
-        if (state != mNow) (mNow, mSecondsInState) = (state, 0);
-        mSecondsInState += RaceDisplay.UnpausedDeltaTime;
+        if (state != mNow) (mNow, mSecondsSinceStateChange) = (state, 0);
+        mSecondsSinceStateChange += RaceDisplay.UnpausedDeltaTime;
         // Show nothing if the player already knows whether his cars are on target, or if that has changed only a moment ago.
-        if (state == mReportedState || mSecondsInState < MinSecondsBeforeNotice) DropNotice();
-        else if (state != mTargetState || !isWaiting) SetIsOnTarget(on);
+        if (state == mReportedState || mSecondsSinceStateChange < MinSecondsBeforeNotice) DropNotice();
+        else if (state != mTargetState || !isWaitingForRoom) SetIsOnTarget(on);
     }
 
     public void SetIsOnTarget(bool on)
     {
         mTargetState = on ? TargetState.OnTarget : TargetState.OffTarget;
-        box.Setup(on ? Theme.Good : Theme.Bad, "target", on ? Texts.OnTarget : Texts.OffTarget,
+        raceControlBox.Setup(on ? Theme.Good : Theme.Bad, "target", on ? Texts.OnTarget : Texts.OffTarget,
             $"{Localisation.Localise(Texts.SponsorTarget)} {GameUtility.OrdinalString(RaceDisplay.Race!.SponsorTargetPlace)}");
         Show(5);
     }
@@ -252,7 +252,7 @@ public class UISessionWinnerWidget : UISessionEventWidget
         if (leader == null || leader.Team != mTeam || race.Cars.Any(car => IsRunning(car) && (car.Team == leader.Team || GetMaxPointsOf(race, car.Team) >= GetPointsOf(race, leader.Team))))
             (mTeam, mLeadStartTime) = (leader?.Team ?? -1, Clock.Time);
         if (leader == null || Clock.Time < mLeadStartTime + MinLeadSeconds) return;
-        profileWidget.Setup(CosmeticLooks.CardOf(leader));
+        profileWidget.Setup(CosmeticLooks.GetCard(leader));
         SetActive(true);
     }
 }

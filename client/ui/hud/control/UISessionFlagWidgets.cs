@@ -6,13 +6,13 @@ public abstract class UISessionFlagWidget : UIElement
     /// <summary>Whether the widget disappears after a while although the flag is still out.</summary>
     public bool turnOffAutomaticly;
     public float stayOnDuration = 5;
-    protected RaceControlBox box = null!;
+    protected RaceControlBox raceControlBox = null!;
     private float mAnimationTimer;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 56;
-        ui.Add(out box).Fill();
+        ui.Add(out raceControlBox).Fill();
     }
 
     public virtual void FlagChange()
@@ -38,9 +38,9 @@ public abstract class UISessionFlagWidget : UIElement
     protected void ShowTimeLeft()
     {
         var left = 1 - (RaceDisplay.Race?.SafetyCarPhaseProgress ?? 0);
-        box.timeLeftBar.SetActive(true);
-        box.timeLeftBar.Value = float.Lerp(box.timeLeftBar.Value, left * left, Clock.CappedDelta);
-        box.timeLeftBar.Color = Theme.Caution;
+        raceControlBox.timeLeftBar.SetActive(true);
+        raceControlBox.timeLeftBar.Value = float.Lerp(raceControlBox.timeLeftBar.Value, left * left, Clock.CappedDelta);
+        raceControlBox.timeLeftBar.Color = Theme.Caution;
     }
 }
 
@@ -84,7 +84,7 @@ public class UISessionSafetyCarWidget : UISessionFlagWidget
     public override void Show()
     {
         base.Show();
-        box.Setup(Theme.Caution, "safetycar", Texts.SafetyCar, Texts.SafetyCarInfo, isStriped: true);
+        raceControlBox.Setup(Theme.Caution, "safetycar", Texts.SafetyCar, Texts.SafetyCarInfo, isStriped: true);
     }
 }
 
@@ -122,15 +122,15 @@ public class UISessionVSCWidget : UISessionFlagWidget
     {
         base.Show();
         mGreenFlagSecondsLeft = 0;
-        box.timeLeftBar.Value = 1;
+        raceControlBox.timeLeftBar.Value = 1;
         switch (RaceDisplay.Race!.Flag)
         {
-            case RaceFlag.Yellow: box.Setup(Theme.Caution, "flag", Texts.YellowFlag, Texts.YellowFlagInfo); break;
-            case RaceFlag.VirtualSafetyCar: box.Setup(Theme.Caution, "safetycar", Texts.VirtualSafetyCar, Texts.VirtualSafetyCarInfo, isStriped: true); break;
-            case RaceFlag.SafetyCarEnding: box.Setup(Theme.Caution, "safetycar", Texts.SafetyCarEnding, Texts.SafetyCarEndingInfo); break;
+            case RaceFlag.Yellow: raceControlBox.Setup(Theme.Caution, "flag", Texts.YellowFlag, Texts.YellowFlagInfo); break;
+            case RaceFlag.VirtualSafetyCar: raceControlBox.Setup(Theme.Caution, "safetycar", Texts.VirtualSafetyCar, Texts.VirtualSafetyCarInfo, isStriped: true); break;
+            case RaceFlag.SafetyCarEnding: raceControlBox.Setup(Theme.Caution, "safetycar", Texts.SafetyCarEnding, Texts.SafetyCarEndingInfo); break;
             case RaceFlag.Green:
-                box.Setup(Theme.Good, "flag", Texts.GreenFlag, Texts.TrackClear);
-                box.timeLeftBar.SetActive(false);
+                raceControlBox.Setup(Theme.Good, "flag", Texts.GreenFlag, Texts.TrackClear);
+                raceControlBox.timeLeftBar.SetActive(false);
                 mGreenFlagSecondsLeft = greenFlagSeconds;
                 break;
         }
@@ -159,7 +159,7 @@ public class UISessionEndingWidget : UISessionFlagWidget
     {
         base.Show();
         mUpdateTimer = 0;
-        box.Setup(Theme.Bone, "chequered", Header, "");
+        raceControlBox.Setup(Theme.Bone, "chequered", Header, "");
         OnFrame();
     }
 
@@ -177,6 +177,6 @@ public class UISessionEndingWidget : UISessionFlagWidget
             Hide();
             return;
         }
-        box.ShowTexts(Header, Localisation.Format(racingCarCount == 1 ? Texts.OneCarStillRacing : Texts.CarsStillRacing, racingCarCount));
+        raceControlBox.ShowTexts(Header, Localisation.Format(racingCarCount == 1 ? Texts.OneCarStillRacing : Texts.CarsStillRacing, racingCarCount));
     }
 }

@@ -34,9 +34,9 @@ public class UISessionHeaderWidget : UIElement
     {
         if (RaceDisplay.Race is not { } race) return;
         timeBar.Value = race.RaceProgress;
-        if (race.Time is { } passedSeconds)
+        if (race.Time is { } elapsedSeconds)
         {
-            var seconds = (int)MathF.Round(passedSeconds);
+            var seconds = (int)MathF.Round(elapsedSeconds);
             if (seconds != mTime) lapLabel.Text = GameUtility.GetSessionTimeText(mTime = seconds);
             return;
         }
@@ -56,7 +56,7 @@ public class UISessionGridLights : UIElement
     private const int lampCount = 5;
 
     public Graphic lamps;
-    private float _passedSeconds;
+    private float _elapsedSeconds;
     private int _litLampCount = -1;
 
     protected override void Layout(Ui ui)
@@ -81,14 +81,14 @@ public class UISessionGridLights : UIElement
     /// <param name="from">Where to begin: 0 before the first lamp goes on, 1 at the start of the race.</param>
     public void PlayAnimation(float from = 0)
     {
-        (_passedSeconds, _litLampCount) = (from * duration, -1);
+        (_elapsedSeconds, _litLampCount) = (from * duration, -1);
         SetActive(true);
     }
 
     protected override void OnFrame()
     {
-        _passedSeconds += Clock.RealDelta;
-        var litLampCount = _passedSeconds >= duration - .5f ? 0 : Math.Min(lampCount, (int)(_passedSeconds + .5f));
+        _elapsedSeconds += Clock.RealDelta;
+        var litLampCount = _elapsedSeconds >= duration - .5f ? 0 : Math.Min(lampCount, (int)(_elapsedSeconds + .5f));
         if (litLampCount != _litLampCount)
         {
             if (litLampCount > 0) LightsOutEvents.Vibrate();
@@ -96,7 +96,7 @@ public class UISessionGridLights : UIElement
             _litLampCount = litLampCount;
             lamps.Repaint();
         }
-        if (_passedSeconds > duration + .6f) Close();
+        if (_elapsedSeconds > duration + .6f) Close();
     }
 
     public void Close()

@@ -193,7 +193,7 @@ public abstract class UISessionInfoAvoidance : UIElement
         var bounds = At(mOffset);
         mSecondsUntilLabelReturns = hasFreePosition && !widget.IsCovered(bounds) ? mSecondsUntilLabelReturns - Clock.CappedDelta : FreeSecondsBeforeLabelReturns;
         mVisibility = Math.Clamp(mVisibility + (isShowing ? 1 : -1) * Clock.CappedDelta / HideFadeSeconds, 0, 1);
-        Node.Rect.Fade = mVisibility * Alpha;
+        Node.Rect.Opacity = mVisibility * Alpha;
         LayoutLabel(bounds, CarPositionOnCanvas.Y);
     }
 
@@ -316,7 +316,7 @@ public class UISessionDriverTargetInfo : UISessionInfoAvoidance
         driverNameLabel.Text = car.NameInRace;
         driverNameLabel.Color = car.IsPlayerCar ? Theme.TextOnLight : Theme.Bone;
         gapLabel.Text = gap;
-        Width = mNameRightEdge = NameX + driverNameLabel.GetWidthWithin(MaxNameWidth) + 8;
+        Width = mNameRightEdge = NameX + driverNameLabel.GetTextWidth(MaxNameWidth) + 8;
         if (car.IsPlayerCar) Width += 6;
         if (gap.Length > 0)
         {
@@ -446,8 +446,8 @@ public class UIAttackZoneIndicator : UIElement
     {
         if (!App.IsActive() || App.instance.sessionCameraManager?.cameraController is not { } controller || Node.Parent is not { } parent) return;
         // Keep a visible marker until it is a little beyond the edge. Otherwise it would flicker there.
-        var isOnScreen = UISessionInfoAvoidance.Project(controller.GetCamera(), mTargetPosition + new Vector3(0, 3, 0), parent.Rect.Size, out var position, Node.Rect.Fade > 0 ? 15 : 0);
-        Node.Rect.Fade = isOnScreen ? 1 : 0;
+        var isOnScreen = UISessionInfoAvoidance.Project(controller.GetCamera(), mTargetPosition + new Vector3(0, 3, 0), parent.Rect.Size, out var position, Node.Rect.Opacity > 0 ? 15 : 0);
+        Node.Rect.Opacity = isOnScreen ? 1 : 0;
         if (isOnScreen) Node.Rect.PlaceTopLeft(MathF.Round(position.X - 15), MathF.Round(position.Y - 15), 30, 30);
     }
 }

@@ -19,11 +19,11 @@ public class UIPitOptionsWidget : UIElement
     public UIFuelWidget fuelWidget;
     public Button confirmPitButton;
     public Button[] cancelPitButtons = new Button[1];
-    public Label confirmButtonLabel, lapsRemainingLabel, lapsUntilLabel, forecastLabel;
+    public Label confirmButtonLabel, lapsRemainingLabel, lapsUntilLabel, pitStopForecastLabel;
     public Node lapsRemainingContainer, lastsUntilContainer, raceEndContainer;
     private UIDriverPanelManager mPanelManager = null!;
     private ICarView? mVehicle;
-    private float mSecondsUntilForecast;
+    private float mSecondsUntilForecastUpdate;
 
     public bool IsOpen => Node.IsSwitchedOn;
 
@@ -50,9 +50,9 @@ public class UIPitOptionsWidget : UIElement
                 }).GetNode(out lastsUntilContainer);
             }).Height(44).Grow();
         }, 8).AlongBottom(44, 66, 10, 10);
-        ui.Small(out forecastLabel, "", TextColour.Bone).AlongBottom(36, 113, 14, 14);
+        ui.Small(out pitStopForecastLabel, "", TextColour.Bone).AlongBottom(36, 113, 14, 14);
         ui.MainButton(out confirmPitButton, Texts.CallIn, "pit").Label(out confirmButtonLabel).AlongBottom(48, 10, 10, 6);
-        foreach (var label in new[] { lapsRemainingLabel, lapsUntilLabel, forecastLabel }) (label.Wrap, label.Vertical) = (true, Align.Centre);
+        foreach (var label in new[] { lapsRemainingLabel, lapsUntilLabel, pitStopForecastLabel }) (label.Wrap, label.Vertical) = (true, Align.Centre);
     }
 
     public void OnStart(UIDriverPanelManager panels)
@@ -80,7 +80,7 @@ public class UIPitOptionsWidget : UIElement
     private void UpdateTexts()
     {
         if (mVehicle == null) return;
-        mSecondsUntilForecast = 0;
+        mSecondsUntilForecastUpdate = 0;
         var (tyres, isRepairChosen, fuel) = (tyreWidget.chosenCompound != null, carCondition.repairToggle.On, fuelWidget.HasFuelChange);
         confirmPitButton.Interactable = tyres || isRepairChosen || fuel;
         confirmButtonLabel.SetLocalisedText((tyres, isRepairChosen) switch
@@ -105,7 +105,7 @@ public class UIPitOptionsWidget : UIElement
             lapsRemainingLabel.SetLocalisedText(Texts.LapsLeft, left);
             return;
         }
-        var (laps, lapsAfterStop, advice) = (RaceDisplay.GetWholeTyreLaps(car.Orders!.GetTyreLaps(compound)), new NextPitStop(race, car).LapsAfterStop, race.PitAdvisor.GetAdvice(car));
+        var (laps, lapsAfterStop, advice) = (RaceDisplay.GetWholeTyreLaps(car.Orders!.GetTyreLifeInLaps(compound)), new NextPitStop(race, car).LapsAfterStop, race.PitAdvisor.GetAdvice(car));
         var areTyresForOneLap = compound == advice.Tyres && advice.PlanAfterStop.FirstTyreSetLaps == 1 && lapsAfterStop > 1;
         raceEndContainer.SetActive(laps >= lapsAfterStop && !areTyresForOneLap);
         lapsUntilLabel.SetActive(!raceEndContainer.IsSwitchedOn);
@@ -127,7 +127,7 @@ public class UIPitOptionsWidget : UIElement
         else
         {
             UpdateLapsRemainingLabel();
-            UpdateForecast();
+            UpdatePitStopForecast();
         }
     }
 
@@ -135,26 +135,26 @@ public class UIPitOptionsWidget : UIElement
     /// Shows how much time the chosen work costs and where the car would rejoin. Updated only twice a second, so that the numbers
     /// can be read.
     /// </summary>
-    private void UpdateForecast()
+    private void UpdatePitStopForecast()
     {
-        if ((mSecondsUntilForecast -= Clock.RealDelta) > 0 || mVehicle is not { Orders: { } orders } car || RaceDisplay.Race is not { } race) return;
-        mSecondsUntilForecast = .5f;
-        forecastLabel.Text = GetForecastText(race, car, orders);
+        if ((mSecondsUntilForecastUpdate -= Clock.RealDelta) > 0 || mVehicle is not { Orders: { } orders } car || RaceDisplay.Race is not { } race) return;
+        mSecondsUntilForecastUpdate = .5f;
+        pitStopForecastLabel.Text = GetPitStopForecastText(race, car, orders);
     }
 
-    private string GetForecastText(IRaceView race, ICarView car, ICarOrders orders)
+    private string GetPitStopForecastText(IRaceView race, ICarView car, ICarOrders orders)
     {
         var (advice, isAnyWorkChosen) = (race.PitAdvisor.GetAdvice(car), confirmPitButton.Interactable);
-        if (!isAnyWorkChosen && advice.ShouldWait) return advice.GetWaitText();
-        var forecast = PitForecast.Create(race, car, isAnyWorkChosen ? orders.EstimatePitTime(tyreWidget.chosenCompound != null, carCondition.repairToggle.On) : null);
+        if (!isAnyWorkChosen && advice.ShouldPostponeStop) return advice.GetPostponeStopText();
+        var pitForecast = PitForecast.Create(race, car, isAnyWorkChosen ? orders.EstimatePitTime(tyreWidget.chosenCompound != null, carCondition.repairToggle.On) : null);
         // Shortly before the pit entry, warn the player that the car has to stop now or a lap later, because another lap on worn
         // tyres costs time. Don't warn him if the car can't stop on the next lap any more.
         var isLastChanceToDecide = new NextPitStop(race, car).LapsAfterStop > 1 && car.LapProgress > orders.PitCallDeadline - LastMomentLapShare;
-        var text = orders.HasPassedPitEntry ? Localisation.Localise(Texts.RadioNextLap) : isLastChanceToDecide ? Localisation.Localise(Texts.RadioNowOrNextLap) : forecast.ToRadioText();
+        var text = orders.HasPassedPitEntry ? Localisation.Localise(Texts.RadioNextLap) : isLastChanceToDecide ? Localisation.Localise(Texts.RadioNowOrNextLap) : pitForecast.ToRadioText();
 
         // If the recommended tyres don't suit the track yet, add from which lap on they will. Otherwise the player would take them
         // for a mistake.
-        return !advice.ShouldWait && forecast.Queue < 1 && PitAdvice.GetTreadChangeText(race, advice.Tyres) is { } change ? $"{text} {change}" : text;
+        return !advice.ShouldPostponeStop && pitForecast.CrewWaitSeconds < 1 && PitAdvice.GetTreadChangeText(race, advice.Tyres) is { } change ? $"{text} {change}" : text;
     }
 
     /// <summary>Sends the order for the pit stop, if any work has been chosen.</summary>

@@ -216,7 +216,7 @@ public class UIPitPanelStateLabel : UIElement
         icon.Name = step == UIPitPanelInfoWidget.UIPitStep.Fuel ? "fuel" : "spanner";
         name.SetLocalisedText(tyres ? Texts.Tyres : step == UIPitPanelInfoWidget.UIPitStep.Fuel ? Texts.Fuel : Texts.Repair);
         activateObject.SetActive(state == State.InProgress);
-        Node.Rect.Fade = state == State.Ready ? .5f : 1;
+        Node.Rect.Opacity = state == State.Ready ? .5f : 1;
         if (state == State.Ready) percentageText.Text = "";
     }
 

@@ -18,7 +18,7 @@ public class UIRadioMessage : UIElement
     public Node messageContainer;
     public Button openButton, closeButton;
     public Bar[] closeDownFills = new Bar[1];
-    private PlateGraphic mIconPlate = null!;
+    private SlantedBackground mIconBackground = null!;
     private Icon mIcon = null!;
     private Graphic mHighlightFrame = null!;
     private Node mSubjectNode = null!;
@@ -57,7 +57,7 @@ public class UIRadioMessage : UIElement
         ui.Put<Graphic>("Subject", out var field).BottomLeft(0, 3, IconWidth, 17).GetNode(out mSubjectNode);
         (field.CatchesTouches, field.Painter) = (false, static (canvas, rect) => canvas.Fill(rect, Theme.Dark1.Alpha(.85f)));
         new Ui(mSubjectNode).Text(out subjectLabel, "", TextStyles.NameSmall, alignment: Align.Centre).Fill(3, 0, 3).ShrinkToFit(10);
-        ui.Put("Sign", out mIconPlate).At(5, 4, 24, 20);
+        ui.Put("Sign", out mIconBackground).At(5, 4, 24, 20);
         ui.Icon(out mIcon, "radio", 14).At(9, 7, 14, 14);
         ui.Bar(out closeDownFills[0], 3).AlongBottom(3);
         ui.Put("Frame", out mHighlightFrame).Fill();
@@ -96,7 +96,7 @@ public class UIRadioMessage : UIElement
         mExpiresAtPitEntry = isCallToPits && car.Orders?.HasPassedPitEntry == false;
         mWasAlreadyOutOfRace = car.IsOutOfRace;
         mIcon.Name = isCallToPits ? "pit" : iconName;
-        (mIconPlate.Color, mIcon.Color) = isCallToPits ? (Theme.Amber, Theme.TextOnAmber) : (Theme.Dark1, Theme.Bone);
+        (mIconBackground.Color, mIcon.Color) = isCallToPits ? (Theme.Amber, Theme.TextOnAmber) : (Theme.Dark1, Theme.Bone);
         if (mMode != MessageMode.Hidden) return;
         GameUIFacade.Current.PlaySound("radioMessage");
 
@@ -156,5 +156,5 @@ public class UIRadioMessage : UIElement
     /// was called in meanwhile and it isn't worth queueing behind it.
     /// </summary>
     private static bool IsCallOutdated(ICarView car) =>
-        RaceDisplay.Race is { } race && PitForecast.GetCrewWaitSeconds(race, car) > 0 && race.PitAdvisor.GetAdvice(car).ShouldWait;
+        RaceDisplay.Race is { } race && PitForecast.GetCrewWaitSeconds(race, car) > 0 && race.PitAdvisor.GetAdvice(car).ShouldPostponeStop;
 }

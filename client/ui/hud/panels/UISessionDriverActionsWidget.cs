@@ -40,7 +40,7 @@ public class UISessionDriverActionsWidget : UIElement
         if (mVehicle is not { } car || RaceDisplay.Race is not { } race) return;
         // Hide both buttons while the car is in the pits, and the one that cancels a stop when it is too late to cancel.
         var (running, isTooEarlyForStop) = (race.Flag != RaceFlag.None && !car.HasFinished && !car.IsOutOfRace && !car.IsInPitLane, IsTooEarlyForPitLesson(race, car));
-        cancelButton.SetActive(running && car.IsGoingToPit && (car.Orders?.CanCancelPit == true || RaceDisplay.IsScriptedRace));
+        cancelButton.SetActive(running && car.IsGoingToPit && (car.Orders?.CanCancelPitStop == true || RaceDisplay.IsScriptedRace));
         pitStrategyButton.SetActive(running && !car.IsGoingToPit);
         pitStrategyButton.Interactable = !mPitWidget.IsOpen && !car.IsPenalised && !isTooEarlyForStop && new NextPitStop(race, car).IsOpen;
         if (cancelButton.Node.IsSwitchedOn)
@@ -108,7 +108,7 @@ public class UIVehicleOrdersWidget : UIElement
     {
         foreach (var (action, text, icon) in OrderOptions)
         {
-            row.Choice(out driverActions[(int)action], ChoiceFace.Form.Row, content =>
+            row.Choice(out driverActions[(int)action], ChoiceFace.ControlKind.Row, content =>
             {
                 content.Icon(icon, 20).Centre(20, 20, 0, -12);
                 content.Text(out _, text, TextStyles.NameSmall, alignment: Align.Centre).AlongBottom(18, 8, 4, 4).ShrinkToFit(10);

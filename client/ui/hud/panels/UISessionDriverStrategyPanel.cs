@@ -53,8 +53,8 @@ public class UISessionDriverStrategyPanel : UIElement
         ui.Node.Add<VerticalGroup>().ShouldStretchChildren = true;
         ui.Row(banner =>
         {
-            banner.Plate(out modeStateLabel, "", isSlantedText: true).Height(30).GetNode(out var plate);
-            modeStateAnimator = plate.Add<Animator>();
+            banner.Tag(out modeStateLabel, "", hasSlantedText: true).Height(30).GetNode(out var bannerBackground);
+            modeStateAnimator = bannerBackground.Add<Animator>();
         }, 0, Align.Centre).Height(38).GetNode(out mBanner).Hidden();
 
         ui.Box(page =>
@@ -177,8 +177,8 @@ public class UISessionDriverStrategyPanel : UIElement
         if (mPanelManager.isAnyClosablePanelOpen) mBanner.SetActive(false);
         engineModeMask.SetActive(containers[(int)Mode.EngineMode].IsSwitchedOn);
         drivingStyleMask.SetActive(containers[(int)Mode.DrivingStyle].IsSwitchedOn);
-        if (mVehicle is { } drivenCar && containers[(int)Mode.EngineMode].IsSwitchedOn)
-            foreach (var option in engineModeOptions) if (option.Node.IsSwitchedOn) option.SetReliabilityData(drivenCar);
+        if (mVehicle is { } vehicle && containers[(int)Mode.EngineMode].IsSwitchedOn)
+            foreach (var option in engineModeOptions) if (option.Node.IsSwitchedOn) option.SetReliabilityData(vehicle);
         if (mVehicle is not { } car || !containers[(int)Mode.DrivingStyle].IsSwitchedOn) return;
         if ((mUpdateTimer -= Clock.RealDelta) >= 0 || car.TyreCondition == mPreviousCondition) return;
         SetupDrivingStyleValues(car);
@@ -214,7 +214,7 @@ public class UISessionDriverStrategyPanel : UIElement
     {
         modeStateLabel.SetLocalisedText(name);
         modeStateLabel.Color = Theme.GetTextColourOn(colour);
-        modeStateLabel.Node.GetAbove<PlateGraphic>()!.Color = colour;
+        modeStateLabel.Node.GetAbove<SlantedBackground>()!.Color = colour;
         mBanner.SetActive(true);
         modeStateAnimator.Play("Reveal");
         StopRoutines();
@@ -248,7 +248,7 @@ public class UISessionDriverStrategyPanel : UIElement
 /// <summary>An engine mode to choose: its power, its fuel consumption, and below which condition it harms the car.</summary>
 public class UIEngineModeOptionButton : UIElement
 {
-    private static readonly float[] DialValues = [1 / 3f, 2 / 3f, 1, 1];
+    private static readonly float[] DialFillShares = [1 / 3f, 2 / 3f, 1, 1];
 
     public Button button;
     public UIEngineModeIcon engineModeIcon;
@@ -258,7 +258,7 @@ public class UIEngineModeOptionButton : UIElement
     public Graphic dial;
     private Action<EngineMode>? mOnclickedAction;
     private EngineMode mMode = EngineMode.Count;
-    private float mDialValue;
+    private float mDialFillShare;
 
     public EngineMode mode => mMode;
 
@@ -273,7 +273,7 @@ public class UIEngineModeOptionButton : UIElement
             var ringBounds = rect.Inset(2, 2);
             canvas.DrawArc(ringBounds, 135, 270, false, linePaint);
             linePaint.Color = dial.Color;
-            canvas.DrawArc(ringBounds, 135, 270 * mDialValue, false, linePaint);
+            canvas.DrawArc(ringBounds, 135, 270 * mDialFillShare, false, linePaint);
         };
         content.Add(out engineModeIcon).Centre(20, 20, 0, -41);
         content.Text(out modeName, "", TextStyles.NameSmall, alignment: Align.Centre).AlongTop(18, 46, 4, 4).ShrinkToFit(11);
@@ -290,7 +290,7 @@ public class UIEngineModeOptionButton : UIElement
     {
         (mMode, mOnclickedAction) = (mode, onClicked);
         modeName.SetLocalisedText(SimLocalisation.GetEningeModeID(mode));
-        if (entryIndex < DialValues.Length) mDialValue = DialValues[entryIndex];
+        if (entryIndex < DialFillShares.Length) mDialFillShare = DialFillShares[entryIndex];
         dial.Color = fuelBurnRate.Color = UIColors.instance.GetEngineModeColor(mode);
         dial.Repaint();
         engineModeIcon.SetupIconSmallHUD(mode);
@@ -304,7 +304,7 @@ public class UIEngineModeOptionButton : UIElement
     public void SetReliabilityData(ICarView car) => reliabilityWidget.SetData(car.CarCondition, mMode, car);
 }
 
-internal static class OptionExtensions
+internal static class StrategyOptionExtensions
 {
     /// <summary>Adds a light frame, which is shown round the current mode.</summary>
     internal static void Active(this Ui content, out Node container)

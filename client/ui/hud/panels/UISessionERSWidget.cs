@@ -38,7 +38,7 @@ public class UISessionERSWidget : UISessionInfoWidget
         {
             modeToggles = rows.CreatePerEnumValue<EnergyMode, Toggle>(mode =>
             {
-                rows.Choice(out var toggle, ChoiceFace.Form.Option, content =>
+                rows.Choice(out var toggle, ChoiceFace.ControlKind.Option, content =>
                 {
                     content.Icon(out var icon, GetIconName(mode), 18).Centre(18, 18);
                     icon.Color = GetColour(mode);
@@ -82,7 +82,7 @@ public class UISessionERSWidget : UISessionInfoWidget
         {
             panelToggles = row.CreatePerEnumValue<EnergyMode, Toggle>(mode =>
             {
-                row.Choice(out var toggle, ChoiceFace.Form.Option, content =>
+                row.Choice(out var toggle, ChoiceFace.ControlKind.Option, content =>
                 {
                     content.Icon(out var icon, GetIconName(mode), 24).AlongTop(24, 10);
                     icon.Color = GetColour(mode);
@@ -393,7 +393,7 @@ public class UISessionAttackModeWidget : UIElement
         if (armed.IsSwitchedOn) UpdateArmedVehiclePositionSlider(car);
         if (!active.IsSwitchedOn) return;
         countdownLabel.Text = RaceDisplay.Seconds(DesignData.instance.attackModeDesignData.armedDuration * car.AttackModeCharge);
-        for (var i = 0; i < countdownChevrons.Length; i++) countdownChevrons[i].Node.Rect.Fade = i < MathF.Round(car.AttackModeCharge * countdownChevrons.Length) ? 1 : 0;
+        for (var i = 0; i < countdownChevrons.Length; i++) countdownChevrons[i].Node.Rect.Opacity = i < MathF.Round(car.AttackModeCharge * countdownChevrons.Length) ? 1 : 0;
     }
 
     /// <summary>Fills the bar while the car approaches the attack zone. After the zone, the bar stays full.</summary>

@@ -59,7 +59,7 @@ public class UITyreSelectionWidget : UIPitOption
     private Compound? UpdateRecommendation(IRaceView race, ICarView car)
     {
         var advice = race.PitAdvisor.GetAdvice(car);
-        Compound? recommendedCompound = advice.ShouldWait && !RaceDisplay.IsTutorialRace ? null : advice.Tyres;
+        Compound? recommendedCompound = advice.ShouldPostponeStop && !RaceDisplay.IsTutorialRace ? null : advice.Tyres;
         var wantedTread = TyreSet.GetTread(recommendedCompound ?? car.Tyres);
         foreach (var entry in tyreWidgets) if (entry.Node.IsSwitchedOn) entry.ShowSuitability(entry.compound == recommendedCompound, SuitsTrack(entry.compound));
         currentTyre.ShowSuitability(recommendedCompound == null, SuitsTrack(car.Tyres));
@@ -109,12 +109,12 @@ public class UITyreEntry : UIElement
     public Toggle toggle;
     public UITyreWearIcon tyreIcon;
     public Label tyreSetName, estimatedLapsText, recommendedWaterLevelText;
-    public Segments speedSlider;
+    public SegmentedBar speedSlider;
     public Node raceEndContainer, speedContainer, waterLevelContainer, isRecommendedObject, notRecommendedObject, weatherWarning, statBoost;
     private Compound mCompound = Compound.Soft;
 
     /// <summary>The car on which the set is fitted; null for a new set.</summary>
-    private ICarView? mCarWithSet;
+    private ICarView? mCarWithTyreSet;
     private float mCondition = 1;
     private ControlFace mFace = null!;
 
@@ -124,7 +124,7 @@ public class UITyreEntry : UIElement
     /// <summary>How many more laps the set lasts.</summary>
     public float lapsLeft { get; private set; }
 
-    protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.Form.Option, card =>
+    protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.ControlKind.Option, card =>
     {
         card.Add(out tyreIcon).Centre(44, 44, 0, -44);
         card.Icon("upgrade", 14, TextColour.Good).Right(4, 4, 14, 14).GetNode(out statBoost);
@@ -160,7 +160,7 @@ public class UITyreEntry : UIElement
 
     public void Setup(Compound newCompound, ICarView car)
     {
-        (mCompound, mCarWithSet, mCondition) = (newCompound, null, 1);
+        (mCompound, mCarWithTyreSet, mCondition) = (newCompound, null, 1);
         tyreIcon.SetTyre(UITyreWearIcon.Mode.IconAndColor, (int)newCompound, 1);
         tyreSetName.SetLocalisedText(TyreSet.GetNameKey(newCompound));
         var isWetTyre = newCompound is Compound.Intermediate or Compound.Wet;
@@ -196,13 +196,13 @@ public class UITyreEntry : UIElement
         tyreSetName.SetLocalisedText(Texts.FittedTyres);
         // Hide the water level that the tyres are made for, because the player only needs it to choose a new set.
         waterLevelContainer.SetActive(false);
-        mCarWithSet = car;
+        mCarWithTyreSet = car;
         UpdateCondition(car);
     }
 
     protected override void OnFrame()
     {
-        if (mCarWithSet is { } car && MathF.Abs(car.TyreCondition - mCondition) >= .005f) UpdateCondition(car);
+        if (mCarWithTyreSet is { } car && MathF.Abs(car.TyreCondition - mCondition) >= .005f) UpdateCondition(car);
     }
 
     private void UpdateCondition(ICarView car)
@@ -214,9 +214,9 @@ public class UITyreEntry : UIElement
 
     private void ShowLapRange(ICarView car)
     {
-        lapsLeft = mCarWithSet == null ? car.Orders!.GetTyreLaps(mCompound) : RaceDisplay.GetLapsOfCurrentTyres(car);
+        lapsLeft = mCarWithTyreSet == null ? car.Orders!.GetTyreLifeInLaps(mCompound) : RaceDisplay.GetLapsOfCurrentTyres(car);
         var race = RaceDisplay.Race!;
-        raceEndContainer.SetActive(RaceDisplay.GetWholeTyreLaps(lapsLeft) >= (mCarWithSet == null ? new NextPitStop(race, car).LapsAfterStop : race.LapCount - car.CompletedLaps));
+        raceEndContainer.SetActive(RaceDisplay.GetWholeTyreLaps(lapsLeft) >= (mCarWithTyreSet == null ? new NextPitStop(race, car).LapsAfterStop : race.LapCount - car.CompletedLaps));
         estimatedLapsText.Text = RaceDisplay.FormatTyreLapRange(lapsLeft);
     }
 }

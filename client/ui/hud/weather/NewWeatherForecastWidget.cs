@@ -110,7 +110,7 @@ public class NewWeatherForecastWidget : UIElement
     private ICarView[] mPlayerVehicles = [];
     private readonly Compound[] mPreviousCompounds = new Compound[2];
     private Graphic mNeedle = null!;
-    private Node mChangeArrow = null!;
+    private Node mTyreChangeArrow = null!;
     private float constantUpdateTimer, mWidth, mScrollStart, mScrollEnd, mScrollProgress = 1;
     private int mPreviousSector = -1, mPreviousLap = -1;
     private bool mHasOpened;
@@ -137,7 +137,7 @@ public class NewWeatherForecastWidget : UIElement
             box.Row(tyreRow =>
             {
                 var now = tyreRow.AddMany<UITyreIcon>(1);
-                tyreRow.Icon("forward", 14, TextColour.Soft).GetNode(out mChangeArrow);
+                tyreRow.Icon("forward", 14, TextColour.Soft).GetNode(out mTyreChangeArrow);
                 tyres = [.. now, .. tyreRow.AddMany<UITyreIcon>(2)];
             }, 2, Align.Centre).Right(6, 30, 64, 20);
             foreach (var tyre in tyres) new PlacedElement(tyre.Node).Size(20, 20);
@@ -192,7 +192,7 @@ public class NewWeatherForecastWidget : UIElement
             .Select(lap => TreadTimeCosts.On(race.GetTrackWaterAt((lap + .5f) / race.LapCount))).Where(then => !then.IsSuitable(tread))
             .Select(then => then.Best).FirstOrDefault(tread);
         var isTyreChangeDue = next != tread && offer is not [_];
-        mChangeArrow.SetActive(isTyreChangeDue);
+        mTyreChangeArrow.SetActive(isTyreChangeDue);
 
         Ui.Fill(tyres, isTyreChangeDue ? [WeatherGraph.GetCompoundFor(tread, offer), WeatherGraph.GetCompoundFor(next, offer)] : WeatherGraph.GetCompoundsFor(tread, offer), static (tyre, set) => tyre.SetTyre(set));
     }

@@ -7,7 +7,7 @@ public class WeatherForecastDialogBox : UIDialogBox
     /// <summary>The icon of the best tyres for the next laps.</summary>
     public UITyreIcon tyre;
     public Label tread, waterOnTrack;
-    private Label _waterLabel = null!, _trendLabel = null!;
+    private Label _waterLabel = null!, _waterLevelTrendLabel = null!;
     private Icon _waterLevelChangeIcon = null!;
     private float _secondsUntilRefresh;
 
@@ -25,7 +25,7 @@ public class WeatherForecastDialogBox : UIDialogBox
                 texts.Small(out waterOnTrack);
             }, -2).Pad(8, 0, 0, 0).Grow();
             now.Icon(out _waterLevelChangeIcon, "neutral", 16);
-            now.TextLine(out _trendLabel);
+            now.TextLine(out _waterLevelTrendLabel);
             now.Heading(out _waterLabel);
         }, 8).Pad(16, 0, 20, 0).Height(76).On(Surface.Row);
         dialog.Content.Add(out weatherForecast);
@@ -50,7 +50,7 @@ public class WeatherForecastDialogBox : UIDialogBox
         _secondsUntilRefresh = 1;
         var change = WeatherLapData.GetCurrentWaterLevelChange(race);
         WeatherLapData.Show(_waterLevelChangeIcon, change);
-        _trendLabel.SetLocalisedText(WeatherLapData.GetTextKey(change));
+        _waterLevelTrendLabel.SetLocalisedText(WeatherLapData.GetTextKey(change));
         _waterLabel.Text = WeatherGraph.FormatWater(race.TrackWater);
         var best = TreadTimeCosts.GetBestTreadForLaps(WeatherGraph.TyreForecastLaps, race.RaceProgress, race.LapCount, race.GetTrackWaterAt);
         var set = WeatherGraph.GetCompoundFor(best, WeatherGraph.GetAvailableCompounds(race));

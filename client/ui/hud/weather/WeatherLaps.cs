@@ -102,7 +102,7 @@ public class MiniWeatherForecastWidget : UIElement
             mLap.Setup(lap, GetWaterOnLap(lap), GetWaterOnLap(lap - 1));
             informationBar[i].Setup(mLap, i == 0, i > 0, offer);
             if (i > Range) informationBar[i].SetEmpty();
-            informationBar[i].Node.Rect.Fade = i == 0 ? 1 : i > Range ? finalLapsAlpha : forecastAlpha;
+            informationBar[i].Node.Rect.Opacity = i == 0 ? 1 : i > Range ? finalLapsAlpha : forecastAlpha;
         }
 
         float GetWaterOnLap(int lap) => race.GetTrackWaterAt(Math.Clamp((float)lap / race.LapCount, 0, 1));

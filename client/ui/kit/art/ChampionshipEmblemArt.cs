@@ -26,7 +26,7 @@ public static class ChampionshipEmblemArt
 
         Sprite CreateIconEmblem(string icon, SKColor colour) => Sign(canvas =>
         {
-            DrawField(canvas, Parts.Value["field 1"], colour);
+            DrawBackground(canvas, Parts.Value["field 1"], colour);
             IconArt.Draw(canvas, icon, Shapes.At(24, 24, 52, 52), Theme.Bone);
         });
 
@@ -48,13 +48,13 @@ public static class ChampionshipEmblemArt
     private static void DrawTierEmblem(SKCanvas canvas, int tier)
     {
         var colour = Theme.Series[tier - 1];
-        DrawField(canvas, Parts.Value[$"field {tier}"], colour);
+        DrawBackground(canvas, Parts.Value[$"field {tier}"], colour);
         canvas.Fill(Parts.Value[$"light {tier}"], Theme.Bone);
         canvas.Fill(Parts.Value[$"glow {tier}"], colour);
     }
 
     /// <summary>Draws the background of an emblem: a dark field with a rim, both in shades of one colour.</summary>
-    private static void DrawField(SKCanvas canvas, SKPath field, SKColor colour)
+    private static void DrawBackground(SKCanvas canvas, SKPath field, SKColor colour)
     {
         const float innerScale = .88f;
         canvas.Fill(field, colour);

@@ -34,15 +34,15 @@ public static class FlagArt
         canvas.Restore();
     }
 
-    private static void Step(SKCanvas canvas, string[] stepWords)
+    private static void Step(SKCanvas canvas, string[] drawingCommand)
     {
-        var colours = stepWords[1].Select(c => Colours[c]).ToArray();
-        float Number(int index, float defaultValue) => stepWords.Length > index ? DrawingRecipes.Number(stepWords[index]) : defaultValue;
+        var colours = drawingCommand[1].Select(c => Colours[c]).ToArray();
+        float Number(int index, float defaultValue) => drawingCommand.Length > index ? DrawingRecipes.Number(drawingCommand[index]) : defaultValue;
         float x = Number(2, 15), y = Number(3, 10.5f), size = Number(4, 6.2f);
-        switch (stepWords[0])
+        switch (drawingCommand[0])
         {
-            case "h": DrawBands(canvas, colours, stepWords, level: true); break;
-            case "v": DrawBands(canvas, colours, stepWords, level: false); break;
+            case "h": DrawBands(canvas, colours, drawingCommand, level: true); break;
+            case "v": DrawBands(canvas, colours, drawingCommand, level: false); break;
             case "disc": canvas.DrawDisc(x, y, size, colours[0]); break;
             case "ring": DrawRing(canvas, colours[0], x, y, size); break;
             case "star": DrawStar(canvas, colours[0], x, y, size); break;
@@ -72,13 +72,13 @@ public static class FlagArt
                 canvas.DrawDisc(17.6f, 10.5f, 2.6f, colours[1]);
                 DrawRing(canvas, Colours['w'], 15, 10.5f, 6.3f, 2.2f);
                 break;
-            default: throw new FormatException($"Unknown step in a flag: {stepWords[0]}");
+            default: throw new FormatException($"Unknown step in a flag: {drawingCommand[0]}");
         }
     }
 
-    private static void DrawBands(SKCanvas canvas, SKColor[] colours, string[] stepWords, bool level)
+    private static void DrawBands(SKCanvas canvas, SKColor[] colours, string[] drawingCommand, bool level)
     {
-        var bandWidths = stepWords.Length > 2 ? stepWords[2].Select(c => (float)(c - '0')).ToArray() : [.. colours.Select(_ => 1f)];
+        var bandWidths = drawingCommand.Length > 2 ? drawingCommand[2].Select(c => (float)(c - '0')).ToArray() : [.. colours.Select(_ => 1f)];
         var whole = bandWidths.Sum();
         var bandStart = 0f;
         for (var i = 0; i < colours.Length; i++)

@@ -10,7 +10,7 @@ public static class LogoArt
     private static readonly Lazy<Dictionary<string, SKPath>> Parts = new(() =>
         DrawingRecipes.Read("logos.txt", 2).ToDictionary(r => r.Key, r => DrawingRecipes.Path(r.Value)));
 
-    public static IEnumerable<string> FieldNames => GetPartNames("field ");
+    public static IEnumerable<string> BackgroundNames => GetPartNames("field ");
     public static IEnumerable<string> EmblemNames => GetPartNames("charge ");
 
     private static IEnumerable<string> GetPartNames(string kind) =>

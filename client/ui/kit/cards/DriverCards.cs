@@ -8,13 +8,13 @@ public sealed record DriverCardData(string First, string Last, string Country, i
     /// Whether the driver wears the colours of the player's team. If null, he does if he is one of the player's drivers. Set it to
     /// false for another team that has the same driver.
     /// </param>
-    public static DriverCardData Of(DriverBalanceData driver, int level = 1, bool? isOwn = null)
+    public static DriverCardData FromDriver(DriverBalanceData driver, int level = 1, bool? isOwn = null)
     {
         var team = driver.Portrait is { Length: > 7 } code ? code[7] : 0;
         var colours = ((isOwn ?? UICharacterPortrait.IsPlayersDriver(driver)) ? UICharacterPortraitBody.GetPlayersStaffColours() : UICharacterPortraitBody.TeamColours(team))
             ?? new(Theme.Bone, Theme.Bone2, Theme.Bone3);
         return new(driver.FirstName, driver.LastName, Countries.GetName(driver.Nationality), driver.GetOverallStat(), driver.GetQuality(), level, driver.Stats,
-            colours.On(PortraitCodeConverter.Read(driver.Portrait)));
+            colours.On(PortraitCodeConverter.Decode(driver.Portrait)));
     }
 }
 

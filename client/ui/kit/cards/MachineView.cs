@@ -34,7 +34,7 @@ public sealed class MachineView : UIElement
     private (Machine Kind, SKColor First, SKColor Second, int Look)? _shownMachine;
     private (float Width, float Height, float Scale) _imageSize;
     private Task<Mesh>? _meshTask;
-    private float _waitedSeconds;
+    private float _secondsWaitedForModel;
 
     /// <summary>The direction from which the machine is seen, in degrees.</summary>
     public float Yaw { get; set; } = 38;
@@ -127,7 +127,7 @@ public sealed class MachineView : UIElement
         _sceneRoot.Transform.Position = new(40 * (Node.GetHashCode() % 64), -600, 40 * (Node.GetHashCode() / 64 % 64));
         _sceneRoot.SetActive(true);
         (_orbitCamera.defaultPitch, _orbitCamera.Enabled) = (Pitch, CanBeTurned);
-        _waitedSeconds = 0;
+        _secondsWaitedForModel = 0;
         AimCamera();
     }
 
@@ -156,7 +156,7 @@ public sealed class MachineView : UIElement
         }
         var isImageLost = _camera.Target is { MayHaveLostContent: true };
         _camera.Enabled |= isImageLost;
-        if (IsDrawnOnce && !_camera.Enabled && _camera.Target != null && image.Node.Rect.Fade >= 1) return;
+        if (IsDrawnOnce && !_camera.Enabled && _camera.Target != null && image.Node.Rect.Opacity >= 1) return;
         AimCamera();
         var angle = Yaw + (IsDrawnOnce || IsRotating ? 0 : SwingAngle * (float)Math.Sin(Clock.RealTime * .35));
         _modelRenderer.Node.Transform.LocalEulerAngles = new(0, angle, 0);
@@ -164,12 +164,12 @@ public sealed class MachineView : UIElement
         // Centre the model, so that it turns round its own middle.
         if (_modelRenderer.Mesh is { } mesh) _modelRenderer.Node.Transform.LocalPosition = -Vector3.Transform(((mesh.Min + mesh.Max) / 2) with { Y = 0 }, Angles.FromEuler(new(0, angle, 0)));
         var isModelDrawn = _modelRenderer.Mesh != null && _camera.Target is { HasContent: true } && !isImageLost;
-        _waitedSeconds = isModelDrawn ? 0 : _waitedSeconds + Clock.CappedDelta;
+        _secondsWaitedForModel = isModelDrawn ? 0 : _secondsWaitedForModel + Clock.CappedDelta;
         // If the 3D picture is ready together with the page, show it at once. A later one fades in, unless it replaces the
         // drawing.
         image.SetActive(_modelRenderer.Mesh != null && _camera.Target != null);
-        image.Node.Rect.Fade = !isModelDrawn ? _waitedSeconds > CarViewImage.FadeInDelaySeconds ? 0 : 1 : _drawing.Node.IsSwitchedOn ? 1 : Math.Min(1, image.Node.Rect.Fade + Clock.CappedDelta * CarViewImage.FadeInRate);
-        _drawing.SetActive(!isModelDrawn && (!World.Current.HasWindow || _waitedSeconds > Timeout));
+        image.Node.Rect.Opacity = !isModelDrawn ? _secondsWaitedForModel > CarViewImage.FadeInDelaySeconds ? 0 : 1 : _drawing.Node.IsSwitchedOn ? 1 : Math.Min(1, image.Node.Rect.Opacity + Clock.CappedDelta * CarViewImage.FadeInRate);
+        _drawing.SetActive(!isModelDrawn && (!World.Current.HasWindow || _secondsWaitedForModel > Timeout));
         if (IsDrawnOnce && isModelDrawn) _camera.Enabled = false;
     }
 

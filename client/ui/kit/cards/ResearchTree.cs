@@ -22,7 +22,7 @@ public sealed class ResearchTree : UIElement
     public SKColor Colour { get; set; } = Theme.Bone;
 
     /// <summary>The background colour of each column header; empty if the headers have no background.</summary>
-    public SKColor[] PlateColours { get; set; } = [];
+    public SKColor[] HeaderBackgroundColours { get; set; } = [];
     public float NodeSize { get; set; } = 60;
     public float MinColumnWidth { get; set; } = 84;
 
@@ -47,7 +47,7 @@ public sealed class ResearchTree : UIElement
     private (string Text, bool Open)[] _headers = [];
     private Label[] _headerLabels = [];
     private int _rowCount;
-    private ResearchLines _connectingLines = null!;
+    private ResearchTreeBackground _connectingLines = null!;
     private Label _noteLabel = null!;
     private int _noteColumn;
     private ToggleGroup _toggleGroup = null!;
@@ -110,7 +110,7 @@ public sealed class ResearchTree : UIElement
         }
         _headers = headers;
         for (var i = 0; i < nodes.Length; i++) nodes[i].Setup(_steps[i], Colour);
-        for (var i = 0; i < headers.Length; i++) (_headerLabels[i].Text, _headerLabels[i].Color) = (headers[i].Text, i < PlateColours.Length ? Theme.GetTextColourOn(PlateColours[i]) : headers[i].Open ? Theme.Bone : Theme.Bone3);
+        for (var i = 0; i < headers.Length; i++) (_headerLabels[i].Text, _headerLabels[i].Color) = (headers[i].Text, i < HeaderBackgroundColours.Length ? Theme.GetTextColourOn(HeaderBackgroundColours[i]) : headers[i].Open ? Theme.Bone : Theme.Bone3);
         _laidOutSize = default;
         LayoutColumns();
     }
@@ -167,11 +167,11 @@ public sealed class ResearchTree : UIElement
 }
 
 /// <summary>Draws the background of the columns, and the lines between the steps.</summary>
-internal sealed class ResearchLines : Graphic
+internal sealed class ResearchTreeBackground : Graphic
 {
     public ResearchTree? Tree { get; set; }
 
-    public ResearchLines() => CatchesTouches = false;
+    public ResearchTreeBackground() => CatchesTouches = false;
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
@@ -183,10 +183,10 @@ internal sealed class ResearchLines : Graphic
         if (open > 0) SurfaceGraphic.Paint(canvas, rect with { Right = openColumnsEdge }, Surface.Panel);
         for (var i = 1; i < tree.Headers.Count; i++)
             if (i != open) canvas.Fill(Shapes.At(tree.GetColumnX(i), 12, 1, rect.Height - 24), Theme.Line);
-        for (var i = 0; i < tree.PlateColours.Length; i++)
+        for (var i = 0; i < tree.HeaderBackgroundColours.Length; i++)
         {
-            using var plate = Shapes.SlantedBox(Shapes.At((tree.GetColumnX(i) + tree.GetColumnX(i + 1)) / 2 - 20, 8, 40, 24));
-            canvas.Fill(plate, tree.PlateColours[i]);
+            using var headerBackground = Shapes.SlantedBox(Shapes.At((tree.GetColumnX(i) + tree.GetColumnX(i + 1)) / 2 - 20, 8, 40, 24));
+            canvas.Fill(headerBackground, tree.HeaderBackgroundColours[i]);
         }
         foreach (var step in tree.Steps)
         {
@@ -221,7 +221,7 @@ public sealed class ResearchNode : UIElement
 {
     public Toggle toggle;
     public Label nameText, timeRemainingText;
-    private ResearchFace _face = null!;
+    private ResearchNodeFace _face = null!;
 
     public ResearchStep Step { get; private set; }
 
@@ -253,7 +253,7 @@ public sealed class ResearchNode : UIElement
     }
 }
 
-internal sealed class ResearchFace : ControlFace
+internal sealed class ResearchNodeFace : ControlFace
 {
     public ResearchStep Step { get; set; }
     public SKColor Done { get; set; }

@@ -1,7 +1,7 @@
 using Career;
 using SkiaSharp;
 
-public enum RewardState { Ahead, Ready, Claimed, Locked }
+public enum RewardState { NotReached, Ready, Claimed, Locked }
 
 /// <summary>What a reward looks like: an icon for money, tokens or materials; the item itself for a badge, banner or livery.</summary>
 public sealed record RewardLook(string Sign, SKColor Colour, string Value, int Amount = 1, LogoLook Logo = default, LiveryPropertiesEntry? Livery = null, PlayerBannerData Banner = default)
@@ -42,7 +42,7 @@ public sealed class RewardCell : UIElement
     {
         _background.Show(reward, state);
         value.SetLocalisedText(reward.Value);
-        value.Color = state is RewardState.Ready or RewardState.Ahead ? Theme.Bone : Theme.Bone2;
+        value.Color = state is RewardState.Ready or RewardState.NotReached ? Theme.Bone : Theme.Bone2;
         logo.SetActive(reward.Logo.Field is { Length: > 0 });
         logo.Look = reward.Logo;
         logo.Color = SKColors.White.Alpha(state == RewardState.Claimed ? .35f : 1);
@@ -77,7 +77,7 @@ public sealed class RewardBackground : CachedGraphic
 
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
-        var colourStrength = _state switch { RewardState.Ready => 1f, RewardState.Ahead => .62f, RewardState.Locked => .5f, _ => .18f };
+        var colourStrength = _state switch { RewardState.Ready => 1f, RewardState.NotReached => .62f, RewardState.Locked => .5f, _ => .18f };
         canvas.Save();
         using (var shape = new SKRoundRect(box, Theme.PanelCorner)) canvas.ClipRoundRect(shape, antialias: true);
         canvas.Fill(box, Theme.Dark2);

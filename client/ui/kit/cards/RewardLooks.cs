@@ -8,12 +8,12 @@ public static class RewardLooks
     {
         Offer.Money => RewardLook.Money(reward.rewardValue, GetPileSize(reward.rewardValue, 300, 1_500)),
         <= Offer.InstantResearchTokens => Currency((CurrencyType)reward.rewardType, reward.rewardValue),
-        >= Offer.Material_Common1 and <= Offer.Material_Legendary3 => OfMaterial(reward.rewardType - Offer.Material_Common1, reward.rewardValue),
-        Offer.Livery => OfCosmeticItem(CosmeticType.livery, $"{reward.rewardValue}"),
-        Offer.Banner => OfCosmeticItem(CosmeticType.banner, reward.rewardItemID),
-        Offer.Motto => OfCosmeticItem(CosmeticType.motto, reward.rewardItemID) with { Value = Name(CosmeticType.motto, reward.rewardItemID) },
-        Offer.Logo => OfCosmeticItem(CosmeticType.logo, reward.rewardItemID),
-        _ => OfCosmeticItem(CosmeticType.logobackground, reward.rewardItemID),
+        >= Offer.Material_Common1 and <= Offer.Material_Legendary3 => GetMaterialLook(reward.rewardType - Offer.Material_Common1, reward.rewardValue),
+        Offer.Livery => GetCosmeticItemLook(CosmeticType.livery, $"{reward.rewardValue}"),
+        Offer.Banner => GetCosmeticItemLook(CosmeticType.banner, reward.rewardItemID),
+        Offer.Motto => GetCosmeticItemLook(CosmeticType.motto, reward.rewardItemID) with { Value = Name(CosmeticType.motto, reward.rewardItemID) },
+        Offer.Logo => GetCosmeticItemLook(CosmeticType.logo, reward.rewardItemID),
+        _ => GetCosmeticItemLook(CosmeticType.logobackground, reward.rewardItemID),
     };
 
     /// <summary>The look of a reward in a season pass. The season pass can give the reward a different name.</summary>
@@ -39,10 +39,10 @@ public static class RewardLooks
     {
         foreach (var vehicle in payout.VehicleIDs)
             if (CarRenderManager.instance.GetVehicle(vehicle) is { } car)
-                yield return (OfCosmeticItem(CosmeticType.livery, $"{car.defaultLiveryID}") with { Value = Texts.Car }, Localisation.Localise(car.nameCVNID));
+                yield return (GetCosmeticItemLook(CosmeticType.livery, $"{car.defaultLiveryID}") with { Value = Texts.Car }, Localisation.Localise(car.nameCVNID));
         foreach (var (type, id) in payout.Cosmetics)
             if (!payout.VehicleIDs.Exists(vehicle => type == CosmeticType.livery && CarRenderManager.instance.GetVehicle(vehicle)?.defaultLiveryID.ToString() == id))
-                yield return (OfCosmeticItem(type, id), Name(type, id));
+                yield return (GetCosmeticItemLook(type, id), Name(type, id));
         foreach (var card in payout.Cards)
             if (Card(card) is { } rewardLook) yield return (rewardLook, Localisation.Localise(rewardLook.Value));
         foreach (var type in Enumerable.Range(0, (int)CurrencyType.Count).Select(type => (CurrencyType)type).OrderBy(type => type != CurrencyType.Tokens))
@@ -50,19 +50,19 @@ public static class RewardLooks
                 yield return (type == CurrencyType.Money ? RewardLook.Money(amount, GetPileSize(amount, 300, 1_500)) : Currency(type, amount), "");
         for (var kind = 0; kind < payout.Materials.Count; kind++)
             if (payout.Materials[kind] is > 0 and var amount)
-                yield return (OfMaterial(kind, amount), Localisation.Localise(Game.instance.titleDataManager.GetDevelopmentItemName(kind)));
+                yield return (GetMaterialLook(kind, amount), Localisation.Localise(Game.instance.titleDataManager.GetDevelopmentItemName(kind)));
     }
 
     public static RewardLook Currency(CurrencyType type, int amount) => type == CurrencyType.Money ? RewardLook.Money(amount, GetPileSize(amount, 300, 1_500))
         : new(type switch { CurrencyType.Tokens => "token", CurrencyType.InstantResearchTokens => "instant", _ => "tournament" },
             CurrencyColours.GetCurrencyColour(type), $"+{amount:N0}", type == CurrencyType.Tokens ? GetPileSize(amount, 5, 10) : 1);
 
-    public static RewardLook OfMaterial(int kind, int amount) =>
+    public static RewardLook GetMaterialLook(int kind, int amount) =>
         new(UIDevItem.IconNames[kind], Theme.Mix(DevelopmentItem.GetDevItemRarityColour(kind), SkiaSharp.SKColors.White, .25f), $"+{amount:N0}");
 
     private static int GetPileSize(int amount, int mediumAmount, int largeAmount) => amount >= largeAmount ? 3 : amount >= mediumAmount ? 2 : 1;
 
-    public static RewardLook OfCosmeticItem(CosmeticType type, string id) => type switch
+    public static RewardLook GetCosmeticItemLook(CosmeticType type, string id) => type switch
     {
         CosmeticType.livery => new("", Theme.FromHex("FF8F6B"), Texts.Livery, Livery: int.TryParse(id, out var livery) ? CarRenderManager.instance.GetLivery(livery) : null),
         CosmeticType.logo or CosmeticType.logobackground => new("", Theme.FromHex("6CB6FF"), Texts.TeamBadge, Logo: CosmeticLooks.Logo(type, id)),

@@ -67,7 +67,7 @@ public sealed class ShopCard : UIElement
 {
     public PrizePicture picture;
     public Label title, text, discountLabel, price;
-    public Node discountPlate;
+    public Node discountBadge;
     public Button button;
 
     protected override void Layout(Ui ui)
@@ -75,7 +75,7 @@ public sealed class ShopCard : UIElement
         ui.Node.Rect.Size = new(224, 270);
         ui.Node.Add<SurfaceGraphic>();
         ui.Put("Picture", out picture).Fill(0, 0, 0, 116);
-        ui.Plate(out discountLabel).Fit(true, false).At(8, 10, 80, 24).GetNode(out discountPlate);
+        ui.Tag(out discountLabel).Fit(true, false).At(8, 10, 80, 24).GetNode(out discountBadge);
         ui.Name(out title).AlongBottom(22, 82, 16, 12).ShrinkToFit(14);
         ui.Small(out text).AlongBottom(18, 64, 16, 12);
         ui.Pay(out button).AlongBottom(44, 12, 12, 12).Part(out price, "Price");
@@ -86,7 +86,7 @@ public sealed class ShopCard : UIElement
         title.SetLocalisedText(name);
         text.SetLocalisedText(description);
         price.SetLocalisedText(cost);
-        discountPlate.SetActive(discountText != null);
+        discountBadge.SetActive(discountText != null);
         discountLabel.SetLocalisedText(discountText ?? "");
     }
 }
@@ -97,18 +97,18 @@ public sealed class TyreCard : UIElement
     public Toggle toggle;
     public TyreIcon wheel;
     public Label name, text, qualifying, water, recommendedLabel, warning;
-    public Segments speed;
-    private Node mQuickerIcon = null!;
+    public SegmentedBar speed;
+    private Node mFasterIcon = null!;
     private ControlFace mFace = null!;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(148, 176);
-        ui.Choice(out toggle, ChoiceFace.Form.Card, card =>
+        ui.Choice(out toggle, ChoiceFace.ControlKind.Card, card =>
         {
             card.Put("Wheel", out wheel).AlongTop(58, 8, 0, 0);
             wheel.ShowsWholeWheel = true;
-            card.Icon("upgrade", 16, TextColour.Good).Right(8, 8, 16, 16).GetNode(out mQuickerIcon);
+            card.Icon("upgrade", 16, TextColour.Good).Right(8, 8, 16, 16).GetNode(out mFasterIcon);
             card.Text(out name, "", TextStyles.NameMedium, alignment: Align.Centre).AlongTop(22, 68, 4, 4);
             card.Text(out text, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(18, 90, 4, 4);
             card.Text(out qualifying, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(18, 108, 4, 4).ShrinkToFit(10);
@@ -130,9 +130,9 @@ public sealed class TyreCard : UIElement
         speed.SetActive(filledSegments > 0);
     }
 
-    public void ShowBonus(bool isQuicker, bool lastsLonger)
+    public void ShowAdvantages(bool isFaster, bool lastsLonger)
     {
-        mQuickerIcon.SetActive(isQuicker);
+        mFasterIcon.SetActive(isFaster);
         if (lastsLonger) mFace.AddTintedGraphic(text, UIColors.instance.tyreStatBoostColor, Theme.GoodTextOnLight);
         else mFace.AddTintedGraphic(text, Theme.Bone2, Theme.SoftTextOnLight);
     }

@@ -5,7 +5,7 @@
 public sealed class UIPartLevelColour : Component
 {
     public Label levelNumber;
-    public PlateGraphic levelNumberBackground;
+    public SlantedBackground levelNumberBackground;
 
     public void Setup(int level)
     {
@@ -21,9 +21,9 @@ public sealed partial class Ui
 {
     public PlacedElement PartLevel(out UIPartLevelColour level)
     {
-        var plate = Plate(out var number);
-        level = plate.Node.Add<UIPartLevelColour>();
-        (level.levelNumber, level.levelNumberBackground) = (number, plate.Node.Get<PlateGraphic>()!);
-        return plate.Fit(true, false);
+        var levelElement = Tag(out var number);
+        level = levelElement.Node.Add<UIPartLevelColour>();
+        (level.levelNumber, level.levelNumberBackground) = (number, levelElement.Node.Get<SlantedBackground>()!);
+        return levelElement.Fit(true, false);
     }
 }

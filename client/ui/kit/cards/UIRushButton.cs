@@ -17,9 +17,9 @@ public sealed class UIRushButton : UIPurchaseButton
     public RushButtonMode Mode { get; private set; }
 
     /// <summary>Whether the saved time is still being shown.</summary>
-    public bool IsShowingSavedTime => _blockedSecondsLeft > 0 && _savedTimePlate.IsSwitchedOn;
+    public bool IsShowingSavedTime => _blockedSecondsLeft > 0 && _savedTimeNode.IsSwitchedOn;
 
-    private Node _savedTimePlate = null!;
+    private Node _savedTimeNode = null!;
     private string _workName = "";
     private Func<TimeSpan>? _getTimeLeft;
     private Func<int> _getPrice = static () => 0;
@@ -32,7 +32,7 @@ public sealed class UIRushButton : UIPurchaseButton
         base.Layout(ui);
         showFinanceDialogBox = false;
         // Give the text with the saved time a background, because it can be in front of other text of the page.
-        ui.Plate(out savedTimeText, "", Theme.Good, true).Fit(true, false).IgnoreLayout().Centre(100, 26, 0, -20).Hidden().GetNode(out _savedTimePlate);
+        ui.Tag(out savedTimeText, "", Theme.Good, true).Fit(true, false).IgnoreLayout().Centre(100, 26, 0, -20).Hidden().GetNode(out _savedTimeNode);
     }
 
     /// <param name="workName">The name of the work that the tokens pay for.</param>
@@ -50,7 +50,7 @@ public sealed class UIRushButton : UIPurchaseButton
         Mode = left.TotalSeconds <= MaxSecondsToFinishAtOnce ? RushButtonMode.FinishBuild : RushButtonMode.HalveTime;
         Setup(new() { title = _workName, tokens = _getPrice() }, Rush, true);
         title.SetLocalisedText(Mode == RushButtonMode.FinishBuild ? Texts.FinishNow : Texts.HalveTime);
-        if (!GameUIFacade.Current.IsInRingFenceMode) SetInteractable(_blockedSecondsLeft <= 0 && left.TotalSeconds > MinSecondsToRush);
+        if (!GameUIFacade.Current.AreControlsLockedByTutorial) SetInteractable(_blockedSecondsLeft <= 0 && left.TotalSeconds > MinSecondsToRush);
     }
 
     /// <summary>Rushes the work. Does nothing while the time saved by the last press is still shown.</summary>
@@ -59,7 +59,7 @@ public sealed class UIRushButton : UIPurchaseButton
         if (_blockedSecondsLeft > 0 || _getTimeLeft?.Invoke() is not { } left) return;
         _blockedSecondsLeft = SecondsBlockedAfterPress;
         SetInteractable(false);
-        _savedTimePlate.SetActive(Mode == RushButtonMode.HalveTime);
+        _savedTimeNode.SetActive(Mode == RushButtonMode.HalveTime);
         savedTimeText.Text = $"-{GameUtility.FormatTimeSpan(left / 2)}";
         _onRush();
     }
@@ -69,7 +69,7 @@ public sealed class UIRushButton : UIPurchaseButton
         if (_blockedSecondsLeft > 0)
         {
             _blockedSecondsLeft -= Clock.RealDelta;
-            (_savedTimePlate.Rect.Fade, _savedTimePlate.Rect.Shift) = (Math.Clamp(_blockedSecondsLeft * 2, 0, 1), new(0, 6 * (1 - _blockedSecondsLeft / SecondsBlockedAfterPress)));
+            (_savedTimeNode.Rect.Opacity, _savedTimeNode.Rect.Shift) = (Math.Clamp(_blockedSecondsLeft * 2, 0, 1), new(0, 6 * (1 - _blockedSecondsLeft / SecondsBlockedAfterPress)));
             if (_blockedSecondsLeft <= 0) HideSavedTime();
         }
         if (Game.IsActive()) Tick();
@@ -78,7 +78,7 @@ public sealed class UIRushButton : UIPurchaseButton
     private void HideSavedTime()
     {
         (_blockedSecondsLeft, _lastShownSecond) = (0, -1);
-        _savedTimePlate.SetActive(false);
+        _savedTimeNode.SetActive(false);
     }
 
     protected override void OnDeactivate()

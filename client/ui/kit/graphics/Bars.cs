@@ -45,7 +45,7 @@ public sealed class Bar : Graphic
     public float RecentChange { get; set { if (field != value) { field = value; Repaint(); } } }
 
     /// <summary>Whether the gained part is amber instead of green, as for the rewards of the race that has just ended.</summary>
-    public bool IsJustGained { get; set { field = value; Repaint(); } }
+    public bool ShowsGainInAmber { get; set { field = value; Repaint(); } }
 
     /// <summary>
     /// The colour of the empty part. Use a light one over a dark picture, where
@@ -54,13 +54,13 @@ public sealed class Bar : Graphic
     public SKColor GrooveColour { get; set; } = Theme.BarGroove;
 
     protected override void Draw(SKCanvas canvas, SKRect rect) => BarArt.Paint(canvas, rect, Value, Color, RecentChange,
-        RecentChange < 0 ? Theme.Bad : IsJustGained ? Theme.Amber : Theme.Good, GrooveColour);
+        RecentChange < 0 ? Theme.Bad : ShowsGainInAmber ? Theme.Amber : Theme.Good, GrooveColour);
 }
 
 /// <summary>A bar of equal pieces, for small numbers such as the races left on a contract.</summary>
-public sealed class Segments : Graphic
+public sealed class SegmentedBar : Graphic
 {
-    public Segments()
+    public SegmentedBar()
     {
         CatchesTouches = false;
         Color = Theme.Bone;

@@ -115,7 +115,7 @@ public sealed class ButtonFace : ControlFace
                 var amberColours = BlendColours(state, Theme.AmberTop, Theme.AmberBottom, Theme.AmberHoverTop, Theme.AmberHoverBottom, Theme.AmberPressedTop, Theme.AmberPressedBottom);
                 if (rect.Height > rect.Width)
                 {
-                    DrawBox(canvas, rect, opacity, amberColours);
+                    DrawRaisedBackground(canvas, rect, opacity, amberColours);
                     break;
                 }
                 using (var shape = Shapes.Forward(rect))
@@ -124,9 +124,9 @@ public sealed class ButtonFace : ControlFace
                     canvas.Fill(shape, Shapes.Down(rect, amberColours.Item1, amberColours.Item2));
                 }
                 break;
-            case ButtonKind.Normal: DrawBox(canvas, rect, opacity, BlendColours(state, NormalTopColour, NormalBottomColour, HoverTopColour, HoverBottomColour, PressedTopColour, PressedBottomColour)); break;
+            case ButtonKind.Normal: DrawRaisedBackground(canvas, rect, opacity, BlendColours(state, NormalTopColour, NormalBottomColour, HoverTopColour, HoverBottomColour, PressedTopColour, PressedBottomColour)); break;
             case ButtonKind.Danger:
-                DrawBox(canvas, rect, opacity, BlendColours(state, Theme.DangerTop, Theme.DangerBottom, DangerHoverTopColour, DangerHoverBottomColour, DangerPressedTopColour, DangerPressedBottomColour));
+                DrawRaisedBackground(canvas, rect, opacity, BlendColours(state, Theme.DangerTop, Theme.DangerBottom, DangerHoverTopColour, DangerHoverBottomColour, DangerPressedTopColour, DangerPressedBottomColour));
                 break;
             case ButtonKind.Icon:
                 var (iconTopColour, iconBottomColour) = BlendColours(state, Theme.Dark3Top, Theme.Dark3Bottom, HoverTopColour, HoverTopColour, Theme.FromHex("23273B"), Theme.FromHex("1F2338"));
@@ -145,7 +145,7 @@ public sealed class ButtonFace : ControlFace
         DrawFocusLine(canvas, rect);
     }
 
-    private static void DrawBox(SKCanvas canvas, SKRect rect, float opacity, (SKColor Top, SKColor Foot) fill)
+    private static void DrawRaisedBackground(SKCanvas canvas, SKRect rect, float opacity, (SKColor Top, SKColor Foot) fill)
     {
         if (opacity > 0) Shadow.RaisedControl.Draw(canvas, rect);
         canvas.Fill(rect, Shapes.Down(rect, fill.Top, fill.Foot), Theme.Corner);
@@ -164,45 +164,45 @@ public sealed class ButtonFace : ControlFace
 /// <summary>The look of tabs, rows, cards and pictures that can be selected. The selected one has a light background.</summary>
 public sealed class ChoiceFace : ControlFace
 {
-    public enum Form { Tab, Row, Card, Picture, Option }
+    public enum ControlKind { Tab, Row, Card, Picture, Option }
 
-    public Form Shape { get; set { field = value; Repaint(); } }
+    public ControlKind Kind { get; set { field = value; Repaint(); } }
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
         var state = State;
         Colour();
-        switch (Shape)
+        switch (Kind)
         {
-            case Form.Tab:
+            case ControlKind.Tab:
                 TransformWhilePressed(canvas, rect);
                 if (state.On > 0)
-                    using (var plate = Shapes.SlantedBox(rect))
-                        canvas.Fill(plate, Shapes.Down(rect, Theme.SelectedControlTop.Alpha(state.On), Theme.SelectedControlBottom.Alpha(state.On)));
+                    using (var slantedBox = Shapes.SlantedBox(rect))
+                        canvas.Fill(slantedBox, Shapes.Down(rect, Theme.SelectedControlTop.Alpha(state.On), Theme.SelectedControlBottom.Alpha(state.On)));
                 else if (state.HoverAmount > 0)
-                    using (var plate = Shapes.SlantedBox(rect))
-                        canvas.Fill(plate, Theme.Bone.Alpha(.07f * state.HoverAmount));
+                    using (var slantedBox = Shapes.SlantedBox(rect))
+                        canvas.Fill(slantedBox, Theme.Bone.Alpha(.07f * state.HoverAmount));
                 break;
-            case Form.Row:
-            case Form.Option:
-                canvas.Fill(rect, Shape == Form.Option ? Theme.SunkenBackground : Theme.Dark2.Alpha(.94f), Theme.Corner);
+            case ControlKind.Row:
+            case ControlKind.Option:
+                canvas.Fill(rect, Kind == ControlKind.Option ? Theme.SunkenBackground : Theme.Dark2.Alpha(.94f), Theme.Corner);
                 if (state.HoverAmount > 0) canvas.Fill(rect, Theme.Bone.Alpha(.06f * state.HoverAmount), Theme.Corner);
                 if (state.On > 0) canvas.Fill(rect, Shapes.Down(rect, Theme.SelectedControlTop.Alpha(state.On), Theme.SelectedControlBottom.Alpha(state.On)), Theme.Corner);
                 break;
-            case Form.Card:
+            case ControlKind.Card:
                 TransformWhilePressed(canvas, rect);
                 SurfaceGraphic.Paint(canvas, rect, Surface.Panel);
                 if (state.HoverAmount > 0) canvas.Fill(rect, Theme.Bone.Alpha(.05f * state.HoverAmount), Theme.PanelCorner);
                 if (state.On > 0) canvas.Fill(rect, Shapes.Down(rect, Theme.SelectedControlTop.Alpha(state.On), Theme.SelectedControlBottom.Alpha(state.On)), Theme.PanelCorner);
                 break;
-            case Form.Picture:
+            case ControlKind.Picture:
                 TransformWhilePressed(canvas, rect);
                 SurfaceGraphic.Paint(canvas, rect, Surface.Panel);
                 if (state.HoverAmount > 0) canvas.Fill(rect, Theme.Bone.Alpha(.05f * state.HoverAmount), Theme.PanelCorner);
                 if (state.On > 0) canvas.Outline(new SKRect(rect.Left - 2, rect.Top - 2, rect.Right + 2, rect.Bottom + 2), Theme.Bone.Alpha(state.On), 2, Theme.PanelCorner + 1);
                 break;
         }
-        DrawFocusLine(canvas, rect, Shape is Form.Card or Form.Picture ? Theme.PanelCorner : Theme.Corner);
+        DrawFocusLine(canvas, rect, Kind is ControlKind.Card or ControlKind.Picture ? Theme.PanelCorner : Theme.Corner);
     }
 }
 

@@ -14,7 +14,7 @@ public static class CosmeticLooks
 {
     private const string TeamColoursBannerId = "60";
 
-    private static readonly string[] FieldNames = [.. LogoArt.FieldNames], EmblemNames = [.. LogoArt.EmblemNames], FieldDivisionNames = ["half", "band", "lean", ""];
+    private static readonly string[] BackgroundNames = [.. LogoArt.BackgroundNames], EmblemNames = [.. LogoArt.EmblemNames], FieldDivisionNames = ["half", "band", "lean", ""];
 
     /// <summary>
     /// Creates a team's badge from the IDs of its emblem and its background. There are more IDs than emblems: for the highest IDs,
@@ -23,8 +23,8 @@ public static class CosmeticLooks
     public static LogoLook Logo(string logo, string background, LogoLook colours)
     {
         // Convert the IDs to indices. The IDs begin at 1, so ID 1 is the first emblem or background.
-        var (charge, field) = (Number(logo) + EmblemNames.Length - 1, Number(background) + FieldNames.Length - 1);
-        var look = colours with { Charge = EmblemNames[charge % EmblemNames.Length], Field = FieldNames[field % FieldNames.Length], FieldDivision = FieldDivisionNames[(charge / EmblemNames.Length + field / FieldNames.Length) % FieldDivisionNames.Length] };
+        var (charge, field) = (Number(logo) + EmblemNames.Length - 1, Number(background) + BackgroundNames.Length - 1);
+        var look = colours with { Charge = EmblemNames[charge % EmblemNames.Length], Field = BackgroundNames[field % BackgroundNames.Length], FieldDivision = FieldDivisionNames[(charge / EmblemNames.Length + field / BackgroundNames.Length) % FieldDivisionNames.Length] };
         return charge / EmblemNames.Length <= FieldDivisionNames.Length ? look : look with { Primary = colours.Tertiary, Tertiary = colours.Primary };
     }
 
@@ -60,28 +60,28 @@ public static class CosmeticLooks
 
     /// <summary>Another team's badge. Computer teams, and players who never chose a badge, get one that depends on the team's name.</summary>
     /// <param name="colours">The team's colours in the race; null for colours that depend on the team's name.</param>
-    public static LogoLook LogoOf(string id, string name, Dictionary<string, string> selection, TeamColor? colours = null)
+    public static LogoLook GetTeamLogo(string id, string name, Dictionary<string, string> selection, TeamColor? colours = null)
     {
         var defaultLogo = TeamAppearance.LogoOf(name, colours);
         return id.Contains('-') || !selection.TryGetValue("logo", out var logo) ? defaultLogo : Logo(logo, selection.GetValueOrDefault("logobackground", "1"), defaultLogo);
     }
 
     /// <summary>The card of another team, as its player has designed it. Computer teams have cards in their own colours, like their cars.</summary>
-    public static PlayerCard CardOf(string id, string name, Dictionary<string, string> selection, LogoLook? badge = null)
+    public static PlayerCard GetCard(string id, string name, Dictionary<string, string> selection, LogoLook? badge = null)
     {
-        var (logo, motto) = (badge ?? LogoOf(id, name, selection), selection.GetValueOrDefault("motto", ""));
+        var (logo, motto) = (badge ?? GetTeamLogo(id, name, selection), selection.GetValueOrDefault("motto", ""));
         var mottoKey = motto.Length == 0 ? "" : Game.instance.player.profileManager?.GetDataForItem(CosmeticType.motto, motto) ?? "";
         var banner = Banner(selection.GetValueOrDefault("banner", ""), logo);
         if (id.Contains('-')) banner = new(logo.Primary, logo.Secondary, logo.Tertiary, banner.TiledTextureData);
         return new(name, mottoKey.Length == 0 ? "" : Localisation.Localise(mottoKey), logo, banner) { Id = id };
     }
 
-    public static PlayerCard CardOf(Team team) => team is not OpponentTeam other ? GetPlayersCard()
-        : CardOf(other.GetPlayfabID(), other.teamName, other.profileSelectionData, TeamAppearance.LogoOf(team)) with { ProfilePictureUrl = other.avatarURL, Membership = other.vipStatus };
+    public static PlayerCard GetCard(Team team) => team is not OpponentTeam other ? GetPlayersCard()
+        : GetCard(other.GetPlayfabID(), other.teamName, other.profileSelectionData, TeamAppearance.LogoOf(team)) with { ProfilePictureUrl = other.avatarURL, Membership = other.vipStatus };
 
-    public static PlayerCard CardOf(ICarView car)
+    public static PlayerCard GetCard(ICarView car)
     {
-        if (TeamAppearance.TeamOf(car) is { } team) return CardOf(team);
+        if (TeamAppearance.TeamOf(car) is { } team) return GetCard(team);
         var logo = TeamAppearance.LogoOf(car);
         return new(car.TeamName, "", logo, Banner("", logo));
     }

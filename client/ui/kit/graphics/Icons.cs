@@ -13,7 +13,7 @@ public sealed class Icon : Graphic, IHasPreferredSize
     public float Size { get; set; } = 20;
 
     float IHasPreferredSize.PreferredWidth => Size;
-    float IHasPreferredSize.PreferredHeight(float width) => Size;
+    float IHasPreferredSize.GetPreferredHeight(float width) => Size;
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
@@ -24,9 +24,9 @@ public sealed class Icon : Graphic, IHasPreferredSize
 }
 
 /// <summary>A slanted plate behind a short text, such as a place, a car's number or a discount.</summary>
-public sealed class PlateGraphic : Graphic
+public sealed class SlantedBackground : Graphic
 {
-    public PlateGraphic()
+    public SlantedBackground()
     {
         CatchesTouches = false;
         Color = Theme.Bone;
@@ -34,8 +34,8 @@ public sealed class PlateGraphic : Graphic
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
-        using var plate = Shapes.SlantedBox(rect);
-        canvas.Fill(plate, Color);
+        using var slantedBox = Shapes.SlantedBox(rect);
+        canvas.Fill(slantedBox, Color);
     }
 }
 
@@ -61,8 +61,8 @@ public sealed class ClassBadge : Graphic
     {
         var step = Math.Clamp(Class, 0, 8);
         var slantWidth = rect.Height * Theme.Slant / 2;
-        using var plate = Shapes.SlantedBox(rect.Inset(slantWidth, 0));
-        canvas.Fill(plate, Theme.ChampionshipClassColours[step]);
+        using var slantedBox = Shapes.SlantedBox(rect.Inset(slantWidth, 0));
+        canvas.Fill(slantedBox, Theme.ChampionshipClassColours[step]);
         Lettering.DrawCentred(canvas, ((char)('A' + step)).ToString(), rect.MidX, rect.MidY, 800, rect.Height * (rect.Height > 36 ? .86f : .74f), Theme.TextOnLight);
     }
 }
@@ -124,7 +124,7 @@ public sealed class FlagGraphic : CachedGraphic, IHasPreferredSize
     public string Country { get; set { if (field != value) { field = value; Invalidate(); } } } = "";
 
     float IHasPreferredSize.PreferredWidth => 30;
-    float IHasPreferredSize.PreferredHeight(float width) => 21;
+    float IHasPreferredSize.GetPreferredHeight(float width) => 21;
 
     protected override float OuterMargin => 1;
 
@@ -148,11 +148,11 @@ public sealed class LogoGraphic : CachedGraphic
     }
 }
 
-public enum Crop { Square, Bust, Whole }
+public enum Crop { Square, Bust, WholeBust }
 
 /// <summary>
 /// A drawn person: the head alone (<c>Square</c>), or head and shoulders at the bottom of the
-/// box, either as wide as the box (<c>Bust</c>) or small enough to fit into it (<c>Whole</c>).
+/// box, either as wide as the box (<c>Bust</c>) or small enough to fit into it (<c>WholeBust</c>).
 /// </summary>
 public sealed class Portrait : CachedGraphic
 {
@@ -167,7 +167,7 @@ public sealed class Portrait : CachedGraphic
             PortraitArt.DrawHead(canvas, Look, box);
             return;
         }
-        var scale = (Crop == Crop.Whole ? Math.Min(box.Width, box.Height) : box.Width) / 200;
+        var scale = (Crop == Crop.WholeBust ? Math.Min(box.Width, box.Height) : box.Width) / 200;
         canvas.Translate(box.MidX - 100 * scale, box.Height - 200 * scale);
         canvas.Scale(scale);
         PortraitArt.Draw(canvas, Look);

@@ -64,12 +64,12 @@ public sealed class SkyGraphic : CachedGraphic
     protected override void OnDeactivate() { }
 }
 
-public enum Field { Quality, Dusk, Reward, Team }
+public enum PanelSkyKind { Quality, Dusk, Reward, Team }
 
 /// <summary>The sky inside a panel, behind a face or a prize. Its bottom can fade into the panel below it.</summary>
 public sealed class PanelSkyGraphic : CachedGraphic
 {
-    public Field Kind { get; set { field = value; Invalidate(); } }
+    public PanelSkyKind Kind { get; set { field = value; Invalidate(); } }
     public int Quality { get; set { if (field != value) { field = value; Invalidate(); } } }
     public SKColor Team { get; set { if (field != value) { field = value; Invalidate(); } } } = Theme.FromHex("138A84");
     public float SunX { get; set { field = value; Invalidate(); } } = .5f;
@@ -91,13 +91,13 @@ public sealed class PanelSkyGraphic : CachedGraphic
         }
         switch (Kind)
         {
-            case Field.Quality: SkyArt.Field(canvas, box, Theme.Quality(Quality), SunX, SunY, Quality == 5); break;
-            case Field.Dusk: SkyArt.DrawDusk(canvas, box, .8f, SunX, SunY); break;
-            case Field.Reward:
+            case PanelSkyKind.Quality: SkyArt.Field(canvas, box, Theme.Quality(Quality), SunX, SunY, Quality == 5); break;
+            case PanelSkyKind.Dusk: SkyArt.DrawDusk(canvas, box, .8f, SunX, SunY); break;
+            case PanelSkyKind.Reward:
                 SkyArt.DrawDusk(canvas, box, .7f, SunX, SunY);
                 SkyArt.DrawRays(canvas, box, new(box.MidX, box.Top + box.Height * .42f), Theme.Bone.Alpha(.1f), 17, .5f);
                 break;
-            case Field.Team: canvas.Fill(box, Shapes.Down(box, Theme.Mix(Team, Theme.Dark0, .42f), Team)); break;
+            case PanelSkyKind.Team: canvas.Fill(box, Shapes.Down(box, Theme.Mix(Team, Theme.Dark0, .42f), Team)); break;
         }
         if (FadeHeight > 0) SkyArt.FadeIntoPanel(canvas, box, FadeHeight, Theme.FromHex("1B1D2C"));
         canvas.Restore();

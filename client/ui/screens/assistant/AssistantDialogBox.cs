@@ -134,7 +134,7 @@ public sealed class UIAssistantItem : UIElement
         {
             row.Icon(out icon, "", 24);
             row.Name(out infoText).Grow().ShrinkToFit(14);
-            row.Row(isNew => isNew.Plate(out _, Texts.New).Fit(true, false), 0).Fit(true, false).GetNode(out newNotification);
+            row.Row(isNew => isNew.Tag(out _, Texts.New).Fit(true, false), 0).Fit(true, false).GetNode(out newNotification);
             row.Box(warningBox =>
             {
                 warningBox.Put("Ground", out _warningBackground).Fill();
@@ -151,7 +151,7 @@ public sealed class UIAssistantItem : UIElement
     public void Setup(UIAssistant.Item item, bool complete, bool isNew)
     {
         mItem = item;
-        infoText.Text = GetText(item);
+        infoText.Text = GetTaskText(item);
         infoText.Color = complete ? Theme.Bone2 : Theme.Bone;
         var (_, iconName, urgency, _) = GetTaskDetails(item);
         icon.Name = iconName;
@@ -186,7 +186,7 @@ public sealed class UIAssistantItem : UIElement
         UIManager.instance.ChangeScreen(GetTaskDetails(mItem).Screen);
     }
 
-    public static string GetText(UIAssistant.Item item) => Localisation.Localise(GetTaskDetails(item).Text, new StringVariableParser
+    public static string GetTaskText(UIAssistant.Item item) => Localisation.Localise(GetTaskDetails(item).Text, new StringVariableParser
     {
         subject = item == Engineer_OutOfContract ? TeamEngineer.CurrentLeadEngineer : Game.instance.player.team.GetCar(GetCarIndex(item)).driver,
         partType = (int)GetPartType(item),
@@ -210,10 +210,10 @@ public sealed class UIAssistantItem : UIElement
         GMA_BannedStratsEquipped => (Texts.TaskBannedStrategy, "ban", WarningType.Bad, UIScreenType.DriverStrategyOptionsScreen),
         GMA_CanVotePublicBan => (Texts.TaskVote, "vote", WarningType.Good, UIScreenType.GMAOverviewScreen),
         GMA_CanBanT7Strat => (Texts.TaskChooseBan, "ban", WarningType.Good, UIScreenType.DriverStrategyOptionsScreen),
-        Brakes_New or Suspension_New or Gearbox_New => (Texts.TaskNewPart, Workshop.IconOf(GetPartType(item)), WarningType.Good, UIScreenType.PartDesignSelectionScreen),
+        Brakes_New or Suspension_New or Gearbox_New => (Texts.TaskNewPart, CarPartUtility.IconOf(GetPartType(item)), WarningType.Good, UIScreenType.PartDesignSelectionScreen),
         Car1_ReliabilityLow or Car2_ReliabilityLow => (Texts.TaskReliabilityLow, "helmet", WarningType.None, UIScreenType.PartDesignSelectionScreen),
-        Brakes_CanUpgrade or Suspension_CanUpgrade or Gearbox_CanUpgrade => (Texts.TaskUpgradePart, Workshop.IconOf(GetPartType(item)), WarningType.None, UIScreenType.PartDesignSelectionScreen),
-        Brakes_BelowAverage or Suspension_BelowAverage or Gearbox_BelowAverage => (Texts.TaskPartBehind, Workshop.IconOf(GetPartType(item)), WarningType.None, UIScreenType.PartDesignSelectionScreen),
+        Brakes_CanUpgrade or Suspension_CanUpgrade or Gearbox_CanUpgrade => (Texts.TaskUpgradePart, CarPartUtility.IconOf(GetPartType(item)), WarningType.None, UIScreenType.PartDesignSelectionScreen),
+        Brakes_BelowAverage or Suspension_BelowAverage or Gearbox_BelowAverage => (Texts.TaskPartBehind, CarPartUtility.IconOf(GetPartType(item)), WarningType.None, UIScreenType.PartDesignSelectionScreen),
         Car1_OutOfDatePart or Car2_OutOfDatePart => (Texts.TaskOldPart, "helmet", WarningType.None, UIScreenType.PartDesignSelectionScreen),
         Engineer_OutOfContract => (Texts.TaskEngineerContract, "person", WarningType.Bad, UIScreenType.LeadEngineerDetailsScreen),
         Engineer_BelowAverage => (Texts.TaskEngineerBehind, "person", WarningType.None, UIScreenType.HireStaffScreen),

@@ -31,7 +31,7 @@ public sealed class UIAssistant : UIElement
     public Button openAssistant, urgentTaskButton;
     public Node newItems, highlightItemOject;
     public Label highlightedItemText;
-    public PlateGraphic highlightedBackground;
+    public SlantedBackground highlightedBackground;
 
     private readonly bool[] mToDoList = new bool[(int)Count], mPreviousList = new bool[(int)Count];
     private readonly string?[] mDriverIDs = new string?[Team.CAR_COUNT];
@@ -46,7 +46,7 @@ public sealed class UIAssistant : UIElement
         var row = ui.Node.Add<HorizontalGroup>();
         (row.Spacing, row.ShouldFitContentWidth, row.CrossAxisAlignment, row.ShouldStretchChildren) = (Theme.Gap, true, Align.Centre, false);
         ui.Node.Rect.Height = 40;
-        ui.ClickableBox(out urgentTaskButton, press => press.Row(textRow => textRow.Plate(out highlightedItemText).Fit(true, false).Part(out highlightedBackground), 0).Fit(true, false).Centre(0, 26)
+        ui.ClickableBox(out urgentTaskButton, press => press.Row(textRow => textRow.Tag(out highlightedItemText).Fit(true, false).Part(out highlightedBackground), 0).Fit(true, false).Centre(0, 26)
             .With<ParentWidthFitter>()).Height(40).GetNode(out highlightItemOject);
         ui.Button(out openAssistant, Texts.ToDo, "radio").Height(40).Pad(10, 0, 18, 0).GetNode(out var button);
         mToDoLabel = button.GetFirstBelow<Label>()!.Node;
@@ -146,16 +146,16 @@ public sealed class UIAssistant : UIElement
         var parts = Game.instance.partsManager;
         if (Game.instance.player.playerChampionshipData.currentChampionship is not { } championship || parts.GetBuilderData(part) is not { } department) return false;
         var (first, second) = (parts.carParts.GetPart(0, part), parts.carParts.GetPart(1, part));
-        if (first == null || Workshop.IsStandardPart(first)) return false;
+        if (first == null || CarPartUtility.IsStandardPart(first)) return false;
 
         var isPartBeingBuilt = parts.GetBuildingPart(part) != null;
-        this[Brakes_New + offset] = Workshop.IsFinished(part);
+        this[Brakes_New + offset] = CarPartUtility.IsFinished(part);
         this[Car1_OutOfDatePart] |= first.level < department.Level;
         this[Car2_OutOfDatePart] |= second?.level < department.Level;
-        if (department.Level < championship.GetAverageLevel(part)) this[Brakes_BelowAverage + offset] = true;
-        else if (parts.balanceData?.GetPartBalanceData(part, department.Level + 1) is { } next && Workshop.IsUnlocked(next))
+        if (department.Level < championship.GetAverageDepartmentLevel(part)) this[Brakes_BelowAverage + offset] = true;
+        else if (parts.balanceData?.GetPartBalanceData(part, department.Level + 1) is { } next && CarPartUtility.IsUnlocked(next))
             this[Brakes_CanUpgrade + offset] = Game.instance.userDataManager.CanAffordPartWithCurrentDevItems(next);
-        return isPartBeingBuilt && !Workshop.IsFinished(part);
+        return isPartBeingBuilt && !CarPartUtility.IsFinished(part);
     }
 
     private void UpdateFactoryTasks()
@@ -199,7 +199,7 @@ public sealed class UIAssistant : UIElement
         highlightItemOject.SetActive(isUrgentTaskOpen);
         mToDoLabel.SetActive(!isUrgentTaskOpen);
         if (!isUrgentTaskOpen) return;
-        highlightedItemText.Text = UIAssistantItem.GetText(item);
+        highlightedItemText.Text = UIAssistantItem.GetTaskText(item);
         highlightedBackground.Color = bad ? Theme.Bad : Theme.Good;
         highlightedItemText.Color = Theme.GetTextColourOn(highlightedBackground.Color);
     }

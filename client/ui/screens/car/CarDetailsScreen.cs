@@ -113,13 +113,13 @@ public sealed class UICarPartHolder : UIElement
     {
         (_type, _carIndex) = (car_part.partType, car);
         // The standard part that all cars share doesn't wear, so its maximum isn't shown.
-        var isStandardPart = Workshop.IsStandardPart(car_part);
-        part.Setup(Workshop.GetMachineKind(_type), Workshop.NameOf(_type), car_part.level,
+        var isStandardPart = CarPartUtility.IsStandardPart(car_part);
+        part.Setup(CarPartUtility.GetMachineKind(_type), CarPartUtility.NameOf(_type), car_part.level,
             [new("speed", Texts.Performance, isStandardPart ? $"{car_part.performance}" : $"{car_part.performance}/{car_part.maxPerformance}"), new("spanner", Texts.Reliability, $"{car_part.reliability}%")]);
         GameUtility.SetActive([part.swapButton.Node, part.buildButton.Node], !isStandardPart);
         specPartObject.SetActive(isStandardPart);
         var (now, best) = (car_part.performance, Math.Max(1, car_part.maxPerformance));
-        part.factValues[0].Color = Workshop.GetWearColour(now, best);
+        part.factValues[0].Color = CarPartUtility.GetWearColour(now, best);
     }
 
     public void Reveal() => _animator.Play("SeriesItemReveal");
@@ -166,7 +166,7 @@ public sealed class UIEditDeckCarSetup : UIElement
         engineInfoWidget.OnEngineShown = shownEngine =>
         {
             EngineLooks.SetupUpgradeButton(gotoEngineScreenButton, shownEngine);
-            editModesButton.SetActive(Workshop.AreEngineUpgradesUnlocked && shownEngine.CanSwapModes());
+            editModesButton.SetActive(CarPartUtility.AreEngineUpgradesUnlocked && shownEngine.CanSwapModes());
         };
         editModesButton.Clicked.AddPermanent(() => EngineUpgradeScreen.OpenWithCarIndexAndEngine(mCarIndex, true, engineInfoWidget.engine!));
     }
@@ -176,7 +176,7 @@ public sealed class UIEditDeckCarSetup : UIElement
         mCarIndex = car;
         if (Game.instance.player.team.GetCar(car).engine is not { } engine) return;
         engineInfoWidget.Setup(engine, car);
-        var open = Workshop.AreEngineUpgradesUnlocked;
+        var open = CarPartUtility.AreEngineUpgradesUnlocked;
         GameUtility.SetActive([lockedObject, specEngineWidget], !open);
         // Until the player's tier allows engine upgrades, there are no buttons, so make room for all stats of the engine.
         new PlacedElement(engineInfoWidget.Node).Fill(0, 0, 0, open ? 100 : 130);
@@ -187,7 +187,7 @@ public sealed class UIEditDeckCarSetup : UIElement
             specEngineReliability.Setup(engine.data, engine, EngineStats.Reliability);
             specEngineFuelEfficiency.Setup(engine.data, engine, EngineStats.FuelEfficiency);
         }
-        upgradeUnlockText.SetLocalisedText(Texts.EngineOpensInTier, Workshop.EngineUpgradeTier + 1);
+        upgradeUnlockText.SetLocalisedText(Texts.EngineOpensInTier, CarPartUtility.EngineUpgradeTier + 1);
         gotoEngineScreenButton.SetActive(open);
         engineButton.SetActive(open && Game.instance.inventoryManager.Engines.Count > 1);
     }

@@ -14,7 +14,7 @@ public class CarUnlockedScreen : UIScreen
     {
         navBarSettings = new() { showTitle = false, showContinueButton = false, showCalendarButton = false, showBackButton = false, showStoreButton = false };
         page.Ui.Add(out stage).Fill();
-        page.Ui.Put<StageShade>("Shade", out _).Fill();
+        page.Ui.Put<CarImageShade>("Shade", out _).Fill();
         page.Ui.Column(texts =>
         {
             texts.Name(Texts.CarIsFreeNow, TextColour.Soft);

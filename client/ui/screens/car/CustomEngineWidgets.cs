@@ -43,7 +43,7 @@ public sealed class UICustomEngineSwapChoice : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 64;
-        ui.Choice(out toggle, ChoiceFace.Form.Row, row => row.Row(content =>
+        ui.Choice(out toggle, ChoiceFace.ControlKind.Row, row => row.Row(content =>
         {
             content.Icon(out icon, "", 28, TextColour.Soft);
             content.Column(texts =>

@@ -68,7 +68,7 @@ public sealed class UIEngineModeEntry : UIElement
         if (open) UIEngineModeIcon.SetupIconLarge(engineModeIcon, mode);
         else (engineModeIcon.Name, engineModeIcon.Color) = ("lock", Theme.Bone2);
         modeNameText.SetLocalisedText(SimLocalisation.GetEningeModeID(mode));
-        UIEngineModeFacts.ShowEffects(mode, powerText, fuelBurnRateText, carWearText);
+        UIEngineModeEffects.ShowEffects(mode, powerText, fuelBurnRateText, carWearText);
         modeNameText.Color = UIColors.instance.GetEngineModeColor(mode);
         GameUtility.SetActive([powerText, fuelBurnRateText, carWearText], open);
     }

@@ -61,8 +61,8 @@ public static class EngineLooks
     /// </summary>
     public static void SetupUpgradeButton(Button button, EngineInventoryItem owned)
     {
-        button.Interactable = Workshop.AreEngineUpgradesUnlocked;
-        button.Label.SetLocalisedText(!button.Interactable ? Texts.EngineOpensInTier : owned.CanBeDeveloped() ? Texts.LevelUp : Texts.DriverDetails, Workshop.EngineUpgradeTier + 1);
+        button.Interactable = CarPartUtility.AreEngineUpgradesUnlocked;
+        button.Label.SetLocalisedText(!button.Interactable ? Texts.EngineOpensInTier : owned.CanBeDeveloped() ? Texts.LevelUp : Texts.DriverDetails, CarPartUtility.EngineUpgradeTier + 1);
     }
 
     /// <param name="own">The team's own engine, whose card only shows the modes that the two cars use; null for other engines.</param>

@@ -17,7 +17,7 @@ public class EngineUpgradeDialogBox : UIDialogBox
     protected override void Layout(Ui ui) => ui.WideDialog(760, Height + 2 * Theme.Margin, dialog =>
     {
         dialog.Panel.Put<PanelSkyGraphic>("Sky", out var sky).AlongTop(420).Node.MoveToBack();
-        (sky.Kind, sky.Head, sky.FadeHeight) = (Field.Reward, true, 190);
+        (sky.Kind, sky.Head, sky.FadeHeight) = (PanelSkyKind.Reward, true, 190);
         dialog.Content.Row(row =>
         {
             row.Add(out upgradeEngineWidget).Size(UIEngineSelectionWidget.Width, Height);
@@ -45,7 +45,7 @@ public class EngineUpgradeDialogBox : UIDialogBox
         }, 24, stretch: true).Height(Height);
     });
 
-    public void Show(EngineInventoryItem engine, EngineUpgradeInProgress upgrade, string overtakenTeams)
+    public void Show(EngineInventoryItem engine, EngineUpgradeInProgress upgrade, string textOnOvertakenTeams)
     {
         var kind = (UpgradeEngine.UpgradeType)upgrade.UpgradeType;
         mEngine = engine;
@@ -64,7 +64,7 @@ public class EngineUpgradeDialogBox : UIDialogBox
         if (stat != EngineStats.Count)
         {
             upgradedStat.Setup(engine.data, engine, stat);
-            upgradedStat.ShowChange(gain, UIEngineStatBar.GetUnit(stat));
+            upgradedStat.ShowValueChange(gain, UIEngineStatBar.GetUnit(stat));
         }
         var trait = kind == UpgradeEngine.UpgradeType.Trait ? Game.instance.traitManager.GetTrait(engine.allTraitIds.ElementAtOrDefault(upgrade.TraitSlotIndex)) : null;
         GameUtility.SetActive([traitAction, engineTrait], trait != null);
@@ -77,7 +77,7 @@ public class EngineUpgradeDialogBox : UIDialogBox
             engineModeText.SetLocalisedText(SimLocalisation.GetEningeModeID(mode));
             engineModeText.Color = engineModeIcon.Color;
         }
-        overtakenTeamsText.Text = overtakenTeams;
+        overtakenTeamsText.Text = textOnOvertakenTeams;
         AudioManager.instance.rewardingJingle.Play();
         Open();
     }

@@ -204,7 +204,7 @@ public class EngineUpgradeScreen : UIScreen
 public class UIEngineStatUpgradeWidget : UIElement
 {
     public UIEngineStatBar bar;
-    public Segments levels;
+    public SegmentedBar levels;
     public Label next;
     public UIPurchaseButton upgradeButton;
     private Action<EngineInventoryItem> _onUpgrade = _ => { };

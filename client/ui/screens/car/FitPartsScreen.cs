@@ -91,7 +91,7 @@ public class FitPartsScreen : UIScreen
     public override void OnEnter()
     {
         for (var type = PartType.Brakes; mPartType == PartType.Count && type < PartType.Count; type++)
-            if (Workshop.IsFinished(type)) AssignBuiltPart(type);
+            if (CarPartUtility.IsFinished(type)) AssignBuiltPart(type);
         screenName = mState == State.AssignPart ? Texts.NewPartTitle : Texts.SwapPartsTitle;
         navBarSettings = new() { showContinueButton = false, showBackButton = mState == State.SwapPart };
         base.OnEnter();
@@ -107,9 +107,9 @@ public class FitPartsScreen : UIScreen
         var isFittingNewPart = mState == State.AssignPart;
         if ((mPart ?? Parts.carParts.GetPart(mDriverToReturnTo, mPartType)) is { } part)
         {
-            newPart.ShowOwnPart(Workshop.GetMachineKind(part.partType), part.level);
+            newPart.ShowOwnPart(CarPartUtility.GetMachineKind(part.partType), part.level);
             mLight.Colours = Theme.Quality(UIPartLevelColour.GetQualityOfLevel(part.level));
-            partName.SetLocalisedText(Workshop.NameOf(part.partType));
+            partName.SetLocalisedText(CarPartUtility.NameOf(part.partType));
             partLevel.Setup(part.level);
             (performance.Text, reliability.Text) = ($"{part.performance}", $"{part.reliability}%");
         }
@@ -144,7 +144,7 @@ public class FitPartsScreen : UIScreen
         Parts.carParts.ClearPreviewParts();
         for (var i = 0; i < cars.Length; i++)
         {
-            var previousStats = PartDependentStats.Of(i);
+            var previousStats = PartDependentStats.FromCar(i);
             var previewPart = cars[i].toggle.On ? mPart : null;
             if (previewPart != null) Parts.carParts.PreviewNewPart(previewPart, i);
             cars[i].Setup(i, mPartType, previewPart, previousStats);
@@ -176,7 +176,7 @@ public class FitPartsScreen : UIScreen
         mDriverToReturnTo = mNewPartState == NewPartState.FittedToB ? 1 : 0;
         if (mPart is not { } part) return;
         Parts.carParts.ClearPreviewParts();
-        mLastFitting = (part, mDriverToReturnTo, PartDependentStats.Of(mDriverToReturnTo), Workshop.GetBestCarPerformance());
+        mLastFitting = (part, mDriverToReturnTo, PartDependentStats.FromCar(mDriverToReturnTo), CarPartUtility.GetBestCarPerformance());
         mHasSentRequest = true;
         Parts.FitNewPart(part, mDriverToReturnTo, mSwapped);
     }
@@ -199,8 +199,8 @@ public class FitPartsScreen : UIScreen
         get
         {
             if (mLastFitting is not { } lastFitting) return null;
-            var now = PartDependentStats.Of(lastFitting.Car);
-            return new(lastFitting.New, lastFitting.Car, now.Speed - lastFitting.Before.Speed, now.Reliability - lastFitting.Before.Reliability, Workshop.GetOvertakenTeamsText(lastFitting.Best, Workshop.GetBestCarPerformance()));
+            var now = PartDependentStats.FromCar(lastFitting.Car);
+            return new(lastFitting.New, lastFitting.Car, now.Speed - lastFitting.Before.Speed, now.Reliability - lastFitting.Before.Reliability, CarPartUtility.GetOvertakenTeamsText(lastFitting.Best, CarPartUtility.GetBestCarPerformance()));
         }
     }
 
@@ -248,7 +248,7 @@ public class FitPartsScreen : UIScreen
 public readonly record struct PartDependentStats(int Speed, int Reliability)
 {
     /// <summary>Reads a car's current stats. If the player is about to fit a new part to this car, the stats already include that part.</summary>
-    public static PartDependentStats Of(int car) => new(Game.instance.player.team.GetStat(CarStat.Performance, car), Game.instance.player.team.GetStat(CarStat.Reliability, car));
+    public static PartDependentStats FromCar(int car) => new(Game.instance.player.team.GetStat(CarStat.Performance, car), Game.instance.player.team.GetStat(CarStat.Reliability, car));
 }
 
 /// <summary>By how much a new part improves its car, and a text about the teams that the player has overtaken with it.</summary>
@@ -267,7 +267,7 @@ public sealed class UIFitPartsDriverAndCar : UIElement
     private Icon _partIcon = null!;
     private float _otherCarOffset;
 
-    protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.Form.Picture, card =>
+    protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.ControlKind.Picture, card =>
     {
         card.Add(out carAndDriver).AlongTop(216);
         card.Column(stats =>
@@ -280,7 +280,7 @@ public sealed class UIFitPartsDriverAndCar : UIElement
                 oldPartRow.TextLine(out oldPartName).Grow();
                 oldPartRow.Name(out oldStats, "", TextColour.Soft);
             }, 12).Height(52).GetNode(out var fittedPartRow);
-            animator = fittedPartRow.Add<Animator>().Add("Swap", Motion.FromFrames(10, Ease.OutCubic, (node, t) => (node.Rect.Fade, node.Rect.Shift) = (t, new(_otherCarOffset * (1 - t), 0))));
+            animator = fittedPartRow.Add<Animator>().Add("Swap", Motion.FromFrames(10, Ease.OutCubic, (node, t) => (node.Rect.Opacity, node.Rect.Shift) = (t, new(_otherCarOffset * (1 - t), 0))));
         }).Fill(24, 218, 24, 6);
     }).Fill();
 
@@ -291,12 +291,12 @@ public sealed class UIFitPartsDriverAndCar : UIElement
         _otherCarOffset = car == 0 ? 200 : -200;
         carAndDriver.Setup(car, car == 0 ? SideCamera.Angles.RivalB : SideCamera.Angles.RivalA);
         if (Game.instance.partsManager.carParts.GetPart(car, type) is not { } fittedPart) return;
-        _partIcon.Name = Workshop.IconOf(type);
+        _partIcon.Name = CarPartUtility.IconOf(type);
         oldPartName.SetLocalisedText(next == null ? Texts.FittedLevel : Texts.LevelComesOff, fittedPart.level + 1);
         oldStats.Text = $"{fittedPart.performance}   {fittedPart.reliability}%";
-        var now = PartDependentStats.Of(car);
+        var now = PartDependentStats.FromCar(car);
         carStats.Setup(car);
-        carStats.topSpeed.ShowChange(now.Speed - previousStats.Speed);
-        carStats.reliability.ShowChange(now.Reliability - previousStats.Reliability);
+        carStats.topSpeed.ShowValueChange(now.Speed - previousStats.Speed);
+        carStats.reliability.ShowValueChange(now.Reliability - previousStats.Reliability);
     }
 }

@@ -59,7 +59,7 @@ public class FixPartsScreen : UIScreen
     /// <summary>Cancels a repair that the player has chosen but not confirmed.</summary>
     public override void OnExit(UIScreen? inNextScreen)
     {
-        Parts.OnPartDataUpdated -= GoHome;
+        Parts.OnPartDataUpdated -= GoToHomeScreen;
         Parts.carParts.ClearEngineerImprovedPart();
     }
 
@@ -74,7 +74,7 @@ public class FixPartsScreen : UIScreen
             (addsPerformance.Text, addsReliability.Text) = ($"+{engineer.performance}", $"+{engineer.reliability}%");
             addsPerformance.Color = addsReliability.Color = Theme.Good;
         }
-        helpText.SetActive(Enumerable.Range(0, (int)PartType.Count).Any(part => Parts.carParts.GetPart(0, part) is { } fittedPart && Workshop.IsStandardPart(fittedPart)));
+        helpText.SetActive(Enumerable.Range(0, (int)PartType.Count).Any(part => Parts.carParts.GetPart(0, part) is { } fittedPart && CarPartUtility.IsStandardPart(fittedPart)));
         for (var car = 0; car < drivers.Length; car++) drivers[car].Setup(car);
         var hasChosenRepair = Parts.carParts.HasImprovedPart();
         GameUtility.SetInteractable(continueButton, hasChosenRepair);
@@ -85,13 +85,13 @@ public class FixPartsScreen : UIScreen
     {
         GameUtility.SetInteractable(continueButton, false);
         GameUtility.SetInteractable(resetButton, false);
-        Parts.OnPartDataUpdated += GoHome;
+        Parts.OnPartDataUpdated += GoToHomeScreen;
         Parts.EngineerImprovePart(() =>
         {
-            Parts.OnPartDataUpdated -= GoHome;
+            Parts.OnPartDataUpdated -= GoToHomeScreen;
             if (Node.Active) Refresh();
         });
     }
 
-    private static void GoHome() => UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
+    private static void GoToHomeScreen() => UIManager.instance.ChangeScreen(UIScreenType.HomeScreen);
 }

@@ -139,10 +139,10 @@ public class GarageScreen : UIScreen
         liveryStoreWidget.SetActive(!series);
         liveryStoreWidget.Setup();
         playerRacePoints.SetLocalisedText(Texts.CareerPointsReached, Game.instance.playerRank.points);
-        partsBadge.Waiting = Workshop.CanImproveParts();
-        engineBadge.Waiting = Workshop.CanUpgradeEngine();
-        engineButton.Interactable = Workshop.AreEngineUpgradesUnlocked;
-        if (!engineButton.Interactable) engineButton.Label.SetLocalisedText(Texts.EngineOpensInTier, Workshop.EngineUpgradeTier + 1);
+        partsBadge.Waiting = CarPartUtility.CanImproveParts();
+        engineBadge.Waiting = CarPartUtility.CanUpgradeEngine();
+        engineButton.Interactable = CarPartUtility.AreEngineUpgradesUnlocked;
+        if (!engineButton.Interactable) engineButton.Label.SetLocalisedText(Texts.EngineOpensInTier, CarPartUtility.EngineUpgradeTier + 1);
         else engineButton.Label.SetLocalisedText(Texts.OrdersEngine);
 
         ShowStats(carToggles[1].On ? 1 : 0);
@@ -323,7 +323,7 @@ public class GarageVehicleWidget : UIElement
     public Toggle toggle;
     public Label vehicleNameLbl, statusText, liveryCountLbl;
     public CarViewImage carRender;
-    public Node lockedObject, liveriesObject;
+    public Node lockedObject, liveryCountRow;
     public Action<GarageVehicleWidget>? onSelected;
 
     private VehicleData mVehicleData = new();
@@ -341,7 +341,7 @@ public class GarageVehicleWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(182, 120);
-        ui.Choice(out toggle, ChoiceFace.Form.Picture, card =>
+        ui.Choice(out toggle, ChoiceFace.ControlKind.Picture, card =>
         {
             card.Add(out carRender).Fill(6, 8, 6, 36);
             card.Name(out vehicleNameLbl).AlongBottom(22, 11, 12, 8);
@@ -354,7 +354,7 @@ public class GarageVehicleWidget : UIElement
             {
                 row.Icon("paint", 14, TextColour.Soft);
                 row.Small(out liveryCountLbl);
-            }, 6, Align.End).Right(12, 10, 80, 18).GetNode(out liveriesObject);
+            }, 6, Align.End).Right(12, 10, 80, 18).GetNode(out liveryCountRow);
         }).Fill();
         toggle.Changed.AddPermanent(OnSelect);
     }
@@ -395,7 +395,7 @@ public class GarageVehicleWidget : UIElement
             _ => "",
         };
         Cars.CountVehicleLiveries(mVehicleData, out var owned, out _, out var total, out _);
-        liveriesObject.SetActive(inState is States.Open or States.LockedByChampionship);
+        liveryCountRow.SetActive(inState is States.Open or States.LockedByChampionship);
         liveryCountLbl.Text = $"{owned}/{total}";
         carRender.Color = SkiaSharp.SKColors.White.Alpha(open ? 1 : .6f);
         carRender.Node.GetOrAdd<GreyscaleElement>().value = open ? 0 : .9f;

@@ -15,7 +15,7 @@ public sealed class LiveryPreview : UIElement
     {
         ui.Add(out stage).Fill();
         ui.Put("Band", out lightBand).Fill();
-        ui.Put<StageShade>("Shade", out var shade).Fill();
+        ui.Put<CarImageShade>("Shade", out var shade).Fill();
         shade.ShouldDarkenBehindTitle = true;
         ui.Column(head =>
         {
@@ -124,7 +124,7 @@ public sealed class LightBand : Graphic
 }
 
 /// <summary>Darkens the bottom of a car's picture, and optionally the area behind its title, so that the texts are easy to read.</summary>
-public sealed class StageShade : CachedGraphic
+public sealed class CarImageShade : CachedGraphic
 {
     public bool ShouldDarkenBehindTitle { get; set; }
 

@@ -38,8 +38,8 @@ public class PartDecayDialogBox : UIDialogBox
     public void Show(Part part, int driver_index, Action on_part_improved)
     {
         (mPart, mOnPartImproved) = (part, on_part_improved);
-        wornPart.ShowOwnPart(Workshop.GetMachineKind(part.partType), part.level);
-        partName.Text = $"{Localisation.Localise(Workshop.NameOf(part.partType))} · {Localisation.Localise(driver_index == 0 ? Texts.Car1 : Texts.Car2)}";
+        wornPart.ShowOwnPart(CarPartUtility.GetMachineKind(part.partType), part.level);
+        partName.Text = $"{Localisation.Localise(CarPartUtility.NameOf(part.partType))} · {Localisation.Localise(driver_index == 0 ? Texts.Car1 : Texts.Car2)}";
         maxPerformance.SetLocalisedText(Texts.MaximumPerformance, part.maxPerformance);
         engineer.SetupLeadEngineer();
         performanceButton.Setup("speed", Texts.Performance, $"{part.GetValueWithoutEngineer(CarStat.Performance)}", UIWornStat.GetRepairGain(part, CarStat.Performance), part.performanceDamage, "");

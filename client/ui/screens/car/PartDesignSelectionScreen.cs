@@ -99,7 +99,7 @@ public class UIBuildPartWidget : Component
     public UICarStatBar performance, reliability;
     public Bar progress;
     public UIPartOnCar[] carParts;
-    public Node newObject, specPartObject, buildingObject, completeObject, contractLockedObjects, freeStaffObject, upgradeObject, lockedByTierObject;
+    public Node newObject, specPartObject, buildingObject, completeObject, contractLockedObjects, freeStaffRow, upgradeObject, lockedByTierObject;
     public UIMainPurchaseButton buildButton;
     public UIRushButton rushButton;
     public Button upgradeButton, fitButton, buildChoiceButton;
@@ -193,7 +193,7 @@ public class UIBuildPartWidget : Component
             departmentPanel.Column(gainRows =>
             {
                 gainRows.ValueRow(out performanceDelta, "", "speed").Height(34).Part(out performanceText);
-                gainRows.ValueRow(out reliabilityDelta, Texts.Reliability, "spanner").Height(34).HideInLowWindow();
+                gainRows.ValueRow(out reliabilityDelta, Texts.Reliability, "spanner").Height(34).HideIfWindowTooShort();
             }, 0).GetNode(out mGainRows);
             departmentPanel.Line();
             departmentPanel.Row(rivalsRow =>
@@ -228,7 +228,7 @@ public class UIBuildPartWidget : Component
             }, 0).GetNode(out contractLockedObjects);
             leadEngineer.contractExpired = contractLockedObjects;
             staffPanel.Add(out leadEngineer.renewButton).Height(48);
-            staffPanel.ValueRow(out freeStaff, Texts.FreeStaff, "staff").Height(38).GetNode(out freeStaffObject);
+            staffPanel.ValueRow(out freeStaff, Texts.FreeStaff, "staff").Height(38).GetNode(out freeStaffRow);
         });
 
         page.MainButton(out fitButton, Texts.ChooseCar);
@@ -245,11 +245,11 @@ public class UIBuildPartWidget : Component
     {
         if (!Game.IsActiveAndComplete()) return;
         (mPartType, mBuildingPart, mNeedsRefresh) = (type, Parts.GetBuildingPart(type), false);
-        departmentName.SetLocalisedText(Workshop.NameOf(type));
+        departmentName.SetLocalisedText(CarPartUtility.NameOf(type));
 
-        var open = Workshop.IsOpen(type);
+        var open = CarPartUtility.IsOpen(type);
         var part = mBuildingPart?.Part ?? (open ? null : Parts.carParts.GetPart(0, type)) ?? NextPart;
-        buildingImage.ShowOwnPart(Workshop.GetMachineKind(type), part.level);
+        buildingImage.ShowOwnPart(CarPartUtility.GetMachineKind(type), part.level);
         ShowPart(part);
         if (open)
         {
@@ -305,7 +305,7 @@ public class UIBuildPartWidget : Component
         fitButton.SetActive(done);
         rushButton.SetActive(isBuilding);
         buildButton.SetActive(mBuildingPart == null);
-        buildChoiceButton.SetActive(mBuildingPart == null && !GameUIFacade.Current.IsInRingFenceMode);
+        buildChoiceButton.SetActive(mBuildingPart == null && !GameUIFacade.Current.AreControlsLockedByTutorial);
         if (isBuilding)
         {
             staffAllocated.Text = $"{UIConstants.STAFF_BUSY_ICON} {mBuildingPart!.StaffAllocated}";
@@ -324,7 +324,7 @@ public class UIBuildPartWidget : Component
         // If the next part would be no better, say so. The player can still build it, for the materials that he gets by recycling
         // it.
         buildHint.SetActive(IsNextPartNoImprovement);
-        buildButton.SetMainStyle(!ShouldUpgradeFirst);
+        buildButton.SetMainStyle(!ShouldUpgradeDepartmentFirst);
         buildTime.Text = GameUtility.FormatTimeSpan(TimeSpan.FromMinutes(row.BuildTime));
         GameUtility.SetOptionalTextIntValue(staffNeeded, staff, UIConstants.STAFF_ICON);
         buildButton.Setup(new() { title = Texts.BuildPart, money = Parts.GetPartBuildCost(mPartType, row.BuildCost), staff = staff }, BuildPart, true);
@@ -340,7 +340,7 @@ public class UIBuildPartWidget : Component
     /// Whether the page should advise the player to level up the department before he builds another part: because
     /// that part would improve neither car, or because he already has the materials for the next level.
     /// </summary>
-    private bool ShouldUpgradeFirst => IsNextPartNoImprovement || UpgradePartDepartmentDialogBox.CanAffordNextLevel(mPartType);
+    private bool ShouldUpgradeDepartmentFirst => IsNextPartNoImprovement || UpgradePartDepartmentDialogBox.CanAffordNextLevel(mPartType);
 
     private void ShowTimeLeft(TimeSpan left)
     {
@@ -353,10 +353,10 @@ public class UIBuildPartWidget : Component
     {
         var level = Level;
         currentLevel.Setup(level);
-        championshipAverageLevel.Setup(Game.instance.player.playerChampionshipData.currentChampionship?.GetAverageLevel(mPartType) ?? 0);
+        championshipAverageLevel.Setup(Game.instance.player.playerChampionshipData.currentChampionship?.GetAverageDepartmentLevel(mPartType) ?? 0);
 
         var (now, next) = (Parts.balanceData?.GetPartBalanceData(mPartType, level), Parts.balanceData?.GetPartBalanceData(mPartType, level + 1));
-        var open = next != null && Workshop.IsUnlocked(next);
+        var open = next != null && CarPartUtility.IsUnlocked(next);
         performanceText.SetLocalisedText(Texts.LevelPerformance, level + 2);
         performanceDelta.Text = next == null || now == null ? "" : $"+{next.Perf - now.Perf}";
         reliabilityDelta.Text = next == null || now == null ? "" : $"+{next.Rel - now.Rel}%";
@@ -365,7 +365,7 @@ public class UIBuildPartWidget : Component
         mNextLevelRow.SetActive(open);
         nextLevel.Setup(level + 1);
 
-        var first = mBuildingPart == null && now != null && ShouldUpgradeFirst;
+        var first = mBuildingPart == null && now != null && ShouldUpgradeDepartmentFirst;
         mUpgradeButtonFace.SetIsMainButton(first);
         mUpgradeButtonFace.AddTintedGraphic(mUpgradeIcon, first ? Theme.TextOnAmber : Theme.Bone);
         upgradeObject.SetActive(open);
@@ -388,7 +388,7 @@ public class UIBuildPartWidget : Component
         if (!newObject.IsSwitchedOn) contractLockedObjects.SetActive(false);
         var isRenewalDue = Game.instance.headquarters.engineerManager.engineer is { contractRaces: < 2 };
         leadEngineer.renewButton.SetActive(isRenewalDue);
-        freeStaffObject.SetActive(!isRenewalDue);
+        freeStaffRow.SetActive(!isRenewalDue);
         GameUtility.SetOptionalTextIntValue(freeStaff, Math.Max(0, Game.instance.headquarters.GetAvalibleStaff()), UIConstants.STAFF_ICON);
     }
 
@@ -488,8 +488,8 @@ public class UIPartOnCar : UIElement
         level.Setup(fittedPart.level);
         performance.Text = $"{fittedPart.performance}";
         reliability.Text = $"{fittedPart.reliability}%";
-        performance.Color = Workshop.GetWearColour(fittedPart.performance, newPartStats?.Perf);
-        reliability.Color = Workshop.GetWearColour(fittedPart.reliability, newPartStats?.Rel);
+        performance.Color = CarPartUtility.GetWearColour(fittedPart.performance, newPartStats?.Perf);
+        reliability.Color = CarPartUtility.GetWearColour(fittedPart.reliability, newPartStats?.Rel);
         change.Setup(next.performance - fittedPart.performance);
     }
 }

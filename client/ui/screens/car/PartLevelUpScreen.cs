@@ -64,8 +64,8 @@ public class PartLevelUpScreen : UIScreen
         var level = parts.GetBuilderData(mPartType)?.Level ?? 0;
         if (parts.balanceData?.GetPartBalanceData(mPartType, mStartingLevel) is not { } oldStats || parts.balanceData.GetPartBalanceData(mPartType, level) is not { } now) return;
         mLight.Colours = Theme.Quality(UIPartLevelColour.GetQualityOfLevel(level));
-        newPart.ShowOwnPart(Workshop.GetMachineKind(mPartType), level);
-        partName.SetLocalisedText(Workshop.NameOf(mPartType));
+        newPart.ShowOwnPart(CarPartUtility.GetMachineKind(mPartType), level);
+        partName.SetLocalisedText(CarPartUtility.NameOf(mPartType));
         oldLevel.Setup(mStartingLevel);
         newLevel.Setup(level);
         // The stats include the factory's bonuses, as on the department's own page.

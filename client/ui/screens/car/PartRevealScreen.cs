@@ -54,13 +54,13 @@ public class PartRevealScreen : UIScreen
         var parts = Game.instance.partsManager;
         if (parts.GetBuildingPart(_type)?.Part is not { } newPart) return;
         _sun.Colours = Theme.Quality(UIPartLevelColour.GetQualityOfLevel(newPart.level));
-        part.ShowOwnPart(Workshop.GetMachineKind(_type), newPart.level);
-        partName.SetLocalisedText(Workshop.NameOf(_type));
+        part.ShowOwnPart(CarPartUtility.GetMachineKind(_type), newPart.level);
+        partName.SetLocalisedText(CarPartUtility.NameOf(_type));
         partLevel.Setup(newPart.level);
-        var weakerCar = Workshop.FindWeakerCar(_type);
-        var previousStats = PartDependentStats.Of(weakerCar);
+        var weakerCar = CarPartUtility.FindWeakerCar(_type);
+        var previousStats = PartDependentStats.FromCar(weakerCar);
         parts.carParts.PreviewNewPart(newPart, weakerCar);
-        var now = PartDependentStats.Of(weakerCar);
+        var now = PartDependentStats.FromCar(weakerCar);
         parts.carParts.ClearPreviewParts();
         performanceComparison.Setup("speed", Texts.TopSpeed, now.Speed - previousStats.Speed);
         reliabilityComparison.Setup("spanner", Texts.Reliability, now.Reliability - previousStats.Reliability);

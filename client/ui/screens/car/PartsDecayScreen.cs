@@ -51,8 +51,8 @@ public class PartsDecayScreen : FixPartsScreen
     private void UpdateAnimation(float previousSeconds)
     {
         _intro.SetActive(_animationSeconds < IntroEndSeconds + FadeSeconds);
-        _intro.Rect.Fade = Math.Min(GetFadeInProgress(0), 1 - GetFadeInProgress(IntroEndSeconds));
-        foreach (var car in drivers) car.Node.Parent!.Rect.Fade = GetFadeInProgress(IntroEndSeconds);
+        _intro.Rect.Opacity = Math.Min(GetFadeInProgress(0), 1 - GetFadeInProgress(IntroEndSeconds));
+        foreach (var car in drivers) car.Node.Parent!.Rect.Opacity = GetFadeInProgress(IntroEndSeconds);
         var partStartSeconds = FirstPartStartSeconds;
         for (var i = 0; i < (int)PartType.Count; i++)
         {

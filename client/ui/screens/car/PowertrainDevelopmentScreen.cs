@@ -32,7 +32,7 @@ public class PowertrainDevelopmentScreen : UIScreen
         tree.OnSelected = OnNodeSelected;
         upgradeDialog.closeButton.Clicked.Add(() =>
         {
-            if (!upgradeDialog.isRushing) tree.SelectStep(-1);
+            if (!upgradeDialog.isRushAnimationPlaying) tree.SelectStep(-1);
         });
     }
 
@@ -107,7 +107,7 @@ public class PowertrainDevelopmentScreen : UIScreen
         var open = mCurrentDay + CustomEngineRules.InitialOpenColumnCount;
         tree.ShowNote(open, open < (Engines.GetCurrentTechTree()?.Cols.Length ?? 0) ? GameUtility.FormatTimeSpan(next) : "");
         if (Engines.GetBuildingTimeLeft() is not { } left || engine.Data.Building is not { } runningResearch || Engines.GetBonus(runningResearch.Col, runningResearch.Idx) is not { } bonus) return;
-        if (upgradeDialog.isRushing) return;
+        if (upgradeDialog.isRushAnimationPlaying) return;
         if (left < TimeSpan.Zero) left = TimeSpan.Zero;
         tree.ShowProgress(GameUtility.FormatTimeSpan(left), 1 - (float)(left.TotalMinutes / Math.Max(1, bonus.Time)));
         if (mSelected != Id(runningResearch.Col, runningResearch.Idx)) return;
@@ -181,8 +181,8 @@ public sealed class UICustomEngine : UIElement
 
     protected override void OnCreate()
     {
-        editNameButton.Clicked.AddPermanent(UICustomEngineTools.EditName);
-        editColourButton.Clicked.AddPermanent(UICustomEngineTools.EditColours);
+        editNameButton.Clicked.AddPermanent(UICustomEngineButtons.EditName);
+        editColourButton.Clicked.AddPermanent(UICustomEngineButtons.EditColours);
         modesButton.Clicked.AddPermanent(() =>
         {
             if (Game.instance.inventoryManager.Engines.Find(card => card.isCustomEngine) is { } card) EngineUpgradeScreen.OpenWithEngine(card, inOpenAtModes: true);
@@ -270,7 +270,7 @@ public sealed class UICustomEngineUpgrade : UIElement
     protected override void OnCreate() => contractLockedObject.Clicked.AddPermanent(() => UIManager.instance.ChangeScreen(UIScreenType.LeadEngineerDetailsScreen));
 
     /// <summary>Whether the remaining time is running out quickly on screen, because the player has paid to finish the research.</summary>
-    public bool isRushing => CustomEngineManager.UnplayedShareOfRushAnimation > 0;
+    public bool isRushAnimationPlaying => CustomEngineManager.RemainingRushAnimationShare > 0;
 
     private void Rush()
     {
@@ -281,8 +281,8 @@ public sealed class UICustomEngineUpgrade : UIElement
 
     protected override void OnFrame()
     {
-        if (!isRushing) return;
-        var left = CustomEngineManager.UnplayedShareOfRushAnimation;
+        if (!isRushAnimationPlaying) return;
+        var left = CustomEngineManager.RemainingRushAnimationShare;
         ShowTimeLeft(_timeLeftBeforeRush * (left * left));
     }
 
@@ -305,7 +305,7 @@ public sealed class UICustomEngineUpgrade : UIElement
         GameUtility.SetOptionalTextIntValue(staffAllocated, engine.Data.Building?.Staff ?? 0, UIConstants.STAFF_BUSY_ICON);
         instantResearchTokens.Text = EngineLooks.ResearchTokensText;
         rushButton.Setup(new() { title = Texts.FinishNow, instantResearchTokens = 1 }, Rush, true);
-        rushButton.SetInteractable(!isRushing);
+        rushButton.SetInteractable(!isRushAnimationPlaying);
         ShowTimeLeft(Engines.GetBuildingTimeLeft() ?? default);
         _canFinishBeforeWeekEnds = CustomEngineRules.CanFinishInTime(bonus, ServerTime.GetCurrentServerTime());
         ShowState(Engines.GetUpgradeState(column, index));

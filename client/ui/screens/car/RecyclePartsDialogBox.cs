@@ -10,7 +10,7 @@ public class RecyclePartsDialogBox : UIDialogBox
     public Label titleText, performance, reliability, overtakenTeamsText, headerText, descriptionText;
     public UIDevItem devItemWidget;
     public UICurrencyPopWidget currencyPop;
-    public Node gainObject;
+    public Node partGainNode;
     private bool _isClosing;
 
     protected override void Layout(Ui ui) => ui.RewardCard(dialog =>
@@ -30,7 +30,7 @@ public class RecyclePartsDialogBox : UIDialogBox
                 statsRow.Title(out reliability);
             }, 8, Align.Centre).Height(36);
             gainColumn.Text(out overtakenTeamsText, "", TextStyles.NameMedium, TextColour.Good, Align.Centre).Height(24).ShrinkToFit(14);
-        }, 4).Fit().GetNode(out gainObject);
+        }, 4).Fit().GetNode(out partGainNode);
         dialog.Content.Line();
         dialog.Content.Column(back =>
         {
@@ -56,8 +56,8 @@ public class RecyclePartsDialogBox : UIDialogBox
 
         // If the part isn't known, find its department by the material, because each department has materials of its own.
         var part = gain?.Part ?? fitPartsScreen?.NewPart ?? new() { partType = (PartType)(recycled_item.DevItem % (int)PartType.Count) };
-        picture.ShowOwnPart(Workshop.GetMachineKind(part.partType), part.level);
-        gainObject.SetActive(gain != null);
+        picture.ShowOwnPart(CarPartUtility.GetMachineKind(part.partType), part.level);
+        partGainNode.SetActive(gain != null);
         if (gain is { } partGain)
         {
             titleText.SetLocalisedText(Texts.PartFittedNews, partGain.Car + 1);

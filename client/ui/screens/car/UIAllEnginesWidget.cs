@@ -81,7 +81,7 @@ public sealed class UICarosselEngineEntry : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(168, UIAllEnginesWidget.Height - 12);
-        ui.Choice(out toggle, ChoiceFace.Form.Card, card =>
+        ui.Choice(out toggle, ChoiceFace.ControlKind.Card, card =>
         {
             card.Add(out picture).Fill(8, 4, 8, 28);
             (picture.IsDrawnOnce, picture.Yaw) = (true, 38);

@@ -121,7 +121,7 @@ public sealed class UICustomEngineCarModes : UIElement
         for (var i = 0; i < SlotCount; i++)
         {
             var slot = i;
-            list.Choice(out engineModeSlots[i], ChoiceFace.Form.Option, content => content.Row(row =>
+            list.Choice(out engineModeSlots[i], ChoiceFace.ControlKind.Option, content => content.Row(row =>
             {
                 row.Icon(out _modeIcons[slot], "engine", 22);
                 row.Name(out _modeNames[slot]).Grow().ShrinkToFit(13);
@@ -196,7 +196,7 @@ public sealed class UICustomEngineMode : UIElement
         title.SetLocalisedText(SimLocalisation.GetEningeModeID(mode));
         title.Color = icon.Color;
         description.SetLocalisedText(SimLocalisation.GetEningeModeDescriptionID(mode));
-        UIEngineModeFacts.ShowEffects(mode, powerText, fuelBurnRateText, carWearText);
+        UIEngineModeEffects.ShowEffects(mode, powerText, fuelBurnRateText, carWearText);
         swapButton.Interactable = canSwap;
     }
 }

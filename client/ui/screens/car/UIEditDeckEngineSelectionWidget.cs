@@ -4,7 +4,7 @@ public sealed class UIEditDeckEngineSelectionWidget : UIElement
     public MachineView picture;
     public Label engineTitle, engineName, topSpeed, reliability, fuelEfficiency;
     public Button leftArrow, rightArrow;
-    public Segments pips;
+    public SegmentedBar pips;
     public Node statsRow;
     private List<EngineInventoryItem> mInventory = [];
     private int mSelectedIndex = -1, mCarIndex = -1;

@@ -36,7 +36,7 @@ public sealed class UIMyTeamScreenCarObject : UIElement
         compareButton.Clicked.AddPermanent(() => ComparisonScreen.Open());
         partsButton.Clicked.AddPermanent(() =>
         {
-            PartDesignSelectionScreen.PartToOpenOn = Workshop.Finished;
+            PartDesignSelectionScreen.PartToOpenOn = CarPartUtility.Finished;
             UIManager.instance.ChangeScreen(UIScreenType.PartDesignSelectionScreen);
         });
     }
@@ -46,11 +46,11 @@ public sealed class UIMyTeamScreenCarObject : UIElement
         for (var car = 0; car < cars.Length; car++) cars[car].Setup(car);
         repairButton.SetActive(FixPartsScreen.CanRepairAnyPart);
         upgradeAvailable.Waiting = Game.instance.partsManager.CanPlayerAffordAnyPartUpgrade();
-        partsButton.Label.SetLocalisedText(Workshop.Finished == PartType.Count ? Texts.PartsOfCar : Texts.NewPartTitle);
+        partsButton.Label.SetLocalisedText(CarPartUtility.Finished == PartType.Count ? Texts.PartsOfCar : Texts.NewPartTitle);
         engines.Refresh();
-        engineButton.Interactable = Workshop.AreEngineUpgradesUnlocked;
+        engineButton.Interactable = CarPartUtility.AreEngineUpgradesUnlocked;
         engineDevLocked.SetActive(!engineButton.Interactable);
-        if (!engineButton.Interactable) engines.numberOfItems.SetLocalisedText(Texts.HomeOpensInTier, Workshop.EngineUpgradeTier + 1);
+        if (!engineButton.Interactable) engines.numberOfItems.SetLocalisedText(Texts.HomeOpensInTier, CarPartUtility.EngineUpgradeTier + 1);
         var garage = (CarRenderManager.instance.vehicleData ?? []).FindAll(GarageScreen.IsShownInGarage);
         carsUnlocked.SetLocalisedText(Texts.CarsOwned, garage.Count(vehicle => InventoryManager.IsVehicleOwned(vehicle.id)), garage.Count);
     }
@@ -98,14 +98,14 @@ public sealed class UICarOverview : UIElement
         var speed = team.GetStat(CarStat.Performance, car);
         carStats.Setup(car);
         var teams = ComputerTeams.Count + 1;
-        placeAmongTeams.Setup(Workshop.GetPlaceBySpeed(speed), teams, isSharedPlace: false, isAnimated: true, shouldStartAtZero: false);
+        placeAmongTeams.Setup(CarPartUtility.GetPlaceBySpeed(speed), teams, isSharedPlace: false, isAnimated: true, shouldStartAtZero: false);
         placeAmongTeams.sliderText.Text += $" {Localisation.Format(Texts.OfMaximum, teams)}";
         var colours = UICharacterPortraitBody.GetPlayersStaffColours() ?? new(Theme.Amber, Theme.Bone, Theme.Bone);
-        engineModes.Interactable = Workshop.AreEngineUpgradesUnlocked;
+        engineModes.Interactable = CarPartUtility.AreEngineUpgradesUnlocked;
         if (team.GetCar(car).engine is { } fittedEngine) engine.Setup(Machine.Engine, EngineLooks.GetName(fittedEngine), $"{fittedEngine.performance}", $"{fittedEngine.reliability}%", 0, EngineLooks.GetLook(fittedEngine).First, EngineLooks.GetLook(fittedEngine).Second, EngineLooks.GetLook(fittedEngine).ShapeNumber);
         for (var i = 0; i < parts.Length; i++)
             if (game.partsManager.carParts.GetPart(car, i) is { } part)
-                parts[i].Setup(Workshop.GetMachineKind(part.partType), Workshop.NameOf(part.partType), $"{part.performance}", $"{part.reliability}%", part.performance - Workshop.GetAverageRivalPerformance(part.partType), colours.Primary, colours.Secondary, part.level / 5);
+                parts[i].Setup(CarPartUtility.GetMachineKind(part.partType), CarPartUtility.NameOf(part.partType), $"{part.performance}", $"{part.reliability}%", part.performance - CarPartUtility.GetAverageRivalPerformance(part.partType), colours.Primary, colours.Secondary, part.level / 5);
     }
 }
 

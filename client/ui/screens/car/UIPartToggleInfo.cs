@@ -18,8 +18,8 @@ public sealed class UIPartToggleInfo : UIElement
         mBuildingPart = parts.GetBuildingPart(type);
         var fittedParts = Enumerable.Range(0, Team.CAR_COUNT).Select(car => parts.carParts.GetPart(car, type)).OfType<Part>().ToArray();
         var (iconName, colour) =
-            mBuildingPart != null ? Workshop.IsFinished(type) ? ("check", Theme.Good) : ("clock", Theme.Bone2)
-            : !Workshop.IsOpen(type) ? ("lock", Theme.Bone2)
+            mBuildingPart != null ? CarPartUtility.IsFinished(type) ? ("check", Theme.Good) : ("clock", Theme.Bone2)
+            : !CarPartUtility.IsOpen(type) ? ("lock", Theme.Bone2)
             : fittedParts.Any(part => part.isSpecPart) ? ("", Theme.Bone2)
             : fittedParts.Any(part => part.level < parts.GetBuilderData(type)?.Level) ? ("upgrade", Theme.Good)
             : fittedParts.Any(IsWorn) ? ("spanner", Theme.Bad) : ("", Theme.Bone2);
@@ -30,7 +30,7 @@ public sealed class UIPartToggleInfo : UIElement
     }
 
     private static bool IsWorn(Part part) => Game.instance.partsManager.balanceData?.GetPartBalanceData(part.partType, part.level) is { } newPartStats
-        && (Workshop.GetWearColour(part.performance, newPartStats.Perf) == Theme.Bad || Workshop.GetWearColour(part.reliability, newPartStats.Rel) == Theme.Bad);
+        && (CarPartUtility.GetWearColour(part.performance, newPartStats.Perf) == Theme.Bad || CarPartUtility.GetWearColour(part.reliability, newPartStats.Rel) == Theme.Bad);
 
     protected override void OnFrame()
     {

@@ -98,7 +98,7 @@ public sealed class UIEngineModeSlotToggle : UIElement
     public Label[] modeNames;
     public Icon[] icons;
 
-    protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.Form.Option, card =>
+    protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.ControlKind.Option, card =>
     {
         card.Heading(out use).AlongTop(26, 10, 14, 10);
         (modeNames, icons) = (new Label[ModesPerSlot], new Icon[ModesPerSlot]);
@@ -136,7 +136,7 @@ public sealed class UIEngineModeSlotEntry : UIElement
     public Toggle[] toggleCars;
     public UIPurchaseButton upgradeButton;
     public Label hqLocked;
-    public UIEngineModeFacts engineInfo;
+    public UIEngineModeEffects engineInfo;
     private readonly HeadPortrait[] _driverPortraits = new HeadPortrait[Team.CAR_COUNT];
     private Action<int> _onChoose = _ => { };
     private ModeTile _tile = null!;
@@ -208,18 +208,18 @@ public sealed class UIEngineModeSlotEntry : UIElement
 }
 
 /// <summary>Shows side by side how an engine mode changes the power, the fuel consumption and the wear of the car.</summary>
-public sealed class UIEngineModeFacts : UIElement
+public sealed class UIEngineModeEffects : UIElement
 {
     public Label powerText, fuelBurnRateText, carWearText;
 
     protected override void Layout(Ui ui) => ui.Row(factsRow =>
     {
-        AddFact(factsRow, Texts.ModePower, out powerText);
-        AddFact(factsRow, Texts.Fuel, out fuelBurnRateText);
-        AddFact(factsRow, Texts.ModeWear, out carWearText);
+        AddEffect(factsRow, Texts.ModePower, out powerText);
+        AddEffect(factsRow, Texts.Fuel, out fuelBurnRateText);
+        AddEffect(factsRow, Texts.ModeWear, out carWearText);
     }, 8, stretch: true).Fill();
 
-    private static void AddFact(Ui row, string name, out Label value)
+    private static void AddEffect(Ui row, string name, out Label value)
     {
         row.Box(factBox =>
         {

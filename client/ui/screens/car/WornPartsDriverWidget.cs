@@ -71,13 +71,13 @@ public sealed class UIWornPart : UIElement
     public void Setup(Part part, int car, bool locked, Action onChanged)
     {
         (mPart, mDriverIndex, mOnChanged) = (part, car, onChanged);
-        Node.SetActive(!Workshop.IsStandardPart(part));
+        Node.SetActive(!CarPartUtility.IsStandardPart(part));
         improvePartButton.Interactable = !locked && (UIWornStat.GetRepairGain(part, CarStat.Performance) > 0 || UIWornStat.GetRepairGain(part, CarStat.Reliability) > 0);
         var isWorn = part.performanceDamage != 0 || part.reliabilityDamage != 0;
-        picture.ShowOwnPart(Workshop.GetMachineKind(part.partType), part.level);
+        picture.ShowOwnPart(CarPartUtility.GetMachineKind(part.partType), part.level);
         // Tell the player if a new part is ready to replace this one, so that he doesn't repair the old part.
-        var isNewPartReady = Workshop.IsFinished(part.partType) && Workshop.FindWeakerCar(part.partType) == car;
-        partName.Text = isNewPartReady ? Localisation.Pair(Localisation.Localise(Workshop.NameOf(part.partType)), Localisation.Localise(Texts.NewPartReady)) : Localisation.Localise(Workshop.NameOf(part.partType));
+        var isNewPartReady = CarPartUtility.IsFinished(part.partType) && CarPartUtility.FindWeakerCar(part.partType) == car;
+        partName.Text = isNewPartReady ? Localisation.Pair(Localisation.Localise(CarPartUtility.NameOf(part.partType)), Localisation.Localise(Texts.NewPartReady)) : Localisation.Localise(CarPartUtility.NameOf(part.partType));
         partName.Color = isNewPartReady ? Theme.Good : isWorn ? Theme.Bone : Theme.Bone3;
         picture.image.Color = SKColors.White.Alpha(isWorn ? 1 : .5f);
         performance.Setup("speed", part, CarStat.Performance, part.performanceDamage, locked, onChanged);
@@ -87,7 +87,7 @@ public sealed class UIWornPart : UIElement
     /// <summary>Fades the part in. It can't be pressed while it is invisible.</summary>
     public void FadeIn(float share)
     {
-        Node.Rect.Fade = share;
+        Node.Rect.Opacity = share;
         _canvasGroup.Interactable = share > 0;
     }
 }
@@ -102,7 +102,7 @@ public sealed class UIWornStat : UIElement
     private CarStat _stat;
     private Action _onChanged = () => { };
 
-    protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.Form.Option, option => option.Row(row =>
+    protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.ControlKind.Option, option => option.Row(row =>
     {
         row.Icon(out icon, "speed", 18, TextColour.Soft);
         row.Heading(out value).Grow();
@@ -139,7 +139,7 @@ public sealed class UIWornStat : UIElement
     /// </summary>
     public static int GetRepairGain(Part part, CarStat stat)
     {
-        if (Workshop.IsStandardPart(part)) return 0;
+        if (CarPartUtility.IsStandardPart(part)) return 0;
         var engineer = Game.instance.headquarters.engineerManager.engineer;
         return Math.Min(stat == CarStat.Performance ? engineer?.performance ?? 0 : engineer?.reliability ?? 0,
             (stat == CarStat.Performance ? part.maxPerformance : Part.MAX_RELIABILITY) - part.GetValueWithoutEngineer(stat));

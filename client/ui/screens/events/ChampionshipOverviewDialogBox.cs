@@ -5,7 +5,7 @@ public class ChampionshipOverviewDialogBox : UIDialogBox
     public UISeries series;
     public UITournamentRules tournament;
     public Button viewButton;
-    public Node[] championshipObjects, tournamentObjects;
+    public Node[] championshipObjects, tournamentNodes;
 
     protected override void Layout(Ui ui) => ui.FormDialog(dialog =>
     {
@@ -57,7 +57,7 @@ public class ChampionshipOverviewDialogBox : UIDialogBox
             backButtons = [closeButton, buttons.Second(Texts.Close).Button()];
             viewButton = buttons.MainButton(Texts.ViewTiers).Button();
         });
-        (championshipObjects, tournamentObjects) = ([careerHeader, careerFacts, viewButton.Node], [tournamentHeader, tournamentRules]);
+        (championshipObjects, tournamentNodes) = ([careerHeader, careerFacts, viewButton.Node], [tournamentHeader, tournamentRules]);
         viewButton.Clicked.AddPermanent(OnViewAllSeriesButton);
     });
 
@@ -66,7 +66,7 @@ public class ChampionshipOverviewDialogBox : UIDialogBox
         if (gameMode is GameModes.Tournament or GameModes.Championship)
         {
             GameUtility.SetActive(championshipObjects, gameMode == GameModes.Championship);
-            GameUtility.SetActive(tournamentObjects, gameMode == GameModes.Tournament);
+            GameUtility.SetActive(tournamentNodes, gameMode == GameModes.Tournament);
         }
         if (gameMode == GameModes.Tournament) tournament.Setup();
         var progress = Game.instance.player.playerChampionshipData;

@@ -12,7 +12,7 @@ public class ConstructorScreen : UIScreen
     public const string adminRoleID = GroupWithRoles.AdminsRoleID, memberRoleID = GroupWithRoles.MembersRoleID;
 
     public Label groupNameLabel, playerIDLabel;
-    public Node waitingObject;
+    public Node loadingIcon;
     public CreateOrJoinGroupWidget createOrJoinGroupWidget;
     public CreateGroupWidget createGroupWidget;
     public ManageGroupWidget manageGroupWidget;
@@ -30,7 +30,7 @@ public class ConstructorScreen : UIScreen
         {
             panel.Title(out groupNameLabel).AlongTop(44, 20, 24, 24).ShrinkToFit(20);
             panel.Small(out playerIDLabel).AlongTop(18, 64, 24, 24);
-            panel.Icon("clock", 64, TextColour.Soft).Fill(0, 96).GetNode(out waitingObject);
+            panel.Icon("clock", 64, TextColour.Soft).Fill(0, 96).GetNode(out loadingIcon);
             panel.Add(out createOrJoinGroupWidget).Fill(24, 96, 24, 20);
             panel.Add(out createGroupWidget).Fill(24, 96, 24, 20);
             panel.Add(out manageGroupWidget).Fill(24, 96, 24, 20);
@@ -62,7 +62,7 @@ public class ConstructorScreen : UIScreen
         createOrJoinGroupWidget.SetActive(state == State.CreateOrJoinGroup);
         createGroupWidget.SetActive(state == State.CreateGroup);
         manageGroupWidget.SetActive(state == State.ManageGroup);
-        waitingObject.SetActive(state is not (State.CreateOrJoinGroup or State.CreateGroup or State.ManageGroup));
+        loadingIcon.SetActive(state is not (State.CreateOrJoinGroup or State.CreateGroup or State.ManageGroup));
         if (state == State.RequestPlayerGroup)
         {
             RequestPlayerGroup();
@@ -95,7 +95,7 @@ public class ConstructorScreen : UIScreen
         else PlayFabUtils.OnErrorCallback(error);
     }
 
-    private RequestGroup CurrentGroupRequest => new() { GroupId = mCurrentGroupWithRoles.GroupId };
+    private RequestGroup RequestForCurrentGroup => new() { GroupId = mCurrentGroupWithRoles.GroupId };
 
     public void RequestPlayerGroup() => SendRequest(server => server.Groups_ListMembership(), groups =>
     {
@@ -112,13 +112,13 @@ public class ConstructorScreen : UIScreen
 
     public void RequestOutstandingInvites() => SendRequest(server => server.Groups_ListMembershipOpportunities(), createOrJoinGroupWidget.PopulateInvites);
 
-    public void RequestPlayerGroupData() => SendRequest(server => server.Groups_GetGroup(CurrentGroupRequest), group =>
+    public void RequestPlayerGroupData() => SendRequest(server => server.Groups_GetGroup(RequestForCurrentGroup), group =>
     {
         manageGroupWidget.ShowGroup(group);
         Switch(State.ManageGroup);
     });
 
-    public void RequestMemberList() => SendRequest(server => server.Groups_ListGroupMembers(CurrentGroupRequest), roles =>
+    public void RequestMemberList() => SendRequest(server => server.Groups_ListGroupMembers(RequestForCurrentGroup), roles =>
     {
         mIsAdmin = IsPlayerAdmin(roles);
         manageGroupWidget.ShowMembers(roles);
@@ -152,17 +152,17 @@ public class ConstructorScreen : UIScreen
     {
         if (!mHasGroup) return;
         Switch(State.RequestLeaveGroup);
-        SendRequest(server => server.Groups_ListGroupMembers(CurrentGroupRequest), roles =>
+        SendRequest(server => server.Groups_ListGroupMembers(RequestForCurrentGroup), roles =>
         {
             mIsAdmin = IsPlayerAdmin(roles);
             var isLastMember = GetTotalMemberCount(roles) == 1;
-            if (mIsAdmin && !isLastMember && GetRoleMemberCount(adminRoleID, roles) <= 1) RequestChangeRole(GetNextAdminPlayer(roles), memberRoleID, adminRoleID, Leave);
-            else Leave();
+            if (mIsAdmin && !isLastMember && GetRoleMemberCount(adminRoleID, roles) <= 1) RequestChangeRole(GetNextAdminPlayer(roles), memberRoleID, adminRoleID, LeaveGroup);
+            else LeaveGroup();
 
-            void Leave()
+            void LeaveGroup()
             {
-                if (isLastMember) Send(server => server.Groups_DeleteGroup(CurrentGroupRequest), () => Switch(State.RequestPlayerGroup));
-                else Send(server => server.Groups_RemoveMembers(CurrentGroupRequest), () => Switch(State.RequestPlayerGroup));
+                if (isLastMember) Send(server => server.Groups_DeleteGroup(RequestForCurrentGroup), () => Switch(State.RequestPlayerGroup));
+                else Send(server => server.Groups_RemoveMembers(RequestForCurrentGroup), () => Switch(State.RequestPlayerGroup));
             }
         });
     }

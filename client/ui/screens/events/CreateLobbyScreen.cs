@@ -7,7 +7,7 @@ using SkiaSharp;
 /// </summary>
 public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroupHandler
 {
-    public const int CodeLength = PlayWithFriends_CodeResolver.uniqueCodeLength;
+    public const int RoomCodeLength = PlayWithFriends_CodeResolver.uniqueCodeLength;
     private const float Fade = 1.5f;
 
     public Button createLobbyButton, joinLobbyButton, pasteButton, linkProfileButton, inviteFriendsButton;
@@ -55,7 +55,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         {
             panel.Heading(Texts.HaveCode).At(24, 20, 300, 26);
             panel.Button(out pasteButton, Texts.PasteCode, kind: ButtonKind.Borderless).Right(16, 14, 110, 40);
-            panel.Input(out lobbyCodeInput, "", CodeLength).AlongTop(64, 60, 24, 24);
+            panel.Input(out lobbyCodeInput, "", RoomCodeLength).AlongTop(64, 60, 24, 24);
             lobbyCodeInput.Label!.Color = SKColors.Transparent;
             panel.Put("Code", out mCodeBoxes).AlongTop(64, 60, 24, 24);
             panel.Small(out invalidCodeLabel, Texts.JoinInvalidCode).AlongTop(18, 128, 24, 24).Hidden();
@@ -85,8 +85,8 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         base.OnStart();
         stage.Prepare(this);
         lobbyCodeInput.FilterCharacter = static (_, _, typedCharacter) => char.ToUpperInvariant(typedCharacter) is var letter && RoomCodes.Alphabet.Contains(letter) ? letter : '\0';
-        lobbyCodeInput.ExtractValueFromPastedText = DeeplinkListener.ExtractCode;
-        lobbyCodeInput.Changed.Add(_ => CheckCode());
+        lobbyCodeInput.ExtractValueFromPastedText = DeeplinkListener.ExtractRoomCode;
+        lobbyCodeInput.Changed.Add(_ => CheckRoomCode());
         lobbyCodeInput.Submitted.Add(code => { if (joinLobbyButton.Interactable) JoinLobby(code, null); });
         createLobbyButton.Clicked.Add(() => CreateLobby(null));
         joinLobbyButton.Clicked.Add(() => JoinLobby(lobbyCodeInput.Text, null));
@@ -133,7 +133,7 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
         if (mLinkProfilePanel.IsSwitchedOn != CanLinkProfile) Refresh();
         if (World.Current.HasWindowFocus == mWasWindowInFront) return;
         mWasWindowInFront = !mWasWindowInFront;
-        if (mWasWindowInFront) pasteButton.Interactable = PlayWithFriends_CodeResolver.IsUniqueCodeValid(DeeplinkListener.ExtractCode(Clipboard.Text));
+        if (mWasWindowInFront) pasteButton.Interactable = PlayWithFriends_CodeResolver.IsUniqueCodeValid(DeeplinkListener.ExtractRoomCode(Clipboard.Text));
     }
 
     public override void OnExit()
@@ -156,17 +156,17 @@ public class CreateLobbyScreen : UIScreen, IPWFCreateGroupHandler, IPWFJoinGroup
 
     // ---- Checking a room's code ----
 
-    private void CheckCode()
+    private void CheckRoomCode()
     {
         mCodeBoxes.Text = lobbyCodeInput.Text;
         joinLobbyButton.Interactable = PlayWithFriends_CodeResolver.IsUniqueCodeValid(lobbyCodeInput.Text);
-        invalidCodeLabel.SetActive(lobbyCodeInput.Text.Length == CodeLength && !joinLobbyButton.Interactable);
+        invalidCodeLabel.SetActive(lobbyCodeInput.Text.Length == RoomCodeLength && !joinLobbyButton.Interactable);
     }
 
     private void SetInteractable(bool on)
     {
         foreach (var button in new[] { createLobbyButton, joinLobbyButton, linkProfileButton, inviteFriendsButton }) button.Interactable = on;
-        if (on) CheckCode();
+        if (on) CheckRoomCode();
     }
 
     // ---- Friends ----
@@ -301,7 +301,7 @@ public sealed class RoomCodeGraphic : Graphic
 
     protected override void Draw(SKCanvas canvas, SKRect rect)
     {
-        const int count = CreateLobbyScreen.CodeLength, gap = 6, middleGap = 10;
+        const int count = CreateLobbyScreen.RoomCodeLength, gap = 6, middleGap = 10;
         canvas.Fill(rect, Theme.Dark2, Theme.Corner);
         var width = (rect.Width - gap * (count - 1) - middleGap) / count;
         for (var i = 0; i < count; i++)

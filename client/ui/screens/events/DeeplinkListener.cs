@@ -7,7 +7,7 @@ using Career;
 public sealed class DeeplinkListener : Component
 {
     public const string LinkPrefix = "undercut://race?";
-    private const string CodeKey = "joinGroup", VersionKey = "gameVersion", SenderKey = "from";
+    private const string RoomCodeKey = "joinGroup", VersionKey = "gameVersion", SenderKey = "from";
 
     private string mSavedDeeplink = "";
     private bool mHasShownWaitMessage;
@@ -26,7 +26,7 @@ public sealed class DeeplinkListener : Component
     }
 
     /// <summary>Finds the room's code in a text that contains a link. If there is no link, the text itself is the code.</summary>
-    public static string ExtractCode(string text) => text.IndexOf(LinkPrefix, StringComparison.Ordinal) is >= 0 and var linkIndex ? Read(text[linkIndex..]).GetValueOrDefault(CodeKey, "") : text.Trim();
+    public static string ExtractRoomCode(string text) => text.IndexOf(LinkPrefix, StringComparison.Ordinal) is >= 0 and var linkIndex ? Read(text[linkIndex..]).GetValueOrDefault(RoomCodeKey, "") : text.Trim();
 
     private static Dictionary<string, string> Read(string link)
     {
@@ -61,7 +61,7 @@ public sealed class DeeplinkListener : Component
 
     private static bool IsInFrontend => Game.IsActive() && Game.instance.stateManager?.currentState is FrontendState;
 
-    private static bool AreRoomsUnlocked => Game.instance.tutorialManager is { tutorialFirstCoreLoop: false } && Game.instance.player?.playerChampionshipData?.currentSeriesID >= AvailableRaces.FriendsUnlockTier;
+    private static bool AreRoomsUnlocked => Game.instance.tutorialManager is { tutorialFirstCoreLoop: false } && Game.instance.player?.playerChampionshipData?.currentSeriesID >= AvailableRaces.RacesWithFriendsUnlockTier;
 
     /// <summary>
     /// Whether the player can follow a link now. He can't while he is waiting for a race, because he drives that race
@@ -95,7 +95,7 @@ public sealed class DeeplinkListener : Component
         mSavedDeeplink = "";
         // If a link is typed into a terminal without quotes, the terminal cuts it off at the first "&". The rest still
         // contains the room's code.
-        if (link.GetValueOrDefault(CodeKey) is { Length: > 0 } code) JoinGroup(code, link.GetValueOrDefault(VersionKey, PlayFabUtils.GetClientFullVersion()));
+        if (link.GetValueOrDefault(RoomCodeKey) is { Length: > 0 } code) JoinGroup(code, link.GetValueOrDefault(VersionKey, PlayFabUtils.GetClientFullVersion()));
     }
 
     public static void JoinGroup(string roomCode, string gameVersion)

@@ -10,7 +10,7 @@ public class EventEndedDialogBox : UIDialogBox
     public RewardCell[] rewards;
     private GameModes mGameMode;
     private TrophyGraphic mTrophy = null!;
-    private ResultBackground mSky = null!;
+    private ResultBackground mBackground = null!;
 
     private static EndTournamentRewards Tournament => Game.instance.endTournamentRewards;
 
@@ -19,7 +19,7 @@ public class EventEndedDialogBox : UIDialogBox
         (showFinanceTopBar, updateFinanceTopBar) = (true, false);
         dialog.Picture(head =>
         {
-            head.Put("Rays", out mSky).Fill().Clipped(Theme.PanelCorner);
+            head.Put("Rays", out mBackground).Fill().Clipped(Theme.PanelCorner);
             head.Put("Trophy", out mTrophy).AlongTop(110, 24);
         }, 158);
         dialog.Content.Space(118);
@@ -74,17 +74,17 @@ public class EventEndedDialogBox : UIDialogBox
     {
         var share = LeaderboardBrackets.Percentage(place, teams);
         mTrophy.TrophyName = place == 0 ? "GoldCup" : share switch { <= 10 => "SilverCup", <= 50 => "BronzeCup", _ => "CopperCup" };
-        (mSky.Team, mSky.HasConfetti) = (UICharacterPortraitBody.GetPlayersLogo(), place == 0 || share <= 10);
-        if (mSky.HasConfetti) AudioManager.instance.fanfare.Play();
+        (mBackground.Team, mBackground.HasConfetti) = (UICharacterPortraitBody.GetPlayersLogo(), place == 0 || share <= 10);
+        if (mBackground.HasConfetti) AudioManager.instance.fanfare.Play();
     }
 
     private void Show(IEnumerable<(TournamentRewardType Type, int Value)> prizes)
     {
         var receivedPrizes = prizes.Where(static reward => reward.Value > 0).ToArray();
-        Ui.Fill(rewards, receivedPrizes, (cell, reward) => cell.Setup(CreateRewardLook(reward.Type, reward.Value), RewardState.Ahead));
+        Ui.Fill(rewards, receivedPrizes, (cell, reward) => cell.Setup(CreateRewardLook(reward.Type, reward.Value), RewardState.NotReached));
     }
 
-    private static RewardLook CreateRewardLook(TournamentRewardType type, int value) => type >= TournamentRewardType.C1 ? RewardLooks.OfMaterial(type - TournamentRewardType.C1, value)
+    private static RewardLook CreateRewardLook(TournamentRewardType type, int value) => type >= TournamentRewardType.C1 ? RewardLooks.GetMaterialLook(type - TournamentRewardType.C1, value)
         : RewardLooks.Currency(type switch
         {
             TournamentRewardType.Cash => CurrencyType.Money,

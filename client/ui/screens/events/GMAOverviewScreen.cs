@@ -27,7 +27,7 @@ public class GMAOverviewScreen : UIScreen
     public GMAIntroduction GMAIntroductionTutorial;
 
     private Label mNextBanLabel = null!;
-    private Node mNextBanObject = null!;
+    private Node mNextBanRow = null!;
     private readonly AnimatedFloat mRadialFillLerp = new();
     private GmaManager mGmaManager = null!;
     private Page mCurrentPage;
@@ -116,7 +116,7 @@ public class GMAOverviewScreen : UIScreen
             {
                 own.Icon("check", 18, TextColour.Good);
                 own.Text(out mNextBanLabel, "", TextStyles.NameMedium, TextColour.Good).Grow();
-            }, 10).AlongTop(48, 62).GetNode(out mNextBanObject);
+            }, 10).AlongTop(48, 62).GetNode(out mNextBanRow);
             right.Scroll(out _, list => tier7BannedStrats = list.AddMany<UITier7BannedStrategy>(MaxTopTierBans), 8).Fill(0, 118, 16).GetNode(out currentTier7BanObject);
         }, "Tier7").Fill(452);
     }
@@ -255,7 +255,7 @@ public class GMAOverviewScreen : UIScreen
         }
         UITier7BannedStrategy.Show(tier7BannedStrats, hasTopTierBans ? mGmaManager.Tier7BannedStrats : []);
         var next = mGmaManager.PlayersChosenBan is { Length: > 0 } id ? Game.instance.balanceDataManager.GetStrategyBalanceData(id)?.trait : null;
-        mNextBanObject.SetActive(next != null);
+        mNextBanRow.SetActive(next != null);
         mNextBanLabel.SetLocalisedText(Texts.YourNextBan, new StringVariableParser { stringValue1 = next?.name ?? "" });
         tier7TimerObject.SetActive(hasTopTierBans);
         tier7LockedObject.SetActive(Game.instance.player.playerChampionshipData.currentSeriesID < TopTier);

@@ -92,7 +92,7 @@ public class LeaderboardEntry : UIElement
     protected override void Layout(Ui ui)
     {
         ui.ClickableBox(out button, _ => { }).Fill().GetNode(out var press);
-        new Ui(press).Choice(out isPlayerContainer, ChoiceFace.Form.Row, row =>
+        new Ui(press).Choice(out isPlayerContainer, ChoiceFace.ControlKind.Row, row =>
         {
             row.Put("Band", out _scoreColourBand).Fill();
             row.Text(out teamPosition, "", TextStyles.SlantedNameLarge).At(16, 0, 60, 48).ShrinkToFit(16);

@@ -118,7 +118,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
     private void Fill(LeaderboardPlayerInfo info)
     {
         var isPlayer = mPlayfabId == MultiplayerClient.instance.data.mPlayfabPlayerID;
-        var card = isPlayer ? CosmeticLooks.GetPlayersCard() : CosmeticLooks.CardOf(mPlayfabId, mName, info.Cosmetics) with { ProfilePictureUrl = mAvatarURL, Membership = info.VIPStatus };
+        var card = isPlayer ? CosmeticLooks.GetPlayersCard() : CosmeticLooks.GetCard(mPlayfabId, mName, info.Cosmetics) with { ProfilePictureUrl = mAvatarURL, Membership = info.VIPStatus };
         profileWidget.Setup(card);
         carRender.Setup(CarRenderManager.instance.GetLivery(info.LiveryID) ?? CarRenderManager.instance.GetLivery(LiveryPropertiesEntry.DefaultLiveryID));
         foreach (var (label, count) in new[] { (winCount, info.Wins), (raceCount, info.Races), (podiumsValue, info.Podiums) })
@@ -133,7 +133,7 @@ public class LeaderboardPlayerDialogBox : UIDialogBox
         foreach (var (portrait, name, id) in new[] { (driver1, driverNames[0], info.Driver1), (driver2, driverNames[1], info.Driver2) })
         {
             if (cards.GetDriverBalanceData(id) is not { } driver) continue;
-            portrait.Look = DriverCardData.Of(driver).Portrait.In(card.Logo);
+            portrait.Look = DriverCardData.FromDriver(driver).Portrait.In(card.Logo);
             name.Text = driver.LastName;
         }
         var tournament = Game.instance.tournamentManager;

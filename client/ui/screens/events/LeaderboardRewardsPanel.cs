@@ -15,7 +15,7 @@ public class LeaderboardLastSeasonWinner : UIElement
     /// <summary>
     /// Finds the last season's winner of a leaderboard: his row and, if it is known, his car; null before the first season has ended.
     /// </summary>
-    public static Func<LeaderboardType, (LeaderboardTableEntry Row, LiveryPropertiesEntry? Car)?> FindLastWinner { get => Services.Source(field); set => Services.ReplaceDataSource(value); } = type => Game.instance.leaderboards.GetLastWinner(type);
+    public static Func<LeaderboardType, (LeaderboardTableEntry Row, LiveryPropertiesEntry? Car)?> FindLastWinner { get => Services.Source(field); set => Services.ReplaceDataSource(value); } = type => Game.instance.leaderboards.GetLastWeeksWinner(type);
 
     protected override void Layout(Ui ui)
     {
@@ -23,7 +23,7 @@ public class LeaderboardLastSeasonWinner : UIElement
         ui.ClickableBox(out button, _ => { }).Fill().GetNode(out var press);
         ui = new(press);
         ui.Put<PanelSkyGraphic>("Sky", out var sky).Fill();
-        (sky.Kind, sky.CornerRadius, sky.FadeHeight, sky.SunX) = (Field.Reward, Theme.PanelCorner, 90, .62f);
+        (sky.Kind, sky.CornerRadius, sky.FadeHeight, sky.SunX) = (PanelSkyKind.Reward, Theme.PanelCorner, 90, .62f);
         ui.TextLine(Texts.LastWeeksWinner, TextColour.Bone).At(20, 14, 200, 23);
         ui.Small(out boardName).Right(20, 36, 200, 18);
         boardName.Horizontal = Align.End;
@@ -163,7 +163,7 @@ public class LeaderboardRewardsPanelEntry : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 29;
-        ui.Choice(out playerHasRewardObject, ChoiceFace.Form.Option, row =>
+        ui.Choice(out playerHasRewardObject, ChoiceFace.ControlKind.Option, row =>
         {
             row.Text(out nameLabel, "", TextStyles.NameSmall).At(10, 0, 120, 29);
             row.Text(out rewardLabel, "", TextStyles.NameSmall, alignment: Align.End).Right(10, 0, 230, 29).ShrinkToFit(12);

@@ -6,7 +6,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
 
     public UILobbyRaceDetails raceDetails;
     public UILobbyMembersDetails members;
-    public UILobbyMembersReady membersReady;
+    public UILobbyMembersReady readyMemberCount;
     public RoomCodeGraphic lobbyCode;
     public Button raceButton, chatButton, shareCodeButton;
     public Toggle readyToggle, friendsOnly, fillWithBotsToggle;
@@ -31,7 +31,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
             row.Button(out shareCodeButton, Texts.CopyLink, kind: ButtonKind.Quiet).Height(44);
             row.Button(out chatButton, Texts.SaySomething, "chat", ButtonKind.Quiet).Height(44);
             row.Space();
-            row.Add(out membersReady).Size(220, 64);
+            row.Add(out readyMemberCount).Size(220, 64);
         });
         page.Next(panel => panel.Add(out raceDetails).Fill());
         page.Ui.Add(out members).Fill(444, 176, 0, 96);
@@ -43,7 +43,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
             options.TextLine(Texts.ComputerTeamsFillUp, TextColour.Bone).ShrinkToFit(13).Grow(2);
         }, name: "Options").AlongBottom(48, 20, 444, 370).GetNode(out hostOptions);
         page.Ui.MainButton(out raceButton, Texts.StartTheRace, "").BottomRight(24, 16, 330, 56);
-        page.Ui.Choice(out readyToggle, ChoiceFace.Form.Card, card => card.Text(out _, Texts.IAmReady, TextStyles.NameLarge, alignment: Align.Centre).Fill()).BottomRight(24, 16, 330, 56).Hidden().GetNode(out readyObject);
+        page.Ui.Choice(out readyToggle, ChoiceFace.ControlKind.Card, card => card.Text(out _, Texts.IAmReady, TextStyles.NameLarge, alignment: Align.Centre).Fill()).BottomRight(24, 16, 330, 56).Hidden().GetNode(out readyObject);
         page.Ui.Text(out notReadyLabel, "", TextStyles.Small, TextColour.Soft, Align.Centre).BottomRight(24, 75, 330, 18).ShrinkToFit(11);
     });
 
@@ -143,34 +143,34 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         mLobbyManager = null;
     }
 
-    private static void GoHome() => UIManager.instance.ChangeScreenFull(UIScreenType.HomeScreen, UIManager.ScreenTransition.Fade, Fade);
+    private static void GoToHomeScreen() => UIManager.instance.ChangeScreenFull(UIScreenType.HomeScreen, UIManager.ScreenTransition.Fade, Fade);
 
     public override void Refresh()
     {
         base.Refresh();
         if (App.IsActive() && mLobbyManager == null || Lobby() is not { } lobby) return;
         lobbyCode.Text = lobby.RoomCode;
-        var players = lobby.Places.Where(place => place.State is LobbyPlaceState.Player or LobbyPlaceState.Disconnected or LobbyPlaceState.Reserved).ToArray();
-        var host = players.Any(place => place is { IsOwn: true, IsHost: true });
+        var players = lobby.Slots.Where(lobbySlot => lobbySlot.State is LobbySlotState.Player or LobbySlotState.Disconnected or LobbySlotState.Reserved).ToArray();
+        var host = players.Any(lobbySlot => lobbySlot is { IsOwn: true, IsHost: true });
         raceDetails.Setup(lobby, host);
         members.Setup(lobby, host);
-        membersReady.Setup(players.Count(static place => place is { Ready: true, State: LobbyPlaceState.Player }), players.Length);
+        readyMemberCount.Setup(players.Count(static lobbySlot => lobbySlot is { Ready: true, State: LobbySlotState.Player }), players.Length);
 
         hostOptions.SetActive(host);
         raceButton.SetActive(host);
         readyObject.SetActive(!host);
         friendsOnly.SetWithoutEvent(lobby.FriendsOnly);
         fillWithBotsToggle.SetWithoutEvent(!lobby.FriendsOnly);
-        readyToggle.SetWithoutEvent(players.Any(place => place is { IsOwn: true, Ready: true }));
+        readyToggle.SetWithoutEvent(players.Any(lobbySlot => lobbySlot is { IsOwn: true, Ready: true }));
         homeButtonInteractable = backButtonInteractable = host || !readyToggle.On;
-        var unreadyPlayers = players.Where(place => !place.Ready && place.State != LobbyPlaceState.Disconnected).ToArray();
+        var unreadyPlayers = players.Where(lobbySlot => !lobbySlot.Ready && lobbySlot.State != LobbySlotState.Disconnected).ToArray();
         raceButton.Interactable = unreadyPlayers.Length == 0;
         notReadyLabel.SetActive(!host && unreadyPlayers.Length > 0);
         ShowUnreadyPlayers(host ? raceButton.Label : notReadyLabel, unreadyPlayers);
     }
 
     /// <summary>Says which team the room waits for or, if there are several, how many. The host sees this on his button to start the race.</summary>
-    private static void ShowUnreadyPlayers(Label label, LobbyPlace[] unreadyPlayers)
+    private static void ShowUnreadyPlayers(Label label, LobbySlot[] unreadyPlayers)
     {
         if (unreadyPlayers is [{ IsOwn: true }]) label.SetLocalisedText(Texts.WaitingForYou);
         else if (unreadyPlayers is [var last]) label.Text = Localisation.Format(Texts.WaitingForTeam, last.Name);
@@ -270,7 +270,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         if (isClient)
         {
             App.instance.facebookHelper.RemoveRaceImages();
-            GoHome();
+            GoToHomeScreen();
         }
         else if (slot != null) DialogManager.GetDialog<FriendsLobbyPlayerStatusDialogBox>()?.Show(slot, FriendsLobbyPlayerStatusDialogBox.EventType.LeftLobby);
     }
@@ -311,7 +311,7 @@ public class UILobbyRaceDetails : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Put<PanelSkyGraphic>("Sky", out var sky).Fill(0, 0, 0, 212);
-        (sky.Kind, sky.Head, sky.FadeHeight, sky.SunY) = (Field.Dusk, true, 90, .7f);
+        (sky.Kind, sky.Head, sky.FadeHeight, sky.SunY) = (PanelSkyKind.Dusk, true, 90, .7f);
         ui.Put("Circuit", out circuit).Fill(36, 28, 36, 268);
         circuit.Next = true;
         circuitDetails = ui.Node.Add<UIHomeScreenCircuitDetails>();

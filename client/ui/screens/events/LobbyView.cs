@@ -1,10 +1,10 @@
 using Career;
 
-public enum LobbyPlaceState { Bot, Player, Disconnected, Reserved, Invited, Empty }
+public enum LobbySlotState { Bot, Player, Disconnected, Reserved, Invited, Empty }
 
 /// <summary>One of the ten slots of a room, each of which can hold a team.</summary>
 /// <param name="ChatMessage">The chat message that is shown above this slot; empty if there is none.</param>
-public sealed record LobbyPlace(LobbyPlaceState State, string Name = "", LogoLook Logo = default, bool Ready = false, bool IsHost = false, bool IsOwn = false, string ChatMessage = "", string Id = "")
+public sealed record LobbySlot(LobbySlotState State, string Name = "", LogoLook Logo = default, bool Ready = false, bool IsHost = false, bool IsOwn = false, string ChatMessage = "", string Id = "")
 {
     /// <summary>The address of the player's profile picture; empty if he has none.</summary>
     public string ProfilePictureUrl { get; init; } = "";
@@ -13,7 +13,7 @@ public sealed record LobbyPlace(LobbyPlaceState State, string Name = "", LogoLoo
 
 /// <summary>What a room for races with friends shows to its players.</summary>
 /// <param name="Circuit">Null if the host keeps the circuit secret.</param>
-public sealed record LobbyView(string RoomCode, Circuit? Circuit, string Layout, string Weather, string Length, string Field, bool SafetyCar, bool FriendsOnly, IReadOnlyList<LobbyPlace> Places)
+public sealed record LobbyView(string RoomCode, Circuit? Circuit, string Layout, string Weather, string Length, string Field, bool SafetyCar, bool FriendsOnly, IReadOnlyList<LobbySlot> Slots)
 {
     /// <summary>The chance of rain in per cent; null if it depends on the circuit's climate.</summary>
     public int? RainChance { get; init; }
@@ -28,10 +28,10 @@ public sealed record LobbyView(string RoomCode, Circuit? Circuit, string Layout,
         var hidden = race.GetMysteryTrack() || circuit == null;
         return new(friendsLobby.dataManager.GetUniqueCode(), hidden ? null : circuit, hidden ? Texts.MysteryInfo : Localisation.Localise(CircuitPresentation.Layout(circuit!)), LobbyTexts.Weather(race.GetWeatherSetupType()),
             LobbyTexts.Length(race.GetRaceSetup()), LobbyTexts.Field(options, LobbyHostTier.CurrentTier), options.virtualSafetyCarEnabled, options.friendsOnly,
-            GetPlaces(lobbyManager, options.friendsOnly, friendsLobby.invitesManager.GetInvitesSent())) { RainChance = LobbyTexts.GetRainChance(race.GetWeatherSetupType()) };
+            GetSlots(lobbyManager, options.friendsOnly, friendsLobby.invitesManager.GetInvitesSent())) { RainChance = LobbyTexts.GetRainChance(race.GetWeatherSetupType()) };
     }
 
-    private static LobbyPlace[] GetPlaces(PlayWithFriends_LobbyManager lobbyManager, bool friendsOnly, List<PWFInviteSentEntry> sentInvitations)
+    private static LobbySlot[] GetSlots(PlayWithFriends_LobbyManager lobbyManager, bool friendsOnly, List<PWFInviteSentEntry> sentInvitations)
     {
         var own = MultiplayerClient.instance.data.mPlayfabPlayerID;
         var pendingInvitations = new Queue<PWFInviteSentEntry>(sentInvitations);
@@ -39,25 +39,25 @@ public sealed record LobbyView(string RoomCode, Circuit? Circuit, string Layout,
         List<TeamColor> usedColours = [TeamColours.instance.playerColour];
         return [.. slots.Select(slot =>
         {
-            if (!slot.isPlayer) return pendingInvitations.TryDequeue(out var sentInvitation) ? CreateInvitedPlace(sentInvitation.data) : new(friendsOnly ? LobbyPlaceState.Empty : LobbyPlaceState.Bot);
+            if (!slot.isPlayer) return pendingInvitations.TryDequeue(out var sentInvitation) ? CreateInvitedSlot(sentInvitation.data) : new(friendsOnly ? LobbySlotState.Empty : LobbySlotState.Bot);
             var (name, isOwn) = (GameUtility.TeamName(slot.playerData?.DisplayName), slot.playfabID == own);
             return new(slot.status switch
             {
-                GroupSlotStatus.PlayerDisconnected => LobbyPlaceState.Disconnected, GroupSlotStatus.PlayerReserved => LobbyPlaceState.Reserved, _ => LobbyPlaceState.Player,
+                GroupSlotStatus.PlayerDisconnected => LobbySlotState.Disconnected, GroupSlotStatus.PlayerReserved => LobbySlotState.Reserved, _ => LobbySlotState.Player,
             }, name, isOwn ? UICharacterPortraitBody.GetPlayersLogo() : GetLogo(slot, name, slots, usedColours), slot.isReady && slot.status != GroupSlotStatus.PlayerReserved, slot.isHost, isOwn, Id: slot.playfabID)
             {
                 ProfilePictureUrl = slot.playerData?.AvatarUrl ?? "", Membership = slot.membership,
             };
         })];
 
-        static LobbyPlace CreateInvitedPlace(FriendData friend) =>
-            new(LobbyPlaceState.Invited, friend.DisplayName, CosmeticLooks.LogoOf(friend.PlayfabID, friend.DisplayName, friend.Cosmetics), Id: friend.PlayfabID) { ProfilePictureUrl = friend.AvatarUrl };
+        static LobbySlot CreateInvitedSlot(FriendData friend) =>
+            new(LobbySlotState.Invited, friend.DisplayName, CosmeticLooks.GetTeamLogo(friend.PlayfabID, friend.DisplayName, friend.Cosmetics), Id: friend.PlayfabID) { ProfilePictureUrl = friend.AvatarUrl };
     }
 
     private static LogoLook GetLogo(PWFGroupSlot slot, string name, PWFGroupSlot[] slots, List<TeamColor> usedColours)
     {
         var distinctName = TeamAppearance.GetDistinctTeamName(slot.playfabID, name, slots.Select(other => (other.playfabID, other.playerData?.DisplayName ?? "")));
-        return CosmeticLooks.LogoOf(slot.playfabID, distinctName, slot.Cosmetics, TeamAppearance.ChooseColours(distinctName, usedColours));
+        return CosmeticLooks.GetTeamLogo(slot.playfabID, distinctName, slot.Cosmetics, TeamAppearance.ChooseColours(distinctName, usedColours));
     }
 }
 

@@ -60,7 +60,7 @@ public class MastersCalendarScreen : UIScreen
 /// <summary>A day of the tournament's calendar, drawn like a grid slot. Today's is wider and has the button to enter the race.</summary>
 public class UITournamentDay : UIElement
 {
-    private const float WidthOfToday = 396;
+    private const float TodaysSlotWidth = 396;
 
     public Node pastDayNode, todayNode, futureDayNode, automaticEntrySwitch, automaticEntryLabel;
     public Label dayText, trackName, todaysTrackName, nextRaceTimer, timerText, racesRemaining, timeUntilDayLabel;
@@ -97,7 +97,7 @@ public class UITournamentDay : UIElement
             today.Box(picture =>
             {
                 picture.Put<PanelSkyGraphic>("Sky", out var sky).Fill();
-                (sky.Kind, sky.Head, sky.FadeHeight, sky.SunY) = (Field.Dusk, true, 46, .72f);
+                (sky.Kind, sky.Head, sky.FadeHeight, sky.SunY) = (PanelSkyKind.Dusk, true, 46, .72f);
                 picture.Put("Circuit", out todaysTrackImage).Fill(78, 40, 78, 76);
                 todaysTrackImage.Next = true;
                 picture.Title(out todaysTrackName).AlongBottom(40, 18, 24, 24).ShrinkToFit(24);
@@ -135,7 +135,7 @@ public class UITournamentDay : UIElement
         // Today's slot has buttons and results in its lower part. There, a click must not open the details of the circuit.
         new PlacedElement(detailsButton.Node).Fill(0, 0, 0, mUpdate ? 300 : 0);
         var place = Node.GetOrAdd<LayoutElement>();
-        (place.PreferredWidth, place.FlexibleWidth) = mUpdate ? (WidthOfToday, 0) : (120, 1);
+        (place.PreferredWidth, place.FlexibleWidth) = mUpdate ? (TodaysSlotWidth, 0) : (120, 1);
 
         dayText.SetLocalisedText(Texts.DayNumber, entryDay + 1);
         var races = Tournament.GetResults(entryDay);

@@ -45,7 +45,7 @@ public class MastersEventScreen : UIScreen
         page.Ui.LayoutPointsAndPlace(out leaderboardButton, out points, out position);
         page.Ui.LayoutPrize(out carRender, out prizeName, prize =>
         {
-            prize.Plate(out _, Texts.New).Fit(true, false).At(12, 14, 60, 26).GetNode(out saleBanner);
+            prize.Tag(out _, Texts.New).Fit(true, false).At(12, 14, 60, 26).GetNode(out saleBanner);
             prize.Name(out tournamentTokens, "", TextColour.Soft).AlongBottom(22, 20, 24, 150);
             prize.Button(out storeButton, Texts.Store).BottomRight(16, 18, 108, 48);
         });
@@ -74,7 +74,7 @@ public class MastersEventScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        if (LeaveIfEnded()) return;
+        if (LeaveIfTournamentEnded()) return;
         EmbeddedMatchServer.Open();
         intro.ShowIfUnread();
         Game.instance.tournamentLeaderboards.GetLeaderboardsAsync(isFetched =>
@@ -91,7 +91,7 @@ public class MastersEventScreen : UIScreen
     }
 
     /// <summary>Opens the tournament's shop if the tournament is over. From there the player can't go back to this page.</summary>
-    private bool LeaveIfEnded()
+    private bool LeaveIfTournamentEnded()
     {
         if (Tournament.TournamentActive) return false;
         dontAddToBackStack = true;
@@ -159,7 +159,7 @@ public class MastersEventScreen : UIScreen
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (LeaveIfEnded()) return;
+        if (LeaveIfTournamentEnded()) return;
         intro.OnUpdate();
         ShowCountdown();
     }
@@ -261,7 +261,7 @@ public class UIDayEntry : UIElement
     public Label dayText, result;
     public CircuitOutlineGraphic trackImage;
 
-    protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.Form.Card, card =>
+    protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.ControlKind.Card, card =>
     {
         card.Put("Circuit", out trackImage).Fill(24, 16, 24, 52);
         card.Name(out dayText).AlongBottom(22, 24, 14, 8);

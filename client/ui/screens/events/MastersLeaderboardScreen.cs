@@ -9,7 +9,7 @@ public class MastersLeaderboardScreen : UIScreen
     public Toggle globalToggle, friendsToggle, hallOfFameToggle;
     public Button prizesButton;
     public Label tournamentTimeTitle, tournamentEndTime, maxPoints, noFriendsLabel;
-    public Node maxPointsObject;
+    public Node maxPointsRow;
     private Label mScoreHeader = null!;
     private Node mSidePanel = null!;
     private LeaderboardType mPreviousLeaderboard;
@@ -19,7 +19,7 @@ public class MastersLeaderboardScreen : UIScreen
     private const float Beside = 440;
 
     private static TournamentManager Tournament => Game.instance.tournamentManager;
-    private static int Today => Calendar.DayIndex(ServerTime.GetCurrentServerTime());
+    private static int CurrentDayIndex => Calendar.DayIndex(ServerTime.GetCurrentServerTime());
 
     protected override void Layout(Ui ui) => ui.Table(page =>
     {
@@ -43,7 +43,7 @@ public class MastersLeaderboardScreen : UIScreen
             {
                 max.TextLine(Texts.MostPoints).Grow();
                 max.Name(out maxPoints);
-            }).Height(28).GetNode(out maxPointsObject);
+            }).Height(28).GetNode(out maxPointsRow);
             side.Space(4);
             side.Add(out brackets).Grow();
             side.Space(8);
@@ -78,7 +78,7 @@ public class MastersLeaderboardScreen : UIScreen
 
     private void FetchBoard()
     {
-        mFetchedLeaderboardDay = Today;
+        mFetchedLeaderboardDay = CurrentDayIndex;
         Game.instance.tournamentLeaderboards.GetLeaderboardsAsync(null);
         Game.instance.leaderboards.GetLeaderboardsAsync(static _ => { });
         TalkingToPlayfabDialogBox.ShowWhile(static () => IsFetching);
@@ -123,7 +123,7 @@ public class MastersLeaderboardScreen : UIScreen
         var bottomMargin = navBarSettings.showContinueButton ? 96 : 24;
         new PlacedElement(rewards.Node).BottomRight(24, bottomMargin, 392, rewards.ContentHeight);
         new PlacedElement(mSidePanel).AlongRight(392, 24, 88, isHallOfFame ? bottomMargin + rewards.ContentHeight + 16 : bottomMargin);
-        maxPointsObject.SetActive(!isHallOfFame && Tournament.TournamentActive);
+        maxPointsRow.SetActive(!isHallOfFame && Tournament.TournamentActive);
         maxPoints.SetLocalisedText(Texts.PointsTotal, Tournament.GetMaxAvailablePointsToCurrentDay());
         tournamentTimeTitle.SetLocalisedText(Tournament.TournamentActive ? Texts.TournamentEndsIn : Texts.TournamentStartsIn);
     }
@@ -133,7 +133,7 @@ public class MastersLeaderboardScreen : UIScreen
         base.OnUpdate();
         // Loads the leaderboards again when a new day begins, because the last races of the previous day were only
         // counted at its end.
-        if (mFetchedLeaderboardDay != Today) FetchBoard();
+        if (mFetchedLeaderboardDay != CurrentDayIndex) FetchBoard();
         GameUtility.FormatTimeSpan(Tournament.TournamentActive ? Tournament.GetTournamentEndCountdown() : Tournament.GetTournamentStartCountdown(), tournamentEndTime);
     }
 }
@@ -170,7 +170,7 @@ public class MastersLeaderboardBracketEntry : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 32;
-        ui.Choice(out achieved, ChoiceFace.Form.Option, row =>
+        ui.Choice(out achieved, ChoiceFace.ControlKind.Option, row =>
         {
             row.Text(out bracketName, "", TextStyles.NameSmall).Fill(12, 0, 160);
             row.Text(out prize, "", TextStyles.NameSmall, alignment: Align.End).Fill(120, 0, 12);

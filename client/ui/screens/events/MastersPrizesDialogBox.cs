@@ -39,7 +39,7 @@ public class UITournamentRewardsWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 40;
-        ui.Choice(out playerHighlight, ChoiceFace.Form.Option, row =>
+        ui.Choice(out playerHighlight, ChoiceFace.ControlKind.Option, row =>
         {
             row.Name(out bracketLabel).Fill(16, 0, 440);
             row.Row(prizeRow => items = prizeRow.AddMany<UITournamentRewardItem>(Max), 8).Fill(176, 0, 16);

@@ -21,7 +21,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
     public Slider speedDifferenceSlider;
     public Label speedDifferenceLabel;
     public Button nextCircuitButton, randomiseButton, continueToLobbyButton;
-    private Node mMysteryIcon = null!, mTrackLayoutRow = null!, mRaceDayInfo = null!;
+    private Node mMysteryIcon = null!, mTrackLayoutRow = null!, mWeatherAndTyresRow = null!;
     private bool mMysteryTrack, mSliderPerformanceEnabled = true, mVirtualSafteyCarEnabled = true;
     private int mCircuitIndex, mLayoutIndex;
     private WeatherSetup mWeatherType = WeatherSetup.Random;
@@ -38,7 +38,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
         page.DetailPanel(panel =>
         {
             panel.Put<PanelSkyGraphic>("Sky", out var sky).AlongTop(176);
-            (sky.Kind, sky.Head, sky.FadeHeight, sky.SunY) = (Field.Dusk, true, 80, .7f);
+            (sky.Kind, sky.Head, sky.FadeHeight, sky.SunY) = (PanelSkyKind.Dusk, true, 80, .7f);
             panel.Put("Circuit", out outline).Right(56, 20, 154, 130);
             outline.Next = true;
             panel.Icon("help", 104, TextColour.Faint).Right(56, 20, 154, 130).GetNode(out mMysteryIcon);
@@ -50,7 +50,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
                 trackDetails.Small(out trackInfo);
             }, 10).AlongTop(18, 140, 24, 24);
             circuitDetails = panel.Node.Add<UIHomeScreenCircuitDetails>();
-            panel.Row(factsRow => circuitDetails.LayoutWeatherAndTyres(factsRow, hasTyreNames: false), 24).AlongTop(64, 184, 24, 24).GetNode(out mRaceDayInfo);
+            panel.Row(factsRow => circuitDetails.LayoutWeatherAndTyres(factsRow, hasTyreNames: false), 24).AlongTop(64, 184, 24, 24).GetNode(out mWeatherAndTyresRow);
             panel.Column(rows =>
             {
                 trackLayoutToggles = LayoutOptions(rows, [Texts.LayoutA, Texts.LayoutB, Texts.LayoutC], out var layouts);
@@ -154,7 +154,7 @@ public class PlayWithFriendsTrackSetupScreen : UIScreen
             trackInfo.SetLocalisedText(Texts.LapCount, CircuitPresentation.GetLapCount(place, (int)mRaceLength));
             circuitDetails.Setup(place, rain: LobbyTexts.GetRainChance(mWeatherType));
         }
-        mRaceDayInfo.SetActive(place != null);
+        mWeatherAndTyresRow.SetActive(place != null);
         for (var i = 0; i < MaxTrackLayouts; i++)
         {
             trackLayoutToggles[i].SetActive(i < TrackLayoutCount);
@@ -266,7 +266,7 @@ public class UICircuitData : UIElement
     public int Circuit { get; private set; }
     public bool IsMystery { get; private set; }
 
-    protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.Form.Card, card =>
+    protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.ControlKind.Card, card =>
     {
         card.Put("Circuit", out outline).Fill(22, 10, 22, 34);
         card.Icon(out _mysteryIcon, "help", 44, TextColour.Soft).Fill(22, 10, 22, 34);

@@ -61,8 +61,8 @@ public class RaceWithFriendsLoadingScreen : UIScreen, IPWFJoinGroupHandler
         if (!mInError || (mErrorTimerSec += Clock.RealDelta) < errorMaxDisplayTimeSec) return;
         if (mPreviousRoomCode.Length > 0)
         {
-            (var roomCode, mPreviousRoomCode) = (mPreviousRoomCode, "");
-            JoinRoom(roomCode);
+            (var previousRoomCode, mPreviousRoomCode) = (mPreviousRoomCode, "");
+            JoinRoom(previousRoomCode);
             return;
         }
         (mInError, mErrorTimerSec) = (false, 0);

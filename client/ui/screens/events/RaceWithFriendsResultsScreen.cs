@@ -59,7 +59,7 @@ public class RaceWithFriendsResultsScreen : UIScreen
     public UIRaceWithFriendsResultsDriver[] drivers;
     public UIRaceWithFriendsResultsTeam[] teams;
     public Label playerPosition, playerPoints;
-    private ResultBackground _sky = null!;
+    private ResultBackground _background = null!;
     private LogoGraphic _logo = null!;
     private Label _teamName = null!;
     private LayoutElement _emptySpace = null!;
@@ -70,7 +70,7 @@ public class RaceWithFriendsResultsScreen : UIScreen
     {
         screenName = Texts.RaceWithFriends;
         navBarSettings = PostRace.GetNavigationBarSettings();
-        page.Ui.Put("Rays", out _sky).Fill();
+        page.Ui.Put("Rays", out _background).Fill();
         page.Ui.Text(out playerPosition, "", TextStyles.Result).At(24, 56, 520, 248).With<ResultNumberScaler>();
         page.Ui.Row(row =>
         {
@@ -117,10 +117,10 @@ public class RaceWithFriendsResultsScreen : UIScreen
             if (!results[i].IsOwn) continue;
             playerPosition.Text = GameUtility.OrdinalString(i + 1);
             playerPoints.SetLocalisedText(Texts.PointsTotal, results[i].Points);
-            (_teamName.Text, _logo.Look, _sky.Team) = (results[i].Name, results[i].Logo, results[i].Logo);
+            (_teamName.Text, _logo.Look, _background.Team) = (results[i].Name, results[i].Logo, results[i].Logo);
             // Shows confetti for any place in the upper half. A fixed place wouldn't do, because the number of teams
             // varies from two to ten.
-            _sky.HasConfetti = 2 * i < results.Count;
+            _background.HasConfetti = 2 * i < results.Count;
         }
         _emptySpace.FlexibleHeight = MinRowCountForHeight - results.Count;
         _emptySpace.Node.SetActive(results.Count < MinRowCountForHeight);

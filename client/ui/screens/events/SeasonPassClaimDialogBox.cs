@@ -8,7 +8,7 @@ public class SeasonPassClaimDialogBox : UIDialogBox
     public Button previewButton;
     public Label title, errorLabel;
 
-    private int mPassID, mLevel;
+    private int mSeasonPassID, mLevel;
     private SeasonPassClaimPath mPath;
     private bool mIsClaiming;
 
@@ -18,7 +18,7 @@ public class SeasonPassClaimDialogBox : UIDialogBox
     {
         (showFinanceTopBar, updateFinanceTopBar, closesWithPage) = (true, false, true);
         dialog.Panel.Put<PanelSkyGraphic>("Sky", out var sky).AlongTop(280).Node.MoveToBack();
-        (sky.Kind, sky.Head, sky.FadeHeight) = (Field.Reward, true, 140);
+        (sky.Kind, sky.Head, sky.FadeHeight) = (PanelSkyKind.Reward, true, 140);
         dialog.Panel.Add(out reward).AlongTop(208, 32, 84, 84).IgnoreLayout();
         dialog.Panel.IconButton(out previewButton, "paint", 40, ButtonKind.Borderless).At(88, 36, 40, 40).IgnoreLayout();
         dialog.Close(out var closeButton);
@@ -33,10 +33,10 @@ public class SeasonPassClaimDialogBox : UIDialogBox
 
     public void Show(int level, SeasonPassClaimPath path, SeasonPassReward granted)
     {
-        (mPassID, mLevel, mPath, mIsClaiming) = (Pass.mSeasonPassData!.data.id, level, path, false);
+        (mSeasonPassID, mLevel, mPath, mIsClaiming) = (Pass.mSeasonPassData!.data.id, level, path, false);
         title.SetLocalisedText(level == 0 ? Texts.SeasonPassTitle : Texts.Level, level);
         errorLabel.Text = "";
-        reward.Setup(RewardLooks.GetAppearance(granted), RewardState.Ahead);
+        reward.Setup(RewardLooks.GetAppearance(granted), RewardState.NotReached);
         SeasonPassScreen.SetupPreviewButton(previewButton, granted);
         continueButtonInteractable = true;
         Open();
@@ -50,7 +50,7 @@ public class SeasonPassClaimDialogBox : UIDialogBox
         errorLabel.Text = "";
         continueButtonInteractable = false;
         // If the next season pass has begun since the dialog was opened, the player can't collect this reward any more.
-        if (Pass.mSeasonPassData!.data.id != mPassID) OnClaimed(new() { response = ClaimResponse.Failed_SeasonPassFinished }, new());
+        if (Pass.mSeasonPassData!.data.id != mSeasonPassID) OnClaimed(new() { response = ClaimResponse.Failed_SeasonPassFinished }, new());
         else Pass.ClaimRewards(mLevel, mPath, OnClaimed);
     }
 

@@ -98,31 +98,31 @@ public class SeasonPassScreen : UIScreen
     {
         base.Refresh();
         if (!Pass.IsOpen || Pass.playerData == null) return;
-        var pass = Pass.mSeasonPassData!.data;
+        var seasonPass = Pass.mSeasonPassData!.data;
         var (reachedLevel, done, requiredPoints) = Pass.LevelProgress;
-        _sunBackground.Background = UISeasonPassData.GetBackground(pass.id);
-        title.SetLocalisedText(pass.nameID);
-        description.SetLocalisedText(pass.descriptionID);
+        _sunBackground.Background = UISeasonPassData.GetBackground(seasonPass.id);
+        title.SetLocalisedText(seasonPass.nameID);
+        description.SetLocalisedText(seasonPass.descriptionID);
         level.SetLocalisedText(Texts.Level, Pass.Level);
         if (Pass.IsComplete) value.SetLocalisedText(Texts.AllReached);
         else value.Text = $"{done}/{requiredPoints}";
         progress.Value = requiredPoints < 1 ? 0 : Math.Clamp(done / (float)requiredPoints, 0, 1);
         vip.SetActive(!Game.instance.vipManager.HasVIPToken());
-        ShowPrize(pass);
+        ShowPrize(seasonPass);
 
-        while (rewards.Count < pass.levels) rewards.Add(_levelTemplate.Create(levels.Content));
+        while (rewards.Count < seasonPass.levels) rewards.Add(_levelTemplate.Create(levels.Content));
         for (var i = 0; i < rewards.Count; i++)
         {
-            rewards[i].SetActive(i < pass.levels);
-            if (i < pass.levels) rewards[i].Setup(i, reachedLevel, progress.Value);
+            rewards[i].SetActive(i < seasonPass.levels);
+            if (i < seasonPass.levels) rewards[i].Setup(i, reachedLevel, progress.Value);
         }
     }
 
     /// <summary>Shows the season pass's main prize: a car with the last livery that the player can win.</summary>
-    private void ShowPrize(SeasonPassDataEntry pass)
+    private void ShowPrize(SeasonPassDataEntry seasonPass)
     {
-        var prizeLevel = pass.premiumRewards.FindLastIndex(rewards => rewards is [{ reward.rewardType: GlobalPlayerReward.RewardType.Livery }, ..]);
-        var livery = prizeLevel < 0 ? null : CarRenderManager.instance.GetLivery(pass.premiumRewards[prizeLevel][0].reward.rewardValue);
+        var prizeLevel = seasonPass.premiumRewards.FindLastIndex(rewards => rewards is [{ reward.rewardType: GlobalPlayerReward.RewardType.Livery }, ..]);
+        var livery = prizeLevel < 0 ? null : CarRenderManager.instance.GetLivery(seasonPass.premiumRewards[prizeLevel][0].reward.rewardValue);
         _prizeLivery = livery;
         previewButton.SetActive(livery != null);
         car.Setup(livery);
@@ -186,17 +186,17 @@ public class UISeasonPassLevelEntry : UIElement
 
     private static void Show(RewardCell cell, Button preview, int level, SeasonPassClaimPath path)
     {
-        var passManager = Game.instance.seasonPassManager;
-        var reward = passManager.GetReward(level, path);
+        var seasonPassManager = Game.instance.seasonPassManager;
+        var reward = seasonPassManager.GetReward(level, path);
         cell.SetActive(reward != null);
         SeasonPassScreen.SetupPreviewButton(preview, reward);
         if (reward == null) return;
-        var state = passManager.GetRewardState(level, path) switch
+        var state = seasonPassManager.GetRewardState(level, path) switch
         {
             SeasonPassRewardState.ReadyToClaim => RewardState.Ready,
             SeasonPassRewardState.Claimed => RewardState.Claimed,
             SeasonPassRewardState.Locked => RewardState.Locked,
-            _ => RewardState.Ahead,
+            _ => RewardState.NotReached,
         };
         cell.Setup(RewardLooks.GetAppearance(reward), state, state == RewardState.Ready ? () => UIManager.instance.dialogBoxManager.GetDialog<SeasonPassClaimDialogBox>()?.Show(level, path, reward)
             : preview.Node.IsSwitchedOn ? preview.Clicked.Raise : null);
@@ -223,8 +223,8 @@ public sealed class SeasonPassRoad : Graphic
         canvas.Fill(new SKRect(rect.Left, rect.MidY - 2, rect.Left + rect.Width * FilledShare, rect.MidY + 2), Theme.Bone);
         var isReached = FilledShare >= 1;
         var numberBox = Shapes.At(rect.MidX - 20, rect.MidY - 13, 40, 26);
-        using var plate = Shapes.SlantedBox(numberBox);
-        canvas.Fill(plate, isReached ? Theme.Bone : Theme.Dark4);
+        using var numberBackground = Shapes.SlantedBox(numberBox);
+        canvas.Fill(numberBackground, isReached ? Theme.Bone : Theme.Dark4);
         if (IsHighestReachedLevel)
         {
             using var frame = Shapes.SlantedBox(SKRect.Inflate(numberBox, 5, 5));

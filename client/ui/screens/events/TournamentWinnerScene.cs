@@ -36,7 +36,7 @@ public sealed class TournamentWinnerScene : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Put<PanelSkyGraphic>("Sky", out var sky).Fill();
-        sky.Kind = Field.Reward;
+        sky.Kind = PanelSkyKind.Reward;
         ui.Add(out carImage).Fill(140, 230, 140, 90);
         ui.Add(out profile).At(64, 48, 584, 208);
         ui.Row(driverRow =>

@@ -42,7 +42,7 @@ public abstract class UIFriend : UIElement
     public virtual void Setup(FriendData friend)
     {
         mFriendData = friend;
-        (displayName.Text, logo.badge.Look) = (friend.DisplayName, CosmeticLooks.LogoOf(friend.PlayfabID, friend.DisplayName, friend.Cosmetics));
+        (displayName.Text, logo.badge.Look) = (friend.DisplayName, CosmeticLooks.GetTeamLogo(friend.PlayfabID, friend.DisplayName, friend.Cosmetics));
         logo.Setup(friend.PlayfabID, friend.AvatarUrl, (VIPStatus)friend.VIPStatus);
         var (timeSinceLogin, isOnline) = (ServerTime.GetCurrentServerTime() - friend.LastLogin, FacebookFriendsManager.IsOnline(friend));
         onlineIcon.SetActive(isOnline);

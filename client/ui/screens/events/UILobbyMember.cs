@@ -14,17 +14,17 @@ public class UILobbyMembersDetails : UIElement
 
     public void Setup(LobbyView lobby, bool isHost)
     {
-        if (lobby.Places.Count != members.Length) return;
-        var places = lobby.Places.ToList();
-        var free = places.FindIndex(place => place.State is LobbyPlaceState.Bot or LobbyPlaceState.Empty);
+        if (lobby.Slots.Count != members.Length) return;
+        var lobbySlots = lobby.Slots.ToList();
+        var free = lobbySlots.FindIndex(lobbySlot => lobbySlot.State is LobbySlotState.Bot or LobbySlotState.Empty);
         // Even if all free slots are held for invited friends, the player can invite another friend.
-        if (free < 0 && places.Exists(place => place.State == LobbyPlaceState.Invited)) free = places.Count - 1;
+        if (free < 0 && lobbySlots.Exists(lobbySlot => lobbySlot.State == LobbySlotState.Invited)) free = lobbySlots.Count - 1;
         // When a player leaves, those behind him move up by one slot. Their chat messages have to move with them.
         var shownMessages = Array.ConvertAll(members, static member => (member.playfabID, Message: member.chat.currentMessage));
         for (var i = 0; i < members.Length; i++)
         {
-            members[i].chat.KeepShowingMessage(Array.Find(shownMessages, message => message.playfabID.Length > 0 && message.playfabID == lobby.Places[i].Id).Message);
-            members[i].Setup(lobby.Places[i], i, i == free, isHost);
+            members[i].chat.KeepShowingMessage(Array.Find(shownMessages, message => message.playfabID.Length > 0 && message.playfabID == lobby.Slots[i].Id).Message);
+            members[i].Setup(lobby.Slots[i], i, i == free, isHost);
         }
     }
 
@@ -62,9 +62,9 @@ public class UILobbyMember : UIElement
     public Button infoButton, kickButton, inviteButton;
     public UILobbyMemberChat chat;
     private Graphic _slot = null!;
-    private Label _placeNumberLabel = null!;
+    private Label _slotNumberLabel = null!;
     private Node _botIcon = null!;
-    private LobbyPlace _lobbyPlace = new(LobbyPlaceState.Empty);
+    private LobbySlot _lobbySlot = new(LobbySlotState.Empty);
 
     protected override void Layout(Ui ui)
     {
@@ -83,21 +83,21 @@ public class UILobbyMember : UIElement
         }).Fill(6, 0);
         displayName.IsPlainText = true;
         // The number and the icons are drawn in front of the team's badge, which can have a frame or be a profile picture.
-        ui.Text(out _placeNumberLabel, "", TextStyles.SlantedNameLarge, TextColour.Soft).At(16, 12, 40, 26);
+        ui.Text(out _slotNumberLabel, "", TextStyles.SlantedNameLarge, TextColour.Soft).At(16, 12, 40, 26);
         ui.Icon(out hostIcon, "crown", 18, TextColour.Soft).At(40, 15, 18, 18);
         ui.IconButton(out kickButton, "close", 32, ButtonKind.Borderless).Right(0, 8, 32, 32);
         ui.Icon("helmet", 44, TextColour.Faint).Fill(6, 30, 0, 66).GetNode(out _botIcon);
         ui.Button(out inviteButton, Texts.InviteToPlace).AlongBottom(44, 16, 16, 10);
         // Adds the chat message last, so that it is drawn over the slot's number and the button that removes the player.
         ui.Add(out chat).AlongTop(26, -14, -12, -12);
-        infoButton.Clicked.AddPermanent(() => LeaderboardPlayerDialogBox.Open(playfabID, _lobbyPlace.Name, false, _lobbyPlace.ProfilePictureUrl));
+        infoButton.Clicked.AddPermanent(() => LeaderboardPlayerDialogBox.Open(playfabID, _lobbySlot.Name, false, _lobbySlot.ProfilePictureUrl));
         kickButton.Clicked.AddPermanent(OnKickButton);
         inviteButton.Clicked.AddPermanent(OnInviteButton);
     }
 
     protected override void OnCreate() => chat.SetActive(false);
 
-    public string playfabID => _lobbyPlace.Id;
+    public string playfabID => _lobbySlot.Id;
 
     private void OnKickButton()
     {
@@ -113,56 +113,56 @@ public class UILobbyMember : UIElement
 
     private void PaintSlot(SKCanvas canvas, SKRect rect)
     {
-        var isTaken = _lobbyPlace.State is not (LobbyPlaceState.Empty or LobbyPlaceState.Bot);
-        var lineColour = _lobbyPlace.Ready ? Theme.Good : Theme.Bone.Alpha(isTaken ? .8f : .34f);
+        var isTaken = _lobbySlot.State is not (LobbySlotState.Empty or LobbySlotState.Bot);
+        var lineColour = _lobbySlot.Ready ? Theme.Good : Theme.Bone.Alpha(isTaken ? .8f : .34f);
         var slotRect = new SKRect(6, 6, rect.Width, rect.Height - 6);
         canvas.Fill(slotRect, Theme.Dark0.Alpha(.3f));
         if (isTaken)
         {
-            var opacity = _lobbyPlace.State == LobbyPlaceState.Invited ? .3f : 1;
-            var colour = _lobbyPlace.Logo.Primary;
+            var opacity = _lobbySlot.State == LobbySlotState.Invited ? .3f : 1;
+            var colour = _lobbySlot.Logo.Primary;
             canvas.Fill(slotRect, Shapes.Down(slotRect, Theme.Mix(colour, Theme.Dark1, .5f).Alpha(opacity), Theme.Mix(colour, Theme.Dark1, .86f).Alpha(opacity)));
         }
-        if (_lobbyPlace.IsOwn) canvas.Fill(new SKRect(6, rect.Height - 67, rect.Width, rect.Height - 39), Theme.Bone);
+        if (_lobbySlot.IsOwn) canvas.Fill(new SKRect(6, rect.Height - 67, rect.Width, rect.Height - 39), Theme.Bone);
         canvas.DrawGridSlotMarking(rect, lineColour);
     }
 
     /// <param name="canInvite">Whether this slot shows the button to invite a friend. Only one of the room's ten slots shows it.</param>
-    public void Setup(LobbyPlace place, int index, bool canInvite, bool isHost)
+    public void Setup(LobbySlot lobbySlot, int index, bool canInvite, bool isHost)
     {
-        _lobbyPlace = place;
+        _lobbySlot = lobbySlot;
         _slot.Repaint();
-        var player = place.State is LobbyPlaceState.Player or LobbyPlaceState.Disconnected or LobbyPlaceState.Reserved;
-        _placeNumberLabel.Text = $"{index + 1}";
-        displayName.Text = place.Name;
-        teamLogo.SetActive(place.Name.Length > 0 && !canInvite);
-        teamLogo.badge.Look = place.Logo;
+        var player = lobbySlot.State is LobbySlotState.Player or LobbySlotState.Disconnected or LobbySlotState.Reserved;
+        _slotNumberLabel.Text = $"{index + 1}";
+        displayName.Text = lobbySlot.Name;
+        teamLogo.SetActive(lobbySlot.Name.Length > 0 && !canInvite);
+        teamLogo.badge.Look = lobbySlot.Logo;
         teamLogo.badge.Color = SKColors.White.Alpha(player ? 1 : .4f);
-        teamLogo.Setup(place.Id, place.ProfilePictureUrl, place.Membership);
-        displayName.Color = place.IsOwn ? Theme.TextOnLight : player ? Theme.Bone : Theme.Bone3;
-        hostIcon.SetActive(place.IsHost && place.State != LobbyPlaceState.Reserved);
-        infoButton.Interactable = place.Id.Length > 0;
-        kickButton.SetActive(isHost && player && !place.IsOwn);
+        teamLogo.Setup(lobbySlot.Id, lobbySlot.ProfilePictureUrl, lobbySlot.Membership);
+        displayName.Color = lobbySlot.IsOwn ? Theme.TextOnLight : player ? Theme.Bone : Theme.Bone3;
+        hostIcon.SetActive(lobbySlot.IsHost && lobbySlot.State != LobbySlotState.Reserved);
+        infoButton.Interactable = lobbySlot.Id.Length > 0;
+        kickButton.SetActive(isHost && player && !lobbySlot.IsOwn);
         inviteButton.SetActive(canInvite);
         // If the slot is reserved for an invited friend, the button to invite players is where his badge would be.
-        new PlacedElement(inviteButton.Node).AlongBottom(44, place.Name.Length > 0 ? 100 : 16, 16, 10);
-        _botIcon.SetActive(place.State == LobbyPlaceState.Bot);
-        (stateIcon.Name, var stateText) = place switch
+        new PlacedElement(inviteButton.Node).AlongBottom(44, lobbySlot.Name.Length > 0 ? 100 : 16, 16, 10);
+        _botIcon.SetActive(lobbySlot.State == LobbySlotState.Bot);
+        (stateIcon.Name, var stateText) = lobbySlot switch
         {
-            { State: LobbyPlaceState.Disconnected } => (place.Ready ? "check" : "clock", Texts.PlaceLineLost),
+            { State: LobbySlotState.Disconnected } => (lobbySlot.Ready ? "check" : "clock", Texts.PlaceLineLost),
             { Ready: true } => ("check", Texts.PlaceReady),
-            { State: LobbyPlaceState.Player } => ("clock", Texts.PlaceNotReady),
-            { State: LobbyPlaceState.Reserved } => ("wheel", Texts.PlaceOnTheWay),
-            { State: LobbyPlaceState.Invited } => ("forward", Texts.PlaceInvited),
-            { State: LobbyPlaceState.Bot } => ("", canInvite ? "" : Texts.PlaceComputer),
+            { State: LobbySlotState.Player } => ("clock", Texts.PlaceNotReady),
+            { State: LobbySlotState.Reserved } => ("wheel", Texts.PlaceOnTheWay),
+            { State: LobbySlotState.Invited } => ("forward", Texts.PlaceInvited),
+            { State: LobbySlotState.Bot } => ("", canInvite ? "" : Texts.PlaceComputer),
             _ => ("", ""),
         };
         state.SetLocalisedText(stateText);
         stateIcon.SetActive(stateIcon.Name.Length > 0);
-        connectionLostIcon.SetActive(place.State == LobbyPlaceState.Disconnected);
-        stateIcon.Color = place.Ready ? Theme.Good : player ? Theme.Bone2 : Theme.Bone3;
+        connectionLostIcon.SetActive(lobbySlot.State == LobbySlotState.Disconnected);
+        stateIcon.Color = lobbySlot.Ready ? Theme.Good : player ? Theme.Bone2 : Theme.Bone3;
         state.Color = connectionLostIcon.Node.IsSwitchedOn ? Theme.Bone2 : stateIcon.Color;
-        if (place.ChatMessage.Length > 0) chat.OnChat(place.ChatMessage);
+        if (lobbySlot.ChatMessage.Length > 0) chat.OnChat(lobbySlot.ChatMessage);
     }
 }
 

@@ -14,7 +14,7 @@ public class UIPlayWithFriendsPlayerGrid : UIElement
     public void Setup()
     {
         if (LobbyScreen.Lobby() is not { } lobby) return;
-        for (var i = 0; i < entries.Length; i++) entries[i].Setup(lobby.Places[i], lobby.FriendsOnly);
+        for (var i = 0; i < entries.Length; i++) entries[i].Setup(lobby.Slots[i], lobby.FriendsOnly);
     }
 }
 
@@ -41,13 +41,13 @@ public class UIPlayWithFriendsPlayerEntry : UIElement
         displayName.IsPlainText = true;
     }
 
-    public void Setup(LobbyPlace place, bool friendsOnly)
+    public void Setup(LobbySlot lobbySlot, bool friendsOnly)
     {
-        var isPlayer = place.State is LobbyPlaceState.Player or LobbyPlaceState.Disconnected or LobbyPlaceState.Reserved;
+        var isPlayer = lobbySlot.State is LobbySlotState.Player or LobbySlotState.Disconnected or LobbySlotState.Reserved;
         backing.SetActive(isPlayer || !friendsOnly);
         playerContainer.SetActive(isPlayer);
         botContainer.SetActive(!isPlayer && !friendsOnly);
-        (displayName.Text, teamLogo.badge.Look) = (place.Name, place.Logo);
-        teamLogo.Setup(place.Id, place.ProfilePictureUrl, place.Membership);
+        (displayName.Text, teamLogo.badge.Look) = (lobbySlot.Name, lobbySlot.Logo);
+        teamLogo.Setup(lobbySlot.Id, lobbySlot.ProfilePictureUrl, lobbySlot.Membership);
     }
 }

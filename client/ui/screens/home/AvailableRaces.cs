@@ -14,9 +14,9 @@ public readonly record struct AvailableRaces(GameModes Mode, int Series, bool Is
             series >= unlock && game.tournamentManager.TournamentActive, game.raceQueueManager.isNotifyActive);
     }
 
-    public const int FriendsUnlockTier = Career.EventSchedule.FirstSeriesWithEvents;
+    public const int RacesWithFriendsUnlockTier = Career.EventSchedule.FirstSeriesWithEvents;
 
-    public bool IsNewcomer => Series < FriendsUnlockTier;
+    public bool IsNewcomer => Series < RacesWithFriendsUnlockTier;
     public bool IsQueuedFor(GameModes mode) => IsQueued && Mode == mode;
 
     private bool IsQueuedForEvent => IsQueued && Mode is (GameModes.Exhibition or GameModes.Event or GameModes.Tournament);

@@ -81,7 +81,7 @@ public class UIHomeScreenRaceButton : UIElement
             case GameModes.Exhibition or GameModes.Event or GameModes.Tournament: Open(UIScreenType.RaceEventsScreen); return;
             case GameModes.PlayWithFriends: OpenRaceWithFriends(); return;
         }
-        EnterChampionship();
+        OpenCalendar();
     }
 
     /// <summary>
@@ -103,12 +103,12 @@ public class UIHomeScreenRaceButton : UIElement
     /// Opens the calendar. If the player has to do something else first, such as signing a second driver, opens the
     /// dialog for that instead.
     /// </summary>
-    private static void EnterChampionship()
+    private static void OpenCalendar()
     {
         if (MustPickBan()) return;
         if (Game.instance.popupNotificationQueue.IsNotificationInQueue(Notification.RaceRefund)) Game.instance.popupNotificationQueue.ShowSpecificNotification(Notification.RaceRefund);
         else if (Game.instance.tutorialManager.tutorialsActive && CareerProgress.currentChampionshipID == -1) { }
-        else if (Game.instance.userDataManager.dilemmaManager.ShouldShowDilemma()) Game.instance.userDataManager.dilemmaManager.ShowDilemma(EnterChampionship);
+        else if (Game.instance.userDataManager.dilemmaManager.ShouldShowDilemma()) Game.instance.userDataManager.dilemmaManager.ShowDilemma(OpenCalendar);
         else if (IsTeamReady() && !IsRespecNeeded()) UIManager.instance.GetScreen<RaceEventsScreen>()?.TryAndGoRacing(GameModes.Championship);
     }
 

@@ -23,9 +23,9 @@ public partial class HomeScreen
         page.Ui.Add(out playerDetails).At(24, 16, 560, 56);
         new Ui(playerDetails.Node).Add(out cosmeticNotifcation).At(40, -6, 20, 20);
         // A crown marks players with a membership. It has a background, because the frame of the profile picture runs behind it.
-        page.Ui.Box(crownPlate =>
+        page.Ui.Box(crownBackground =>
         {
-            crownPlate.Icon(out var crown, "crown").Fill(2, 2, 2, 2);
+            crownBackground.Icon(out var crown, "crown").Fill(2, 2, 2, 2);
             crown.Color = Theme.Gold;
         }).On(Surface.Well).At(14, 56, 22, 22).GetNode(out var memberCrown);
         playerDetails.Node.Add<UIVIPObject>().showWithVIP = [memberCrown];
@@ -179,5 +179,5 @@ public sealed class HiddenWhileOtherIsShown : Component
     protected override void OnActivate() => UpdateVisibility();
     protected override void OnLateFrame() => UpdateVisibility();
 
-    private void UpdateVisibility() => Node.Rect.Fade = Other.IsSwitchedOn ? 0 : 1;
+    private void UpdateVisibility() => Node.Rect.Opacity = Other.IsSwitchedOn ? 0 : 1;
 }

@@ -74,12 +74,12 @@ public partial class HomeScreen : UIScreen
     public override void OnEnter()
     {
         base.OnEnter();
-        if (Game.IsActiveAndComplete() && CareerProgress.data != null && !TryEnterHome()) return;
+        if (Game.IsActiveAndComplete() && CareerProgress.data != null && !TryEnterHomeScreen()) return;
         if (App.IsActive()) App.instance.OnStartupComplete();
     }
 
     /// <returns>False if an interrupted tutorial lesson continues, so that the player has to leave this page.</returns>
-    private bool TryEnterHome()
+    private bool TryEnterHomeScreen()
     {
         ShowCar();
         RequestWeeklyResults();
@@ -144,7 +144,7 @@ public partial class HomeScreen : UIScreen
     private static void AskForConsentOrPermission()
     {
         if (!App.IsActive()) return;
-        if (UsageConsent.ShouldAsk) UIManager.instance.dialogBoxManager.GetDialog<UsageConsentDialogBox>()?.Show();
+        if (UsageConsent.ShouldAskForConsent) UIManager.instance.dialogBoxManager.GetDialog<UsageConsentDialogBox>()?.Show();
         else if (CareerProgress.currentSeriesID > 0) App.instance.notifications.AskForPermission();
     }
 
@@ -254,11 +254,11 @@ public partial class HomeScreen : UIScreen
         GameUtility.SetOptionalTextIntValue(FriendsCounter, Game.instance.facebookFriendsManager.GetFriendsCount());
         FriendsCounter.SetActive(!availableRaces.IsNewcomer);
 
-        _friendsText.SetLocalisedText(availableRaces.IsNewcomer ? Texts.HomeOpensInTier : availableRaces.CanRaceWithFriends ? Texts.FriendsRow : Texts.InAnotherRace, AvailableRaces.FriendsUnlockTier + 1);
-        _allEventsText.SetLocalisedText(availableRaces.IsNewcomer ? Texts.HomeOpensInTier : Texts.AllKindsOfRaces, AvailableRaces.FriendsUnlockTier + 1);
+        _friendsText.SetLocalisedText(availableRaces.IsNewcomer ? Texts.HomeOpensInTier : availableRaces.CanRaceWithFriends ? Texts.FriendsRow : Texts.InAnotherRace, AvailableRaces.RacesWithFriendsUnlockTier + 1);
+        _allEventsText.SetLocalisedText(availableRaces.IsNewcomer ? Texts.HomeOpensInTier : Texts.AllKindsOfRaces, AvailableRaces.RacesWithFriendsUnlockTier + 1);
         ShowEvent(availableRaces.IsNewcomer);
         ShowRaceKinds(availableRaces);
-        ShowCareer();
+        ShowCareerProgress();
     }
 
     private void ShowRaceKinds(AvailableRaces availableRaces)
@@ -269,7 +269,7 @@ public partial class HomeScreen : UIScreen
         ExhibitionButton.Node.Get<RaceButtonContent>()?.ShowRaceKind("cash", Theme.FromHex("8FD66B"), Texts.ExhibitionRace, Texts.ExhibitionInfo);
     }
 
-    private void ShowCareer()
+    private void ShowCareerProgress()
     {
         if (CareerProgress.wasPromoted || CareerProgress.wasTierPromoted) _careerText.SetLocalisedText(Texts.PromotedTitle);
         else if (CareerProgress.currentChampionship is not { } championship) return;

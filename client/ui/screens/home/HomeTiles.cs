@@ -125,7 +125,7 @@ public class UIHomeScreenCarButton : Component
     private static readonly PartType[] PartTypes = [PartType.Brakes, PartType.Gearbox, PartType.Suspension];
 
     private static (bool IsBuilding, int Finished) State() => (!Game.instance.tutorialManager.tutorialFirstCoreLoop
-        && Array.Exists(PartTypes, static part => Game.instance.partsManager.GetBuildingPart(part) != null), PartTypes.Count(Workshop.IsFinished));
+        && Array.Exists(PartTypes, static part => Game.instance.partsManager.GetBuildingPart(part) != null), PartTypes.Count(CarPartUtility.IsFinished));
 
     /// <summary>Updates the tile when a part is finished while the page is open.</summary>
     protected override void OnFrame()
@@ -156,7 +156,7 @@ public class UIHomeScreenCarButton : Component
             tile.text.Text = Localisation.Format(Texts.EngineOnBench, engine.Left);
             inProgressSlider.Value = engine.Done;
         }
-        else if (Array.Exists(PartTypes, Workshop.IsOpen)) tile.text.SetLocalisedText(Texts.BuildPart);
+        else if (Array.Exists(PartTypes, CarPartUtility.IsOpen)) tile.text.SetLocalisedText(Texts.BuildPart);
     }
 }
 
@@ -202,9 +202,9 @@ public sealed class UIPartDevInfoWidget : UIElement
 
     public void Setup()
     {
-        icon.Name = Workshop.IconOf(part);
+        icon.Name = CarPartUtility.IconOf(part);
         mBuildingPart = Game.instance.partsManager.GetBuildingPart(part);
-        specObject.SetActive(!Workshop.IsOpen(part));
+        specObject.SetActive(!CarPartUtility.IsOpen(part));
         Show();
     }
 

@@ -69,39 +69,39 @@ public class UIHomeScreenSeasonPassWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Width = 192;
-        ui.ClickableBox(out button, passBox =>
+        ui.ClickableBox(out button, seasonPassBox =>
         {
-            passBox.Icon("star", 22, TextColour.Soft).At(12, 13, 22, 22);
-            passBox.Text(out _, Texts.SeasonPassTitle, TextStyles.Button).At(48, 5, 130, 22).ShrinkToFit(13);
-            passBox.Box(level =>
+            seasonPassBox.Icon("star", 22, TextColour.Soft).At(12, 13, 22, 22);
+            seasonPassBox.Text(out _, Texts.SeasonPassTitle, TextStyles.Button).At(48, 5, 130, 22).ShrinkToFit(13);
+            seasonPassBox.Box(level =>
             {
                 level.Small(out nextLevelLabel).At(48, 25, 84, 16);
                 level.Text(out valueLabel, "", TextStyles.Small, TextColour.Soft, Align.End).At(132, 25, 46, 16);
                 level.Bar(out valueSlider, 3).At(48, 43, 130, 3);
             }).GetNode(out running);
-            passBox.Small(out timerLabel).At(48, 28, 130, 18).GetNode(out announcement);
-            passBox.Put<AttentionDot>("Waits", out _).Right(-5, -5, 12, 12).GetNode(out claimReward);
-            passBox.Icon("lock", 16, TextColour.Faint).Right(12, 16, 16, 16).GetNode(out disabled);
+            seasonPassBox.Small(out timerLabel).At(48, 28, 130, 18).GetNode(out announcement);
+            seasonPassBox.Put<AttentionDot>("Waits", out _).Right(-5, -5, 12, 12).GetNode(out claimReward);
+            seasonPassBox.Icon("lock", 16, TextColour.Faint).Right(12, 16, 16, 16).GetNode(out disabled);
         }, ButtonKind.Normal).Fill();
     }
 
     public void Setup()
     {
-        var pass = Pass.mSeasonPassData;
+        var seasonPass = Pass.mSeasonPassData;
         var player = Pass.playerData;
-        var state = pass?.state ?? SeasonPassData.State.None;
+        var state = seasonPass?.state ?? SeasonPassData.State.None;
         Node.SetActive(state != SeasonPassData.State.None);
         if (state == SeasonPassData.State.None) return;
-        var isPassActive = state is SeasonPassData.State.Running or SeasonPassData.State.Finished;
+        var isSeasonPassActive = state is SeasonPassData.State.Running or SeasonPassData.State.Finished;
         var hasReward = Pass.HasUnclaimedReward;
         announcement.SetActive(state == SeasonPassData.State.Announcement || hasReward);
-        running.SetActive(isPassActive && !hasReward);
-        claimReward.SetActive(isPassActive && hasReward);
+        running.SetActive(isSeasonPassActive && !hasReward);
+        claimReward.SetActive(isSeasonPassActive && hasReward);
         disabled.SetActive(state == SeasonPassData.State.Disabled);
         button.Clicked.Remove(OnButton);
-        if (isPassActive) button.Clicked.Add(OnButton);
+        if (isSeasonPassActive) button.Clicked.Add(OnButton);
         if (hasReward) timerLabel.SetLocalisedText(Texts.Collect);
-        else if (isPassActive && player != null) ShowProgress();
+        else if (isSeasonPassActive && player != null) ShowProgress();
         if (state == SeasonPassData.State.Announcement) GameUtility.FormatTimeSpan(Pass.GetSeasonPassStartTimeSpan(), timerLabel);
     }
 

@@ -7,14 +7,14 @@ public class UIHomeScreenLeaderboardController : Component
 
     public float displayTime = 10;
     public Label place = null!;
-    public ContainerType currentContainer { get; private set; }
+    public ContainerType currentLeaderboard { get; private set; }
     private float mInternalDisplayTimer;
 
     private static Leaderboards Boards => Game.instance.leaderboards;
 
     public void OnEnter()
     {
-        (currentContainer, mInternalDisplayTimer) = (ContainerType.GlobalLeaderboard, displayTime);
+        (currentLeaderboard, mInternalDisplayTimer) = (ContainerType.GlobalLeaderboard, displayTime);
         Show(LeaderboardType.League);
         Boards.GetLeaderboardsAsync(hasLoaded =>
         {
@@ -38,9 +38,9 @@ public class UIHomeScreenLeaderboardController : Component
     /// </summary>
     public void SetNextContainer()
     {
-        currentContainer = (ContainerType)(((int)currentContainer + 1) % (int)ContainerType.Count);
-        if (currentContainer == ContainerType.FriendsLeaderboard && !HasFriends) currentContainer++;
-        Show(currentContainer switch
+        currentLeaderboard = (ContainerType)(((int)currentLeaderboard + 1) % (int)ContainerType.Count);
+        if (currentLeaderboard == ContainerType.FriendsLeaderboard && !HasFriends) currentLeaderboard++;
+        Show(currentLeaderboard switch
         {
             ContainerType.FriendsLeaderboard => LeaderboardType.Friends,
             ContainerType.GlobalLeaderboard => LeaderboardType.League,

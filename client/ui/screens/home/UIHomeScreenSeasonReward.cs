@@ -1,7 +1,7 @@
 /// <summary>How many of the week's races the team has driven, for example 3/5.</summary>
 public class UIHomeScreenSeasonReward : UIElement
 {
-    public Segments races;
+    public SegmentedBar races;
     public Label racesCompleted;
 
     protected override void Layout(Ui ui)

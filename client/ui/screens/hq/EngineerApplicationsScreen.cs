@@ -38,7 +38,7 @@ public class EngineerApplicationsScreen : UIScreen
         page.Ui.Column(list =>
         {
             list.Scroll(out _, rows => applicants = rows.AddMany<UIEngineerApplicant>(MaxApplicants)).Grow();
-            list.TextLine(Texts.EngineerUse).ShrinkToFit(14).HideInLowWindow();
+            list.TextLine(Texts.EngineerUse).ShrinkToFit(14).HideIfWindowTooShort();
         }, 16).Fill(24, 284, 24, 20);
     });
 

@@ -62,7 +62,7 @@ public class HQProjectsScreen : UIScreen
         if (!Factory.projects.IsBuilding() && mRunningProjectID is { } finished) (mTargetProjectId, mRunningProjectID) = (finished, null);
         tree.Colour = UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.Bone;
         var (rows, levels) = (AssignRows(), Enumerable.Range(1, Projects.Max(project => project.hqLvl)));
-        tree.PlateColours = [.. levels.Select(level => level <= Factory.hqLevel ? UIHQLevel.ColourOf(level) : Theme.Mix(UIHQLevel.ColourOf(level), Theme.Dark1, .65f))];
+        tree.HeaderBackgroundColours = [.. levels.Select(level => level <= Factory.hqLevel ? UIHQLevel.ColourOf(level) : Theme.Mix(UIHQLevel.ColourOf(level), Theme.Dark1, .65f))];
         tree.Setup(Projects.Select(project => new ResearchStep(project.id, project.hqLvl - 1, rows[project.id], project.parent, ProjectIcons.Icon(project), project.name, ResearchTree.GetResearchState(Factory.projects.GetState(project)))),
             [.. levels.Select(level => ($"{level}", level <= Factory.hqLevel))]);
         mLastSecond = -1;

@@ -71,7 +71,7 @@ public class HQScreen : UIScreen
         unbuiltHQ.SetActive(!Game.instance.tutorialManager.hasBuiltHQ);
         picture.SetActive(Scene == null && !unbuiltHQ.IsSwitchedOn);
         var livery = CarRenderManager.instance.GetPlayerLiveryData();
-        if (Scene is { } scene) scene.Rain = rain;
+        if (Scene is { } scene) scene.RainStrength = rain;
         else (picture.Level, picture.Livery, picture.Series) = (Factory.hqLevel, CarAppearance.GetLiveryLook(livery), CarAppearance.GetBodyShape(livery));
         avalibleEngineers.Text = $"{Localisation.Localise(Texts.Engineers)}  {Factory.engineerManager.applicantCount}";
         levelWidget.Setup();
@@ -107,7 +107,7 @@ public sealed class UIConstructionLabel : UIElement
         label.Put<Graphic>("Stalk", out var connectingLine).At(109, 26, 2, 34);
         connectingLine.CatchesTouches = false;
         connectingLine.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Bone, Theme.Bone.Alpha(0)));
-        label.Row(row => row.Plate(out name).Fit(true, false), 0, Align.Centre).AlongTop(26);
+        label.Row(row => row.Tag(out name).Fit(true, false), 0, Align.Centre).AlongTop(26);
     }).GetNode(out _labelNode);
 
     public void Setup()
@@ -135,7 +135,7 @@ public class UIHeadquartersLevelWidget : UIElement
 
     public UIHQLevel levelNumber, nextLevel;
     public Label staffCapacity, timeLeftText, lockedTier, nextBuildingName;
-    public Segments levels;
+    public SegmentedBar levels;
     public Node upgradeObject, lockedOject, maxLevelObject;
     public UIPurchaseButton upgradeHqButton;
     public UIRushButton rushButton;
@@ -271,7 +271,7 @@ public class UIHeadquartersStaffWidget : UIElement
         }).Height(48).GetNode(out hireStaffObject);
         // This text has a background, because it is in front of the staff's icons.
         staff.Add(out currencyPop).IgnoreLayout().At(134, 45, 84, 26).Hidden();
-        currencyPop.Node.Add<PlateGraphic>().Color = Theme.Good;
+        currencyPop.Node.Add<SlantedBackground>().Color = Theme.Good;
         currencyPop.currencyAmount.Color = Theme.GetTextColourOn(Theme.Good);
     }, 6).Pad(24, 14, 24, 16).Fill().On(Surface.Panel);
 
@@ -313,10 +313,10 @@ public class UIHeadquartersStaffWidget : UIElement
     /// <summary>Changes how many people the button hires. <paramref name="inValue"/> is the change in tens of people.</summary>
     public void ModifyStaffMultiplier(int inValue)
     {
-        var maxMultiplier = (Factory.GetMaxStaffForCurrentHQLevel() - Factory.GetCurrentStaff()) / UIHeadquartersStaffIconWidget.PeoplePerIcon;
-        mStaffMultiplier = Math.Clamp(mStaffMultiplier + inValue, 1, Math.Max(1, maxMultiplier));
+        var maxStaffMultiplier = (Factory.GetMaxStaffForCurrentHQLevel() - Factory.GetCurrentStaff()) / UIHeadquartersStaffIconWidget.PeoplePerIcon;
+        mStaffMultiplier = Math.Clamp(mStaffMultiplier + inValue, 1, Math.Max(1, maxStaffMultiplier));
         minusStaffButton.Interactable = mStaffMultiplier > 1;
-        plusStaffButton.Interactable = mStaffMultiplier < maxMultiplier;
+        plusStaffButton.Interactable = mStaffMultiplier < maxStaffMultiplier;
         upgradeStaffButton.Setup(new() { title = Texts.HireStaff, money = Factory.GetStaffUpgradeCost(mStaffMultiplier) },
             () => HeadquartersUpgrade.UpgradeStaff(mStaffMultiplier, OnStaffUpgraded), true);
         // Between the plus and minus buttons, there is only room for a number and an icon.

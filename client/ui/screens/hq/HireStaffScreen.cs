@@ -11,7 +11,7 @@ public class HireStaffScreen : UIScreen
     public UIHeadquartersStaffWidget staffWidget;
     public UIEngineer leadEngineer;
     public Label pitstopTimeLabel, fastLabel, quickLabel, averageLabel, slowLabel, poorLabel;
-    public Segments pitstopSpeedImageColor;
+    public SegmentedBar pitstopSpeedImageColor;
     public Button engineerButton, applicantsButton;
 
     protected override void Layout(Ui ui) => ui.Showcase(page =>

@@ -60,7 +60,7 @@ public class LeadEngineerDetailsScreen : UIScreen
                 trait.Icon(out leadEngineer.bonusIcon, "upgrade", 20, TextColour.Good);
                 trait.Name(out leadEngineer.bonusName).Grow();
             }, 8).Height(26);
-            contract.Body(out leadEngineer.bonusDescription).HideInLowWindow();
+            contract.Body(out leadEngineer.bonusDescription).HideIfWindowTooShort();
             contract.Space();
             contract.Add(out leadEngineer.renewButton).Height(48);
         });

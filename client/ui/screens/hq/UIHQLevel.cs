@@ -2,7 +2,7 @@
 public sealed class UIHQLevel : Component
 {
     public Label levelNumber;
-    public PlateGraphic levelColour;
+    public SlantedBackground levelColour;
 
     public void Setup(int level)
     {
@@ -22,9 +22,9 @@ public sealed partial class Ui
 {
     public PlacedElement HQLevel(out UIHQLevel level)
     {
-        var plate = Plate(out var number);
-        level = plate.Node.Add<UIHQLevel>();
-        (level.levelNumber, level.levelColour) = (number, plate.Node.Get<PlateGraphic>()!);
-        return plate.Fit(true, false);
+        var levelBadge = Tag(out var number);
+        level = levelBadge.Node.Add<UIHQLevel>();
+        (level.levelNumber, level.levelColour) = (number, levelBadge.Node.Get<SlantedBackground>()!);
+        return levelBadge.Fit(true, false);
     }
 }

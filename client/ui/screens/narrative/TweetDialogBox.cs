@@ -2,12 +2,12 @@
 public class TweetDialogBox : UIDialogBox
 {
     // The text keys of the account names for posts by fans. Each fan's post gets a random one of them.
-    private const int FirstFanHandleNumber = 10000007, LastFanHandleNumber = 10000156;
-    private const int FederationHeadLogoIndex = 1, BuilderLogoIndex = 5;
+    private const int FirstFanHandleTextId = 10000007, LastFanHandleTextId = 10000156;
+    private const int GoverningBodyHeadLogoIndex = 1, BuilderLogoIndex = 5;
 
     private static readonly PortraitLook
         Builder = new() { Head = 2, SkinTone = 2, Age = 1, Hair = 1, Beard = 3, HairColour = 1, Staff = true },
-        GoverningHeadPortrait = new() { Female = true, Head = 4, SkinTone = 2, Age = 2, Hair = 3, Glasses = 1, HairColour = 5, Staff = true };
+        GoverningBodyHeadPortrait = new() { Female = true, Head = 4, SkinTone = 2, Age = 2, Hair = 3, Glasses = 1, HairColour = 5, Staff = true };
 
     public Label senderName, senderHandle, senderType, tweetText;
     public UICharacterPortrait driverPortrait, engineerPortrait;
@@ -43,7 +43,7 @@ public class TweetDialogBox : UIDialogBox
             backButtons = [continueButton!];
         });
         (driverPortrait, engineerPortrait, mediaObject, mediaLogo) = (speaker.driverPortrait, speaker.engineerPortrait, speaker.mediaObject, speaker.mediaLogo);
-        (builder, GMAHead) = (speaker.AddRecurringCharacter(Builder, Theme.FromHex("F0A13C")), speaker.AddRecurringCharacter(GoverningHeadPortrait, Theme.FromHex("5B6BB5")));
+        (builder, GMAHead) = (speaker.AddRecurringCharacter(Builder, Theme.FromHex("F0A13C")), speaker.AddRecurringCharacter(GoverningBodyHeadPortrait, Theme.FromHex("5B6BB5")));
     }
 
     public void Show(TweetQueueEntry tweet)
@@ -84,7 +84,7 @@ public class TweetDialogBox : UIDialogBox
             case Fan fan:
                 ShowSpeaker(engineerPortrait.Node);
                 engineerPortrait.SetFanPortrait(fan.GetPortrait());
-                Sign(person, $"KRD_TweetHandles_{GameUtility.GetRandomInc(FirstFanHandleNumber, LastFanHandleNumber)}", Texts.Fan);
+                Sign(person, $"KRD_TweetHandles_{GameUtility.GetRandomInc(FirstFanHandleTextId, LastFanHandleTextId)}", Texts.Fan);
                 break;
         }
     }
@@ -105,9 +105,9 @@ public class TweetDialogBox : UIDialogBox
 
     public void SetupUnique(UniquePeopleDatabase.UniquePeopleDBEntry unique_entry)
     {
-        ShowSpeaker(unique_entry.GetLogoIndex() switch { FederationHeadLogoIndex => GMAHead, BuilderLogoIndex => builder, _ => null });
+        ShowSpeaker(unique_entry.GetLogoIndex() switch { GoverningBodyHeadLogoIndex => GMAHead, BuilderLogoIndex => builder, _ => null });
         (senderName.Text, senderHandle.Text) = (unique_entry.GetName(), unique_entry.GetHandle());
-        senderType.SetLocalisedText(unique_entry.GetLogoIndex() == FederationHeadLogoIndex ? Texts.Federation : Texts.Builder);
+        senderType.SetLocalisedText(unique_entry.GetLogoIndex() == GoverningBodyHeadLogoIndex ? Texts.Federation : Texts.Builder);
     }
 
     private void ShowSpeaker(Node? speaker)

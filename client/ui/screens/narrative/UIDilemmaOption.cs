@@ -23,7 +23,7 @@ public class UIDilemmaOption : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Choice(out toggle, ChoiceFace.Form.Option, card => card.Column(column =>
+        ui.Choice(out toggle, ChoiceFace.ControlKind.Option, card => card.Column(column =>
         {
             column.Text(out optionText, "", TextStyles.NameLarge).Grow();
             (optionText.Wrap, optionText.MaxLines, optionText.Vertical) = (true, 2, Align.Start);
@@ -129,13 +129,13 @@ public sealed class UIDilemmaOptionEngineerStat : UIDilemmaOutcomeBase
 {
     public Engineer.Stat engineerStat;
     public Label statValue;
-    public PlateGraphic background;
+    public SlantedBackground background;
 
     protected override void Layout(Ui ui)
     {
         base.Layout(ui);
         var row = value.Node.Parent!;
-        new Ui(row).Plate(out statValue).Fit(true, false).Part(out background);
+        new Ui(row).Tag(out statValue).Fit(true, false).Part(out background);
         statValue.Style = TextStyles.NameMedium;
         value.Node.MoveTo(row);
     }
@@ -157,9 +157,9 @@ public sealed class UIDilemmaOptionEngineerStat : UIDilemmaOutcomeBase
 
         // For the engineer's pit stop skill, show how many seconds a pit stop takes, not the value of the skill.
         var engineerManager = Game.instance.headquarters.engineerManager;
-        var (timeBefore, timeAfter) = (engineerManager.GetPitStopTime(LeadEngineer), engineerManager.GetPitStopTime(new() { pitstop = next }));
-        statValue.Text = GameUtility.FormatSeconds(timeAfter);
-        return Show(iconName, name, $"({GameUtility.GetDisplayedDifference(timeAfter, timeBefore):+0.0;-0.0;0.0})", timeAfter < timeBefore);
+        var (pitStopTimeBefore, pitStopTimeAfter) = (engineerManager.GetPitStopTime(LeadEngineer), engineerManager.GetPitStopTime(new() { pitstop = next }));
+        statValue.Text = GameUtility.FormatSeconds(pitStopTimeAfter);
+        return Show(iconName, name, $"({GameUtility.GetDisplayedDifference(pitStopTimeAfter, pitStopTimeBefore):+0.0;-0.0;0.0})", pitStopTimeAfter < pitStopTimeBefore);
     }
 
     private static Engineer? LeadEngineer => Game.instance.headquarters.engineerManager.engineer;

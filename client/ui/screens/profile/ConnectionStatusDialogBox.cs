@@ -5,27 +5,27 @@
 public class ConnectionStatusDialogBox : UIDialogBox
 {
     public Button leaveButton;
-    public Node lostConnectionObject, slowConnectionObject;
+    public Node connectionLostNotice, connectionSlowNotice;
     private Label _reasonLabel = null!;
     private bool mOnScreen, mIsConnectionLost;
 
     protected override void Layout(Ui ui)
     {
         hideScreenCanvases = disableSessionCamera = false;
-        ui.Box(lostNotice => lostNotice.Notice(dialog =>
+        ui.Box(connectionLostBox => connectionLostBox.Notice(dialog =>
         {
             dialog.Sign("warning", TextColour.Amber);
             dialog.Title(Texts.NoConnectionTitle);
             dialog.Body(out _reasonLabel, Texts.ConnectionAwaited);
             dialog.Buttons(buttons => buttons.Second(Texts.Leave).Part(out leaveButton));
-        }), "Lost").GetNode(out lostConnectionObject);
+        }), "Lost").GetNode(out connectionLostNotice);
         // This notice doesn't disturb the race: it is at the top, beside the lap and the weather, and it doesn't react to clicks.
         ui.Row(slowNotice =>
         {
             slowNotice.Icon("warning", 18, TextColour.Amber);
             slowNotice.TextLine(Texts.SlowConnection, TextColour.Bone).ShrinkToFit(13).Grow();
-        }, 10).Pad(16, 0, 12, 0).Right(240, 16, 370, 48).On(Surface.Panel).GetNode(out slowConnectionObject);
-        slowConnectionObject.GetOrAdd<CanvasGroup>().CatchesTouches = false;
+        }, 10).Pad(16, 0, 12, 0).Right(240, 16, 370, 48).On(Surface.Panel).GetNode(out connectionSlowNotice);
+        connectionSlowNotice.GetOrAdd<CanvasGroup>().CatchesTouches = false;
     }
 
     protected override void OnCreate()
@@ -44,8 +44,8 @@ public class ConnectionStatusDialogBox : UIDialogBox
     {
         if (mOnScreen && mIsConnectionLost == isConnectionLost) return;
         (mOnScreen, mIsConnectionLost) = (true, isConnectionLost);
-        lostConnectionObject.SetActive(isConnectionLost);
-        slowConnectionObject.SetActive(!isConnectionLost);
+        connectionLostNotice.SetActive(isConnectionLost);
+        connectionSlowNotice.SetActive(!isConnectionLost);
         _reasonLabel.SetLocalisedText(Game.IsActive() && Game.instance.sessionManager.isSessionActive ? Texts.ComputerDrivesOn : Texts.ConnectionAwaited);
         Open();
     }

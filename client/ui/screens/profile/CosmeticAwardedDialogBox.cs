@@ -6,7 +6,7 @@ using Career;
 /// </summary>
 public sealed record CosmeticAward(string BracketName, CosmeticType Kind, string Text, LogoLook Logo = default, LiveryPropertiesEntry? Livery = null, PlayerBannerData Banner = default)
 {
-    public static CosmeticAward Of(string bracket, CosmeticType type, string id) => type switch
+    public static CosmeticAward Create(string bracket, CosmeticType type, string id) => type switch
     {
         CosmeticType.livery when int.TryParse(id, out var number) && CarRenderManager.instance.GetLivery(number) is { } livery => new(bracket, type, "", Livery: livery),
         CosmeticType.banner => new(bracket, type, Texts.Banner, Banner: CosmeticLooks.Banner(id, UICharacterPortraitBody.GetPlayersLogo())),
@@ -52,13 +52,13 @@ public class CosmeticAwardedDialogBox : UIDialogBox
         foreach (var bracket in LeaderboardRewardsTables.GetLastSeasonPrizes().CosmeticBrackets)
         {
             var place = Leaderboards.GetName(bracket);
-            awards.AddRange(bracket.liveries.Where(granted.Liveries.Contains).Select(id => CosmeticAward.Of(place, CosmeticType.livery, $"{id}")));
+            awards.AddRange(bracket.liveries.Where(granted.Liveries.Contains).Select(id => CosmeticAward.Create(place, CosmeticType.livery, $"{id}")));
             Add(CosmeticType.motto, bracket.mottos, granted.Mottos);
             Add(CosmeticType.logo, bracket.logos, granted.Logos);
             Add(CosmeticType.logobackground, bracket.logoBackgrounds, granted.LogoBackgrounds);
             Add(CosmeticType.banner, bracket.banners, granted.Banners);
 
-            void Add(CosmeticType type, List<string> ids, string[] grantedIDs) => awards.AddRange(ids.Where(grantedIDs.Contains).Select(id => CosmeticAward.Of(place, type, id)));
+            void Add(CosmeticType type, List<string> ids, string[] grantedIDs) => awards.AddRange(ids.Where(grantedIDs.Contains).Select(id => CosmeticAward.Create(place, type, id)));
         }
         if (awards.Count > 0) Show(awards);
         return awards.Count > 0;
@@ -76,7 +76,7 @@ public class CosmeticAwardedDialogBox : UIDialogBox
             (CosmeticType.motto, granted.Mottos), (CosmeticType.banner, granted.Banners), (CosmeticType.logo, granted.Logos),
             (CosmeticType.logobackground, granted.LogoBackgrounds), (CosmeticType.livery, granted.Liveries.Select(id => $"{id}")),
         ];
-        CosmeticAward[] awards = [.. grantedItems.SelectMany(kind => kind.Ids.Select(id => CosmeticAward.Of(place, kind.Type, id)))];
+        CosmeticAward[] awards = [.. grantedItems.SelectMany(kind => kind.Ids.Select(id => CosmeticAward.Create(place, kind.Type, id)))];
         if (awards.Length > 0) Show(awards);
         return awards.Length > 0;
     }

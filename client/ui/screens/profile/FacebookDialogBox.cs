@@ -5,7 +5,7 @@ public class FacebookDialogBox : UIDialogBox
 
     public Button loginButton, claimButton;
     public Label rewardAmount;
-    public Node rewardInfo, progressInfo;
+    public Node rewardPanel, pleaseWaitRow;
 
     private Action? mCloseAction;
 
@@ -18,8 +18,8 @@ public class FacebookDialogBox : UIDialogBox
         dialog.Body(Texts.LinkProfileInfo);
         dialog.Close(out var closeButton);
         backButtons = [closeButton];
-        dialog.Content.Column(part => part.Text(out rewardAmount, "", TextStyles.NameLarge, TextColour.Amber)).GetNode(out rewardInfo);
-        dialog.Content.Row(part => part.TextLine(Texts.OneMoment)).Height(56).GetNode(out progressInfo);
+        dialog.Content.Column(part => part.Text(out rewardAmount, "", TextStyles.NameLarge, TextColour.Amber)).GetNode(out rewardPanel);
+        dialog.Content.Row(part => part.TextLine(Texts.OneMoment)).Height(56).GetNode(out pleaseWaitRow);
         dialog.Action(out loginButton, Texts.BeSeen);
         dialog.Action(out claimButton, Texts.Collect);
         loginButton.Clicked.AddPermanent(OnLoginButton);
@@ -35,12 +35,12 @@ public class FacebookDialogBox : UIDialogBox
 
     public void Show(OpenMode mode)
     {
-        var (isWaiting, reward) = (mode == OpenMode.DisplayProgress, FacebookRewardsManager.GetReward());
-        rewardInfo.SetActive(!isWaiting && reward != null && !Game.instance.userDataManager.hasPreviouslyLinkedFacebook);
-        progressInfo.SetActive(isWaiting);
+        var (isWaitingForReply, reward) = (mode == OpenMode.DisplayProgress, FacebookRewardsManager.GetReward());
+        rewardPanel.SetActive(!isWaitingForReply && reward != null && !Game.instance.userDataManager.hasPreviouslyLinkedFacebook);
+        pleaseWaitRow.SetActive(isWaitingForReply);
         loginButton.Node.Parent!.SetActive(mode == OpenMode.LinkAccount);
         claimButton.Node.Parent!.SetActive(mode == OpenMode.ClaimReward);
-        (backButtonActive, backButtonInteractable) = (mode != OpenMode.ClaimReward, !isWaiting);
+        (backButtonActive, backButtonInteractable) = (mode != OpenMode.ClaimReward, !isWaitingForReply);
         rewardAmount.Text = $"{UIConstants.TOKEN_ICON} +{reward?.rewardValue:N0}";
         loginButton.Interactable = !Game.instance.raceQueueManager.isInQueue;
         claimButton.Interactable = true;

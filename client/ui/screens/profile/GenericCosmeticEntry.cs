@@ -27,7 +27,7 @@ public class GenericCosmeticEntry : UIElement
             cell.Put("Ring", out _selectionRing).Fill();
         }).Fill();
         button.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
-        ui.ClickableBox(out var helpButton, cell => cell.Box(plate => plate.Icon("lock", 16, TextColour.Soft).Fill(4, 4, 4, 4)).On(Surface.Well).Right(4, 4, 24, 24)).Fill().GetNode(out notOwnedOverlay);
+        ui.ClickableBox(out var helpButton, cell => cell.Box(lockBox => lockBox.Icon("lock", 16, TextColour.Soft).Fill(4, 4, 4, 4)).On(Surface.Well).Right(4, 4, 24, 24)).Fill().GetNode(out notOwnedOverlay);
         Label helpText = null!;
         ui.Box(bubble => bubble.Small(out helpText, "", TextColour.Bone).Fill(6, 4, 6, 4).ShrinkToFit(11), "Help").On(Surface.Dialog).GetNode(out var helpBubble).Hidden();
         (helpText.Wrap, helpText.Horizontal, helpText.Vertical) = (true, Align.Centre, Align.Centre);
@@ -53,7 +53,7 @@ public class GenericCosmeticEntry : UIElement
         else logo.Look = CosmeticLooks.Logo(type, item.ID);
         notOwnedOverlay.SetActive(!owned);
         unlockPopup.Setup(type, item.ID);
-        button.Node.Rect.Fade = owned ? 1 : .55f;
+        button.Node.Rect.Opacity = owned ? 1 : .55f;
     }
 
     public void SetState(bool isSelected, bool isNewItem)

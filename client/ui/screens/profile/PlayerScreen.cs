@@ -18,7 +18,7 @@ public class PlayerScreen : UIScreen
         navBarSettings = new() { showContinueButton = false, showCalendarButton = false, showVIP = true };
         page.Ui.Add(out stage).Fill();
         stage.car.Node.Rect.Fill(632, 88, 24, 296);
-        page.Ui.Put<StageShade>("Shade", out _).Fill();
+        page.Ui.Put<CarImageShade>("Shade", out _).Fill();
         page.Ui.Add(out profileWidget).At(24, 88, 584, 236);
         page.Ui.Row(buttonRow =>
         {
@@ -60,10 +60,10 @@ public class PlayerScreen : UIScreen
     public override void Refresh()
     {
         base.Refresh();
-        var preferencesBackend = Services.Current.Preferences;
-        GameUtility.SetActive(accountSecuredContainer, preferencesBackend.IsAccountSecured);
-        GameUtility.SetActive(accountNotSecuredContainer, !preferencesBackend.IsAccountSecured);
-        manageAccountButton.Interactable = secureAccountButton.Interactable = !preferencesBackend.IsInLobby;
+        var preferencesServices = Services.Current.Preferences;
+        GameUtility.SetActive(accountSecuredContainer, preferencesServices.IsAccountSecured);
+        GameUtility.SetActive(accountNotSecuredContainer, !preferencesServices.IsAccountSecured);
+        manageAccountButton.Interactable = secureAccountButton.Interactable = !preferencesServices.IsInLobby;
         if (Game.IsActive()) ShowAchievements();
     }
 
@@ -95,7 +95,7 @@ public class PlayerScreen : UIScreen
         rewards.CollectAllAchievements(done =>
         {
             if (!done) return;
-            rewards.collectedTokens!.FlyToBalances(editBanner.Node, () =>
+            rewards.payoutForDuplicates!.FlyToBalances(editBanner.Node, () =>
             {
                 // Opens the page where the card is edited, unless the player has left this page during the animation.
                 if (Node.Active) UIManager.instance.ChangeScreen(UIScreenType.EditProfileScreen);

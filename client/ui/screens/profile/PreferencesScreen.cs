@@ -18,7 +18,7 @@ public class PreferencesScreen : UIScreen
     public Button notificationsButton, privacyPolicyButton, termsOfServiceButton, dropRatesButton, enginePrivacyPolicy, getInTouchButton, creditsButton, facebookLoginButton, benchmarkButton;
     public Button requestDataButton, deleteAccountButton, secureAccount, manageAccount, recoverAccount, resetProgressButton;
 
-    private Node recoverRow, dropRatesRow, usageRecordingRow, benchmarkRow;
+    private Node recoverAccountRow, dropRatesRow, usageRecordingRow, benchmarkRow;
     private DeviceLanguage mLanguage;
     private VibrationLevel mVibrationLevel = VibrationLevel.Medium;
     private Quality mCurrentQualitySetting;
@@ -66,7 +66,7 @@ public class PreferencesScreen : UIScreen
         {
             rows.Button(out secureAccount, Texts.ProgressOnMachine, Texts.SecureAccount).GetNode(out notSecuredContainer);
             rows.Button(out manageAccount, Texts.AccountSecured, Texts.Change).GetNode(out securedContainer);
-            rows.Button(out recoverAccount, Texts.PlayedBefore, Texts.RecoverAccount).GetNode(out recoverRow);
+            rows.Button(out recoverAccount, Texts.PlayedBefore, Texts.RecoverAccount).GetNode(out recoverAccountRow);
             rows.Button(out facebookLoginButton, Texts.LinkProfileTitle, "").Part(out facebookLoginButtonLabel, "Button");
             rows.Switch(out toggleFBProfilePic, Texts.UseProfilePicture).GetNode(out FBProfilePicObject);
             rows.Switch(out targetedAdsToggle, Texts.AdsOnTitle).GetNode(out targetedAds);
@@ -192,7 +192,7 @@ public class PreferencesScreen : UIScreen
     /// <summary>Hides the settings for features that this machine doesn't have.</summary>
     private void HideUnavailableSettings()
     {
-        recoverRow.SetActive(ExternalSettings.HasSignIn);
+        recoverAccountRow.SetActive(ExternalSettings.HasSignIn);
         dropRatesRow.SetActive(false);
         usageRecordingRow.SetActive(ExternalSettings.HasUsageRecording);
     }
@@ -232,8 +232,8 @@ public class PreferencesScreen : UIScreen
         hideStrategiesToggle.SetWithoutEvent(ExternalSettings.IsTeamInfoHidden);
     }
 
-    private void ApplyMusicSettings() => Apply(musicPreference, 1, musicToggle, on => ExternalSettings.SetSoundChannel(true, on));
-    private void ApplySfxSettings() => Apply(sfxPreference, 1, sfxToggle, on => ExternalSettings.SetSoundChannel(false, on));
+    private void ApplyMusicSettings() => Apply(musicPreference, 1, musicToggle, on => ExternalSettings.SetSoundChannelEnabled(true, on));
+    private void ApplySfxSettings() => Apply(sfxPreference, 1, sfxToggle, on => ExternalSettings.SetSoundChannelEnabled(false, on));
     private void ApplyAutoManageERS() => Apply(autoManageERSPreference, 0, autoManageERSToggle);
     private void ApplyAutoOpenRadioMessages() => Apply(autoOpenRadioMessagesPreference, 0, autoOpenRadioMessagesToggle);
 
@@ -301,7 +301,7 @@ public class PreferencesScreen : UIScreen
 
     // ---- Notifications ----
 
-    public void RefreshNotificationState() => SetNotificationsState(ExternalSettings.AreNotificationsReady, ExternalSettings.CanShowNotifications && ExternalSettings.AreNotificationsReady && Accepted);
+    public void RefreshNotificationState() => SetNotificationsState(ExternalSettings.AreNotificationsStarted, ExternalSettings.CanShowNotifications && ExternalSettings.AreNotificationsStarted && Accepted);
 
     private static bool Accepted
     {

@@ -23,16 +23,16 @@ public class PreferencesServices
     public virtual bool IsFacebookLoggedIn { get; set; }
     public virtual bool IsFacebookPictureShown { get; set; }
     public virtual bool IsTeamInfoHidden { get; set; }
-    public virtual bool AreNotificationsReady { get; set; } = true;
+    public virtual bool AreNotificationsStarted { get; set; } = true;
     public virtual bool IsFriendsOnlineNotificationOn { get; set; }
     public virtual int TournamentUnlockTier { get; set; } = 6;
 
-    public virtual void SetSoundChannel(bool music, bool on) { }
+    public virtual void SetSoundChannelEnabled(bool music, bool on) { }
     public virtual void ResetSeenTooltips() { }
     public virtual void SetHideTeamInfo(bool on) => IsTeamInfoHidden = on;
     public virtual void SetFacebookPictureShown(bool on) => IsFacebookPictureShown = on;
     public virtual void SetNotifyFriendsOnline(bool on) => IsFriendsOnlineNotificationOn = on;
-    public virtual void StartNotifications() => AreNotificationsReady = true;
+    public virtual void StartNotifications() => AreNotificationsStarted = true;
     public virtual void ToggleFacebookLogin() { }
     public virtual void RequestExportData(string email, Action onDone) => onDone();
     public virtual void RequestDeleteAccount(string email, Action onDone) => onDone();

@@ -54,7 +54,7 @@ public class SecureAccountManagementDialogBox : UIDialogBox
     {
         dialog.Title(Texts.SecureAccount);
         dialog.Body(out info);
-        dialog.Rows(rows =>
+        dialog.RowsWithoutGaps(rows =>
         {
             securePlatforms = rows.AddMany<SecureAccountTypeWidget>(2);
             foreach (var platform in securePlatforms) new PlacedElement(platform.Node).Height(56);

@@ -21,13 +21,13 @@ public class ServerMaintenanceDialogBox : UIDialogBox
 
     public void SetAction(Action? inAction) => mAction = inAction;
 
-    public void Show(ButtonMode inMode, DialogTextType inText)
+    public void Show(ButtonMode inMode, DialogTextType inTextType)
     {
         mMode = inMode;
-        var queue = inText == DialogTextType.LoginQueueText;
+        var queue = inTextType == DialogTextType.LoginQueueText;
         continueButtonText.SetLocalisedText(queue ? Texts.LeaveQueue : inMode switch { ButtonMode.Quit => Texts.Quit, ButtonMode.Reboot => Texts.Restart, _ => Texts.Okay });
         secondaryDescriptionLabel.Node.SetActive(queue);
-        errorCodeLabel.Node.SetActive(inText == DialogTextType.UnableToFindMatchText);
+        errorCodeLabel.Node.SetActive(inTextType == DialogTextType.UnableToFindMatchText);
         titleLabel.SetLocalisedText(queue ? Texts.LoginQueueTitle : Texts.ServerUnavailableTitle);
         descriptionLabel.SetLocalisedText(queue ? Texts.LoginQueueInfo : Texts.ServerUnavailableInfo);
         Open();

@@ -10,7 +10,7 @@ public class UpdateClientDialogBox : UIDialogBox
     private Mode mMode;
     private bool? mIsBackendOutdated;
 
-    private bool HasStorePage => mIsBackendOutdated != true && ClientVersionManager.DownloadPage.Length > 0;
+    private bool HasDownloadPage => mIsBackendOutdated != true && ClientVersionManager.DownloadPage.Length > 0;
 
     protected override void Layout(Ui ui) => ui.Question(dialog =>
     {
@@ -38,13 +38,13 @@ public class UpdateClientDialogBox : UIDialogBox
             (Mode.HardUpdate, true) => (Texts.ServiceIsOlder, Texts.ServiceNeedsUpdate),
             (Mode.HardUpdate, null) => (Texts.VersionsDiffer, Texts.OneNeedsUpdate),
             (Mode.HardUpdate, _) => (Texts.UpdateReady, Texts.UpdateNeeded),
-            _ => (Texts.UpdateReady, HasStorePage ? Texts.UpdateOffered : Texts.UpdateWhereYouGotIt),
+            _ => (Texts.UpdateReady, HasDownloadPage ? Texts.UpdateOffered : Texts.UpdateWhereYouGotIt),
         };
         title.SetLocalisedText(heading);
         text.SetLocalisedText(message);
         // If the player must update and there is no page with the new version, he can only quit.
-        updateNowButton.Node.SetActive(inMode == Mode.HardUpdate || inMode == Mode.SoftUpdate && HasStorePage);
-        updateNowButton.Label.SetLocalisedText(HasStorePage ? Texts.UpdateNow : Texts.Quit);
+        updateNowButton.Node.SetActive(inMode == Mode.HardUpdate || inMode == Mode.SoftUpdate && HasDownloadPage);
+        updateNowButton.Label.SetLocalisedText(HasDownloadPage ? Texts.UpdateNow : Texts.Quit);
         skipButton.Node.SetActive(inMode == Mode.SoftUpdate);
         backButtonActive = inMode != Mode.HardUpdate;
         continueButton!.Node.SetActive(inMode == Mode.SoftUpdateReward);
@@ -53,16 +53,16 @@ public class UpdateClientDialogBox : UIDialogBox
 
     private void OnUpdateNowButton()
     {
-        if (mMode != Mode.SoftUpdate) OpenStorePage();
-        else BackendCalls.Send(server => server.Version_SetSoftUpdateRewardData(), _ => OpenStorePage());
+        if (mMode != Mode.SoftUpdate) OpenDownloadPage();
+        else BackendCalls.Send(server => server.Version_SetSoftUpdateRewardData(), _ => OpenDownloadPage());
     }
 
     /// <summary>
     /// Opens the page with the new version, and quits the game. If no browser opens, the game continues, unless the player must update.
     /// </summary>
-    private void OpenStorePage()
+    private void OpenDownloadPage()
     {
-        if (HasStorePage && !App.instance.clientVersionManager.OpenAppStore() && mMode != Mode.HardUpdate) OnContinueButton();
+        if (HasDownloadPage && !App.instance.clientVersionManager.OpenAppStore() && mMode != Mode.HardUpdate) OnContinueButton();
         else App.QuitGame();
     }
 

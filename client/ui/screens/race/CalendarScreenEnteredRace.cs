@@ -33,7 +33,7 @@ public class CalendarScreenEnteredRace : UIElement
         ui.Box(place =>
         {
             place.Put<PanelSkyGraphic>("Sky", out var sky).Fill();
-            (sky.Kind, sky.CornerRadius, sky.FadeHeight) = (Field.Dusk, Theme.PanelCorner, 60);
+            (sky.Kind, sky.CornerRadius, sky.FadeHeight) = (PanelSkyKind.Dusk, Theme.PanelCorner, 60);
             place.Put("Race", out mScene).Fill();
             mScene.DarkAreaHeight = 130;
             place.Put("Circuit", out trackImage).Fill(80, 80, 80, 160);
@@ -110,10 +110,10 @@ public class CalendarScreenEnteredRace : UIElement
         OnFrame();
         if (isBeginner) return;
         // If an event lends the player a team, its drivers and strategies race, not the player's own.
-        if (EventTeams.CanSelectTeam && Game.instance.eventManager.GetEventTeamData(Game.instance.eventManager.selectedTeamID) is { } lentTeam)
+        if (EventTeams.CanSelectTeam && Game.instance.eventManager.GetEventTeamData(Game.instance.eventManager.selectedTeamID) is { } eventTeam)
         {
-            drivers1.Setup(lentTeam.driversCar1[0], lentTeam.strategyCar1);
-            drivers2.Setup(lentTeam.driversCar2[0], lentTeam.strategyCar2);
+            drivers1.Setup(eventTeam.driversCar1[0], eventTeam.strategyCar1);
+            drivers2.Setup(eventTeam.driversCar2[0], eventTeam.strategyCar2);
             return;
         }
         drivers1.Setup(0);

@@ -213,7 +213,7 @@ public sealed class CalendarNextRace : CalendarScreenRace
         ui.Box(picture =>
         {
             picture.Put<PanelSkyGraphic>("Sky", out var sky).Fill();
-            (sky.Kind, sky.Head, sky.FadeHeight, sky.SunY) = (Field.Dusk, true, 46, .72f);
+            (sky.Kind, sky.Head, sky.FadeHeight, sky.SunY) = (PanelSkyKind.Dusk, true, 46, .72f);
             picture.Put("Circuit", out openTrackImage).Fill(78, 66, 78, 46);
             openTrackImage.Next = true;
         }).Fill(0, 0, 0, 222);

@@ -14,7 +14,7 @@ public class ChampionshipPromotionScreen : UIScreen
     public Node[] lockedObject, unlockedObject;
     public Button viewUnlocksButton, onButton;
     private Animator mCelebrationAnimator = null!;
-    private ResultBackground mSky = null!;
+    private ResultBackground mBackground = null!;
     private int mMedalIndex, mNumberCompleted, mNumberOfMedals;
     private readonly ReviewManager mReviewManager = new();
     private bool mIsCarIn3D;
@@ -31,7 +31,7 @@ public class ChampionshipPromotionScreen : UIScreen
     {
         navBarSettings = new() { showTopBar = false };
         page.ResultNumber(out newClassLabel);
-        mSky = page.Ui.Node.GetFirstBelow<ResultBackground>()!;
+        mBackground = page.Ui.Node.GetFirstBelow<ResultBackground>()!;
         championship = page.Ui.Node.Add<UIChampionship>();
         tier = page.Ui.Node.Add<UISeries>();
         page.Ui.Text(out _, Texts.PromotedTitle, TextStyles.HugeName).BottomLeft(24, 184, 520, 84).ShrinkToFit(56);
@@ -110,14 +110,14 @@ public class ChampionshipPromotionScreen : UIScreen
         mIsCarIn3D = CarStage.IsLive;
         if (!mIsCarIn3D) return;
         backgroundType = UIBackground.Type.Scene;
-        mSky.Enabled = false;    // hides the drawn sky, but not its confetti
+        mBackground.Enabled = false;    // hides the drawn sky, but not its confetti
     }
 
     public override void OnEnter()
     {
         base.OnEnter();
         onButton.Interactable = false;
-        mSky.Team = UICharacterPortraitBody.GetPlayersLogo();
+        mBackground.Team = UICharacterPortraitBody.GetPlayersLogo();
         if (mIsCarIn3D) CarRenderManager.instance.ShowPlayersCar();
         championship.Setup(CareerProgress.currentChampionship);
         SetupMedalTable();

@@ -9,7 +9,7 @@ public class CircuitOverviewScreen : UIScreen
     public Label eventNameText, bonusObjectiveLabel, circuitLayoutText, tip;
     public CircuitOutlineGraphic outline;
     public UIFrontendCircuitTyreOptions tyres;
-    private Node mTournamentPlate = null!;
+    private Node mTournamentBadge = null!;
     private float mScreenTimer;
     private bool mTutorialControlled;
     private Node mCircuitPanel = null!;
@@ -31,7 +31,7 @@ public class CircuitOverviewScreen : UIScreen
                     {
                         head.Flag(out locationFlag, 36);
                         head.TextLine(out circuitLayoutText).Grow();
-                        head.Plate(out _, Texts.Tournament).GetNode(out mTournamentPlate).With<UIEnableForGameMode>(static modeFilter => (modeFilter.checkForGameMode, modeFilter.gameMode) = (true, (int)GameModes.Tournament));
+                        head.Tag(out _, Texts.Tournament).GetNode(out mTournamentBadge).With<UIEnableForGameMode>(static modeFilter => (modeFilter.checkForGameMode, modeFilter.gameMode) = (true, (int)GameModes.Tournament));
                     }, 12).Height(28);
                     texts.Title(out eventNameText).ShrinkToFit(24);
                     texts.TextLine(out tip);
@@ -67,7 +67,7 @@ public class CircuitOverviewScreen : UIScreen
         nextScreenButton.SetActive(!mTutorialControlled);
         bonusObjective.SetActive(!tutorial.tutorialFirstCoreLoop && mode is not (GameModes.Event or GameModes.PlayWithFriends) && Game.instance.localSimManager.quickRace == null);
         base.OnEnter();
-        mTournamentPlate.SetActive(mode != GameModes.NotSet);
+        mTournamentBadge.SetActive(mode != GameModes.NotSet);
         AudioManager.instance.sessionIntro.Play();
         if (mTutorialControlled) return;
         SetupUI();

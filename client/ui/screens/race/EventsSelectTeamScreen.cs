@@ -46,7 +46,7 @@ public class EventsSelectTeamScreen : UIScreen
                     row.Title(out driver.overall);
                     driver.fullName.IsPlainText = true;
                 }, 16).Height(64);
-                column.Add(out driver.permanentTrait).Height(44).HideInLowWindow();
+                column.Add(out driver.permanentTrait).Height(44).HideIfWindowTooShort();
             }
             teamStrategies = column.AddMany<UIStrategy>(2);
         }, 8).Pad(20).Fill());
@@ -153,7 +153,7 @@ public class EventsSelectTeamEntry : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Height = 64;
-        ui.Choice(out toggle, ChoiceFace.Form.Row, row =>
+        ui.Choice(out toggle, ChoiceFace.ControlKind.Row, row =>
         {
             row.Heading(out teamName).Fill(24, 18, 200, 18).ShrinkToFit(14);
             row.Put("Car", out carImage).Right(12, 6, 160, 52);

@@ -51,7 +51,7 @@ public class GridScreen : UIScreen
         // because the game may still be preparing the race when this page opens.
         continueButton.SetActive(Game.instance.stateManager.currentState is LocalSimSetupState or LocalSimPostQualifyingState);
         CarRenderManager.instance.Enable();
-        gridRule.SetLocalisedText(TeamAppearance.GridRule);
+        gridRule.SetLocalisedText(TeamAppearance.GridRuleText);
         SetupTeams();
         Run(PlayCarSounds());
     }
@@ -116,11 +116,11 @@ public class UIGridScreenGridEntry : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Box(name: "Back").Fill().On(Surface.Row).GetNode(out var standardBacking);
+        ui.Box(name: "Back").Fill().On(Surface.Row).GetNode(out var standardBackground);
         ui.Put("Rival", out Graphic rivalBackground).Fill().GetNode(out rivalHighlight);
         rivalBackground.Painter = BoardRowBackground.PaintRivalBackground;
-        ui.Put("Own", out PlateGraphic own).Fill().GetNode(out var highlight);
-        (standardBackings, highlightedBackings) = ([standardBacking], [highlight]);
+        ui.Put("Own", out SlantedBackground own).Fill().GetNode(out var highlight);
+        (standardBackings, highlightedBackings) = ([standardBackground], [highlight]);
         own.Color = Theme.Bone;
         ui.ClickableBox(out rivalButton, static _ => { }).Fill();
         rivalButton.Clicked.Add(RivalScreen.Open);

@@ -65,9 +65,9 @@ public class UIGridScreenTeamEntry : UIElement
         ui.Node.Rect.Height = 48;
         ui.ClickableBox(out viewButton, row =>
         {
-            row.Put("Own", out PlateGraphic own).Fill().GetNode(out playerHightlight);
+            row.Put("Own", out SlantedBackground own).Fill().GetNode(out playerHightlight);
             own.Color = Theme.Bone.Alpha(.2f);
-            row.Put("Selected", out PlateGraphic selected).Fill().GetNode(out selectedHighlight);
+            row.Put("Selected", out SlantedBackground selected).Fill().GetNode(out selectedHighlight);
             selected.Color = Theme.Bone.Alpha(.14f);
             row.Name(out teamName).Fill(16, 0, 80);
             row.Icon("attack", 20, TextColour.Bad).Right(48, 14, 20, 20).GetNode(out rivalHighlight);

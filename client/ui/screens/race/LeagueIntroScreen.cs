@@ -3,19 +3,19 @@ public class LeagueIntroScreen : UIScreen
 {
     public float secondsTilClose = 5;
     public UIChampionship championship;
-    public Node careerObject, endGameObject;
+    public Node careerObject, rankRow;
     public UICar car;
     public Icon classMedal;
     public Button onButton;
     private double mEndTime;
     private bool mUpdate, mIsCarIn3D;
-    private Node mSky = null!;
+    private Node mBackground = null!;
 
     protected override void Layout(Ui ui) => ui.SteppedResult(page =>
     {
         navBarSettings = new() { showTopBar = false };
         championship = page.Ui.Node.Add<UIChampionship>();
-        page.Ui.Put<ResultBackground>("Rays", out _).Fill().GetNode(out mSky);
+        page.Ui.Put<ResultBackground>("Rays", out _).Fill().GetNode(out mBackground);
         page.Ui.Put<Graphic>("Shade", out var shade).AlongTop(340);
         shade.CatchesTouches = false;
         shade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Dark0.Alpha(.82f), Theme.Dark0.Alpha(0)));
@@ -35,7 +35,7 @@ public class LeagueIntroScreen : UIScreen
             texts.Row(rank =>
             {
                 rank.Add(out championship.endGameWidget).Size(420, 48);
-            }, 16, Align.Centre).Height(56).GetNode(out endGameObject);
+            }, 16, Align.Centre).Height(56).GetNode(out rankRow);
         }, 0).AlongTop(352, 24, 40, 40);
         page.MainButton(out onButton, Texts.Continue);
     });
@@ -43,13 +43,13 @@ public class LeagueIntroScreen : UIScreen
     public override void OnStart()
     {
         base.OnStart();
-        onButton.Clicked.Add(GoHome);
+        onButton.Clicked.Add(GoToHomeScreen);
 
         // Shows the car in 3D if this machine can, otherwise an image of it.
         mIsCarIn3D = CarStage.IsLive;
         if (mIsCarIn3D) backgroundType = UIBackground.Type.Scene;
         car.SetActive(!mIsCarIn3D);
-        mSky.SetActive(!mIsCarIn3D);
+        mBackground.SetActive(!mIsCarIn3D);
     }
 
     public override void OnEnter()
@@ -69,14 +69,14 @@ public class LeagueIntroScreen : UIScreen
         if (currentChampionship != null) classMedal.Color = MedalPalette.Colour(currentChampionship.Class);
         var isInEndGame = Game.instance.playerRank.IsInEndGame();
         careerObject.SetActive(!isInEndGame);
-        endGameObject.SetActive(isInEndGame);
+        rankRow.SetActive(isInEndGame);
         (mUpdate, mEndTime) = (true, Clock.Time + secondsTilClose);
     }
 
     public override void OnUpdate()
     {
         base.OnUpdate();
-        if (mUpdate && Clock.Time >= mEndTime) GoHome();
+        if (mUpdate && Clock.Time >= mEndTime) GoToHomeScreen();
     }
 
     public override void OnExit()
@@ -89,7 +89,7 @@ public class LeagueIntroScreen : UIScreen
         base.OnExit();
     }
 
-    private void GoHome()
+    private void GoToHomeScreen()
     {
         if (!mUpdate) return;
         mUpdate = false;

@@ -4,36 +4,36 @@
 /// </summary>
 public class MatchmakingSearchingList : UIElement
 {
-    private const int MaxPlaces = 10;
+    private const int MaxPlayerSlots = 10;
 
-    private SearchingForPlayerWidget[] _places = [];
+    private SearchingForPlayerWidget[] _playerSlots = [];
 
-    public int FoundTeamCount => _places.Count(place => place.isReady);
-    public static int Count => MaxPlaces;
+    public int FoundTeamCount => _playerSlots.Count(slot => slot.isReady);
+    public static int Count => MaxPlayerSlots;
 
-    protected override void Layout(Ui ui) => ui.Row(row => _places = row.AddMany<SearchingForPlayerWidget>(MaxPlaces), 8).Fill();
+    protected override void Layout(Ui ui) => ui.Row(row => _playerSlots = row.AddMany<SearchingForPlayerWidget>(MaxPlayerSlots), 8).Fill();
 
     /// <param name="secondsLeft">Seconds within which the grid fills up; null if that isn't known yet.</param>
     public void Setup(float? secondsLeft = null)
     {
-        for (var i = 0; i < _places.Length; i++) _places[i].Setup(i + 1);
+        for (var i = 0; i < _playerSlots.Length; i++) _playerSlots[i].Setup(i + 1);
         StopRoutines();
-        Run(secondsLeft is { } seconds ? FillPlaces(seconds) : AnimateSearch());
+        Run(secondsLeft is { } seconds ? FillPlayerSlots(seconds) : AnimateSearch());
     }
 
     public void Complete(float secondsLeft)
     {
         StopRoutines();
-        Run(FillPlaces(secondsLeft));
+        Run(FillPlayerSlots(secondsLeft));
     }
 
-    private IEnumerator<Wait> FillPlaces(float seconds)
+    private IEnumerator<Wait> FillPlayerSlots(float seconds)
     {
-        var secondsPerPlace = seconds * .8f / Math.Max(1, _places.Length - FoundTeamCount);
-        for (var i = FoundTeamCount; i < _places.Length; i++)
+        var secondsPerSlot = seconds * .8f / Math.Max(1, _playerSlots.Length - FoundTeamCount);
+        for (var i = FoundTeamCount; i < _playerSlots.Length; i++)
         {
             SetReady(i);
-            yield return Wait.Seconds(secondsPerPlace);
+            yield return Wait.Seconds(secondsPerSlot);
         }
     }
 
@@ -57,12 +57,12 @@ public class MatchmakingSearchingList : UIElement
         for (var i = 1; i < initial; i++) SetReady(i);
 
         // Pretends that players join in groups at first, and then one by one until the grid is full.
-        var playerCount = initial + RandomUtility.GetRandom(2, _places.Length - initial, random);
+        var playerCount = initial + RandomUtility.GetRandom(2, _playerSlots.Length - initial, random);
         for (int index = initial, group; index < playerCount; index += group)
         {
             yield return Pause(RandomUtility.GetRandom01(random) < .2f ? (1.5f, 3) : (0, 2));
             group = RandomUtility.GetRandomInc(1, 3, random);
-            for (var target = index; target < Math.Min(index + group, _places.Length); target++)
+            for (var target = index; target < Math.Min(index + group, _playerSlots.Length); target++)
             {
                 yield return Pause(RandomUtility.GetRandom01(random) < .75f ? (0, .4f) : (.5f, 1.5f));
                 SetReady(target);
@@ -70,7 +70,7 @@ public class MatchmakingSearchingList : UIElement
             yield return Pause((0, 4));
         }
         yield return Wait.NextFrame;
-        for (var target = playerCount - 1; target < _places.Length; target++)
+        for (var target = playerCount - 1; target < _playerSlots.Length; target++)
         {
             yield return Pause((2, 4));
             SetReady(target);
@@ -79,39 +79,39 @@ public class MatchmakingSearchingList : UIElement
         Wait Pause((float Min, float Max) seconds) => Wait.Seconds(RandomUtility.GetRandom(seconds.Min, seconds.Max, random));
     }
 
-    private void SetReady(int place) => _places[place].SetReady();
+    private void SetReady(int slotIndex) => _playerSlots[slotIndex].SetReady();
 }
 
 /// <summary>One place on the grid: its number, and whether a player has taken it.</summary>
 public class SearchingForPlayerWidget : UIElement
 {
     public Label[] numberLabels;
-    public Node takenPlaceObject;
+    public Node takenSlotNode;
 
-    public bool isReady => takenPlaceObject.IsSwitchedOn;
+    public bool isReady => takenSlotNode.IsSwitchedOn;
 
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(44, 44);
         ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
-        ui.Text(out var freePlaceLabel, "", TextStyles.SlantedNameMedium, TextColour.Soft, Align.Centre).Fill();
+        ui.Text(out var freeSlotLabel, "", TextStyles.SlantedNameMedium, TextColour.Soft, Align.Centre).Fill();
         ui.Box(ready =>
         {
-            ready.Put<PlateGraphic>("Plate", out _).Fill();
-            ready.Text(out var takenPlaceLabel, "", TextStyles.SlantedNameMedium, TextColour.OnLightBackground, Align.Centre).Fill();
-            numberLabels = [freePlaceLabel, takenPlaceLabel];
-        }).Fill().GetNode(out takenPlaceObject).Hidden();
+            ready.Put<SlantedBackground>("Plate", out _).Fill();
+            ready.Text(out var takenSlotLabel, "", TextStyles.SlantedNameMedium, TextColour.OnLightBackground, Align.Centre).Fill();
+            numberLabels = [freeSlotLabel, takenSlotLabel];
+        }).Fill().GetNode(out takenSlotNode).Hidden();
     }
 
     public void Setup(int number)
     {
         foreach (var label in numberLabels) label.Text = $"{number:00}";
-        takenPlaceObject.SetActive(false);
+        takenSlotNode.SetActive(false);
     }
 
     public void SetReady()
     {
-        takenPlaceObject.SetActive(true);
+        takenSlotNode.SetActive(true);
         if (!AudioManager.instance.screenTransition.isPlaying) AudioManager.instance.screenTransition.Play();
     }
 }

@@ -215,7 +215,7 @@ public class UIMaterialReward : UIDevItem
 /// </summary>
 public sealed class UIMaterialNeed : UIElement
 {
-    public Icon departmentIcon, enoughIcon;
+    public Icon departmentIcon, sufficientAmountIcon;
     public Label departmentName, level, ownedAmount, neededAmount;
     public Bar progress;
     private Node mDepartmentRow = null!;
@@ -229,13 +229,13 @@ public sealed class UIMaterialNeed : UIElement
             departmentRow.Small(out departmentName).Grow().ShrinkToFit(11);
         }, 6).Height(22).GetNode(out mDepartmentRow);
         needColumn.Bar(out progress, 6);
-        progress.IsJustGained = true;
+        progress.ShowsGainInAmber = true;
         needColumn.Row(amount =>
         {
             amount.Text(out ownedAmount, "", TextStyles.NameSmall);
             amount.Small(out neededAmount).Grow();
             amount.Small(out level);
-            amount.Icon(out enoughIcon, "check", 16, TextColour.Good);
+            amount.Icon(out sufficientAmountIcon, "check", 16, TextColour.Good);
         }, 6).Height(22);
     }, 4).Fill();
 
@@ -243,22 +243,22 @@ public sealed class UIMaterialNeed : UIElement
     {
         var (game, type) = (Game.instance, (PartType)(material % (int)PartType.Count));
         var next = (game.partsManager.GetBuilderData(type)?.Level ?? 0) + 1;
-        var cost = Workshop.IsOpen(type) && game.partsManager.balanceData?.GetPartBalanceData(type, next) is { } nextLevelData && Workshop.IsUnlocked(nextLevelData)
+        var cost = CarPartUtility.IsOpen(type) && game.partsManager.balanceData?.GetPartBalanceData(type, next) is { } nextLevelData && CarPartUtility.IsUnlocked(nextLevelData)
             ? nextLevelData.DevItemCost.ElementAtOrDefault(material) : 0;
         var amount = Math.Max(gainedAmount, PostRaceRewards.GetPostRaceRewards()?.DC?.DevCurrency.DevItems.ElementAtOrDefault(material) ?? 0);
         mDepartmentRow.SetActive(cost > 0);
         progress.SetActive(cost > 0);
         neededAmount.SetActive(cost > 0);
         level.SetActive(cost > 0);
-        enoughIcon.SetActive(cost > 0 && amount >= cost);
+        sufficientAmountIcon.SetActive(cost > 0 && amount >= cost);
         ownedAmount.Text = $"{amount:N0}";
         if (cost == 0)
         {
             ownedAmount.SetLocalisedText(Texts.YouHaveTokens, new StringVariableParser { stringValue1 = ownedAmount.Text });
             return;
         }
-        departmentIcon.Name = Workshop.IconOf(type);
-        departmentName.SetLocalisedText(Workshop.NameOf(type));
+        departmentIcon.Name = CarPartUtility.IconOf(type);
+        departmentName.SetLocalisedText(CarPartUtility.NameOf(type));
         level.SetLocalisedText(Texts.Level, next + 1);
         if (amount < cost) neededAmount.SetLocalisedText(Texts.OfMaximum, cost);
         else neededAmount.Text = "";

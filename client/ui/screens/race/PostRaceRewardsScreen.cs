@@ -107,7 +107,7 @@ public class PostRaceRewardsScreen : UIScreen
     }
 
     /// <summary>The points for the places of the player's cars, for use until the backend has sent the real rewards.</summary>
-    public static RewardsResult FromStandings()
+    public static RewardsResult CreateRewardsFromStandings()
     {
         var (progress, standings) = (Game.instance.player.playerChampionshipData, Game.instance.sessionManager.standings);
         return new() { GM = (int)MultiplayerClient.instance.data.mGameMode, Pts = standings.Select((car, i) => car.driver.IsPlayersDriver() ? progress.GetPointsForPosition(i + 1) : 0).Sum() };

@@ -275,7 +275,7 @@ public class UITyreHistoryEntry : UIElement
         positionDeltaArrow.Color = own ? colour : placesGained >= 1 ? Theme.Good : Theme.Bad;
         positionDeltaLabel.Text = $"{Math.Abs(placesGained)}";
         ShowPrize(inResult);
-        backing.Node.Rect.Fade = number % 2 == 0 ? alternativeBackingAlpha : 1;
+        backing.Node.Rect.Opacity = number % 2 == 0 ? alternativeBackingAlpha : 1;
         fastestLap.SetActive(inResult.fastestLap);
         fastestLap.Get<Icon>()!.Color = own ? Theme.SoftTextOnLight : Theme.Tyres[0];
         strategy.UpdateStrategy(stints, colour);

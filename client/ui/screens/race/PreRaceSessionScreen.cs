@@ -30,13 +30,13 @@ public class UICircuitDetailsWidget : UIElement
         ui.Column(levels =>
         {
             levels.ValueRow(out cornerCount, Texts.Corners);
-            cornersLevelLowMedHigh = LayoutLevels(levels);
+            cornersLevelLowMedHigh = LayoutLevelHighlights(levels);
             levels.TextLine(Texts.FullThrottle);
-            throttleLevelLowMedHigh = LayoutLevels(levels);
+            throttleLevelLowMedHigh = LayoutLevelHighlights(levels);
         }, 4).AlongBottom(110);
     }
 
-    private static LevelHighlight[] LayoutLevels(Ui column)
+    private static LevelHighlight[] LayoutLevelHighlights(Ui column)
     {
         var highlights = new LevelHighlight[3];
         column.Row(row =>

@@ -93,8 +93,8 @@ public class QualifyingScreen : UIScreen
         ShowTeams();
         if (TeamAppearance.CurrentRaceRules is { } rules)
         {
-            _qualifyingRuleLabel.SetLocalisedText(TeamAppearance.GridRule);
-            _gridRuleLabel.SetLocalisedText(TeamAppearance.GridRule);
+            _qualifyingRuleLabel.SetLocalisedText(TeamAppearance.GridRuleText);
+            _gridRuleLabel.SetLocalisedText(TeamAppearance.GridRuleText);
             qualifyingText.SetActive(rules.UsesQualifyingPower());
             practiceBar.SetActive(!rules.UsesQualifyingPower());
         }
@@ -158,7 +158,7 @@ public class UIQualifyingDriverTargetInfo : UIElement
     public UITeamLogo teamLogo;
     public Label driverNameLabel;
     public TyreIcon tyreIcon;
-    private PlateGraphic mNamePlate;
+    private SlantedBackground mNamePlate;
     private QualifyingVehicle? mVehicle;
     private Vector2 mCar;
     private float mWidth = BadgeWidth, mWidthWithName, mDiscSize;
@@ -203,8 +203,8 @@ public class UIQualifyingDriverTargetInfo : UIElement
 
     public bool WouldNameCover(UIQualifyingDriverTargetInfo other)
     {
-        var plateWithName = GetNamePlateRect(mWidthWithName + 8);
-        return other != this && (plateWithName.IntersectsWith(other.GetNamePlateRect(other.mWidth)) || plateWithName.IntersectsWith(other.DiscRect));
+        var ownNameRect = GetNamePlateRect(mWidthWithName + 8);
+        return other != this && (ownNameRect.IntersectsWith(other.GetNamePlateRect(other.mWidth)) || ownNameRect.IntersectsWith(other.DiscRect));
     }
 
     private SKRect GetNamePlateRect(float width) => Shapes.At(mCar.X - width / 2, mCar.Y - Height - GapAboveCar - mDiscSize / 2, width, Height);
@@ -225,8 +225,8 @@ public class UIQualifyingDriverTargetInfo : UIElement
         var viewportPosition = view.GetCamera().ToViewport(mVehicle.Node.Transform.Position);
         var canvas = Node.GetAbove<Canvas>()?.Size ?? new(1280, 720);
         mCar = new(viewportPosition.X * canvas.X, (1 - viewportPosition.Y) * canvas.Y);
-        var plate = GetNamePlateRect(mWidth);
-        Node.Rect.PlaceTopLeft(plate.Left, plate.Top, mWidth, Height);
+        var namePlateRect = GetNamePlateRect(mWidth);
+        Node.Rect.PlaceTopLeft(namePlateRect.Left, namePlateRect.Top, mWidth, Height);
     }
 }
 

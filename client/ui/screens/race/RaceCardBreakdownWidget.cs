@@ -10,7 +10,7 @@ public class UIShowDeckTeamEntry : UIElement
     private int mTeamID = -1;
     private bool mIsTeamEntry;
 
-    protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.Form.Row, row =>
+    protected override void Layout(Ui ui) => ui.Choice(out toggle, ChoiceFace.ControlKind.Row, row =>
     {
         row.Put("Team", out teamColorSash).AlongLeft(4);
         teamColorSash.Painter = (canvas, rect) => canvas.Fill(rect, teamColorSash.Color);

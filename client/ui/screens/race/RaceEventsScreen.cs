@@ -108,7 +108,7 @@ public abstract class RaceKindCard : UIElement
     public Label name, text, countdownTitle, countdownText, prizeTitle, prize;
     public CircuitOutlineGraphic circuit;
     private RaceScene _raceScene = null!;
-    private Node _countdownAndPrize = null!;
+    private Node _countdownAndPrizeBox = null!;
 
     protected static RaceQueueManager Queue => Game.instance.raceQueueManager;
 
@@ -133,7 +133,7 @@ public abstract class RaceKindCard : UIElement
                 factsBox.Heading(out countdownText).At(0, 20, 180, 26);
                 factsBox.Text(out prizeTitle, Texts.FirstPlace, TextStyles.Small, TextColour.Soft, Align.End).Right(0, 0, 170, 18).ShrinkToFit(10);
                 factsBox.Value(out prize).Right(0, 22, 200, 22);
-            }).AlongBottom(46, 20, 24, 24).GetNode(out _countdownAndPrize);
+            }).AlongBottom(46, 20, 24, 24).GetNode(out _countdownAndPrizeBox);
         }).Fill();
     }
 
@@ -147,13 +147,13 @@ public abstract class RaceKindCard : UIElement
         text.SetLocalisedText(description);
         prize.Text = wins;
         button.Interactable = open;
-        _countdownAndPrize.SetActive(open);
+        _countdownAndPrizeBox.SetActive(open);
         Node.SetGraphicsAlpha(open ? 1 : .62f);
     }
 
     protected override void OnFrame()
     {
-        if (!Game.IsActive() || !_countdownAndPrize.IsSwitchedOn) return;
+        if (!Game.IsActive() || !_countdownAndPrizeBox.IsSwitchedOn) return;
         var (countdownTitleText, left) = Countdown;
         countdownTitle.SetLocalisedText(countdownTitleText);
         GameUtility.FormatTimeSpan(left, countdownText);

@@ -20,7 +20,7 @@ public class RacePodiumScreen : UIScreen
     private Label mDriver = null!, mTeam = null!, mStartPlaceLabel = null!, mPlacesGainedLabel = null!, mPitStopsLabel = null!;
     private Icon mPlacesGainedArrow = null!;
     private Node mGapToWinnerRow = null!;
-    private ResultBackground mSky = null!;
+    private ResultBackground mBackground = null!;
     private bool mIsPlayerOnThePodium, mAreDriversRevealed, mIsLeaving;
     private readonly ReviewManager mReviewManager = new();
 
@@ -30,7 +30,7 @@ public class RacePodiumScreen : UIScreen
     {
         screenName = Texts.RaceResult;
         navBarSettings = PostRace.GetNavigationBarSettings();
-        page.Ui.Put("Rays", out mSky).Fill();
+        page.Ui.Put("Rays", out mBackground).Fill();
         page.Ui.Box(own =>
         {
             own.Text(out placementText, "", TextStyles.Result).At(0, 64, 456, 248).With<ResultNumberScaler>();
@@ -175,7 +175,7 @@ public class RacePodiumScreen : UIScreen
         playerResultParent.SetActive(best is { racePosition: > PodiumPlaceCount });
         podiumArtParent.SetActive(best is { racePosition: <= PodiumPlaceCount });
         if (best == null) return;
-        (mSky.Team, mSky.HasConfetti) = (TeamAppearance.LogoOf(best.teamFrontend), best.racePosition <= PostRace.LowestCelebratedPlace);
+        (mBackground.Team, mBackground.HasConfetti) = (TeamAppearance.LogoOf(best.teamFrontend), best.racePosition <= PostRace.LowestCelebratedPlace);
         mDriver.Text = best.driverCard?.name ?? "";
         // In the tutorial, the team has no name yet, so only its place is shown.
         var place = GameUtility.OrdinalString(best.racePosition);
@@ -298,7 +298,7 @@ public class UIRacePodiumDriverEntry : UIElement
     public Portrait portrait;
     public UIPlayerProfileCard profileWidget;
     public StripeGraphic teamColour;
-    private PlateGraphic mPlacePlate = null!;
+    private SlantedBackground mPlaceBackground = null!;
     private Node mPodiumStep = null!;
     private bool mHasPlayedAudio;
 
@@ -313,7 +313,7 @@ public class UIRacePodiumDriverEntry : UIElement
             step.Put<Graphic>("Own", out var own).Fill().GetNode(out playerSetActive);
             own.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.SelectedControlTop, Theme.SelectedControlBottom), Theme.PanelCorner);
             step.Put("Colour", out teamColour).AlongTop(8, 0, 6, 6);
-            step.Put("Place", out mPlacePlate).At(12, 20, 76, 36);
+            step.Put("Place", out mPlaceBackground).At(12, 20, 76, 36);
             step.Text(out positionText, "", TextStyles.SlantedNameLarge, alignment: Align.Centre).At(12, 25, 76, 26);
             step.Icon("trophy", 30).Right(16, 23, 30, 30).GetNode(out leader);
             leader.Get<Icon>()!.Color = Theme.Gold;
@@ -332,7 +332,7 @@ public class UIRacePodiumDriverEntry : UIElement
         firstNameLabel.IsPlainText = lastNameLabel.IsPlainText = true;
     }, "States").With<Animator>(animator => animator.Add("Rise", Motion.FromFrames(12, Ease.OutCubic, (node, t) =>
     {
-        node.Rect.Fade = t;
+        node.Rect.Opacity = t;
         node.Rect.Shift = new(0, -48 * (1 - t));
     })).DefaultState = "Rise").GetNode(out states);
 
@@ -358,9 +358,9 @@ public class UIRacePodiumDriverEntry : UIElement
         leader.SetActive(inResult.racePosition == 1);
 
         positionText.Color = own ? lightTextColor : darkTextColor;
-        mPlacePlate.Color = own ? Theme.Dark2 : Theme.Bone;
+        mPlaceBackground.Color = own ? Theme.Dark2 : Theme.Bone;
         firstNameLabel.Color = lastNameLabel.Color = own ? darkTextColor : lightTextColor;
-        profileWidget.Setup(CosmeticLooks.CardOf(team));
+        profileWidget.Setup(CosmeticLooks.GetCard(team));
         teamColour.Color = TeamAppearance.GetTeamColours(team).primaryColor;
         if (driver == null) return;
         flag.SetNationality(DriverCardFactory.CreateCardData(driver).Country);

@@ -7,7 +7,7 @@ public class RankOverviewScreen : UIScreen
     /// The number of rank groups (such as silver), and the number of ranks in
     /// each group. The lowest group is an exception: it has only one rank.
     /// </summary>
-    private const int MetalCount = 6, RanksPerMetal = 3;
+    private const int RankGroupCount = 6, RanksPerGroup = 3;
     private const float ColumnGap = 16, MinColumnWidth = 176;
 
     public RankBadge own;
@@ -17,8 +17,8 @@ public class RankOverviewScreen : UIScreen
     public ScrollView scrollRect;
     public Bar[] sliders;
     public float scrollRectTarget;
-    private readonly Node[] _columns = new Node[MetalCount];
-    private readonly UIRankPrizes[] _prizePanels = new UIRankPrizes[MetalCount];
+    private readonly Node[] _columns = new Node[RankGroupCount];
+    private readonly UIRankPrizes[] _prizePanels = new UIRankPrizes[RankGroupCount];
 
     protected override void Layout(Ui ui) => ui.Ladder(page =>
     {
@@ -38,12 +38,12 @@ public class RankOverviewScreen : UIScreen
                 standingColumn.Bar(out progress, 8);
             }, 8).Grow();
         });
-        badges = new UIRankOverviewWidget[1 + (MetalCount - 1) * RanksPerMetal];
+        badges = new UIRankOverviewWidget[1 + (RankGroupCount - 1) * RanksPerGroup];
         page.Ui.ScrollRow(out scrollRect, row =>
         {
-            for (var (rankGroupIndex, first) = (0, 0); rankGroupIndex < MetalCount; rankGroupIndex++)
+            for (var (rankGroupIndex, first) = (0, 0); rankGroupIndex < RankGroupCount; rankGroupIndex++)
             {
-                var steps = rankGroupIndex == 0 ? 1 : RanksPerMetal;
+                var steps = rankGroupIndex == 0 ? 1 : RanksPerGroup;
                 row.Column(column =>
                 {
                     // Puts the highest rank of each group at the top of its column.
@@ -77,8 +77,8 @@ public class RankOverviewScreen : UIScreen
         ShowStanding(rank);
         // Each group of ranks (such as silver) is a championship of its own. A player who is promoted gets the bonus that
         // belongs to the championship that he leaves, not to the new one.
-        var championships = Game.instance.seriesManager.series.SelectMany(series => series.Championships).TakeLast(MetalCount + 1).Select(Game.instance.seriesManager.GetChampionship).ToArray();
-        for (var rankGroupIndex = 0; rankGroupIndex < MetalCount; rankGroupIndex++) _prizePanels[rankGroupIndex].Setup(championships[rankGroupIndex + 1]!, RankRules.GetPromotionBonus(Game.instance.player.playerChampionshipData.data!, championships[rankGroupIndex]!, championships[rankGroupIndex + 1]!));
+        var championships = Game.instance.seriesManager.series.SelectMany(series => series.Championships).TakeLast(RankGroupCount + 1).Select(Game.instance.seriesManager.GetChampionship).ToArray();
+        for (var rankGroupIndex = 0; rankGroupIndex < RankGroupCount; rankGroupIndex++) _prizePanels[rankGroupIndex].Setup(championships[rankGroupIndex + 1]!, RankRules.GetPromotionBonus(Game.instance.player.playerChampionshipData.data!, championships[rankGroupIndex]!, championships[rankGroupIndex + 1]!));
         scrollRectTarget = ranks.Count < 2 ? 0 : rank.currentEndGameRankIndex / (ranks.Count - 1f);
     }
 
@@ -97,7 +97,7 @@ public class RankOverviewScreen : UIScreen
     protected override void OnLateFrame()
     {
         base.OnLateFrame();
-        var width = Math.Max(MinColumnWidth, (scrollRect.Node.Rect.Width - 2 * 24 - (MetalCount - 1) * ColumnGap) / MetalCount);
+        var width = Math.Max(MinColumnWidth, (scrollRect.Node.Rect.Width - 2 * 24 - (RankGroupCount - 1) * ColumnGap) / RankGroupCount);
         foreach (var column in _columns) column.Rect.Width = width;
     }
 

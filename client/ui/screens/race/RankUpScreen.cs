@@ -39,7 +39,7 @@ public class UIRankUpDriver : UIElement
     public void Setup(DriverInventoryItem driver, RewardsResult? inRewards, int inCarID)
     {
         driverWidget?.Setup(driver);
-        var rewards = inRewards ?? FromStandings();
+        var rewards = inRewards ?? CreateRewardsFromStandings();
         driverPositionLabel.Text = GameUtility.OrdinalString(inCarID == 0 ? rewards.D1P : rewards.D2P);
         var gainedXP = PostRaceRewards.GetPostRaceDriverData().Find(result => result.ID == driver.itemId)?.GainedXP ?? 0;
         if (driver.isAtMaxLevel) GameUtility.SetActive(levelUpObjects, false);
@@ -55,7 +55,7 @@ public class UIRankUpDriver : UIElement
     }
 
     /// <summary>Creates a result from the places at the finish. It is used until the backend has sent the real rewards.</summary>
-    private static RewardsResult FromStandings()
+    private static RewardsResult CreateRewardsFromStandings()
     {
         var places = Game.instance.sessionManager.standings.Select((car, i) => (car, Place: i + 1)).Where(entry => entry.car.driver.IsPlayersDriver()).Select(entry => entry.Place).ToArray();
         return new() { D2P = places.ElementAtOrDefault(0), D1P = places.ElementAtOrDefault(1) };

@@ -234,7 +234,7 @@ public class ChampionshipClassColumn : UIElement
         for (var i = 0; i < seriesItemButtons.Length; i++)
         {
             // Shows the circuits only if the class has a single championship. Otherwise, there is no room for them.
-            seriesItemButtons[i].circuitsObject.SetActive(shownChampionshipCount == 1);
+            seriesItemButtons[i].circuitsPanel.SetActive(shownChampionshipCount == 1);
             if (i >= shownChampionshipCount) seriesItemButtons[i].SetActive(false);
         }
         linksObject.SetActive(shownChampionshipCount > 0 && previousClassChampionshipCount > 0);
@@ -284,7 +284,7 @@ public class SeriesItemButton : UIElement
     public UIChampionship openChampionship, lockedChampionship;
     public Label noCarLabel;
     public CircuitOutlineGraphic[] circuits;
-    public Node circuitsObject;
+    public Node circuitsPanel;
     private Label mUnlockInfo = null!;
     private const int FirstTopTierChampionshipID = 64;
     private ChampionshipData? mChampionship;
@@ -297,7 +297,7 @@ public class SeriesItemButton : UIElement
         ui.Put<EmptyGridSlot>("Slot", out _).Fill();
         var card = openChampionship = lockedChampionship = ui.Node.Add<UIChampionship>();
         card.unlockedAnimator = ui.Node.Add<Animator>();
-        card.unlockedAnimator.Add("SeriesItemReveal", Motion.FromFrames(14, Ease.OutCubic, (node, t) => (node.Rect.Fade, node.Rect.Shift) = (.3f + .7f * t, new(24 * (1 - t), 0))));
+        card.unlockedAnimator.Add("SeriesItemReveal", Motion.FromFrames(14, Ease.OutCubic, (node, t) => (node.Rect.Opacity, node.Rect.Shift) = (.3f + .7f * t, new(24 * (1 - t), 0))));
         ui.ChampionshipLogo(out card.championshipLogo).Right(14, 16, 52, 52);
         ui.Heading(out card.championshipName).AlongTop(26, 18, 22, 72).ShrinkToFit(16);
         ui.TextLine(out card.carCategory).AlongTop(23, 46, 22, 72);
@@ -323,7 +323,7 @@ public class SeriesItemButton : UIElement
         {
             circuits = new CircuitOutlineGraphic[6];
             for (var i = 0; i < circuits.Length; i++) grid.Put("Circuit", out circuits[i]);
-        }, 64, 60, 3, 8, true).Fill(26, 172, 16, 84).GetNode(out circuitsObject);
+        }, 64, 60, 3, 8, true).Fill(26, 172, 16, 84).GetNode(out circuitsPanel);
         ui.Column(progress =>
         {
             progress.Row(row =>
@@ -344,8 +344,8 @@ public class SeriesItemButton : UIElement
             row.Text(out mUnlockInfo, "", TextStyles.NameSmall, TextColour.Soft).Grow();
         }).AlongBottom(24, 20, 22, 16).GetNode(out lockedState);
         ui.Text(out noCarLabel, "", TextStyles.NameSmall, TextColour.Bad).AlongBottom(18, 72, 22, 16).GetNode(out noCarState);
-        ui.MainButton(out joinButton, Texts.Join).AlongBottom(48, 14, 20, 8).GetNode(out var joinObject);
-        joinObjects = [joinObject];
+        ui.MainButton(out joinButton, Texts.Join).AlongBottom(48, 14, 20, 8).GetNode(out var joinButtonNode);
+        joinObjects = [joinButtonNode];
         joinButton.Clicked.AddPermanent(OnJoinSeriesButton);
     }
 
@@ -358,8 +358,8 @@ public class SeriesItemButton : UIElement
         var results = CareerProgress.GetChampionshipResultsList(inChampionship);
         var current = CareerProgress.currentChampionship;
         var open = results != null || !locked;
-        var isPassed = CareerProgress.wasPromoted || current != null && current.Class < inChampionship.Class;
-        var isCurrent = CareerProgress.HasJoined() && CareerProgress.IsCurrentChampionship(inChampionship.ID) && !CareerProgress.wasPromoted;
+        var isCompleted = CareerProgress.wasPromoted || current != null && current.Class < inChampionship.Class;
+        var isCurrentChampionship = CareerProgress.HasJoined() && CareerProgress.IsCurrentChampionship(inChampionship.ID) && !CareerProgress.wasPromoted;
 
         // A player who has joined a championship can't join another one of the same class.
         mIsLocked = !open || current != null && CareerProgress.HasJoined() && current.Class == inChampionship.Class && current.ID != inChampionship.ID && !CareerProgress.wasPromoted;
@@ -376,10 +376,10 @@ public class SeriesItemButton : UIElement
             circuits[i].Locked = mIsLocked;
         }
         // Shows no progress in the first championship of the top tier, because every player starts there and nobody can complete it.
-        var hasProgress = inChampionship.ID != FirstTopTierChampionshipID;
-        completeState.SetActive(hasProgress && results != null && isPassed);
-        inProgressState.SetActive(hasProgress && isCurrent);
-        GameUtility.SetActive(joinObjects, !mIsLocked && !view_mode && !isCurrent && !(results != null && isPassed));
+        var shouldShowProgress = inChampionship.ID != FirstTopTierChampionshipID;
+        completeState.SetActive(shouldShowProgress && results != null && isCompleted);
+        inProgressState.SetActive(shouldShowProgress && isCurrentChampionship);
+        GameUtility.SetActive(joinObjects, !mIsLocked && !view_mode && !isCurrentChampionship && !(results != null && isCompleted));
         // Disables the button to join while the player waits for a race of his previous championship. Otherwise, this race
         // would be listed among the results of the new championship, although it brings no points there.
         joinButton.Interactable = !isCarMissing && Game.instance.raceQueueManager.queuedMode != GameModes.Championship;

@@ -101,7 +101,7 @@ public class SessionLoadingScreen : UIScreen
     {
         base.OnEnter();
         dontAddToBackStack = true;
-        if (World.Current.HasWindow && CarRenderManager.instance is { isLoaded: true, carDisplay: { } carDisplay } && Game.instance.player.team.GetLiveryData() is { } livery) carDisplay.DrawRacePictures(livery);
+        if (World.Current.HasWindow && CarRenderManager.instance is { isLoaded: true, carDisplay: { } carDisplay } && Game.instance.player.team.GetLiveryData() is { } livery) carDisplay.DrawCarPicturesForRace(livery);
         mShownCircuit = null;
         progress.Value = 0;
         var mode = MultiplayerClient.instance.data.mGameMode;

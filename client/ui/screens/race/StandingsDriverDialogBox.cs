@@ -45,7 +45,7 @@ public class StandingsDriverDialogBox : UIDialogBox
         driver.fullName.IsPlainText = true;
         dialog.Content.Add(out UIPlayerProfileStrip team).Height(UIPlayerProfileStrip.Height);
         profileWidget = team;
-        dialog.Rows(rows =>
+        dialog.RowsWithoutGaps(rows =>
         {
             rows.ValueRow(out Pos, Texts.Place).Height(44);
             rows.Line();
@@ -75,7 +75,7 @@ public class StandingsDriverDialogBox : UIDialogBox
     public void Show(RaceResultDriverEntry inDriverResult)
     {
         var team = inDriverResult.teamFrontend;
-        profileWidget.Setup(CosmeticLooks.CardOf(team));
+        profileWidget.Setup(CosmeticLooks.GetCard(team));
         driver.Setup(inDriverResult.driverCard);
         if (inDriverResult.driverCard != null) driver.head.Show(team, inDriverResult.driverCard);
         Pos.Text = GameUtility.OrdinalString(inDriverResult.racePosition);
@@ -107,7 +107,7 @@ public class StandingsDriverDialogBox : UIDialogBox
     /// <summary>Requests the engine that an opponent has built himself, because only the backend knows it.</summary>
     public void GetCustomEngineData() => PlayFabUtils.SendRequest(new GetReadOnlyDataRequest([nameof(CustomEngine)], mPlayfabId), OnTitleDataResponse, static _ => { }, blocksInput: true);
 
-    public void OnTitleDataResponse(DataReply inResult)
+    public void OnTitleDataResponse(DataByKeyReply inResult)
     {
         if (inResult.Data.TryGetValue(nameof(CustomEngine), out var json)) ShowCustomEngine(Json.Read<CustomEngine>(json));
     }

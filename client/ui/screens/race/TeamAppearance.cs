@@ -3,7 +3,7 @@ using Career;
 /// <summary>How the teams of a race are told apart: by badge and colour.</summary>
 public static class TeamAppearance
 {
-    private static readonly string[] BadgeShapes = [.. LogoArt.FieldNames], BadgeSymbols = [.. LogoArt.EmblemNames], BadgePatterns = ["lean", "half", "band"];
+    private static readonly string[] BadgeShapes = [.. LogoArt.BackgroundNames], BadgeSymbols = [.. LogoArt.EmblemNames], BadgePatterns = ["lean", "half", "band"];
 
     public static TeamColor GetTeamColours(Team team) => team.isPlayersTeam ? TeamColours.instance.playerColour
         : team.simTeamData?.GetTeamColor() ?? TeamColours.instance.teamColours[Math.Max(0, (int)(team.GetPlayerData()?.playerTeamIndex ?? 0)) % TeamColours.instance.teamColours.Count];
@@ -11,7 +11,7 @@ public static class TeamAppearance
     public static LogoLook LogoOf(Team team) => team switch
     {
         { isPlayersTeam: true } => UICharacterPortraitBody.GetPlayersLogo(),
-        OpponentTeam { isBot: false } other => CosmeticLooks.LogoOf(other.GetPlayfabID(), other.badgeText, other.profileSelectionData, GetTeamColours(team)),
+        OpponentTeam { isBot: false } other => CosmeticLooks.GetTeamLogo(other.GetPlayfabID(), other.badgeText, other.profileSelectionData, GetTeamColours(team)),
         _ => LogoOf(team.teamName, GetTeamColours(team)),
     };
 
@@ -30,7 +30,7 @@ public static class TeamAppearance
         var number = Number(name);
         var colourIndex = number % TeamColours.instance.teamColours.Count;
         var logo = new TeamLogo(number / 7 % BadgeSymbols.Length, number % BadgeShapes.Length, colourIndex, TeamLogo.INVALID_INDEX, colourIndex, TeamLogo.INVALID_INDEX);
-        return new(BadgeShapes[logo.backgroundIcon], BadgeSymbols[logo.logoIcon], BadgePatterns[number / 3 % 3],
+        return new(BadgeShapes[logo.backgroundIconIndex], BadgeSymbols[logo.logoIconIndex], BadgePatterns[number / 3 % 3],
             colours?.primaryColor ?? logo.GetBackgroundColor(), colours?.secondaryColor ?? logo.GetLogoColor(), (colours ?? TeamColours.instance.teamColours[colourIndex]).tertiaryColor);
     }
 
@@ -76,7 +76,7 @@ public static class TeamAppearance
     public static ChampionshipRulesetData? CurrentRaceRules => MultiplayerGame.instance.circuitDetails is { } raceDetails ? Game.instance.titleDataManager.GetRules(raceDetails.rulesetID) : null;
 
     /// <summary>The text that says how the starting grid is decided.</summary>
-    public static string GridRule => (RuleType?)CurrentRaceRules?.qualifying switch
+    public static string GridRuleText => (RuleType?)CurrentRaceRules?.qualifying switch
     {
         RuleType.Qualifying_Random => Texts.GridByDraw,
         RuleType.Qualifying_Reverse => Texts.GridReversed,

@@ -126,7 +126,7 @@ public class TrackInfoDialogBox : UIDialogBox
         content.Row(row =>
         {
             row.Title(out track.trackName).Grow();
-            row.Plate(out track.trackLayout, "", Theme.Dark4).Fit(true, false);
+            row.Tag(out track.trackLayout, "", Theme.Dark4).Fit(true, false);
         }).Height(40);
         content.Body(out var circuitDescription, "", TextColour.Bone);
         track.trackBio = [circuitDescription];

@@ -234,7 +234,7 @@ public class TravelArrangeCardSlot : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Choice(out toggle, ChoiceFace.Form.Card, _ => { }).Fill();
+        ui.Choice(out toggle, ChoiceFace.ControlKind.Card, _ => { }).Fill();
         toggle.Changed.AddPermanent(OnChecked);
     }
 

@@ -9,7 +9,7 @@ public class UITyreEntryFrontend : UIElement
 
     public Label tyreSetName, estimatedLapsText, recommendedWaterLevelText, speedText, qualifyingPower;
     public TyreIcon tyreRenderColor;
-    public Segments speedSlider;
+    public SegmentedBar speedSlider;
     public Node waterLevelContainer, speedContainer, isRecommendedObject;
     public Node[] warningObject, statBoost;
     private Compound mCompound = Compound.Soft;
@@ -31,7 +31,7 @@ public class UITyreEntryFrontend : UIElement
             {
                 name.Title(out tyreSetName);
                 name.Icon("upgrade", 22, TextColour.Good).GetNode(out var boostIcon);
-                name.Plate(out _, Texts.WrongWeatherTyre, Theme.DangerTop).Fit(true, false).GetNode(out var warning);
+                name.Tag(out _, Texts.WrongWeatherTyre, Theme.DangerTop).Fit(true, false).GetNode(out var warning);
                 (warningObject, statBoost) = ([warning], [boostIcon]);
             }, 12).Height(40);
             column.Name(out _recommendedLabel, "", TextColour.Good).GetNode(out isRecommendedObject);
@@ -127,7 +127,7 @@ public class UITyreEntryFrontend : UIElement
 
     private static int WaterPercentage => (int)MathF.Round(100 * Game.instance.sessionManager.eventDetails.weather.GetInitialWetness());
 
-    public static string GetLapRangeText(int car, Compound compound) => RaceDisplay.FormatTyreLaps(RaceTyrePlanner.GetTyreLaps(car, compound));
+    public static string GetLapRangeText(int car, Compound compound) => RaceDisplay.FormatTyreLaps(RaceTyrePlanner.GetTyreLifeInLaps(car, compound));
 }
 
 /// <summary>A toggle to choose a tyre compound.</summary>
@@ -159,7 +159,7 @@ public class UIDeckSelectTyreToggle : UIElement
         icon.Setup((int)inCompound, TyreSet.GetNameKey(inCompound), lapRange, $"{Localisation.Localise(Texts.InQualifying)} {UITyreEntryFrontend.GetQualifyingBoostText(inCompound)}",
             isSlick ? UITyreEntryFrontend.GetSpeedSegmentCount(inCompound) : 0, water);
         var (isQuicker, lastsLonger) = UITyreEntryFrontend.GetStrategyBonus(inCarIndex, inCompound);
-        icon.ShowBonus(isQuicker, lastsLonger);
+        icon.ShowAdvantages(isQuicker, lastsLonger);
         icon.warning.SetActive(UITyreEntryFrontend.IsTooSlippery(RaceTyrePlanner.CreatePlan(inCarIndex), inCompound));
         SetRecommended(inIsRecommended);
     }
@@ -203,8 +203,8 @@ public class UITyreScreenSelectionWidget : UIElement
         foreach (var tyre in tyres) tyre.toggle.Group = tyreEntryGroup;
 
         animator = ui.Node.Add<Animator>();
-        animator.Add("Open", Motion.FromFrames(7, Ease.OutCubic, static (node, t) => (node.Rect.Fade, node.Rect.Shift) = (t, new(0, -24 * (1 - t)))));
-        animator.Add("Close", Motion.FromFrames(4, Ease.InQuad, static (node, t) => (node.Rect.Fade, node.Rect.Shift) = (1 - t, new(0, -24 * t))));
+        animator.Add("Open", Motion.FromFrames(7, Ease.OutCubic, static (node, t) => (node.Rect.Opacity, node.Rect.Shift) = (t, new(0, -24 * (1 - t)))));
+        animator.Add("Close", Motion.FromFrames(4, Ease.InQuad, static (node, t) => (node.Rect.Opacity, node.Rect.Shift) = (1 - t, new(0, -24 * t))));
         animator.DefaultState = "Open";
         animator.At("Close", 1, ActuallyClose, isAlwaysRaised: true);
         closeIconButton.Clicked.AddPermanent(InitClose);

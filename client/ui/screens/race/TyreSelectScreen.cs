@@ -123,7 +123,7 @@ public class UITyreScreenTyreWidget : UIElement
                     powerColumn.Text(out _, Texts.QualifyingPower, TextStyles.Small, TextColour.Soft, Align.End);
                     powerColumn.Text(out qualifyingPower, "", TextStyles.NameLarge, alignment: Align.End);
                 }, -2).Width(150).GetNode(out qualifyingWidget);
-                row.Plate(out driver.carNumber, "", Theme.Dark4);
+                row.Tag(out driver.carNumber, "", Theme.Dark4);
             }, 16).Height(52);
             driver.lastName.IsPlainText = true;
             column.Add(out strategy);
@@ -143,7 +143,7 @@ public class UITyreScreenTyreWidget : UIElement
         SetTyre(tutorialCompound ?? RaceTyrePlanner.GetChosenStartCompound(inCarId) ?? mRecommendedCompound);
         SetCompactLayout(false);
         changeTyresButton.SetActive(ArePitStopsAllowed);
-        (changeTyresButton.Node.Rect.Fade, changeTyresButton.Interactable) = (1, true);
+        (changeTyresButton.Node.Rect.Opacity, changeTyresButton.Interactable) = (1, true);
     }
 
     public static Compound GetRecommendedTyre(int inCarId) => RaceTyrePlanner.RecommendStartCompound(inCarId);
@@ -182,16 +182,16 @@ public class UITyreScreenTyreWidget : UIElement
     {
         tyreSelection.ForceClose();
         // Makes the button invisible, but leaves its space empty; otherwise, the tyre above it would move.
-        (changeTyresButton.Node.Rect.Fade, changeTyresButton.Interactable) = (0, false);
+        (changeTyresButton.Node.Rect.Opacity, changeTyresButton.Interactable) = (0, false);
     }
 }
 
 /// <summary>The current weather, the water on the track, and the next change of the weather within the range of the forecast.</summary>
-public sealed class ForecastPlate(Ui row)
+public sealed class WeatherForecastRow(Ui row)
 {
     private readonly (UIWeatherIcon Icon, Label Label) _currentWeather = Part(row);
     private readonly Label _waterLabel = LayoutWaterLabel(row);
-    private readonly (UIWeatherIcon Icon, Label Label) _nextChange = Part(row);
+    private readonly (UIWeatherIcon Icon, Label Label) _nextWeatherChange = Part(row);
 
     private static Label LayoutWaterLabel(Ui row)
     {
@@ -217,9 +217,9 @@ public sealed class ForecastPlate(Ui row)
         _waterLabel.SetActive(water > 0);
         _waterLabel.SetLocalisedText(Texts.WaterOf, new StringVariableParser { stringValue1 = $"{water}%" });
         var change = Enumerable.Range(1, visibleLapCount).FirstOrDefault(lap => IsRaining(lap) != isWet);
-        if (change > 0) Show(_nextChange, change, isWet ? Texts.DryFromLap : Texts.RainFromLap, change + 1);
-        else if (visibleLapCount == laps && !isWet) Show(_nextChange, 0, Texts.DryRace);
-        else Show(_nextChange, 0, Texts.WeatherHolds, visibleLapCount);
+        if (change > 0) Show(_nextWeatherChange, change, isWet ? Texts.DryFromLap : Texts.RainFromLap, change + 1);
+        else if (visibleLapCount == laps && !isWet) Show(_nextWeatherChange, 0, Texts.DryRace);
+        else Show(_nextWeatherChange, 0, Texts.WeatherHolds, visibleLapCount);
 
         RainType GetRain(int lap) => weather.GetRainAtNormalizedTime((float)lap / laps);
         bool IsRaining(int lap) => GetRain(lap) != RainType.None;

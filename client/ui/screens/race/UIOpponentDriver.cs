@@ -29,7 +29,7 @@ public class UIOpponentDriver : UIElement
     public void Setup(LogoLook team, DriverBalanceData? driver)
     {
         this.SetActive(driver != null);
-        if (driver != null) Show(DriverCardData.Of(driver), DriverCardData.Of(driver).Portrait.In(team));
+        if (driver != null) Show(DriverCardData.FromDriver(driver), DriverCardData.FromDriver(driver).Portrait.In(team));
     }
 
     private void Show(DriverCardData data, PortraitLook look)

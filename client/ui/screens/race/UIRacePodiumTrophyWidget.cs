@@ -4,7 +4,7 @@ using SkiaSharp;
 /// <summary>The trophy of the player's tier, which turns in the evening sun. On machines without 3D, it is a still image.</summary>
 public class UIRacePodiumTrophyWidget : UIElement
 {
-    private const float DegreesPerSecond = 24, ResolutionScale = 1.5f;
+    private const float RotationDegreesPerSecond = 24, ResolutionScale = 1.5f;
 
     /// <summary>The trophy's position, far below the rest of the 3D world, so that the camera sees nothing else.</summary>
     private static readonly Vector3 TrophyWorldPosition = new(0, -400, 0);
@@ -90,7 +90,7 @@ public class UIRacePodiumTrophyWidget : UIElement
 
     protected override void OnFrame()
     {
-        if (_trophyModel != null) _trophyModel.Transform.LocalEulerAngles = new(0, (float)(Clock.RealTime * DegreesPerSecond % 360), 0);
+        if (_trophyModel != null) _trophyModel.Transform.LocalEulerAngles = new(0, (float)(Clock.RealTime * RotationDegreesPerSecond % 360), 0);
         _drawnTrophy.SetActive(trophyCamera.Target is not { HasContent: true });
     }
 

@@ -35,7 +35,7 @@ public class UIRaceRewardsChampionship : UIElement
                 progressRow.Put("Next", out mNextClassBadge).Right(0, 0, 74, 52);
                 progressRow.Icon("trophy", 44).Right(16, 4, 44, 44).GetNode(out mNextTierIcon);
                 progressRow.Bar(out var bar).AlongTop(16, 18, 88, 88);
-                (bar.IsJustGained, pointsSlider) = (true, [bar]);
+                (bar.ShowsGainInAmber, pointsSlider) = (true, [bar]);
             }).Anchor(0, .5f, 1, .5f, 52, 4, 24, 24);
             careerBox.Row(points =>
             {
@@ -53,7 +53,7 @@ public class UIRaceRewardsChampionship : UIElement
                 progressRow.Add(out currentRankBadge).At(0, 0, 90, 84);
                 progressRow.Add(out nextRankBadge).Right(0, 0, 90, 84).GetNode(out turnOffAtMaxRank);
                 progressRow.Bar(out var bar).AlongTop(16, 24, 104, 104);
-                (bar.IsJustGained, endGameSlider) = (true, [bar]);
+                (bar.ShowsGainInAmber, endGameSlider) = (true, [bar]);
             }).Anchor(0, .5f, 1, .5f, 84, 0, 24, 24);
             topTierBox.Row(points =>
             {
@@ -76,7 +76,7 @@ public class UIRaceRewardsChampionship : UIElement
         if (!Game.IsActive()) return;
         promoted.SetActive(false);
         championshipWidget.promotionLabel.SetActive(true);
-        var rewards = PostRaceRewards.GetPostRaceRewards() ?? PostRaceRewardsScreen.FromStandings();
+        var rewards = PostRaceRewards.GetPostRaceRewards() ?? PostRaceRewardsScreen.CreateRewardsFromStandings();
         var isInEndGame = Game.instance.playerRank.IsInEndGame();
         // Hides the progress towards promotion in the tutorial's championship, where points don't lead to a promotion.
         careerObject.SetActive(!isInEndGame && Game.instance.player.playerChampionshipData.currentChampionship?.IsTutorialChampionship() != true);
@@ -131,7 +131,7 @@ public class UIRaceRewardsChampionship : UIElement
         currentRankBadge.Setup(current);
         turnOffAtMaxRank.SetActive(next != null);
         nextRankBadge.Setup(next);
-        if (current != null) foreach (var bar in endGameSlider) bar.Color = Ranks.GetMetalColour(current.Group);
+        if (current != null) foreach (var bar in endGameSlider) bar.Color = Ranks.GetRankGroupColour(current.Group);
         endGameThreshold.SetLocalisedText(Texts.OfPoints, next?.Start() ?? mPointsForPromotion);
         // Shows the bonus for a new rank. The bonus for a new class is shown on a page of its own.
         var progress = Game.instance.player.playerChampionshipData;

@@ -53,17 +53,17 @@ public class UIRaceRewardsEvents : UIElement
         ui.Icon(out logo, "star", 44).At(24, 20, 44, 44);
         logo.Color = UIColors.instance.currencyColour[(int)CurrencyType.EventCurrency];
         ui.Heading(out _eventName).At(84, 29, 300, 26).ShrinkToFit(16);
-        ui.Row(wonRow =>
+        ui.Row(wonPrizesRow =>
         {
-            wonRow.Icon("medal", 28, TextColour.Amber);
-            wonRow.Text(out _prizesLabel, "", TextStyles.NameLarge, TextColour.Amber).ShrinkToFit(16);
+            wonPrizesRow.Icon("medal", 28, TextColour.Amber);
+            wonPrizesRow.Text(out _prizesLabel, "", TextStyles.NameLarge, TextColour.Amber).ShrinkToFit(16);
         }, 12, Align.End).BottomRight(24, 14, 420, 34).With<Animator>(animator => animator.DefaultState = "Pop").Hidden().GetNode(out _wonPrizesRow);
         _wonPrizesRow.Get<Animator>()!.Add("Pop", Motions.Pop);
         ui.Text(out pointsAmount, "", TextStyles.Clock, alignment: Align.End).Right(24, 22, 280, 40);
         ui.Box(progress =>
         {
             progress.Bar(out pointsSlider).Anchor(0, .5f, 1, .5f, 16, -12, 24, 24);
-            pointsSlider.IsJustGained = true;
+            pointsSlider.ShowsGainInAmber = true;
         }).GetNode(out ladderProgress);
         ui.TextLine(out nextPointsAmount, "", TextColour.Bone).AlongBottom(23, 20, 24, 24);
     }

@@ -6,14 +6,14 @@ public class UIRaceRewardsStandings : UIElement
     public Node[] championshipObjects, XPObjects, MaxObjects, vipObjects;
     private Label mTeamName = null!;
     private LogoGraphic mLogo = null!;
-    private ResultBackground mSky = null!;
+    private ResultBackground mBackground = null!;
     private HeadPortrait[] mDriverPortraits = null!;
     private Bar[] mXPBars = null!;
     private int mTeamPoints;
 
     protected override void Layout(Ui ui)
     {
-        ui.Put("Rays", out mSky).Fill();
+        ui.Put("Rays", out mBackground).Fill();
         ui.Text(out positionLabel, "", TextStyles.Result).At(24, 56, 520, 248).With<ResultNumberScaler>();
         ui.Row(row =>
         {
@@ -42,7 +42,7 @@ public class UIRaceRewardsStandings : UIElement
         {
             xpBox.Text(out driverXPLabel[index], "", TextStyles.NameSmall).At(0, 0, 160, 18);
             xpBox.Bar(out mXPBars[index]).At(0, 24, 252, 7);
-            mXPBars[index].IsJustGained = true;
+            mXPBars[index].ShowsGainInAmber = true;
         }).At(124, 46, 252, 32).GetNode(out XPObjects[index]);
         row.Small(Texts.TopLevel).At(124, 46, 252, 18).GetNode(out MaxObjects[index]);
         row.Icon("crown", 18, TextColour.Amber).At(352, 45, 18, 18).GetNode(out vipObjects[index]);
@@ -53,16 +53,16 @@ public class UIRaceRewardsStandings : UIElement
     {
         if (!Game.IsActive()) return;
         var game = Game.instance;
-        var rewards = PostRaceRewards.GetPostRaceRewards() ?? PostRaceRewardsScreen.FromStandings();
-        mSky.Team = mLogo.Look = UICharacterPortraitBody.GetPlayersLogo();
+        var rewards = PostRaceRewards.GetPostRaceRewards() ?? PostRaceRewardsScreen.CreateRewardsFromStandings();
+        mBackground.Team = mLogo.Look = UICharacterPortraitBody.GetPlayersLogo();
         GameUtility.SetActive(vipObjects, GameUIFacade.Current.HasVIP);
         positionLabel.Text = GameUtility.OrdinalString(rewards.Pos + 1);
-        mSky.HasConfetti = rewards.Pos < PostRace.LowestCelebratedPlace;
+        mBackground.HasConfetti = rewards.Pos < PostRace.LowestCelebratedPlace;
         for (var i = 0; i < 2; i++)
         {
-            ShowDriver(i, i == 0 ? rewards.D1P : rewards.D2P, game.eventManager.FindRaceDriver(rewards, i, out var isLent));
+            ShowDriver(i, i == 0 ? rewards.D1P : rewards.D2P, game.eventManager.FindRaceDriver(rewards, i, out var isEventDriver));
             // Hides the experience of drivers whom an event has lent to the player, because they gain none.
-            if (isLent) GameUtility.SetActive([XPObjects[i], MaxObjects[i], vipObjects[i]], false);
+            if (isEventDriver) GameUtility.SetActive([XPObjects[i], MaxObjects[i], vipObjects[i]], false);
         }
 
         mTeamPoints = (GameModes)rewards.GM == GameModes.Championship ? rewards.Pts : 0;

@@ -35,7 +35,7 @@ public class UnlocksDialogBox : UIDialogBox
         var driverList = (inShowDataForWholeChampionship ? series.GetAllDriversUnlocked() : series.GetDriversUnlockedAtClass(place)) ?? [];
         var strategyList = (inShowDataForWholeChampionship ? series.GetAllStrategiesUnlocked() : series.GetStrategiesUnlockedAtClass(place)) ?? [];
         Head(driversObject, driversTitle, driverList.Count, Texts.NewDriver, Texts.NewDrivers);
-        Ui.Fill(ref drivers, driverList, static (card, driver) => card.Setup(DriverCardData.Of(driver)));
+        Ui.Fill(ref drivers, driverList, static (card, driver) => card.Setup(DriverCardData.FromDriver(driver)));
         Head(strategiesObject, strategiesTitle, strategyList.Count, Texts.NewStrategy, Texts.NewStrategies);
         Ui.Fill(ref strategies, strategyList, ShowStrategy);
         Open();

@@ -29,7 +29,7 @@ public class WelcomeToEndgameDialogBox : UIDialogBox
             row.Box(slot =>
             {
                 slot.Put<RankBadge>("Badge", out var badge).Fill(4, 8, 4, 34);
-                (badge.MetalColour, badge.StepCount) = (Ranks.GetMetalColour(group), steps);
+                (badge.MetalColour, badge.StepCount) = (Ranks.GetRankGroupColour(group), steps);
                 slot.Text(out name, "", TextStyles.NameSmall, alignment: Align.Centre).AlongBottom(20, 10, 4, 4).ShrinkToFit(11);
             }).Grow().On(Surface.Well);
             return name;

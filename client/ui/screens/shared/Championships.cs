@@ -11,7 +11,7 @@ public class UIChampionship : Component
     public Image championshipLogo;
     public UIEndGameWidget endGameWidget;
     public Node rotationContainer;
-    public Node[] careerProgressionObject = [], endGameObjects = [];
+    public Node[] careerProgressionObject = [], rankProgressNodes = [];
     public Bar pointsSlider;
     public Animator unlockedAnimator;
     private float mT7TimerSec;
@@ -41,7 +41,7 @@ public class UIChampionship : Component
         // Hides the progress towards promotion in the tutorial's championship,
         // because that ends after its races, not at a number of points.
         GameUtility.SetActive(careerProgressionObject, !isInEndGame && !championship.IsTutorialChampionship());
-        GameUtility.SetActive(endGameObjects, isInEndGame);
+        GameUtility.SetActive(rankProgressNodes, isInEndGame);
         if (isInEndGame) ShowRank(game.playerRank);
         else SetupPoints(CareerProgress.GetTotalChampionshipPoints(championship), championship);
         UpdateTier7RefreshTimer();
@@ -213,7 +213,7 @@ public class ChampionshipStanding : UIElement
                 row.Name(out championship.rotationTimeLabel);
             }, 6, Align.End).Right(0, 13, 100, 22).GetNode(out championship.rotationContainer);
         }).At(326, 8, 460, 48).GetNode(out var rankProgressPanel);
-        (championship.careerProgressionObject, championship.endGameObjects) = ([careerProgressPanel], [rankProgressPanel]);
+        (championship.careerProgressionObject, championship.rankProgressNodes) = ([careerProgressPanel], [rankProgressPanel]);
     }
 }
 

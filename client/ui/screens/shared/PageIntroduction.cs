@@ -5,7 +5,7 @@
 public abstract class PageIntroduction : FullScreenTooltip
 {
     private const string IntroAnimation = "Introduction";
-    private const float IntroSeconds = 1.5f, OutroSeconds = .2f, LineHeight = 50, Gap = 12;
+    private const float IntroSeconds = 1.5f, OutroSeconds = .2f, LineHeight = 50, LineGap = 12;
     private const int LinesPerStage = 3;
 
     /// <param name="number">The ID under which the game remembers that the player has read this introduction.</param>
@@ -22,22 +22,22 @@ public abstract class PageIntroduction : FullScreenTooltip
             if (lines.Length <= LinesPerStage) LayoutLines(texts);
             else
             {
-                texts.Scroll(out var view, LayoutLines, Gap).Height(LinesPerStage * (LineHeight + Gap) - Gap);
+                texts.Scroll(out var view, LayoutLines, LineGap).Height(LinesPerStage * (LineHeight + LineGap) - LineGap);
                 stagedScroll = view.Node.Add(new TutorialStagedScroll { scrollRect = view, stages = [.. lineNodes.Where((_, i) => i % LinesPerStage == 0)] });
             }
             texts.Space(4);
             texts.Box(footer => footer.MainButton(out continueButton, Texts.Continue, "").Fill(0, 0, -11)).Height(56);
-        }, Gap).Pad(24).Fit().Centre(520, 0).On(Surface.Dialog);
+        }, LineGap).Pad(24).Fit().Centre(520, 0).On(Surface.Dialog);
         var animator = ui.Node.Add<Animator>();
         animator.DefaultState = IntroAnimation;
         animator.Add(IntroAnimation, new Motion(IntroSeconds, (node, t) =>
         {
-            node.Rect.Fade = Math.Min(1, t * 8);
+            node.Rect.Opacity = Math.Min(1, t * 8);
             // Only the lines that are visible at first fade in. Later lines are fully visible as soon as the list scrolls to them.
             var first = Math.Min(lineNodes.Count, LinesPerStage);
-            for (var i = 0; i < first; i++) lineNodes[i].Rect.Fade = Math.Clamp(t * (first + 1) - i - 1, 0, 1);
+            for (var i = 0; i < first; i++) lineNodes[i].Rect.Opacity = Math.Clamp(t * (first + 1) - i - 1, 0, 1);
         }));
-        animator.Add(AnimationHashes.RunOutroAnim, new Motion(OutroSeconds, static (node, t) => node.Rect.Fade = 1 - t)).At(AnimationHashes.RunOutroAnim, 1, CloseAnimationFinished);
+        animator.Add(AnimationHashes.RunOutroAnim, new Motion(OutroSeconds, static (node, t) => node.Rect.Opacity = 1 - t)).At(AnimationHashes.RunOutroAnim, 1, CloseAnimationFinished);
 
         void LayoutLines(Ui column)
         {

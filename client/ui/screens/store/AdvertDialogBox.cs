@@ -27,7 +27,7 @@ public class AdvertDialogBox : UIDialogBox
     {
         (mOnClick, mOnClosed, mEndTime) = (onClick, onClosed, Clock.RealTime + card.seconds);
         board.SponsorIndex = card.sponsor;
-        sponsorText.Text = Localisation.Format(Texts.SponsorCardInfo, TrackSigns.Sponsor(card.sponsor));
+        sponsorText.Text = Localisation.Format(Texts.SponsorCardInfo, CircuitTexturePainter.Sponsor(card.sponsor));
         ShowTimeLeft();
         Open();
     }

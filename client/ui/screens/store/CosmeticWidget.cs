@@ -23,7 +23,7 @@ public class CosmeticWidget : UIElement
         ui.Node.Rect.Size = new(176, 216);
         ui.Node.Add<SurfaceGraphic>();
         ui.Put<PanelSkyGraphic>("Sky", out var sky).Fill(0, 0, 0, 88);
-        (sky.Kind, sky.Head) = (Field.Dusk, true);
+        (sky.Kind, sky.Head) = (PanelSkyKind.Dusk, true);
         ui.Box(picture =>
         {
             picture.Put("Logo", out iconImage).Centre(88, 88);

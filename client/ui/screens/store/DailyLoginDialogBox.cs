@@ -73,7 +73,7 @@ public class DailyLoginDialogBox : UIDialogBox
                 DailyLoginAdRewardState.Active => RewardState.Ready,
                 DailyLoginAdRewardState.Complete => RewardState.Claimed,
                 DailyLoginAdRewardState.Locked => RewardState.Locked,
-                _ => RewardState.Ahead,
+                _ => RewardState.NotReached,
             }, state == DailyLoginAdRewardState.Active ? () => OnWatchButton(cell) : null);
         }
     }
@@ -83,7 +83,7 @@ public class DailyLoginDialogBox : UIDialogBox
         DailyLoginFreeRewardState.Active => RewardState.Ready,
         DailyLoginFreeRewardState.Complete => RewardState.Claimed,
         DailyLoginFreeRewardState.Locked => RewardState.Locked,
-        _ => RewardState.Ahead,
+        _ => RewardState.NotReached,
     };
 
     private void OnWatchButton(RewardCell cell)

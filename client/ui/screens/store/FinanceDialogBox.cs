@@ -114,7 +114,7 @@ public class FinanceDialogBox : UIDialogBox
             for (var i = 0; i < developmentItemTitles.Length; i++)
                 headers.Value(out developmentItemTitles[i]).Width(TransactionColumns.NarrowColumnWidth).GetNode(out developmentItemsHeaders[i]);
         }, 8).Height(22);
-        dialog.Rows(rows =>
+        dialog.RowsWithoutGaps(rows =>
         {
             rows.Add(out transactionEntry);
             rows.Line();

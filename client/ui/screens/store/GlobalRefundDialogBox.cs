@@ -17,7 +17,7 @@ public class GlobalRefundDialogBox : UIDialogBox
 
     public void Show()
     {
-        gift.Setup(RewardLooks.Currency(CurrencyType.Money, Game.instance.titleDataManager.balanceDataTable.refundAmount), RewardState.Ahead);
+        gift.Setup(RewardLooks.Currency(CurrencyType.Money, Game.instance.titleDataManager.balanceDataTable.refundAmount), RewardState.NotReached);
         continueButtonInteractable = true;
         Open();
     }

@@ -23,10 +23,10 @@ public class LiveryStoreWidget : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(156, 132);
-        ui.Choice(out toggle, ChoiceFace.Form.Picture, choiceBox => choiceBox.Box(card =>
+        ui.Choice(out toggle, ChoiceFace.ControlKind.Picture, choiceBox => choiceBox.Box(card =>
         {
             card.Put("Sky", out mSky).Fill(2, 2, 2, 0).Hidden();
-            (mSky.Kind, mSky.Head, mSky.SunY, mSky.FadeHeight) = (Field.Dusk, true, .6f, 110);
+            (mSky.Kind, mSky.Head, mSky.SunY, mSky.FadeHeight) = (PanelSkyKind.Dusk, true, .6f, 110);
             card.Add(out carRender).Fill(8, 26, 8, 50);
             card.Row(cost =>
             {

@@ -19,7 +19,7 @@ public class PurchaseCompleteDialogBox : UIDialogBox
     {
         (showFinanceTopBar, updateFinanceTopBar) = (true, false);
         dialog.Panel.Put<PanelSkyGraphic>("Sky", out var sky).AlongTop(300).Node.MoveToBack();
-        (sky.Kind, sky.Head, sky.FadeHeight) = (Field.Reward, true, 150);
+        (sky.Kind, sky.Head, sky.FadeHeight) = (PanelSkyKind.Reward, true, 150);
         dialog.Panel.Add(out mainItem).AlongTop(224, 28, 56, 56).IgnoreLayout();
         dialog.Content.Space(228);
         dialog.Title(out itemName, isCentred: true);
@@ -111,5 +111,5 @@ public class PurchaseCompleteItem : UIElement
         ui.Add(out cell).Fill();
     }
 
-    public void Setup(RewardLook rewardLook) => cell.Setup(rewardLook, RewardState.Ahead);
+    public void Setup(RewardLook rewardLook) => cell.Setup(rewardLook, RewardState.NotReached);
 }

@@ -56,7 +56,7 @@ public class RetentionRewardsDialogBox : UIDialogBox
     private void Setup()
     {
         var (state, offered) = (Free.GetFreeRewardState(), FreeRewardsManager.GetRewards());
-        Ui.Fill(rewards, offered, (cell, reward) => cell.Setup(RewardLooks.GetAppearance(reward), state == FreeRewardState.Collected ? RewardState.Claimed : RewardState.Ahead));
+        Ui.Fill(rewards, offered, (cell, reward) => cell.Setup(RewardLooks.GetAppearance(reward), state == FreeRewardState.Collected ? RewardState.Claimed : RewardState.NotReached));
         text.SetLocalisedText(state switch
         {
             FreeRewardState.Ready => Texts.FreeRewardText,

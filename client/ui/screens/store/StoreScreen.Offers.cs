@@ -18,7 +18,7 @@ public partial class StoreScreen
         StoreSegment.DailyBundles => GetBundleOffers(Sections.DailyBundles),
         StoreSegment.LiveryBundles => GetBundleOffers(Sections.LiveryBundles),
         StoreSegment.ClassicCar => GetBundleOffers(Sections.ClassicCar).TakeLast(1),
-        StoreSegment.SixtiesCar => GetBundleOffers(Sections.SixtiesCar).TakeLast(1).Concat(GetElectricCarOffer()),
+        StoreSegment.SixtiesCar => GetBundleOffers(Sections.SixtiesCar).TakeLast(1).Concat(GetElectricCarOffers()),
         StoreSegment.SpecialEffect => GetBundleOffers(Sections.SpecialEffect).TakeLast(1),
         StoreSegment.LiveryStore => LiveryStore(),
         StoreSegment.Materials => StoreScreenDevItem.All(),
@@ -27,7 +27,7 @@ public partial class StoreScreen
         StoreSegment.Money => GetCurrencyPackOffers(Sections.Money),
         StoreSegment.Tokens => GetCurrencyPackOffers(Sections.Tokens),
         StoreSegment.Vip => StoreScreenVIP.All(),
-        StoreSegment.FreeMoney => GetAdRewardOffer().Concat(GetFreeRewardOffer()),
+        StoreSegment.FreeMoney => GetAdRewardOffers().Concat(GetFreeRewardOffers()),
         _ => [],
     };
 
@@ -60,7 +60,7 @@ public partial class StoreScreen
     }
 
     /// <summary>Returns an offer that opens the liveries of the electric car. The shop doesn't sell the car itself.</summary>
-    private static IEnumerable<StoreOffer> GetElectricCarOffer()
+    private static IEnumerable<StoreOffer> GetElectricCarOffers()
     {
         var carRenderManager = CarRenderManager.instance;
         if (carRenderManager.GetVehicle(Career.SeriesData.FormulaE22) is not { } car) yield break;
@@ -89,7 +89,7 @@ public partial class StoreScreen
     });
 
     /// <summary>The free reward, with the time until the next one.</summary>
-    private static IEnumerable<StoreOffer> GetFreeRewardOffer()
+    private static IEnumerable<StoreOffer> GetFreeRewardOffers()
     {
         var (free, rewards) = (Game.instance.retentionRewards.freeRewards, FreeRewardsManager.GetRewards().Select(RewardLooks.GetAppearance).ToList());
         if (rewards.Count == 0) yield break;
@@ -103,7 +103,7 @@ public partial class StoreScreen
     }
 
     /// <summary>The next reward for watching an advert, or the time until there are new ones.</summary>
-    private static IEnumerable<StoreOffer> GetAdRewardOffer()
+    private static IEnumerable<StoreOffer> GetAdRewardOffers()
     {
         var cards = Game.instance.retentionRewards.adRewards;
         var next = cards.TryGetNextAdvertRewardDataEntry()?.rewards.FirstOrDefault();

@@ -66,8 +66,8 @@ public class StoreScreenBundleItem : StoreOffer
         for (var kind = 0; kind < materials.Length; kind++)
             if (materials[kind] is > 0 and var count)
             {
-                AddReward(RewardLooks.OfMaterial(kind, count) with { Value = $"+{count:N0} {Localisation.Localise(Game.instance.titleDataManager.GetDevelopmentItemName(kind))}" });
-                IsPictureInCrate = true;
+                AddReward(RewardLooks.GetMaterialLook(kind, count) with { Value = $"+{count:N0} {Localisation.Localise(Game.instance.titleDataManager.GetDevelopmentItemName(kind))}" });
+                IsShownInCrate = true;
             }
         foreach (var card in bundle.items ?? [])
             if (Game.instance.balanceDataManager.GetDriverBalanceData(card.I ?? "") is { } driver) Contents.Add(("helmet", Theme.FromHex("6CB6FF"), driver.FullName));
@@ -84,7 +84,7 @@ public class StoreScreenBundleItem : StoreOffer
     {
         foreach (var cosmeticId in cosmeticIds ?? [])
         {
-            Contents.Add((type == CosmeticType.motto ? "chat" : "star", RewardLooks.OfCosmeticItem(type, cosmeticId).Colour, RewardLooks.Name(type, cosmeticId)));
+            Contents.Add((type == CosmeticType.motto ? "chat" : "star", RewardLooks.GetCosmeticItemLook(type, cosmeticId).Colour, RewardLooks.Name(type, cosmeticId)));
             if (Cosmetic == null && type != CosmeticType.logobackground) (Icon, Cosmetic) = ("", (type, cosmeticId));
         }
     }

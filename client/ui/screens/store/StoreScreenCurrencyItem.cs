@@ -5,7 +5,7 @@ public class StoreScreenCurrencyItem : UIElement
 {
     public PrizePicture picture;
     public Label value, title, discountLabel;
-    public Node discountObject;
+    public Node discountBadge;
     public UIPurchaseButton purchaseButton;
 
     protected override void Layout(Ui ui)
@@ -13,7 +13,7 @@ public class StoreScreenCurrencyItem : UIElement
         ui.Node.Rect.Size = new(160, 208);
         ui.Node.Add<SurfaceGraphic>().Kind = Surface.Well;
         ui.Put("Picture", out picture).AlongTop(96);
-        ui.Plate(out discountLabel).Fit(true, false).At(8, 8, 80, 24).GetNode(out discountObject);
+        ui.Tag(out discountLabel).Fit(true, false).At(8, 8, 80, 24).GetNode(out discountBadge);
         ui.Text(out value, "", TextStyles.NameMedium, alignment: Align.Centre).AlongTop(22, 104, 8, 8);
         ui.Text(out title, "", TextStyles.Small, TextColour.Soft, Align.Centre).AlongTop(18, 128, 8, 8);
         ui.Add(out purchaseButton).AlongBottom(44, 8, 8, 8);
@@ -32,7 +32,7 @@ public class StoreScreenCurrencyItem : UIElement
         value.Text = amount;
         title.SetLocalisedText(item.CVN_ID);
         discountLabel.Text = StoreScreenBundleItem.GetDiscountText(item) ?? "";
-        discountObject.SetActive(discountLabel.Text.Length > 0);
+        discountBadge.SetActive(discountLabel.Text.Length > 0);
         purchaseButton.Setup(item, () =>
         {
             onBuy();

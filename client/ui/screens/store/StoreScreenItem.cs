@@ -28,7 +28,7 @@ public abstract class StoreOfferWidget : UIElement
     protected void Show(StoreOffer newOffer, PrizePicture picture, Button use)
     {
         offer = newOffer;
-        (picture.Icon, picture.Colour, picture.Amount, picture.HasCrate) = (offer.Car != null ? "" : offer.Icon, offer.Colour, offer.Amount, offer.IsPictureInCrate && offer.Car == null);
+        (picture.Icon, picture.Colour, picture.Amount, picture.HasCrate) = (offer.Car != null ? "" : offer.Icon, offer.Colour, offer.Amount, offer.IsShownInCrate && offer.Car == null);
         picture.Scenery = offer.Background;
         carRender.SetActive(offer.Car != null);
         carRender.Setup(offer.Car);
@@ -122,7 +122,7 @@ public class StoreScreenMainOffer : StoreOfferWidget
     public Label title, text, carOnlyForLooksLabel, discountLabel;
     public PanelSkyGraphic sky;
     public PrizePicture picture;
-    public Node discountObject;
+    public Node discountBadge;
     public StoreScreenSubItem[] contents;
     public Button mainButton;
 
@@ -131,17 +131,17 @@ public class StoreScreenMainOffer : StoreOfferWidget
     protected override void Layout(Ui ui)
     {
         ui.Put("Sky", out sky).Fill(0, 0, 0, 280);
-        (sky.Kind, sky.Head) = (Field.Dusk, true);
+        (sky.Kind, sky.Head) = (PanelSkyKind.Dusk, true);
         ui.Put("Picture", out picture).Fill(0, 0, 0, 236);
         ui.Add(out carRender).Fill(16, 110, 16, 216);
         ui.Add(out cosmetic).Fill(16, 110, 16, 236);
         ui.Add(out driver).Fill(0, 92, 0, 88);
-        driver.ratingAndLevel.Rect.PlaceTopLeft(24, 12, 90, 60);
+        driver.ratingAndLevelBox.Rect.PlaceTopLeft(24, 12, 90, 60);
         ui.Title(out title).AlongTop(40, 20, 24, 72).ShrinkToFit(24);
         ui.TextLine(out text, "", TextColour.Bone).AlongTop(23, 60, 24, 24);
         ui.Row(countdownRow =>
         {
-            countdownRow.Plate(out discountLabel).Height(24).GetNode(out discountObject);
+            countdownRow.Tag(out discountLabel).Height(24).GetNode(out discountBadge);
             LayoutCountdown(countdownRow).Part(out saleTimer).GetNode(out saleTimerObject);
             LayoutCountdown(countdownRow).Part(out timer).GetNode(out timerObject);
         }, 12).GetNode(out _countdownRow);
@@ -172,21 +172,21 @@ public class StoreScreenMainOffer : StoreOfferWidget
         title.SetLocalisedText(offer.Title);
         // Shows no list if the title already names the only item. Next to a list, hides
         // a description that consists of icons, because the list shows the same icons.
-        var listedCount = offer.Contents is [var singleItem] && offer.Title.Contains(singleItem.Text) ? 0 : Math.Min(offer.Contents.Count, Max);
-        text.SetLocalisedText(listedCount > 0 && offer.Text.StartsWith('<') ? "" : offer.Text);
+        var listedItemCount = offer.Contents is [var singleItem] && offer.Title.Contains(singleItem.Text) ? 0 : Math.Min(offer.Contents.Count, Max);
+        text.SetLocalisedText(listedItemCount > 0 && offer.Text.StartsWith('<') ? "" : offer.Text);
         new PlacedElement(_countdownRow).At(24, text.Text.Length > 0 ? 95 : 64, 300, 24);
         carOnlyForLooksLabel.SetLocalisedText(offer.Car != null && !offer.Owned ? Texts.OnlyForLooks : "");
         sky.SetActive(offer.Car != null && offer.Background == BundleScenery.None);
         picture.SetActive(!sky.Node.IsSwitchedOn);
         timerObject.SetActive(offer is { EndTime: not null, HasCountdown: true });
-        discountObject.SetActive(offer.Mark != null);
+        discountBadge.SetActive(offer.Mark != null);
         discountLabel.SetLocalisedText(offer.Mark ?? "");
         for (var i = 0; i < Max; i++)
         {
-            contents[i].SetActive(i < listedCount);
-            if (i < listedCount) contents[i].Setup(offer.Contents[i]);
+            contents[i].SetActive(i < listedItemCount);
+            if (i < listedItemCount) contents[i].Setup(offer.Contents[i]);
         }
-        LayoutPictureAndContents((listedCount + 1) / 2, offer.Car != null, offer.Owned);
+        LayoutPictureAndContents((listedItemCount + 1) / 2, offer.Car != null, offer.Owned);
         viewButton.SetActive(offer.OnPreview != null);
         mainButton.SetActive(offer.Price == null || offer.OnUse != null);
         new PlacedElement(purchaseButton.Node).AlongBottom(56, 16, 16, offer.OnUse != null ? 264 : 6);
@@ -217,12 +217,12 @@ public sealed class StoreScreenDriver : UIElement
 {
     public Portrait portrait;
     public Label rating, level;
-    public Node ratingAndLevel;
+    public Node ratingAndLevelBox;
 
     protected override void Layout(Ui ui)
     {
         ui.Put("Portrait", out portrait).Fill(0, 8, 0, 0);
-        portrait.Crop = Crop.Whole;
+        portrait.Crop = Crop.WholeBust;
         ui.Put<Graphic>("Fade", out var fade).AlongBottom(46);
         fade.CatchesTouches = false;
         fade.Painter = static (canvas, rect) => canvas.Fill(rect, Shapes.Down(rect, Theme.Dark2.Alpha(0), Theme.Dark2));
@@ -230,7 +230,7 @@ public sealed class StoreScreenDriver : UIElement
         {
             box.Title(out rating).AlongTop(40);
             box.Small(out level, "", TextColour.Bone).AlongTop(18, 40);
-        }).At(16, 12, 90, 60).GetNode(out ratingAndLevel);
+        }).At(16, 12, 90, 60).GetNode(out ratingAndLevelBox);
     }
 
     public void Setup(DriverCardData? data)

@@ -7,7 +7,7 @@ using SkiaSharp;
 public sealed class StoreScreenSectionInstantResearch : UIElement
 {
     public MachineView customEngine;
-    public UICustomEngineTools engineButtons;
+    public UICustomEngineButtons engineButtons;
     public Label engineName, instantResearchTokensText;
     private MachinePicture _background = null!;
 
@@ -22,7 +22,7 @@ public sealed class StoreScreenSectionInstantResearch : UIElement
         ui.Name(out engineName).AlongBottom(22, 82, 16, 12);
         engineName.IsPlainText = true;
         ui.Small(out instantResearchTokensText).AlongBottom(18, 64, 16, 12).ShrinkToFit(11);
-        ui.Add(out engineButtons).AlongBottom(UICustomEngineTools.Height, 12, 12, 4);
+        ui.Add(out engineButtons).AlongBottom(UICustomEngineButtons.Height, 12, 12, 4);
     }
 
     /// <param name="available">Whether there is a pack to buy; otherwise nothing is shown.</param>

@@ -51,7 +51,7 @@ public class MembershipColumn : UIElement
 {
     public PitPass pitPass;
     public Label moneyLabel, tokensLabel, moneyTotalLabel, tokensTotalLabel, xpMultiplierLabel, totalHeader, daysLeft, unlockText;
-    public Node xpPlate, lockedRow;
+    public Node xpBadge, lockedRow;
     public UIPurchaseButton purchaseButton;
 
     protected override void Layout(Ui ui)
@@ -79,7 +79,7 @@ public class MembershipColumn : UIElement
                 row.TextLine(out daysLeft, "", TextColour.Good);
             }, 20).Height(24);
         }, 4).Fill(24, 208, 24, 80);
-        ui.Plate(out xpMultiplierLabel, "", Theme.Gold).Fit(true, false).Right(20, 212, 100, 26).GetNode(out xpPlate);
+        ui.Tag(out xpMultiplierLabel, "", Theme.Gold).Fit(true, false).Right(20, 212, 100, 26).GetNode(out xpBadge);
         ui.Add(out purchaseButton).AlongBottom(48, 16, 16, 16);
         ui.Row(row =>
         {
@@ -97,7 +97,7 @@ public class MembershipColumn : UIElement
         totalHeader.SetLocalisedText(Texts.InDays, pay.Days);
         moneyTotalLabel.Text = GameUtility.Cash(pay.TotalMoney);
         tokensTotalLabel.Text = $"{UIConstants.TOKEN_ICON} {pay.TotalTokens}";
-        xpPlate.SetActive(pay is { HasXP: true, XP: > 1 });
+        xpBadge.SetActive(pay is { HasXP: true, XP: > 1 });
         xpMultiplierLabel.Text = Localisation.Format(Texts.ExperienceTimes, pay.XP.ToString(Localisation.numberFormatter));
         var vipManager = Game.instance.vipManager;
         daysLeft.SetActive(vipManager.GetVIPType() == type && vipManager.HasVIPToken());

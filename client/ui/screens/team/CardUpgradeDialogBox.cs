@@ -7,7 +7,7 @@ public class CardUpgradeDialogBox : UIDialogBox
     public UICardColor colourChanger;
     public UIDriver driverWidget;
     public Label cardLevelText, driverStatAfter, driverStatNoChange;
-    public PlateGraphic driverStatAfterColourBackground, driverStatNoChangeColourBackground;
+    public SlantedBackground driverStatAfterColourBackground, driverStatNoChangeColourBackground;
     public UIDriverOverallStat overallStat, overallStatNoChange;
     public UICardInfoDriverStat[] driverStats;
 
@@ -43,13 +43,13 @@ public class CardUpgradeDialogBox : UIDialogBox
                 change.TextLine(Texts.Overall).Grow();
                 change.Add(out overallStat).Size(90, 62);
                 change.Icon("forward", 18, TextColour.Soft);
-                AddNewRating(change, out driverStatAfter, out driverStatAfterColourBackground);
+                LayoutNewRating(change, out driverStatAfter, out driverStatAfterColourBackground);
             }, 16).Pad(0, 0, 8, 0).Height(66).GetNode(out driverChange);
             result.Row(same =>
             {
                 same.TextLine(Texts.Overall).Grow();
                 same.Add(out overallStatNoChange).Size(90, 62);
-                AddNewRating(same, out driverStatNoChange, out driverStatNoChangeColourBackground);
+                LayoutNewRating(same, out driverStatNoChange, out driverStatNoChangeColourBackground);
             }, 16).Pad(0, 0, 8, 0).Height(66).GetNode(out driverNoChange);
             driverStats = result.AddMany<UICardInfoDriverStat>((int)DriverStats.Count);
             result.Row(trait =>
@@ -59,14 +59,14 @@ public class CardUpgradeDialogBox : UIDialogBox
             }).Height(30).GetNode(out driverTraitObject);
         }, 4).Fit().GetNode(out Stage2Object);
         mResult = Stage2Object.Add<Animator>();
-        mResult.Add("Upgrade", Motion.FromFrames(30, Ease.OutCubic, static (node, t) => node.Rect.Fade = Math.Min(1, t * 2)))
+        mResult.Add("Upgrade", Motion.FromFrames(30, Ease.OutCubic, static (node, t) => node.Rect.Opacity = Math.Min(1, t * 2)))
             .At("Upgrade", .5f, AnimationDoSecondaryVisualChange).At("Upgrade", 1, AnimationFinished, isAlwaysRaised: true);
         dialog.Buttons(buttons => continueButton = buttons.MainButton(Texts.Continue).Button());
     });
 
-    private static void AddNewRating(Ui row, out Label value, out PlateGraphic plate)
+    private static void LayoutNewRating(Ui row, out Label value, out SlantedBackground ratingBackground)
     {
-        row.Plate(out var label).Size(84, 48).Part(out plate);
+        row.Tag(out var label).Size(84, 48).Part(out ratingBackground);
         label.Style = TextStyles.Title;
         value = label;
     }
@@ -114,11 +114,11 @@ public class CardUpgradeDialogBox : UIDialogBox
         var overall = driver.GetOverallStat(inShowTraitModification: false);
         driverChange.SetActive(overall != mOverallRatingStart);
         driverNoChange.SetActive(overall == mOverallRatingStart);
-        foreach (var (label, plate) in new[] { (driverStatAfter, driverStatAfterColourBackground), (driverStatNoChange, driverStatNoChangeColourBackground) })
+        foreach (var (label, ratingBackground) in new[] { (driverStatAfter, driverStatAfterColourBackground), (driverStatNoChange, driverStatNoChangeColourBackground) })
         {
             GameUtility.SetOptionalTextIntValue(label, overall);
-            plate.Color = LevelColours.GetSkillColour(overall);
-            label.Color = Theme.GetTextColourOn(plate.Color);
+            ratingBackground.Color = LevelColours.GetSkillColour(overall);
+            label.Color = Theme.GetTextColourOn(ratingBackground.Color);
         }
 
         var row = 0;

@@ -144,7 +144,7 @@ public class ComparisonScreen : UIScreen
         lockedByTier.SetActive(false);
         _staffRow.SetActive(false);
         var card = Game.instance.inventoryManager.GetDriverCard(_candidate.ID);
-        var data = card == null ? DriverCardData.Of(_candidate) : DriverCardFactory.CreateCardData(card);
+        var data = card == null ? DriverCardData.FromDriver(_candidate) : DriverCardFactory.CreateCardData(card);
         (_candidateHead.Quality, _candidateHead.Look) = (data.Quality, data.Portrait);
         (_candidateFirstName.Text, _candidateLastName.Text) = (data.First, data.Last);
         GameUtility.SetOptionalTextIntValue(_candidateRating, data.Rating);
@@ -163,7 +163,7 @@ public class ComparisonScreen : UIScreen
             {
                 if (Game.instance.player.team.GetCar(car).driver is not { } ownDriver) continue;
                 _skillBars[car][i].SetupDriverStat(ownDriver.GetStatWithoutTeam(stat), stat);
-                _skillBars[car][i].ShowChange(ownDriver.GetStatWithoutTeam(stat) - candidateSkill);
+                _skillBars[car][i].ShowValueChange(ownDriver.GetStatWithoutTeam(stat) - candidateSkill);
             }
         }
     }

@@ -10,7 +10,7 @@ public class ContractNegotiationDialogBox : UIDialogBox
 
     public UIDriver driver;
     public OfferGauge offer;
-    public Segments patience;
+    public SegmentedBar patience;
     public Node finalOfferObject;
     public Label title, termsLabel, answerLabel;
     private DriverInventoryItem? mDriver;

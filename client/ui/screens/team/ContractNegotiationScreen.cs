@@ -12,7 +12,7 @@ public class ContractNegotiationScreen : UIScreen
     public UIContractScreenSelection lengthSelection, costSelection, staffSelection;
     public UIContractScreenCarQuality carSelection;
     public Node carStatusObject, finalOffer;
-    public Segments patience;
+    public SegmentedBar patience;
     public OfferGauge offer;
     public UIContractStaffWidget driver1StaffWidget, driver2StaffWidget;
     public Button myDriversButton, offerButton;
@@ -181,7 +181,7 @@ public class ContractNegotiationScreen : UIScreen
 
     private void UpdateStaffWarnings()
     {
-        var (first, second) = GetStaffShortages();
+        var (first, second) = CheckForStaffShortages();
         driver1StaffWidget.ShowWarning(first);
         driver2StaffWidget.ShowWarning(second);
         GameUtility.SetOptionalTextIntValue(freeStaff, Game.instance.headquarters.GetAvalibleStaff(), UIConstants.STAFF_ICON);
@@ -190,7 +190,7 @@ public class ContractNegotiationScreen : UIScreen
     /// <summary>
     /// For each of the team's two drivers: whether his staff and the free staff together are fewer than this offer promises.
     /// </summary>
-    private (bool First, bool Second) GetStaffShortages()
+    private (bool First, bool Second) CheckForStaffShortages()
     {
         var (offered, free) = (staffSelection.currentValue, Game.instance.headquarters.GetAvalibleStaff());
         return (free + mStaffDriver1 < offered, free + mStaffDriver2 < offered);
@@ -277,14 +277,14 @@ public class ContractNegotiationScreen : UIScreen
     {
         var dialogManager = UIManager.instance.dialogBoxManager;
         var missingMoney = costSelection.currentValue - Game.instance.financeManager.money;
-        var (isFirstShortOfStaff, isSecondShortOfStaff) = GetStaffShortages();
+        var (isFirstDriverShortOfStaff, isSecondDriverShortOfStaff) = CheckForStaffShortages();
         if (missingMoney > 0) dialogManager.GetDialog<MoneyDialogBox>()?.Show(MoneyDialogBox.Mode.InsufficientFunds, missingMoney);
         else if (mCarIndex is { } car)
         {
-            if (car == 0 ? isFirstShortOfStaff : isSecondShortOfStaff) GenericConfirmationDialogBox.ShowMessage(Texts.NotEnoughStaff, Texts.NotEnoughStaffInfo, Texts.Confirm);
+            if (car == 0 ? isFirstDriverShortOfStaff : isSecondDriverShortOfStaff) GenericConfirmationDialogBox.ShowMessage(Texts.NotEnoughStaff, Texts.NotEnoughStaffInfo, Texts.Confirm);
             else OfferContract();
         }
-        else if (isFirstShortOfStaff || isSecondShortOfStaff)
+        else if (isFirstDriverShortOfStaff || isSecondDriverShortOfStaff)
             dialogManager.GetDialog<StaffWarningDialogBox>()?.Show(mDriver, staffSelection.currentValue, Game.instance.headquarters.GetAvalibleStaff(), mStaffDriver1, mStaffDriver2, OfferContract);
         else OfferContract();
         return NavigationButtonEvent.HandledByScreen;
@@ -343,7 +343,7 @@ public static class ContractFormat
     /// Shows a driver's patience as a row of segments. Each offer that he
     /// refuses fills one segment. When all are filled, he ends the talks.
     /// </summary>
-    public static void ShowPatience(Segments segments, DriverInventoryItem driver)
+    public static void ShowPatience(SegmentedBar segments, DriverInventoryItem driver)
     {
         (segments.Count, segments.FilledCount, segments.Color) = (GetTotalPatience(driver), GetTotalPatience(driver) - driver.patience, Theme.Bad);
         segments.Node.Rect.Width = segments.Count * 13;

@@ -11,7 +11,7 @@ public class DriverDetailsScreen : UIScreen
     public UIPurchaseButton skipButton;
     public Node cooldownObjects;
     public Label cooldownTimeRemaining, patienceText, preferenceLabel, lockedUntilSeries, ratingDifference, comparisonLabel, lastContractStaff, lastContractCar;
-    public Segments patience;
+    public SegmentedBar patience;
     public ClassBadge lockedUntilClassBackground;
     public UIDriverContractDetails contractDetails;
     public DriverDetialsScreenModifiers modifiers;
@@ -82,7 +82,7 @@ public class DriverDetailsScreen : UIScreen
                 xpRow.Name(Texts.XpUnit, TextColour.Soft);
             }, 5, Align.End).BottomLeft(180, 39, 260, 22).GetNode(out var progress);
             subject.Text(out _, Texts.TopLevel, TextStyles.NameMedium, TextColour.Soft, Align.End).BottomLeft(180, 39, 260, 22).GetNode(out var topLevelLabel);
-            (driver.progressObjects, driver.maxLevelObjects) = ([progress], [topLevelLabel]);
+            (driver.xpProgressNodes, driver.maxLevelObjects) = ([progress], [topLevelLabel]);
             subject.Bar(out var bar, 8).BottomLeft(0, 24, 440, 8);
             bar.Color = Theme.Amber;
             driver.xpSlider = [bar];
@@ -94,7 +94,7 @@ public class DriverDetailsScreen : UIScreen
             {
                 head.Heading(Texts.Skills).Grow();
                 head.TextLine(out comparisonLabel);
-                head.Plate(out driver.carNumber, "", Theme.Dark4).Fit(true, false);
+                head.Tag(out driver.carNumber, "", Theme.Dark4).Fit(true, false);
             }).Height(30);
             driver.driverStats = new UIEditDeckDriverStatBar[6];
             for (var i = 0; i < 6; i++)
@@ -132,8 +132,8 @@ public class DriverDetailsScreen : UIScreen
                     newContractColumn.Add(out UIMainPurchaseButton renew).Height(48).GetNode(out var renewalButtonNode);
                     newContractColumn.Button(out newTermsButton, Texts.NewTerms).Height(44);
                     (driver.renewButton, driver.renewObjects) = (renew, [renewalButtonNode]);
-                }, 8).Pad(0, 10, 0, 0).Fit().GetNode(out var newContractObject);
-                driver.outOfContractObjects = [newContractObject];
+                }, 8).Pad(0, 10, 0, 0).Fit().GetNode(out var newContractPanel);
+                driver.outOfContractObjects = [newContractPanel];
                 own.Body(out driver.wontSignDetailsText, "", TextColour.Bad).GetNode(out driver.wontSignObject);
                 own.TextLine(Texts.OutOfContract).GetNode(out driver.wontSignExpiredObject);
             }, 0).Grow().GetNode(out yourDriverPanel);
@@ -195,7 +195,7 @@ public class DriverDetailsScreen : UIScreen
         page.Second(out changeStrategyButton, Texts.Strategy);
         page.Second(out compareButton, Texts.Compare);
         page.Second(out respecButton, Texts.Retrain).GetNode(out driver.respecContainer);
-        new Ui(respecButton.Node).Plate(out var free, Texts.Free, Theme.Good).Fit(true, false).IgnoreLayout().Right(-8, -14, 60, 24).GetNode(out driver.freeRespecObject);
+        new Ui(respecButton.Node).Tag(out var free, Texts.Free, Theme.Good).Fit(true, false).IgnoreLayout().Right(-8, -14, 60, 24).GetNode(out driver.freeRespecObject);
         free.Color = Theme.Dark2;
         page.PriceButton(out skipButton);
         page.MainButton(out levelUpButton, Texts.LevelUp, "upgrade");
@@ -266,7 +266,7 @@ public class DriverDetailsScreen : UIScreen
         for (var i = 0; i < driver.driverStats.Length; i++)
         {
             var stat = (DriverBalanceData.DriverStats)i;
-            driver.driverStats[i].ShowChange(getSkill(stat) - own.GetStatWithoutTeam(stat));
+            driver.driverStats[i].ShowValueChange(getSkill(stat) - own.GetStatWithoutTeam(stat));
         }
     }
 

@@ -47,7 +47,7 @@ public class DriverLevelUpDialogBox : UIDialogBox
             head.Title(out driver.overall);
             head.Space(40);
         }, 16).Height(72);
-        dialog.Rows(rows =>
+        dialog.RowsWithoutGaps(rows =>
         {
             driverStats = new UICardInfoDriverStat[SkillCount];
             for (var i = 0; i < SkillCount; i++)

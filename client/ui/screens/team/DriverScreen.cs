@@ -39,7 +39,7 @@ public class UICarDriverPanel : UIElement
 {
     public UIDriver driver;
     public UIStrategy strategy;
-    public Node strategyPanel, outOfContractObject;
+    public Node strategyPanel, outOfContractNotice;
     public Button detailsButton, strategyButton, levelUpButton, newTermsButton;
     private int mCarIndex;
     private Animator mAnimator = null!;
@@ -48,7 +48,7 @@ public class UICarDriverPanel : UIElement
     {
         driver = ui.Node.Add<UIDriver>();
         mAnimator = ui.Node.Add<Animator>();
-        mAnimator.Add("SeriesItemReveal", Motion.FromFrames(12, Ease.OutCubic, (node, t) => node.Rect.Fade = t));
+        mAnimator.Add("SeriesItemReveal", Motion.FromFrames(12, Ease.OutCubic, (node, t) => node.Rect.Opacity = t));
 
         ui.Box(head =>
         {
@@ -57,7 +57,7 @@ public class UICarDriverPanel : UIElement
             head.Box(frame => frame.Put("Portrait", out driver.portrait).Right(30, 2, 210, 210)).Clipped();
             driver.portrait.Crop = Crop.Bust;
             head.LargeText(out driver.overall).At(24, 10, 120, 84).ShrinkToFit(56);
-            head.Plate(out driver.carNumber, "", Theme.Dark4).Fit(true, false).At(150, 24, 80, 26);
+            head.Tag(out driver.carNumber, "", Theme.Dark4).Fit(true, false).At(150, 24, 80, 26);
             head.Name(out driver.rarity).At(150, 56, 180, 22);
             head.Flag(out driver.flag, 26).At(24, 115, 26, 18.2f);
             head.TextLine(out driver.firstName, "", TextColour.Bone).At(58, 112, 280, 23);
@@ -86,7 +86,7 @@ public class UICarDriverPanel : UIElement
                 contract.Row(line =>
                 {
                     line.TextLine(out driver.contractRacesRemaining).Grow();
-                    line.Text(out _, Texts.OutOfContract, TextStyles.NameSmall, TextColour.Bad).GetNode(out outOfContractObject);
+                    line.Text(out _, Texts.OutOfContract, TextStyles.NameSmall, TextColour.Bad).GetNode(out outOfContractNotice);
                     line.Text(out _, Texts.OutOfContract, TextStyles.NameSmall, TextColour.Bad).GetNode(out driver.wontSignExpiredObject);
                 }).Height(22);
                 contract.Segments(out driver.contractSlider, 8);
@@ -100,7 +100,7 @@ public class UICarDriverPanel : UIElement
         {
             footer.Add(out strategy).Fill().GetNode(out strategyPanel);
             footer.Add(out driver.permanentTrait).Fill();
-        }).AlongBottom(66, 80, 24, 24).HideInLowWindow();
+        }).AlongBottom(66, 80, 24, 24).HideIfWindowTooShort();
         ui.Row(renewalButtons =>
         {
             renewalButtons.Add(out driver.renewButton).Grow(2);
@@ -114,7 +114,7 @@ public class UICarDriverPanel : UIElement
             row.Button(out levelUpButton, Texts.LevelUp, "upgrade").Grow(1.3f);
         }, 16, stretch: true).AlongBottom(48, 16, 24, 24);
         (driver.levelUpButton, driver.levelUpObjects) = (levelUpButton, [ready, levelUpButton.Node]);
-        (driver.renegotiateButton, driver.renewObjects, driver.outOfContractObjects) = ([newTermsButton], [driver.renewButton.Node], [outOfContractObject, renewalRow]);
+        (driver.renegotiateButton, driver.renewObjects, driver.outOfContractObjects) = ([newTermsButton], [driver.renewButton.Node], [outOfContractNotice, renewalRow]);
     }
 
     protected override void OnCreate()

@@ -13,7 +13,7 @@ public class MyDriversDialogBox : UIDialogBox
         dialog.Body(out outOfContractText, Texts.DriversWithoutContract).GetNode(out var reason);
         outOfContractObjects = [reason];
         drivers = new UIDriver[2];
-        dialog.Rows(rows =>
+        dialog.RowsWithoutGaps(rows =>
         {
             for (var i = 0; i < 2; i++)
             {

@@ -165,7 +165,7 @@ public sealed class UITeamDriverCard : UIElement
                 driver.portrait.Crop = Crop.Bust;
                 head.AddShadeBehindName();
                 head.LargeText(out driver.overall).At(24, 10, 140, 84);
-                head.Plate(out driver.carNumber).Fit(true, false).At(24, 98, 80, 24);
+                head.Tag(out driver.carNumber).Fit(true, false).At(24, 98, 80, 24);
                 head.TextLine(out driver.firstName, "", TextColour.Bone).At(24, PortraitHeight - 78, 200, 23);
                 head.Title(out driver.lastName).At(24, PortraitHeight - 54, 340, 44).ShrinkToFit(24);
                 driver.firstName.IsPlainText = driver.lastName.IsPlainText = true;

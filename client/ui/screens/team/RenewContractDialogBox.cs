@@ -13,7 +13,7 @@ public class RenewContractDialogBox : UIDialogBox
         dialog.Sign("contract", TextColour.Bad);
         dialog.Title(Texts.ContractsOver);
         dialog.Body(out driverContractDescriptionText);
-        dialog.Rows(rows => driverEntries = rows.AddMany<UIRenewDriverEntry>(2));
+        dialog.RowsWithoutGaps(rows => driverEntries = rows.AddMany<UIRenewDriverEntry>(2));
         dialog.Content.Name(out numberOfDriversAvailableToRace, "", TextColour.Soft);
         dialog.Buttons(buttons => backButtons = [buttons.Second(Texts.Close).Button()]);
     });

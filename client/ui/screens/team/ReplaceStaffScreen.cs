@@ -12,7 +12,7 @@ public class ReplaceStaffScreen : UIScreen
     public UIArrowSelection selection;
     public Button signButton;
     public Label contractCost, contractStaff, contractCarQuality, contractRacesRemaining;
-    public Segments contractSlider;
+    public SegmentedBar contractSlider;
     private DriverInventoryItem mDriverToHire = null!;
     private int mCarIndex, mRequiredStaffCount, mSigningCost;
 
@@ -158,7 +158,7 @@ public class ReplaceStaffScreen : UIScreen
         signButton.Interactable = true;
         // Clears the back button's history, so that it leads from the next page to the home screen, not to the finished contract talks.
         UIManager.instance.ClearBackStack();
-        if (UIManager.instance.GetScreen<HomeScreen>() is { } home) UIManager.instance.AddToBackStack(home);
+        if (UIManager.instance.GetScreen<HomeScreen>() is { } homeScreen) UIManager.instance.AddToBackStack(homeScreen);
         UIManager.instance.ChangeScreen(UIScreenType.DriverScreen);
         if (!Game.instance.tutorialManager.IsInTutorialQueue(DriverContracts.SigningTutorialStep, TutorialLookaheadSteps))
         {
@@ -205,8 +205,8 @@ public class UIReplacementDriver : UIElement
             driver.portrait.Crop = Crop.Bust;
             head.Row(tags =>
             {
-                tags.Plate(out joinsOrLeavesLabel, "", Theme.Dark4).Fit(true, false);
-                tags.Plate(out driver.carNumber, "", Theme.Dark4).Fit(true, false);
+                tags.Tag(out joinsOrLeavesLabel, "", Theme.Dark4).Fit(true, false);
+                tags.Tag(out driver.carNumber, "", Theme.Dark4).Fit(true, false);
             }).At(24, 20, 300, 26);
             head.LargeText(out driver.overall).At(24, 50, 140, 84);
             head.Title(out ratingDifference).At(128, 62, 120, 40);
@@ -217,11 +217,11 @@ public class UIReplacementDriver : UIElement
         UIEditDeckDriverStatBar.LayoutAllSkills(ui, out driver.driverStats, 3).Fill(24, 196, 24, 92);
     }
 
-    public void Setup(DriverInventoryItem? card, string roleText)
+    public void Setup(DriverInventoryItem? card, string joinsOrLeavesText)
     {
         _driver = card;
         driver.Setup(card);
-        joinsOrLeavesLabel.SetLocalisedText(roleText);
+        joinsOrLeavesLabel.SetLocalisedText(joinsOrLeavesText);
         ratingDifference.Text = "";
         if (card == null) return;
         GameUtility.SetOptionalTextIntValue(driver.overall, card.GetOverallWithoutTeam());
@@ -249,7 +249,7 @@ public class UIReplacementDriver : UIElement
             var own = card.GetStatWithoutTeam(stat);
             driver.driverStats[i].SetupDriverStat(own, stat);
             driver.driverStats[i].SetArrowDirection(otherDriver == null ? own - card.GetUnmodifiedStat(stat) : 0);
-            driver.driverStats[i].ShowChange(otherDriver == null ? 0 : own - otherDriver.GetStatWithoutTeam(stat));
+            driver.driverStats[i].ShowValueChange(otherDriver == null ? 0 : own - otherDriver.GetStatWithoutTeam(stat));
         }
     }
 }

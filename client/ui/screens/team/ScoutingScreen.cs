@@ -234,7 +234,7 @@ public class UIDriverSearchEntry : UIElement
     public Label lastName, firstName, overall, quality, experience, cooldownTimeRemaining, unlockTierLabel;
     public Flag flag;
     public Node statusObject, unlocksAtObject, availableObject, inProgressObject, cooldownObject;
-    public Segments patience;
+    public SegmentedBar patience;
     public UITraitIcon trait;
     public ClassBadge unlocksAtClassBackground;
     private QualityStrip mQualityStrip = null!;
@@ -248,7 +248,7 @@ public class UIDriverSearchEntry : UIElement
 
     protected override void Layout(Ui ui)
     {
-        ui.Choice(out toggle, ChoiceFace.Form.Row, row =>
+        ui.Choice(out toggle, ChoiceFace.ControlKind.Row, row =>
         {
             row.Put("Strip", out mQualityStrip).Fill();
             row.Put("Head", out head).AlongLeft(92);
@@ -289,7 +289,7 @@ public class UIDriverSearchEntry : UIElement
     public void Setup(DriverBalanceData driver)
     {
         (mBalanceData, mInventoryItem) = (driver, null);
-        Show(DriverCardData.Of(driver), driver.GetPermanentTrait());
+        Show(DriverCardData.FromDriver(driver), driver.GetPermanentTrait());
         patience.SetActive(false);
         experience.Text = "";
         ShowLock(driver, true);
@@ -364,7 +364,7 @@ public class UIScoutingDetails : UIElement
                 texts.Name(out traitName);
                 texts.Small(out traitDescription);
             }, 0).Grow();
-        }, 18).Pad(14, 0, 14, 0).On(Surface.Well).AlongTop(56, 380, 24, 24).HideInLowWindow();
+        }, 18).Pad(14, 0, 14, 0).On(Surface.Well).AlongTop(56, 380, 24, 24).HideIfWindowTooShort();
         ui.Row(preferenceRow =>
         {
             preferenceRow.Icon("chat", 18, TextColour.Faint);
@@ -381,7 +381,7 @@ public class UIScoutingDetails : UIElement
     {
         mDriver = driver;
         var card = Game.instance.inventoryManager.GetDriverCard(driver.ID);
-        head.Setup(card == null ? DriverCardData.Of(driver) : DriverCardFactory.CreateCardData(card));
+        head.Setup(card == null ? DriverCardData.FromDriver(driver) : DriverCardFactory.CreateCardData(card));
         for (var i = 0; i < 6; i++)
         {
             var stat = (DriverBalanceData.DriverStats)i;

@@ -80,8 +80,8 @@ public class SponsorsScreen : UIScreen
             widgets[i].SetActive(i < sponsorCount);
             if (i < sponsorCount) widgets[i].Setup(i, sponsorData);
         }
-        var isEverySponsorPaid = sponsorData.state == SponsorState.Locked;
-        sponsorComplete.SetActive(isEverySponsorPaid);
+        var haveAllSponsorsPaid = sponsorData.state == SponsorState.Locked;
+        sponsorComplete.SetActive(haveAllSponsorsPaid);
         mSponsorNumberLabel.SetLocalisedText(Texts.SponsorNumber, Math.Min(sponsorData.tier + 1, sponsorCount), sponsorCount);
     }
 
@@ -254,7 +254,7 @@ public class SponsorObjectiveWidget : UIElement
         {
             Game.instance.userDataManager.SetSponsorData(result.playerData);
             Game.instance.financeManager.ParsePlayerRewardResult(result.reward);
-            var hasFinished = false;
+            var isCollectionFinished = false;
             if (tokens.Node.IsSwitchedOn) tokens.PopParticles(FinishOnce);
             if (cash.Node.IsSwitchedOn) cash.PopParticles(FinishOnce);
             if (!tokens.Node.IsSwitchedOn && !cash.Node.IsSwitchedOn) FinishOnce();
@@ -262,8 +262,8 @@ public class SponsorObjectiveWidget : UIElement
             // Runs when the first animation (of money or of tokens) has ended, and ignores the end of the second one.
             void FinishOnce()
             {
-                if (hasFinished) return;
-                hasFinished = true;
+                if (isCollectionFinished) return;
+                isCollectionFinished = true;
                 onDone?.Invoke();
                 SponsorsScreen.StoreSponsorData(result.playerData);
             }
@@ -279,12 +279,12 @@ public sealed class SponsorBoard : CachedGraphic
     protected override void Paint(SKCanvas canvas, SKRect box)
     {
         if (SponsorIndex < 0) return;
-        var (name, background, colour) = TrackSigns.GetSponsorBoard(SponsorIndex);
+        var (name, background, colour) = CircuitTexturePainter.GetSponsorBoard(SponsorIndex);
         using var clipShape = new SKRoundRect(new SKRect(0, 0, box.Width, box.Height + 8), Theme.PanelCorner);
         canvas.Save();
         canvas.ClipRoundRect(clipShape, antialias: true);
         canvas.Fill(box, Shapes.Down(box, Theme.Mix(background, SKColors.White, .08f), Theme.Mix(background, Theme.Dark0, .16f)));
-        TrackSigns.DrawFittedText(canvas, name, colour, box.Inset(box.Width * .1f, box.Height * .27f));
+        CircuitTexturePainter.DrawFittedText(canvas, name, colour, box.Inset(box.Width * .1f, box.Height * .27f));
         canvas.Restore();
         SurfaceGraphic.DrawEdgeLight(canvas, box);
     }

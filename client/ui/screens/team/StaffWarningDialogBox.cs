@@ -22,7 +22,7 @@ public class StaffWarningDialogBox : UIDialogBox
             }, 2).Grow();
         }, 20).Height(84);
         dialog.Body(out explanationText);
-        dialog.Rows(rows =>
+        dialog.RowsWithoutGaps(rows =>
         {
             rows.ValueRow(out staffOffered, Texts.StaffAsked).Height(40);
             rows.Line();
@@ -46,12 +46,12 @@ public class StaffWarningDialogBox : UIDialogBox
         var team = Game.instance.player.team;
         GameUtility.SetOptionalTextIntValue(freeStaff, free, UIConstants.STAFF_ICON);
         GameUtility.SetOptionalTextIntValue(staffOffered, offeredStaffCount, UIConstants.STAFF_ICON);
-        var (canReplaceFirst, canReplaceSecond) = (free + driver1StaffCount >= offeredStaffCount, free + driver2StaffCount >= offeredStaffCount);
+        var (canReplaceFirstDriver, canReplaceSecondDriver) = (free + driver1StaffCount >= offeredStaffCount, free + driver2StaffCount >= offeredStaffCount);
         newDriver.Setup(new_driver);
-        driver1.Setup(team.GetCar(0).driver, driver1StaffCount, canReplaceFirst);
-        driver2.Setup(team.GetCar(1).driver, driver2StaffCount, canReplaceSecond);
-        continueButtonInteractable = canReplaceFirst || canReplaceSecond;
-        explanationText.Text = Localisation.Format(canReplaceFirst || canReplaceSecond ? Texts.StaffShortForOne : Texts.StaffShortForBoth, new_driver.lastName, team.GetCar(canReplaceFirst ? 0 : 1).driver?.lastName ?? "");
+        driver1.Setup(team.GetCar(0).driver, driver1StaffCount, canReplaceFirstDriver);
+        driver2.Setup(team.GetCar(1).driver, driver2StaffCount, canReplaceSecondDriver);
+        continueButtonInteractable = canReplaceFirstDriver || canReplaceSecondDriver;
+        explanationText.Text = Localisation.Format(canReplaceFirstDriver || canReplaceSecondDriver ? Texts.StaffShortForOne : Texts.StaffShortForBoth, new_driver.lastName, team.GetCar(canReplaceFirstDriver ? 0 : 1).driver?.lastName ?? "");
     }
 
     protected override void OnDeactivate() => mContinueAction = null;

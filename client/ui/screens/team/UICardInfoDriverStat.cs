@@ -196,7 +196,7 @@ public class UpgradeFill : UIElement
 /// <summary>Shows a dot for each point between a driver's original skill and 100. The dots for points that he has gained are lit.</summary>
 public class UpgradePips : UIElement
 {
-    public Segments pips;
+    public SegmentedBar pips;
 
     protected override void Layout(Ui ui) => ui.Segments(out pips, 1, true).Fill();
 

@@ -19,9 +19,9 @@ public class UIDriver : Component
 
     public UIEditDeckDriverStatBar[] driverStats = [];
     public Bar[] xpSlider = [];
-    public Segments contractSlider;
+    public SegmentedBar contractSlider;
     public Node contractObject, temporaryTraitContainer, respecContainer, freeRespecObject, wontSignObject, wontSignExpiredObject;
-    public Node[] levelUpObjects = [], maxLevelObjects = [], progressObjects = [], outOfContractObjects = [], renewObjects = [];
+    public Node[] levelUpObjects = [], maxLevelObjects = [], xpProgressNodes = [], outOfContractObjects = [], renewObjects = [];
     public Button levelUpButton, respecButton;
     public Button[] renegotiateButton = [];
     public UIPurchaseButton renewButton;
@@ -75,12 +75,12 @@ public class UIDriver : Component
         {
             var stat = (DriverStats)i;
             driverStats[i].SetupDriverStat(inDriver.GetStat(stat), stat);
-            driverStats[i].ShowChange(0);
+            driverStats[i].ShowValueChange(0);
             if (car == null) driverStats[i].SetNameExplanation("", 0);
             else driverStats[i].SetNameExplanation(DriverDetialsScreenModifiers.DescribeSkillChanges(car, stat.ToSimStat()), inDriver.GetStat(stat) - inDriver.GetUnmodifiedStat(stat));
         }
         level?.SetLocalisedText(Texts.Level, inDriver.level + 1);
-        ShowProgress(inDriver, car != null);
+        ShowExperience(inDriver, car != null);
 
         var canLevelUp = ShowContract(inDriver, team, car);
         ShowTraits(inDriver);
@@ -93,13 +93,13 @@ public class UIDriver : Component
     {
         if (carNumber == null) return;
         carNumber.Text = number;
-        if (carNumber.Node.Parent?.Get<PlateGraphic>() is { } plate) plate.Node.SetActive(number.Length > 0);
+        if (carNumber.Node.Parent?.Get<SlantedBackground>() is { } numberBackground) numberBackground.Node.SetActive(number.Length > 0);
     }
 
-    private void ShowProgress(DriverInventoryItem driver, bool isInTeam)
+    private void ShowExperience(DriverInventoryItem driver, bool isInTeam)
     {
         GameUtility.SetActive(maxLevelObjects, driver.isAtMaxLevel);
-        GameUtility.SetActive(progressObjects, !driver.isAtMaxLevel);
+        GameUtility.SetActive(xpProgressNodes, !driver.isAtMaxLevel);
         if (driver.isAtMaxLevel)
         {
             GameUtility.SetActive(levelUpObjects, false);
@@ -157,16 +157,16 @@ public class UIDriver : Component
     public void Setup(DriverBalanceData balance_data)
     {
         mDriver = null;
-        SetupCommon(balance_data, DriverCardData.Of(balance_data));
+        SetupCommon(balance_data, DriverCardData.FromDriver(balance_data));
         ShowCarNumber("");
         for (var i = 0; i < driverStats.Length; i++)
         {
             driverStats[i].SetupDriverStat(balance_data, (DriverStats)i);
-            driverStats[i].ShowChange(0);
+            driverStats[i].ShowValueChange(0);
             driverStats[i].SetArrowDirection(0);
         }
         level?.SetLocalisedText(Texts.Level, 1);
-        GameUtility.SetActive(progressObjects, true);
+        GameUtility.SetActive(xpProgressNodes, true);
         GameUtility.SetOptionalTextIntValue(currentXP, 0);
         GameUtility.SetOptionalTextIntValue(targetXP, Title.GetXPRequiredToLevelUp(0, balance_data.GetOverallStat()));
         foreach (var bar in xpSlider) bar.Value = 0;
@@ -251,7 +251,7 @@ public static class DriverCardFactory
     /// </summary>
     public static DriverCardData CreateCardData(DriverInventoryItem driver)
     {
-        var data = DriverCardData.Of(driver.data, driver.level + 1, driver.parentTeam is { isPlayersTeam: true });
+        var data = DriverCardData.FromDriver(driver.data, driver.level + 1, driver.parentTeam is { isPlayersTeam: true });
         return data with { Rating = driver.GetOverallStat(), Stats = [.. Enumerable.Range(0, 6).Select(stat => driver.GetStat((DriverStats)stat))] };
     }
 }
@@ -313,8 +313,8 @@ public class UIPromisedBestCar : UIElement
     {
         row.TextLine(Texts.PromisedBestCar).Grow();
         // Gives the texts "kept" and "broken" a background, because red letters would be unreadable in front of the light behind the car.
-        row.Plate(out _, Texts.Kept, Theme.Good).Fit(true, false).GetNode(out hasBestCar);
-        row.Plate(out _, Texts.Broken, Theme.DangerTop).Fit(true, false).GetNode(out doesntHaveBestCar);
+        row.Tag(out _, Texts.Kept, Theme.Good).Fit(true, false).GetNode(out hasBestCar);
+        row.Tag(out _, Texts.Broken, Theme.DangerTop).Fit(true, false).GetNode(out doesntHaveBestCar);
     }).Fill();
 
     /// <summary>Shows whether the team keeps its promise to give this driver the better car.</summary>

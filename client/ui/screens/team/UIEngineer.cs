@@ -11,9 +11,9 @@ public class UIEngineer : Component
     /// <summary>Show how much better or worse the engineer is than another one: first in the rating, then in each skill.</summary>
     public Label[] skillDifferences = [];
     public HeadPortrait head;
-    public PlateGraphic ovrBackground;
+    public SlantedBackground ovrBackground;
     public Icon bonusIcon;
-    public Segments racesRemaningSlider;
+    public SegmentedBar racesRemaningSlider;
     public UIPurchaseButton renewButton;
 
     private static Headquarters PlayersHeadquarters => Game.instance.headquarters;
@@ -51,7 +51,7 @@ public class UIEngineer : Component
     public void LayoutPortrait(Ui head, float areaHeight = 200)
     {
         head.Put<PanelSkyGraphic>("Sky", out var sky).Fill();
-        (sky.Kind, sky.Head, sky.Team) = (Field.Team, true, Theme.Mix(UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.Dark4, Theme.Dark4, .35f));
+        (sky.Kind, sky.Head, sky.Team) = (PanelSkyKind.Team, true, Theme.Mix(UICharacterPortraitBody.GetPlayersStaffColours()?.Primary ?? Theme.Dark4, Theme.Dark4, .35f));
         head.Box(frame => frame.Add(out portrait).Right(30, 2, areaHeight - 4, areaHeight - 4)).Clipped();
         portrait.body.picture.Crop = Crop.Bust;
         head.AddShadeBehindName();
@@ -62,12 +62,12 @@ public class UIEngineer : Component
     }
 
     public const float RowHeight = 116;
-    private const float RatingX = 408, FirstSkillX = 532, SkillWidth = 122;
+    private const float RatingX = 408, FirstSkillX = 532, SkillColumnWidth = 122;
 
     /// <summary>Lays out the column headers for <see cref="LayoutTableRow"/>.</summary>
     public static void LayoutColumnHeaders(Ui headers)
     {
-        headers.Text(out _, Texts.Overall, TextStyles.NameSmall, TextColour.Soft).At(RatingX, 0, SkillWidth, 18).ShrinkToFit(12);
+        headers.Text(out _, Texts.Overall, TextStyles.NameSmall, TextColour.Soft).At(RatingX, 0, SkillColumnWidth, 18).ShrinkToFit(12);
         for (var i = 0; i < UIEngineerStatBar.SkillNamesAndIcons.Length; i++)
         {
             var (name, iconName) = UIEngineerStatBar.SkillNamesAndIcons[i];
@@ -75,7 +75,7 @@ public class UIEngineer : Component
             {
                 head.Icon(iconName, 16, TextColour.Faint);
                 head.Text(out _, name, TextStyles.NameSmall, TextColour.Soft).Grow().ShrinkToFit(12);
-            }, 6).At(FirstSkillX + i * SkillWidth, 0, SkillWidth - 8, 18);
+            }, 6).At(FirstSkillX + i * SkillColumnWidth, 0, SkillColumnWidth - 8, 18);
         }
     }
 
@@ -96,11 +96,11 @@ public class UIEngineer : Component
         }, 6).At(144, 73, 250, 23);
         row.Row(rating =>
         {
-            rating.Plate(out ovr).Pad(10, 0, 10, 0).Size(62, 36).Part(out ovrBackground);
+            rating.Tag(out ovr).Pad(10, 0, 10, 0).Size(62, 36).Part(out ovrBackground);
             ovr.Style = TextStyles.Title;
             rating.Name(out skillDifferences[0]);
-        }).At(RatingX, 38, SkillWidth, 40);
-        row.Text(out rarityText, "", TextStyles.NameSmall).At(RatingX, 78, SkillWidth - 8, 18).ShrinkToFit(11);
+        }).At(RatingX, 38, SkillColumnWidth, 40);
+        row.Text(out rarityText, "", TextStyles.NameSmall).At(RatingX, 78, SkillColumnWidth - 8, 18).ShrinkToFit(11);
         for (var i = 0; i < stats.Length; i++)
         {
             var skill = i;
@@ -108,7 +108,7 @@ public class UIEngineer : Component
             {
                 skillCell.Heading(out stats[skill]);
                 skillCell.Name(out skillDifferences[skill + 1]);
-            }).At(FirstSkillX + i * SkillWidth, 45, SkillWidth, 26);
+            }).At(FirstSkillX + i * SkillColumnWidth, 45, SkillColumnWidth, 26);
         }
     }
 

@@ -41,7 +41,7 @@ public class UIStrategy : UIElement
     /// <summary>Adds a stamp that is visible while the strategy is banned.</summary>
     protected PlacedElement LayoutBanStamp(Ui ui)
     {
-        var stamp = ui.Plate(out _, Texts.StrategyBanned, Theme.DangerTop).Hidden();
+        var stamp = ui.Tag(out _, Texts.StrategyBanned, Theme.DangerTop).Hidden();
         bannedObjects = [stamp.Node];
         return stamp;
     }
@@ -117,7 +117,7 @@ public class UIStrategyOption : UIStrategy
         {
             onThisCarRow.Icon("check", 18, TextColour.Good);
             onThisCarRow.Text(out _, Texts.OnThisCar, TextStyles.NameSmall, TextColour.Good);
-        }, 6, Align.End).Right(16, 22, 180, 22).GetNode(out var onThisCarObject);
+        }, 6, Align.End).Right(16, 22, 180, 22).GetNode(out var onThisCarNode);
         ui.Column(column =>
         {
             column.Text(out otherDriverName, "", TextStyles.NameSmall, TextColour.Soft, Align.End).Height(20).ShrinkToFit(12);
@@ -137,10 +137,10 @@ public class UIStrategyOption : UIStrategy
             locked.Text(out lockedTier, "", TextStyles.NameSmall, TextColour.Faint);
             locked.Put("Class", out classBackground).Size(28, 18);
         }, 6, Align.End).Right(16, 22, 180, 22).GetNode(out lockedObject);
-        (selectedObjects, otherDriverObjects, banSelectedObjects) = ([onThisCarObject], [otherDriverName.Node, swapButton.Node], [banSelectedIcon]);
+        (selectedObjects, otherDriverObjects, banSelectedObjects) = ([onThisCarNode], [otherDriverName.Node, swapButton.Node], [banSelectedIcon]);
         selectButton.Clicked.AddPermanent(OnSelect);
-        swapButton.Clicked.AddPermanent(OnSwap);
-        banButton.Clicked.AddPermanent(OnBan);
+        swapButton.Clicked.AddPermanent(OnSwapClicked);
+        banButton.Clicked.AddPermanent(OnBanClicked);
     }
 
     public void Setup(StrategyBalanceData item)
@@ -196,7 +196,7 @@ public class UIStrategyOption : UIStrategy
         mScreen.SetDirtyFlag();
     }
 
-    private void OnSwap()
+    private void OnSwapClicked()
     {
         var (first, second) = (mTeam!.GetCar(0), mTeam.GetCar(1));
         var strategy = first.strategy;
@@ -205,7 +205,7 @@ public class UIStrategyOption : UIStrategy
         mScreen!.SetDirtyFlag();
     }
 
-    private void OnBan()
+    private void OnBanClicked()
     {
         mScreen!.SetSelectedStratToBan(strategyID!);
         mScreen.SetDirtyFlag();

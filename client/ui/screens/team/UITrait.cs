@@ -5,7 +5,7 @@ public class UITrait : UIElement
 {
     public Icon traitIcon;
     public Label traitName, traitDescription, levelText, upgradeChance;
-    public Segments levelSlider;
+    public SegmentedBar levelSlider;
     public Node upgradeChanceObject;
 
     protected override void Layout(Ui ui)

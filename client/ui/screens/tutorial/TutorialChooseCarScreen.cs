@@ -179,7 +179,7 @@ public class TutorialCarChoice : UIElement
     protected override void Layout(Ui ui)
     {
         ui.Node.Rect.Size = new(300, 164);
-        ui.Choice(out toggle, ChoiceFace.Form.Picture, card =>
+        ui.Choice(out toggle, ChoiceFace.ControlKind.Picture, card =>
         {
             card.Add(out carRender).Fill(12, 12, 12, 56);
             card.Name(out vehicleNameLbl).AlongBottom(22, 30, 16, 16);

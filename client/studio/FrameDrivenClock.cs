@@ -2,7 +2,7 @@
 /// Moves the game's clock by the length of each frame instead of in real time. A test
 /// script that waits for a race then takes only as long as drawing the frames.
 /// </summary>
-public sealed class FilmClock : Component
+public sealed class FrameDrivenClock : Component
 {
     /// <param name="shouldRoundStartTime">
     /// Whether to start the clock at a multiple of ten seconds, so that a test script
@@ -13,7 +13,7 @@ public sealed class FilmClock : Component
         var (clock, step) = (Services.Current.Clock, TimeSpan.FromSeconds(10));
         var now = clock.GetUtcNow();
         clock.Hold(shouldRoundStartTime ? now.AddTicks(step.Ticks - now.Ticks % step.Ticks) : now);
-        new Node("Film clock").Add<FilmClock>();
+        new Node("Film clock").Add<FrameDrivenClock>();
     }
 
     protected override void OnFrame() => Services.Current.Clock.Move(TimeSpan.FromSeconds(Clock.RealDelta));

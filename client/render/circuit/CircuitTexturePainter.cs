@@ -4,7 +4,7 @@ using SkiaSharp;
 /// Paints the textures of a circuit: advertising boards, signs,
 /// the crowd, windows and fences. All sponsors are invented.
 /// </summary>
-public static class TrackSigns
+public static class CircuitTexturePainter
 {
     /// <summary>The number of advertising boards in the texture that <see cref="PaintBoards"/> paints, one above the other.</summary>
     public const int BoardCount = 16;

@@ -2,7 +2,7 @@ using System.Numerics;
 using SkiaSharp;
 
 /// <summary>How a car is painted: the design and colours of its livery, its number and its sponsors.</summary>
-/// <param name="Design">One of <see cref="LiverySheet.Designs"/>. With an unknown name, the car has a single colour.</param>
+/// <param name="Design">One of <see cref="LiveryTexturePainter.Designs"/>. With an unknown name, the car has a single colour.</param>
 /// <param name="Sponsor">The name in the largest area on the car; smaller areas show the partner's name.</param>
 public sealed record CarPaint(string Design, SKColor Primary, SKColor Secondary, SKColor Tertiary, int Number, string Sponsor)
 {
@@ -23,19 +23,19 @@ public readonly record struct PaintFinish(float Smoothness, float SecondarySmoot
 /// Paints the texture of a livery. The car's left side is at the top of the texture, its right
 /// side below that, and the lowest fifth holds plain colours, the car's number and its sponsor.
 /// </summary>
-public static class LiverySheet
+public static class LiveryTexturePainter
 {
     public static readonly string[] Designs = ["Sweep", "Split", "Spear", "Halo", "Lattice", "Tide", "Bolt", "Shard", "Heritage", "Flurry"];
 
-    private const float Length = 5.8f, HalfGirth = 2.4f, SheetShareOfSide = 0.4f;
+    private const float Length = 5.8f, HalfGirth = 2.4f, TextureShareOfSide = 0.4f;
     private const int SwatchCount = 8;
 
     /// <param name="position">A point on the car, whose nose is towards -z.</param>
-    public static Vector2 GetSheetPosition(Vector3 position, float side)
+    public static Vector2 GetTextureCoordinates(Vector3 position, float side)
     {
         var u = position.Z / Length + 0.5f;
-        var v = SheetShareOfSide * (1 - (position.Y + 1 - MathF.Abs(position.X)) / HalfGirth);
-        return side > 0 ? new(1 - u, v + SheetShareOfSide) : new(u, v);
+        var v = TextureShareOfSide * (1 - (position.Y + 1 - MathF.Abs(position.X)) / HalfGirth);
+        return side > 0 ? new(1 - u, v + TextureShareOfSide) : new(u, v);
     }
 
     /// <summary>
@@ -55,15 +55,15 @@ public static class LiverySheet
         var bitmap = new SKBitmap(new SKImageInfo(size, size, SKColorType.Rgba8888, SKAlphaType.Premul));
         using (var canvas = new SKCanvas(bitmap)) Draw(canvas, carPaint, GetDecals(carPaint, body), size);
 
-        const int finishBitmapReduction = 4;
-        using var finishBitmap = new SKBitmap(new SKImageInfo(size / finishBitmapReduction, size / finishBitmapReduction, SKColorType.Rgba8888, SKAlphaType.Premul));
-        var (first, secondaryGrey) = (ToGrey(carPaint.Finish.Smoothness), ToGrey(carPaint.Finish.SecondarySmoothness));
-        using (var canvas = new SKCanvas(finishBitmap)) Draw(canvas, carPaint with { Primary = first, Secondary = secondaryGrey, Tertiary = secondaryGrey }, [], size / finishBitmapReduction);
+        const int smoothnessBitmapReduction = 4;
+        using var smoothnessBitmap = new SKBitmap(new SKImageInfo(size / smoothnessBitmapReduction, size / smoothnessBitmapReduction, SKColorType.Rgba8888, SKAlphaType.Premul));
+        var (first, secondarySmoothnessGrey) = (ToGrey(carPaint.Finish.Smoothness), ToGrey(carPaint.Finish.SecondarySmoothness));
+        using (var canvas = new SKCanvas(smoothnessBitmap)) Draw(canvas, carPaint with { Primary = first, Secondary = secondarySmoothnessGrey, Tertiary = secondarySmoothnessGrey }, [], size / smoothnessBitmapReduction);
         var colours = System.Runtime.InteropServices.MemoryMarshal.CreateSpan(ref System.Runtime.InteropServices.MemoryMarshal.GetReference(bitmap.GetPixelSpan()), size * size * 4);
-        var smoothness = finishBitmap.GetPixelSpan();
+        var smoothness = smoothnessBitmap.GetPixelSpan();
         for (var y = 0; y < size; y++)
             for (var x = 0; x < size; x++)
-                colours[(y * size + x) * 4 + 3] = smoothness[(y / finishBitmapReduction * finishBitmap.Width + x / finishBitmapReduction) * 4];
+                colours[(y * size + x) * 4 + 3] = smoothness[(y / smoothnessBitmapReduction * smoothnessBitmap.Width + x / smoothnessBitmapReduction) * 4];
         return new Texture(bitmap).WithReadyMipmaps();
 
         static SKColor ToGrey(float value) => new((byte)(value * 255), (byte)(value * 255), (byte)(value * 255));
@@ -76,21 +76,21 @@ public static class LiverySheet
         for (var side = 0; side < 2; side++)
         {
             canvas.Save();
-            canvas.ClipRect(new(0, side * SheetShareOfSide * size, size, (side + 1) * SheetShareOfSide * size));
+            canvas.ClipRect(new(0, side * TextureShareOfSide * size, size, (side + 1) * TextureShareOfSide * size));
             canvas.Save();
             // Draw in metres: x runs along the car, y up its side and over
             // the top. The right side is a mirror image of the left one.
-            canvas.Translate(side == 0 ? size / 2f : size / 2f, (side + 1) * SheetShareOfSide * size);
-            canvas.Scale((side == 0 ? 1 : -1) * size / Length, -SheetShareOfSide * size / HalfGirth);
+            canvas.Translate(side == 0 ? size / 2f : size / 2f, (side + 1) * TextureShareOfSide * size);
+            canvas.Scale((side == 0 ? 1 : -1) * size / Length, -TextureShareOfSide * size / HalfGirth);
             DrawDesign(canvas, carPaint);
             canvas.Restore();
             foreach (var (text, startZ, endZ, low, high) in decals)
             {
                 var (left, right) = side == 0 ? (startZ, endZ) : (-endZ, -startZ);
-                var box = new SKRect((left / Length + 0.5f) * size, (SheetShareOfSide * (1 - high / HalfGirth) + side * SheetShareOfSide) * size,
-                    (right / Length + 0.5f) * size, (SheetShareOfSide * (1 - low / HalfGirth) + side * SheetShareOfSide) * size);
+                var box = new SKRect((left / Length + 0.5f) * size, (TextureShareOfSide * (1 - high / HalfGirth) + side * TextureShareOfSide) * size,
+                    (right / Length + 0.5f) * size, (TextureShareOfSide * (1 - low / HalfGirth) + side * TextureShareOfSide) * size);
                 var (textColour, outlineColour) = ChooseDecalColours(background, carPaint, startZ, endZ, low, high);
-                TrackSigns.DrawFittedText(canvas, text, textColour, box, outlineColour);
+                CircuitTexturePainter.DrawFittedText(canvas, text, textColour, box, outlineColour);
             }
             canvas.Restore();
         }
@@ -101,10 +101,10 @@ public static class LiverySheet
             using var fill = new SKPaint { Color = swatchColours[i] };
             canvas.DrawRect(i * size / (float)SwatchCount, 0.8f * size, size / (float)SwatchCount + 1, 0.2f * size, fill);
         }
-        DrawPlate(BackNumberArea, SKColors.White, new(20, 22, 28), $"{carPaint.Number}");
-        DrawPlate(BackSponsorArea, new(20, 22, 28), SKColors.White, carPaint.Sponsor);
+        DrawBackLabel(BackNumberArea, SKColors.White, new(20, 22, 28), $"{carPaint.Number}");
+        DrawBackLabel(BackSponsorArea, new(20, 22, 28), SKColors.White, carPaint.Sponsor);
 
-        void DrawPlate(SKRect bounds, SKColor colour, SKColor textColour, string text)
+        void DrawBackLabel(SKRect bounds, SKColor colour, SKColor textColour, string text)
         {
             // The image without decals stores how smooth the paint is, not its colours.
             // In that image, make this label as smooth as the livery's first colour.
@@ -114,7 +114,7 @@ public static class LiverySheet
             background.Inflate(0.006f * size, 0.006f * size);
             canvas.DrawRect(background, fill);
             box.Inflate(-0.004f * size, 0);
-            if (decals.Length > 0) TrackSigns.DrawFittedText(canvas, text, textColour, box);
+            if (decals.Length > 0) CircuitTexturePainter.DrawFittedText(canvas, text, textColour, box);
         }
     }
 

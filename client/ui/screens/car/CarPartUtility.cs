@@ -1,7 +1,7 @@
 using Career;
 
 /// <summary>Names and icons of parts, and what the player can fit, build or upgrade now.</summary>
-public static class Workshop
+public static class CarPartUtility
 {
     public static string NameOf(PartType part) => part switch { PartType.Brakes => Texts.Brakes, PartType.Gearbox => Texts.Gearbox, _ => Texts.Suspension };
     public static Machine GetMachineKind(PartType part) => part switch { PartType.Brakes => Machine.Brakes, PartType.Gearbox => Machine.Gearbox, _ => Machine.Suspension };
@@ -71,7 +71,7 @@ public static class Workshop
     public static int GetAverageRivalPerformance(PartType part)
     {
         if (Game.instance.player.playerChampionshipData.currentChampionship is not { } championship) return 0;
-        return Game.instance.partsManager.balanceData?.GetPartBalanceData(part, championship.GetAverageLevel(part))?.Perf ?? 0;
+        return Game.instance.partsManager.balanceData?.GetPartBalanceData(part, championship.GetAverageDepartmentLevel(part))?.Perf ?? 0;
     }
 
     /// <summary>

@@ -1,7 +1,7 @@
 using Career;
 
 /// <summary>Buttons for the team's own engine on any page: to name it, to paint it, and to begin work on each week's new engine.</summary>
-public sealed class UICustomEngineTools : UIElement
+public sealed class UICustomEngineButtons : UIElement
 {
     public const float Height = 44, Width = 140;
     private const float Button = 40;

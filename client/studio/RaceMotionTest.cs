@@ -5,11 +5,11 @@ using Career;
 /// Drives whole races, and checks whether cars and camera move naturally
 /// on screen. Nothing is drawn, and frames don't wait for real time.
 /// </summary>
-public sealed class MotionBenchmark
+public sealed class RaceMotionTest
 {
     private const int Laps = 6;
 
-    private sealed record MotionRaceSetup(bool IsMatch, bool IsWet, string FrameRate, string Circuit, int Seed);
+    private sealed record MotionRaceSetup(bool IsOnlineMatch, bool IsWet, string FrameRate, string Circuit, int Seed);
 
     /// <summary>Frame times that vary, as on a machine that is busy with other work.</summary>
     private const string UnevenFrameRate = "uneven";
@@ -24,11 +24,11 @@ public sealed class MotionBenchmark
     public static int Run(List<string> arguments, int seed)
     {
         var (raceKinds, weathers, frameRates) = (TakeArguments("alone", "match"), TakeArguments("dry", "wet"), TakeArguments(FrameRates));
-        var areAllRacesGood = true;
+        var areAllMovementsNatural = true;
         foreach (var circuit in arguments.Count > 0 ? arguments : ["7"])
             foreach (var (kind, weather, pace) in from kind in raceKinds from weather in weathers from pace in frameRates select (kind, weather, pace))
-                areAllRacesGood &= Race(new(kind == "match", weather == "wet", pace, circuit, seed));
-        return areAllRacesGood ? 0 : 1;
+                areAllMovementsNatural &= Race(new(kind == "match", weather == "wet", pace, circuit, seed));
+        return areAllMovementsNatural ? 0 : 1;
 
         List<string> TakeArguments(params string[] choices) => choices.Where(arguments.Remove).ToList() is { Count: > 0 } selectedChoices ? selectedChoices : [.. choices];
     }
@@ -39,8 +39,8 @@ public sealed class MotionBenchmark
         try
         {
             using var run = new GameRun(new() { Profile = profile.FullName, Seed = kind.Seed, HasExperiencedTeam = true });
-            FilmClock.Start();
-            Console.WriteLine($"{(kind.IsMatch ? "match" : $"alone, circuit {kind.Circuit}")}, {(kind.IsWet ? "wet" : "dry")}, {kind.FrameRate}, seed {kind.Seed}");
+            FrameDrivenClock.Start();
+            Console.WriteLine($"{(kind.IsOnlineMatch ? "match" : $"alone, circuit {kind.Circuit}")}, {(kind.IsWet ? "wet" : "dry")}, {kind.FrameRate}, seed {kind.Seed}");
             var raceMotion = new RaceMotion();
             using var window = StartRace(run, kind, profile.FullName);
             DriveRace(kind, window, raceMotion);
@@ -57,11 +57,11 @@ public sealed class MotionBenchmark
     {
         if (!run.RunUntil(nameof(UIScreenType.HomeScreen))) throw new InvalidDataException("The game didn't reach the home screen.");
         var window = new HeadlessWindow(run.World);
-        if (kind.IsMatch)
+        if (kind.IsOnlineMatch)
         {
             Services.Current.ConfigureMatchServer = options => options with { LapCount = Laps, Backend = Weather.Wrap(options.Backend, kind.IsWet) };
-            var film = new Film(run, folder);
-            if ((film.Step("alone") ?? film.Step("race Exhibition")) is { } failure) throw new InvalidDataException(failure);
+            var scriptRunner = new ClickScriptRunner(run, folder);
+            if ((scriptRunner.Step("alone") ?? scriptRunner.Step("race Exhibition")) is { } failure) throw new InvalidDataException(failure);
         }
         else run.StartRaceAtOnce(QuickRace.At(kind.Circuit, Laps, kind.IsWet ? QuickRaceWeather.Rain : QuickRaceWeather.Dry));
         for (var frame = 0; !IsRacing; frame++)
@@ -77,7 +77,7 @@ public sealed class MotionBenchmark
 
     private static void DriveRace(MotionRaceSetup kind, HeadlessWindow window, RaceMotion raceMotion)
     {
-        var (race, random, pitStopCount, hasShownFlag) = (RaceDisplay.Race!, new Random(kind.Seed), 0, kind.IsMatch);
+        var (race, random, pitStopCount, hasShownFlag) = (RaceDisplay.Race!, new Random(kind.Seed), 0, kind.IsOnlineMatch);
         while (IsRacing)
         {
             var seconds = kind.FrameRate != UnevenFrameRate ? 1 / float.Parse(kind.FrameRate[..2]) : random.Next(12) switch { 0 => 0.05f, 1 => 0.035f, 2 => 0.06f, _ => 1 / 60f };
@@ -89,7 +89,7 @@ public sealed class MotionBenchmark
                 race.PlayersCars().ElementAt(pitStopCount++).Orders!.Pit(kind.IsWet ? Compound.Wet : Compound.Medium, repair: true, fuelLaps: null);
             if (hasShownFlag || race.LeaderLap < Laps - 2) continue;
             hasShownFlag = true;
-            Film.ShowFlag(RaceFlag.SafetyCar);
+            ClickScriptRunner.ShowFlag(RaceFlag.SafetyCar);
         }
     }
 

@@ -9,10 +9,10 @@ using Career;
 /// </summary>
 /// <param name="first">The game in which the script begins. A step of the script can start more games, which join this one.</param>
 /// <param name="window">The window that draws races. Without one, the pictures show only the interface.</param>
-public sealed class Film(World first, Action<string> open, string folder, GameWindow? window = null, GameRun? run = null)
+public sealed class ClickScriptRunner(World first, Action<string> open, string folder, GameWindow? window = null, GameRun? run = null)
 {
-    public Film(InterfaceRun run, string folder) : this(run.World, run.Open, folder) { }
-    public Film(GameRun run, string folder, GameWindow? window = null) : this(run.World, OpenPage, folder, window, run) { }
+    public ClickScriptRunner(InterfaceRun run, string folder) : this(run.World, run.Open, folder) { }
+    public ClickScriptRunner(GameRun run, string folder, GameWindow? window = null) : this(run.World, OpenPage, folder, window, run) { }
 
     // Each game has its own thread. This is the world of the game whose thread runs the current step.
     private static World world => World.Current;
@@ -155,10 +155,10 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     [
         new("open PAGE", "opens a screen directly", a => open(a[1])),
         new("click CONTROL", "clicks a control, found by its \"text\", its name in the code, or its path: /HomeScreen/Button#2 is the third one with that name", a => Click(a[1])),
-        new("press CONTROL", "clicks a control even if the tutorial covers it", a => Press(a[1])),
+        new("press CONTROL", "clicks a control even if the tutorial covers it", a => PressControl(a[1])),
         new("focus CONTROL", "gives a control the keyboard focus", a => { Engine.Input.FocusedControl = FindControl(a[1])?.Get<Control>() ?? throw new InvalidDataException(NotFoundMessage); world.RunFrames(12); }),
         new("key KEY", "presses a key, such as Escape", a => { Checker?.RecordStateBeforePress(null); world.TapKey(Enum.Parse<Key>(a[1], true)); world.RunFrames(12); }),
-        new("type code", "types the room code from the link that was copied last", _ => { world.Type(DeeplinkListener.ExtractCode(Clipboard.Text)); world.RunFrames(2); }),
+        new("type code", "types the room code from the link that was copied last", _ => { world.Type(DeeplinkListener.ExtractRoomCode(Clipboard.Text)); world.RunFrames(2); }),
         new("type TEXT", "types into the focused control", a => { world.Type(Unquote(a[1])); world.RunFrames(2); }),
         new("scroll NOTCHES", "turns the mouse wheel", a => { world.ScrollWheel(Number(a[1])); world.RunFrames(20); }),
         new("drag X Y X Y", "drags the pointer from one position to another", a => { world.DragPointer(Number(a[1]), Number(a[2]), Number(a[3]), Number(a[4])); world.RunFrames(12); }),
@@ -169,7 +169,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         new("shot NAME", "only saves a picture, like every step", _ => { }),
         new("size WIDTH HEIGHT", "resizes the window", a =>
         {
-            var findLostControl = Checker == null ? null : Invariants.CreateResizeCheck(world);
+            var findCoveredControl = Checker == null ? null : Invariants.CreateResizeCheck(world);
             var (width, height) = (Number(a[1], 320, 7680), Number(a[2], 200, 4320));
             // If there is a window, resizes it instead of the game's world. The world alone wouldn't
             // keep its new size, because the window gives it the window's size before each picture.
@@ -178,7 +178,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
             world.RunFrames(12);
             Checker?.Race.ForgetPanelPosition();
             // Waits a moment before it reports a covered control, because a control may be covered briefly after a resize.
-            return world.RunUntil(() => findLostControl?.Invoke() == null, MaxFramesUntilEnabled) ? null : findLostControl!();
+            return world.RunUntil(() => findCoveredControl?.Invoke() == null, MaxFramesUntilEnabled) ? null : findCoveredControl!();
         }),
         new("away MINUTES", "minimises the game for this long", a => MinimiseFor(TimeSpan.FromMinutes(Number(a[1])))),
         new("at pass", "minimises it until two minutes before the season pass ends", _ => MinimiseFor(Game.instance.seasonPassManager.GetSeasonPassEndTimeSpan() - TimeSpan.FromMinutes(2))),
@@ -225,8 +225,8 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         new("play series SERIES", "plays on like this until the team reaches this series", a => Play(() => UIManager.instance.currentScreen is HomeScreen && Game.instance.player.playerChampionshipData.currentSeriesID >= int.Parse(a[2]))),
         new("survive", "plays the introduction, with the game killed once", _ => new NovicePlayer(world, moment => SurvivalTest.KillProcessOnce(folder, moment)).PlayUntil(() => NovicePlayer.IsTutorialOver, MaxPlayFrames)),
         new("read", "collects and closes all dialogs on the home screen, and checks that none comes twice", _ => ReadAndCloseDialogs()),
-        new("home", "finishes the current race, then presses on until the home screen", _ => ContinueToHome(world) ? null : NotFoundMessage),
-        new("home or PAGE", "the same, but stops at this screen if it comes first", a => ContinueToHome(world, a[2]) ? null : NotFoundMessage),
+        new("home", "finishes the current race, then presses on until the home screen", _ => ContinueToHomeScreen(world) ? null : NotFoundMessage),
+        new("home or PAGE", "the same, but stops at this screen if it comes first", a => ContinueToHomeScreen(world, a[2]) ? null : NotFoundMessage),
         new("alone", "closes all news and messages in front of the screen", _ => CloseMessages(world) ? null : $"does not end; the screen shows {Seen()}"),
         new("race KIND", "enters an Exhibition, Championship, Event or Tournament race and waits for its start", a => EnterRace(Enum.Parse<GameModes>(a[1], true))),
         new("laps NUMBER", "sets the length of races on the game's own match server; use it before that server starts", a =>
@@ -281,8 +281,8 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         if (run == null || window != null) return "only a whole game without a window can be closed and opened again";
         var isWatched = _checkersByGame.Remove(world);
         run.Restart();
-        FilmClock.Start();
-        if (!ContinueToHome(world)) return $"not on the home screen; the screen shows {Seen()}";
+        FrameDrivenClock.Start();
+        if (!ContinueToHomeScreen(world)) return $"not on the home screen; the screen shows {Seen()}";
         if (isWatched) _checkersByGame[world] = new(world, Games);
         return null;
     }
@@ -293,9 +293,9 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     private string? ContinueOnOtherMachine()
     {
         const string machineName = "elsewhere";
-        var (ticket, isLinked, hasReply) = ((string?)null, false, false);
-        PlayFabUtils.SendRequest(new LinkIdentityRequest(machineName), _ => isLinked = true);
-        if (!world.RunUntil(() => isLinked, Timeout)) return "the career can't be opened elsewhere";
+        var (ticket, isOtherMachineLinked, hasReply) = ((string?)null, false, false);
+        PlayFabUtils.SendRequest(new LinkIdentityRequest(machineName), _ => isOtherMachineLinked = true);
+        if (!world.RunUntil(() => isOtherMachineLinked, Timeout)) return "the career can't be opened elsewhere";
         FaultyBackend.Server.HandleRequest(new LoginRequest(machineName), ref ticket);
         FaultyBackend.Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID, call => call.Player[CurrencyType.Money] += 1_000);
         BackendCalls.Send(server => server.Championship_HasRaceFeesToRefund(), _ => hasReply = true);
@@ -384,7 +384,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         {
             // Goes to the home screen first, because the game may have restarted
             // after some time in the background, or may show a message as a page.
-            if (!ContinueToHome(world)) return $"not on the home screen; the screen shows {Seen()}";
+            if (!ContinueToHomeScreen(world)) return $"not on the home screen; the screen shows {Seen()}";
             var manager = UIManager.instance.dialogBoxManager;
             if (!world.RunUntil(() => manager.openDialogs is [.., not TalkingToPlayfabDialogBox] || UIManager.instance.isChangingScreen, 90)) return null;
             if (manager.openDialogs is not [.., not TalkingToPlayfabDialogBox]) continue;
@@ -424,7 +424,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
         }));
     }
 
-    internal static bool ContinueToHome(World world, string page = "")
+    internal static bool ContinueToHomeScreen(World world, string page = "")
     {
         var (frame, reader) = (0, new NovicePlayer(world, static _ => { }));
         return world.RunUntil(() =>
@@ -527,14 +527,14 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
                 director.SetState(SafetyCarDirector.State.InActive);
                 race.sessionManager.SetDesiredFlag(flag);
                 safetyCar.SendOut();
-                Game.instance.RunRoutine(EndWithSafetyCar());
+                Game.instance.RunRoutine(ShowGreenFlagAfterSafetyCar());
                 break;
             default: race.sessionManager.SetDesiredFlag(flag); break;
         }
 
         // Shows the green flag when the safety car returns to the pits. Race control doesn't
         // do this here, because the script has sent out the safety car, not race control.
-        IEnumerator<Wait> EndWithSafetyCar()
+        IEnumerator<Wait> ShowGreenFlagAfterSafetyCar()
         {
             do yield return Wait.NextFrame;
             while (!safetyCar.IsEnding() && race.sessionManager.flag != RaceFlag.Chequered);
@@ -561,7 +561,7 @@ public sealed class Film(World first, Action<string> open, string folder, GameWi
     /// </summary>
     private const int MaxFramesUntilEnabled = 90;
 
-    private string? Press(string query)
+    private string? PressControl(string query)
     {
         Node? target = null;
         if (!world.RunUntil(() => (target = FindControl(query)) is { Active: true } && !IsDisabled(target), MaxFramesUntilEnabled))
