@@ -339,6 +339,13 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
     /// </summary>
     public static void OfferReturnToMatch() => GenericConfirmationDialogBox.Confirm(Texts.RaceStillOnTitle, Texts.MatchStillOn, Texts.BackToRace, () => App.instance.RestartGame(false, true));
 
+    /// <summary>
+    /// Whether the player is in a room with friends or on his way into one. He can't wait for another race there. He may have
+    /// followed a link to the room while the entry fee was being paid.
+    /// </summary>
+    private static bool HasLeftForRoom => Game.instance.stateManager is not { currentState: FrontendState, isChangingState: false }
+        || PlayWithFriends.IsPlayerInLobby() || PlayWithFriends.instance.loginManager is var login && (login.IsCreatingGroup() || login.IsJoiningGroup());
+
     private void OnPayForRaceCallback(PayForRaceResult result)
     {
         ApplyPayment(result);
@@ -361,6 +368,11 @@ public sealed class RaceQueueManager : IGroupLeaveActionHandler
         }
         var paid = mOnRaceFeePaidAction;
         mOnRaceFeePaidAction = null;
+        if (HasLeftForRoom)
+        {
+            QueueRefundNotification(Texts.RaceFeeReturned);
+            return;
+        }
         paid?.Invoke();
         if (result.HadRefund)
             GenericConfirmationDialogBox.ShowMessage(Texts.RaceCancelledTitle, Texts.EarlierFeeReturned, Texts.Ok, GetRaceRefund);

@@ -269,6 +269,28 @@ public class NextRaceTests
     }
 
     [Fact]
+    public void A_player_who_follows_a_link_while_he_pays_for_a_race_gets_the_fee_back()
+    {
+        using var run = new RaceRun(hasExperiencedTeam: true);
+        MatchPhaseState.ShowHomeScreen();
+        run.CurrentScreen<HomeScreen>();
+        var delayingBackend = new DelayingBackend(Services.Current.Backend!, nameof(IRaceEntryFunctions.Championship_PayForRace));
+        Services.Current.Backend = delayingBackend;
+        var (queue, hasEntered) = (Game.raceQueueManager, false);
+        queue.PayForRace(GameModes.Exhibition, () => hasEntered = true);
+        run.RunUntil(() => delayingBackend.Waiting > 0);
+        DeeplinkListener.instance!.OnDeeplink(ShareWrapper.CreateLobbyLink(DeeplinkListener.LinkPrefix, "ABCDEFGH", PlayFabUtils.GetClientFullVersion()));
+        run.CurrentScreen<RaceWithFriendsLoadingScreen>();
+        delayingBackend.SendDelayedRequests();
+        run.RunUntil(() => queue.paidFee != null);
+        // The room doesn't exist, so the player returns to the home screen.
+        run.CurrentScreen<HomeScreen>();
+        run.WaitForMessage().OnContinueButton();
+        run.RunUntil(() => queue.paidFee == null);
+        Assert.False(hasEntered);
+    }
+
+    [Fact]
     public void The_livery_of_an_events_team_replaces_the_players_own_only_while_he_is_entered_for_the_event()
     {
         using var run = new RaceRun(hasExperiencedTeam: true);
