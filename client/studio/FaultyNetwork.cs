@@ -64,8 +64,9 @@ public sealed class FaultyNetwork : IDisposable
     private static Socket Open(IPEndPoint endPoint)
     {
         var socket = new Socket(AddressFamily.InterNetwork, SocketType.Dgram, ProtocolType.Udp) { Blocking = false, ReceiveBufferSize = 1 << 20 };
-        // Allows other sockets to use the same port, because a service on this machine may already listen to it at all addresses.
-        socket.SetSocketOption(SocketOptionLevel.Socket, SocketOptionName.ReuseAddress, true);
+        // Shares the servers' port, because a service on this machine may already listen to it at all addresses. The ports that
+        // the system chooses aren't shared. Otherwise it could choose another run's port, and the server's answers would go there.
+        if (endPoint.Port == Port) socket.SetSocketOption(SocketOptionLevel.Socket, SocketOptionName.ReuseAddress, true);
         socket.Bind(endPoint);
         return socket;
     }
