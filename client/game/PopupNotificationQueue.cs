@@ -230,10 +230,10 @@ public sealed class PopupNotificationQueue
     private static void ShowRaceResults()
     {
         var info = Localisation.Localise(Texts.RaceResultsInfo);
-        if (PostRaceRewards.GetPostRaceRewards() is { GM: not (int)GameModes.PlayWithFriends })
+        if (UI.currentScreen is not LobbyScreen && PostRaceRewards.GetPostRaceRewards() is { GM: not (int)GameModes.PlayWithFriends })
             Show<GenericConfirmationDialogBox>(dialog => dialog.Show(null, "", () => Open(UIScreenType.PostRaceRewardsScreen), Texts.SeeResults, info, Texts.RaceResultsTitle));
-        // Show the result in this dialog if the rewards page would be empty: after a race with
-        // friends, or if the rewards were already paid out before the game was started.
+        // Show the result in this dialog if the rewards page would be empty: after a race with friends, or if the rewards were already
+        // paid out before the game was started. A player in a room also gets this dialog, because the rewards page leads out of the room.
         else if ((PostRaceRewards.GetPostRaceRewards() ?? PostRaceRewards.PendingResult?.RewardsResult) is { } result)
             Show<GenericConfirmationDialogBox>(dialog => dialog.Show(null, "", PostRaceRewards.ProcessRewards, Texts.Ok,
                 $"{info}\n{FormatDriverResult(result, 0, result.D1P)}\n{FormatDriverResult(result, 1, result.D2P)}{FormatPrizeMoney(result.RewardsDelta)}{FormatFoundMaterials(result.DC)}", Texts.RaceResultsTitle));
@@ -241,7 +241,8 @@ public sealed class PopupNotificationQueue
         static string FormatDriverResult(RewardsResult race, int car, int place)
         {
             var driver = Game.instance.eventManager.FindRaceDriver(race, car, out _);
-            var gainedXP = PostRaceRewards.PendingResult?.DriverResults.Find(result => result.ID == driver?.itemId)?.GainedXP ?? 0;
+            var driverResults = PostRaceRewards.GetPostRaceRewards() != null ? PostRaceRewards.GetPostRaceDriverData() : PostRaceRewards.PendingResult?.DriverResults;
+            var gainedXP = driverResults?.Find(result => result.ID == driver?.itemId)?.GainedXP ?? 0;
             return $"{driver?.name} {GameUtility.OrdinalString(place)}{(gainedXP > 0 ? $", {Localisation.Format(Texts.XpGained, gainedXP)}" : "")}";
         }
 

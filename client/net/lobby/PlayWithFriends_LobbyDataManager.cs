@@ -48,6 +48,7 @@ public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManage
 
     public void Sync(RSPGroupData room)
     {
+        if (room.state == GroupState.Lobby && (mState != GroupState.Lobby || mIsLeavingRace)) RequestMissedResult();
         mIsLeavingRace &= room.state == GroupState.Race;
         if (mIsLeavingRace)
         {
@@ -71,6 +72,17 @@ public sealed class PlayWithFriends_LobbyDataManager(PlayWithFriends_LobbyManage
         // server's older state would replace it, and then be sent back to the server.
         if (room.raceDetails != null && !manager.actionManager.raceDetailsAction.IsAwaitingReply) SyncRaceDetails(room.raceDetails);
         if (room.lobbyOptions != null && !manager.actionManager.lobbyOptionsAction.IsAwaitingReply) SyncLobbyOptions(room.lobbyOptions);
+    }
+
+    /// <summary>
+    /// Requests the result of a race that may have ended without the player, because his connection was lost or his machine
+    /// was asleep. The room page then shows the result. Without this request, the result of the next race would replace it.
+    /// </summary>
+    private static void RequestMissedResult()
+    {
+        PostRaceRewards.TryAndProcessRaceResults();
+        // Asks several times if necessary, because the room reports the end of a race before the result is stored.
+        PostRaceRewards.WaitForRaceResults(() => { }, () => { });
     }
 
     public bool SetNewState(GroupState state)

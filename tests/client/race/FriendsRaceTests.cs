@@ -177,6 +177,24 @@ public class FriendsRaceTests
         run.RunUntil(() => server.Hub.GetPlayerLocation(MultiplayerClient.instance.data.mPlayfabPlayerID).Room == null, 20 * 30);
     }
 
+    /// <summary>The computer drives on for a player who has lost his connection. He is back in the lobby before he knows the result.</summary>
+    [Theory]
+    [InlineData(VLTShared.GameModes.PlayWithFriends)]
+    [InlineData(VLTShared.GameModes.Exhibition)]
+    public void A_player_in_a_lobby_is_told_the_result_of_a_race_that_ended_without_him(VLTShared.GameModes mode)
+    {
+        using var run = new RaceRun(hasExperiencedTeam: true);
+        OpenLobby(run);
+        ((Backend.EmbeddedBackend)Services.Current.Backend!).Server.RunAs(MultiplayerClient.instance.data.mPlayfabPlayerID,
+            call => Backend.PostRaceFunctions.StoreOutcome(call, new() { Mode = mode, Series = call.CareerProgress.Series }, new() { D1Pos = 3, D2Pos = 12 }));
+        Lobby.dataManager.SetNewState(VLTShared.GroupState.Race);
+        var messageDialog = run.WaitForMessage();
+        Assert.Contains("12th", messageDialog.text.Text);
+        messageDialog.OnContinueButton();
+        run.RunUntil(() => PostRaceRewards.GetPostRaceRewards() == null);
+        run.CurrentScreen<LobbyScreen>();
+    }
+
     [Fact]
     public void A_player_who_was_ready_when_the_service_restarted_can_leave_the_closed_lobby()
     {

@@ -89,7 +89,7 @@ public class LobbyScreen : UIScreen, IPWFLobbyEvents
         if (DialogManager.IsDialogOpen()) return;
         var notifications = Game.instance.popupNotificationQueue;
         notifications.ShowSpecificNotification(PopupNotificationQueue.NotificationType.RaceRefund);
-        if (PostRaceRewards.GetPostRaceRewards()?.GM == (int)GameModes.PlayWithFriends) notifications.ShowSpecificNotification(PopupNotificationQueue.NotificationType.RaceResults);
+        notifications.ShowSpecificNotification(PopupNotificationQueue.NotificationType.RaceResults);
     }
 
     private void EnterRoom()
